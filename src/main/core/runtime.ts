@@ -1,0 +1,31 @@
+import type { DesktopShell, StringEncryption } from '#shell/api.ts'
+
+/**
+ * What the computer and the build are, as the process was started. Nothing else in the main process asks the operating
+ * system which it is, what time it is or whether this build is packaged, so a test can play any of them.
+ */
+export interface Runtime {
+  packaged: boolean
+  platform: NodeJS.Platform
+  arch: string
+  version: string
+  args: string[]
+  userData: string
+  temp: string
+  resources: string
+  shell: DesktopShell
+  stringEncryption: StringEncryption
+  now: () => number
+}
+
+let current: Runtime | null = null
+
+/** Called once, by whoever starts the process, before any service works. */
+export function installRuntime(runtime: Runtime): void {
+  current = runtime
+}
+
+export function runtime(): Runtime {
+  if (!current) throw new Error('RUNTIME_NOT_INSTALLED')
+  return current
+}

@@ -1,0 +1,192 @@
+// What a desktop runtime offers. Services know only these types, so another runtime can stand behind them.
+
+export type Off = () => void
+
+export interface Rect {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+/** The first window of a role is found by it; no one counts on the order of windows. */
+export type WindowRole = 'main' | 'card' | 'print'
+
+export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
+
+/** Who sent a message: the page that holds the bridge, the frame's address, and whether it is the top frame. */
+export interface Sender {
+  page: ShellPage | null
+  url: string
+  topFrame: boolean
+}
+
+export interface Reply {
+  status?: number
+  headers?: Record<string, string>
+  body: Uint8Array | string
+}
+
+export interface PageOptions {
+  /** The made-up host that the page lives on, such as "kivo.invalid"; each role has its own. */
+  host: string
+  /** Serves every request to that host; what it answers null to fails. */
+  answer: (url: string) => Reply | null | Promise<Reply | null>
+  /** Bundled code that builds the page's bridge, run before the page's own scripts. */
+  bridge?: string
+  /** Whether the page's own scripts may run; a printed page needs none. */
+  scripts?: boolean
+}
+
+export interface PageEvents {
+  loaded: []
+  crashed: []
+  closed: []
+  /** A new window was asked for and refused; its address. */
+  'open-window': [url: string]
+  /** A navigation away from the page's own host was refused; its address. */
+  'navigate-refused': [url: string]
+  console: [level: string, text: string]
+}
+
+export interface ShellPage {
+  readonly id: string
+  readonly url: string
+  readonly destroyed: boolean
+  load: (url: string) => Promise<void>
+  send: (channel: string, ...values: unknown[]) => void
+  on: <E extends keyof PageEvents>(event: E, listener: (...details: PageEvents[E]) => void) => Off
+  pdf: (options?: PdfOptions) => Promise<Uint8Array>
+  /** Opens the system's print dialog and resolves when it has closed; whether it printed can't be known. */
+  print: () => Promise<void>
+  destroy: () => void
+}
+
+export interface PdfOptions {
+  landscape?: boolean
+  /** In inches. */
+  width?: number
+  height?: number
+  margins?: { top: number; right: number; bottom: number; left: number }
+  background?: boolean
+}
+
+export interface WindowOptions extends PageOptions {
+  role: WindowRole
+  bounds: Rect
+  minSize?: { width: number; height: number }
+  /** A card has no frame, stays on top and is left out of the taskbar. */
+  card?: boolean
+  show?: boolean
+}
+
+export interface ShellWindow extends ShellPage {
+  readonly role: WindowRole
+  readonly visible: boolean
+  readonly focused: boolean
+  show: () => void
+  hide: () => void
+  focus: () => void
+  bounds: () => Promise<Rect>
+  setBounds: (bounds: Partial<Rect>) => void
+  state: () => Promise<WindowState>
+  setState: (state: WindowState) => void
+  /** Asked at every attempt to close; without an answer the window only hides. */
+  onClose: (decide: () => 'hide' | 'close') => Off
+  onFocus: (listener: (focused: boolean) => void) => Off
+}
+
+export type MenuItem = { label: string; enabled?: boolean; click: () => void } | 'separator'
+
+export interface Notice {
+  title: string
+  body: string
+  silent?: boolean
+  actions?: string[]
+}
+
+export type NoticeEvent = { kind: 'shown' | 'clicked' | 'closed' | 'failed' } | { kind: 'action'; index: number }
+
+export interface Question {
+  message: string
+  detail?: string
+  buttons: string[]
+  /** The button that Enter presses, and the one that closing the box stands for. */
+  defaultButton?: number
+  cancelButton?: number
+  parent?: ShellWindow
+}
+
+export interface FileFilter {
+  name: string
+  extensions: string[]
+}
+
+export interface ShellEvents {
+  /** The arguments of a second launch, which has already ended. */
+  'second-launch': [args: string[]]
+  'open-url': [url: string]
+  activate: []
+  'before-quit': []
+  suspend: []
+  resume: []
+  'lock-screen': []
+  'unlock-screen': []
+}
+
+export interface DesktopShell {
+  /** Takes the place of the one running instance, or hands this launch's arguments to it. */
+  claimInstance: (args: string[]) => Promise<'first' | 'handed-over'>
+  /** Starts the browser; windows can be opened when it resolves. */
+  start: () => Promise<void>
+  /** Asks 'before-quit', closes every window and resolves when nothing of the shell runs any more. */
+  quit: () => Promise<void>
+  on: <E extends keyof ShellEvents>(event: E, listener: (...details: ShellEvents[E]) => void) => Off
+
+  openWindow: (options: WindowOptions) => Promise<ShellWindow>
+  /** A page that no one sees, in a browser context of its own. */
+  openHidden: (options: PageOptions) => Promise<ShellPage>
+  windows: () => ShellWindow[]
+  windowOf: (role: WindowRole) => ShellWindow | null
+  workAreas: () => Promise<Rect[]>
+
+  /** Answers `invoke` of the bridges. An error reaches the page as its message alone. */
+  handle: (channel: string, handler: (from: Sender, ...values: unknown[]) => unknown) => void
+  /** Hears `send` of the bridges. */
+  listen: (channel: string, listener: (from: Sender, ...values: unknown[]) => void) => Off
+
+  noticesSupported: () => boolean
+  notify: (notice: Notice, listener: (event: NoticeEvent) => void) => Off
+  setTray: (tray: { icon: string; tooltip: string; menu: MenuItem[]; click: () => void }) => void
+  ask: (question: Question) => Promise<number>
+  showError: (title: string, text: string) => Promise<void>
+  chooseFiles: (options: { title: string; filters: FileFilter[]; several?: boolean }) => Promise<string[]>
+  chooseSavePath: (options: { title: string; name: string; filters: FileFilter[] }) => Promise<string | null>
+
+  /** Opens a web address or a file with the system's default program; rejects when that fails. */
+  openExternal: (urlOrPath: string) => Promise<void>
+  readClipboard: () => Promise<string>
+  writeClipboard: (text: string) => Promise<void>
+  idleSeconds: () => Promise<number>
+  /** Null when the keys are taken or the desktop has no such thing. */
+  shortcut: (keys: string, pressed: () => void) => Off | null
+  openAtLogin: (set?: boolean) => Promise<boolean>
+  registerSchemes: (schemes: string[]) => Promise<void>
+  setBadge: (count: number) => void
+  clearData: (what: 'cache' | 'all') => Promise<void>
+}
+
+/** The system's keychain. Every operation rejects when it can't be reached. */
+export interface KeychainAccess {
+  get: (service: string, account: string) => Promise<string | null>
+  set: (service: string, account: string, secret: string) => Promise<void>
+  delete: (service: string, account: string) => Promise<boolean>
+  list: (service: string) => Promise<{ account: string; password: string }[]>
+}
+
+/** Encrypts short texts under a key that the system's keychain holds. */
+export interface StringEncryption {
+  available: () => Promise<boolean>
+  encrypt: (text: string) => Promise<Uint8Array>
+  decrypt: (bytes: Uint8Array) => Promise<{ text: string; encryptAgain: boolean }>
+}

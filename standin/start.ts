@@ -1,0 +1,4 @@
+import { createRouter } from './router.ts'
+
+const router = createRouter([])
+console.log(await router.listen(5180))
