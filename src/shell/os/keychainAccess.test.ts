@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+
+import { keychainAccess } from './keychainAccess.ts'
+import { startTestSession } from './testSession.ts'
+
+test('keeps secrets in the session’s keychain', async () => {
+  const session = await startTestSession({ keychain: true })
+  Object.assign(process.env, session.env)
+  await keychainAccess.set('practice', 'key::1', 'süß')
+  await keychainAccess.set('practice', 'key::1', 'newer')
+  await keychainAccess.set('other', 'key::1', 'apart')
+
+  expect(await keychainAccess.get('practice', 'key::1')).toBe('newer')
+  expect(await keychainAccess.get('practice', 'key::2')).toBeNull()
+  expect(await keychainAccess.list('practice')).toEqual([{ account: 'key::1', password: 'newer' }])
+  expect(await keychainAccess.delete('practice', 'key::1')).toBe(true)
+  expect(await keychainAccess.delete('practice', 'key::1')).toBe(false)
+
+  await session.stop()
+  // Out of reach, a keychain never reads as empty.
+  await expect(keychainAccess.get('other', 'key::1')).rejects.toThrow(/bus/i)
+  await expect(keychainAccess.list('other')).rejects.toThrow(/bus/i)
+})
