@@ -1,0 +1,96 @@
+import { randomUUID } from 'node:crypto'
+
+import { ok, refuse, type Routes } from './router.ts'
+import { endSessions, fieldsOf, signedIn, textOf, withToken, type World } from './world.ts'
+
+/** People, their practices and their computers. */
+export function accountRoutes(world: World): Routes {
+  const { records } = world
+  const nameOf = (practiceId: string | null) =>
+    records.practices.find((one) => one.id === practiceId)?.displayName ?? ''
+
+  return {
+    'GET /health': () => ok({ status: 'ok' }),
+    'GET /me': withToken(world, (_request, { person }) => ok({ data: { account: { primary_email: person.email } } })),
+    'POST /me/change-email': withToken(world, ({ body }, { person }) => {
+      const email = textOf(fieldsOf(body).new_email)
+      if (records.people.some((one) => one.email === email && one.sub !== person.sub))
+        return refuse(409, 'EMAIL_IN_USE')
+      person.email = email
+      return ok()
+    }),
+    'GET /memberships': withToken(world, (_request, { person }) =>
+      ok({
+        memberships: records.memberships
+          .filter((one) => one.sub === person.sub)
+          .map((one) => ({
+            role: one.role,
+            practice: { practice_id: one.practiceId, name: nameOf(one.practiceId) },
+          })),
+      }),
+    ),
+    'GET /settings/snapshot': withToken(world, (_request, { person, session }) =>
+      ok({
+        user: { first_name: person.firstName, last_name: person.lastName, email: person.email },
+        practice: { practice_id: session.practiceId, name: nameOf(session.practiceId) },
+      }),
+    ),
+    'GET /practice/business-info': signedIn(world, (_request, { practiceId }) =>
+      ok({ display_name: nameOf(practiceId) }),
+    ),
+
+    'GET /devices': withToken(world, (_request, { person }) =>
+      ok({
+        devices: records.devices
+          .filter((one) => one.sub === person.sub && !one.removed)
+          .map((one) => ({
+            device_id: one.deviceId,
+            device_name: one.name,
+            platform: one.platform,
+            os: one.os,
+            last_seen_at: one.lastSeenAt,
+            status: 'active',
+            usable: true,
+          })),
+      }),
+    ),
+    'POST /devices/register': signedIn(world, ({ body }, { person, practiceId }) => {
+      const given = fieldsOf(body)
+      const deviceId = textOf(given.device_id)
+      const known = records.devices.find((one) => one.deviceId === deviceId)
+      if (known?.removed) return refuse(409, 'DEVICE_REMOVED')
+      const device = {
+        deviceId,
+        sub: person.sub,
+        practiceId,
+        appId: textOf(given.app_id),
+        platform: textOf(given.platform),
+        name: textOf(given.device_name) || null,
+        os: textOf(given.os) || null,
+        publicKey: textOf(given.public_key_b64),
+        keyId: known?.keyId ?? randomUUID(),
+        lastSeenAt: new Date(world.now()).toISOString(),
+        removed: false,
+      }
+      records.devices = [...records.devices.filter((one) => one !== known), device]
+      return ok({ key_id: device.keyId })
+    }),
+    'POST /devices/:id/revoke': signedIn(world, ({ params }, { person }) => {
+      const device = records.devices.find((one) => one.deviceId === params.id && one.sub === person.sub)
+      if (!device) return refuse(404, 'DEVICE_NOT_FOUND')
+      device.removed = true
+      return ok()
+    }),
+  }
+}
+
+/** Removes a computer from afar: its next call is told to erase what it holds. */
+export function revokeComputer(world: World, deviceId: string, reason = 'device_revoked'): void {
+  const device = world.records.devices.find((one) => one.deviceId === deviceId)
+  if (!device) return
+  device.removed = true
+  endSessions(world, (one) => one.sub === device.sub && one.practiceId === device.practiceId, 'SESSION_REVOKED', {
+    reason,
+    practice_id: device.practiceId,
+  })
+}

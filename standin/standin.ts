@@ -1,0 +1,59 @@
+import { writeFileSync, renameSync } from 'node:fs'
+
+import { accountRoutes } from './account.ts'
+import { createRouter } from './router.ts'
+import { createSignal } from './signal.ts'
+import { signInRoutes } from './signIn.ts'
+import { demoRecords, readRecords, type World } from './world.ts'
+
+interface StandinOptions {
+  /** Keeps the records between runs; without it they last as long as the process. */
+  file?: string
+  port?: number
+  now?: () => number
+}
+
+/** The whole service on one loopback address: API, broker, portal, password check and realtime socket. */
+export async function startStandin({ file, port = 0, now = Date.now }: StandinOptions = {}) {
+  const signal = createSignal()
+  let origin = ''
+  const records = (file && readRecords(file)) || demoRecords()
+  const world: World = {
+    records,
+    now,
+    origin: () => origin,
+    signal: (frame, to) => signal.send(frame, to),
+    feature: <T>(name: string, first: () => T) => (records.features[name] ??= first()) as T,
+  }
+  // One line a feature.
+  const router = createRouter([signInRoutes(world), accountRoutes(world), signal.routes(world)])
+  signal.attach(router.server)
+  origin = await router.listen(port)
+
+  const save = () => {
+    if (!file) return
+    writeFileSync(`${file}.new`, JSON.stringify(records))
+    renameSync(`${file}.new`, file)
+  }
+  const saving = file ? setInterval(save, 1000) : undefined
+
+  return {
+    origin,
+    world,
+    router,
+    signal,
+    /** The run-time variables that send the application here. */
+    environment: {
+      KIVO_API_URL: origin,
+      KIVO_BROKER_URL: origin,
+      KIVO_SIGNAL_URL: `${origin.replace('http', 'ws')}/ws`,
+      KIVO_FIREBASE_API_KEY: 'standin',
+    },
+    stop: async () => {
+      clearInterval(saving)
+      save()
+      signal.drop()
+      await router.close()
+    },
+  }
+}
