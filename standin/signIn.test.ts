@@ -36,7 +36,7 @@ test('a person signs in on the portal and the code gives one session', async () 
 test('a lost answer has done its work', async () => {
   standin.router.fail('POST /device/start', { kind: 'lost-answer' })
   const before = standin.router.seen.length
-  await expect(post('/device/start', {})).rejects.toThrow()
+  await expect(post('/device/start', {})).rejects.toThrow('fetch failed')
   expect(standin.router.seen.length).toBe(before + 1)
   expect((await post('/device/start', {})).status).toBe(200)
 })
