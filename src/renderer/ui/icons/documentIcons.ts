@@ -1,0 +1,20 @@
+import { pathIcon } from './pathIcon.ts'
+import { undrawn } from './undrawn.ts'
+
+export const FileIcon = pathIcon('file', 'File', undrawn)
+export const FileCheckIcon = pathIcon('file-check', 'Agree to terms', undrawn)
+export const FileDownIcon = pathIcon('file-down', 'Download PDF', undrawn)
+export const FileLockIcon = pathIcon('file-lock', 'Sealed answers', undrawn)
+export const FileSignatureIcon = pathIcon('file-signature', 'Agreement (BAA)', undrawn)
+export const FileUpIcon = pathIcon('file-up', 'Upload document', undrawn)
+export const DocumentIcon = pathIcon('document', 'Document', undrawn)
+export const CopyIcon = pathIcon('copy', 'Copy', undrawn)
+export const DuplicateIcon = pathIcon('duplicate', 'Duplicate', undrawn)
+export const FaxIcon = pathIcon('fax', 'Fax', undrawn)
+export const PrinterIcon = pathIcon('printer', 'Print', undrawn)
+export const InboxIcon = pathIcon('inbox', 'Inbox / submissions', undrawn)
+export const PaperclipIcon = pathIcon('paperclip', 'Attach', undrawn)
+export const TrashIcon = pathIcon('trash', 'Delete', undrawn)
+export const ImageIcon = pathIcon('image', 'Photo', undrawn)
+export const ImagePlusIcon = pathIcon('image-plus', 'Add a photo', undrawn)
+export const BookOpenIcon = pathIcon('book-open', 'Guides / knowledge', undrawn)

@@ -1,0 +1,24 @@
+import { createKivoIcon, type IconMotion } from './createKivoIcon.tsx'
+
+interface PathIcon {
+  /** Lines, drawn in the stroke of the icon's size. */
+  outline: string
+  /** Shapes, with their inner marks cut out. The stroke goes round them, so they are half of it thinner. */
+  filled: string
+  animated?: IconMotion
+  mirrorRtl?: true
+}
+
+const nameOf = (id: string) => `${id.replace(/(?:^|-)(\w)/g, (_, letter: string) => letter.toUpperCase())}Icon`
+
+/** An icon whose still drawings are one path each. */
+/* @__NO_SIDE_EFFECTS__ */
+export const pathIcon = (id: string, label: string, { outline, filled, ...rest }: PathIcon) =>
+  createKivoIcon({
+    id,
+    name: nameOf(id),
+    label,
+    outline: [['path', { d: outline }]],
+    filled: [['path', { d: filled, 'fill-rule': 'evenodd' }]],
+    ...rest,
+  })

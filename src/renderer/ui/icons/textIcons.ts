@@ -1,0 +1,20 @@
+import { pathIcon } from './pathIcon.ts'
+import { undrawn } from './undrawn.ts'
+
+export const AlignLeftIcon = pathIcon('align-left', 'Align left', undrawn)
+export const AlignCenterIcon = pathIcon('align-center', 'Align centre', undrawn)
+export const AlignRightIcon = pathIcon('align-right', 'Align right', undrawn)
+export const BoldIcon = pathIcon('bold', 'Bold', undrawn)
+export const ItalicIcon = pathIcon('italic', 'Italic', undrawn)
+export const UnderlineIcon = pathIcon('underline', 'Underline', undrawn)
+export const HeadingIcon = pathIcon('heading', 'Heading', undrawn)
+export const PilcrowIcon = pathIcon('pilcrow', 'Paragraph', undrawn)
+export const ListBulletIcon = pathIcon('list-bullet', 'Bulleted list', { ...undrawn, mirrorRtl: true })
+export const ListNumberedIcon = pathIcon('list-numbered', 'Numbered list', { ...undrawn, mirrorRtl: true })
+export const LinkIcon = pathIcon('link', 'Link', undrawn)
+export const CodeIcon = pathIcon('code', 'Embed code', undrawn)
+export const DividerIcon = pathIcon('divider', 'Divider', undrawn)
+export const SpaceVerticalIcon = pathIcon('space-vertical', 'Space', undrawn)
+export const EraserIcon = pathIcon('eraser', 'Clear', undrawn)
+export const PencilIcon = pathIcon('pencil', 'Edit', undrawn)
+export const ComposeIcon = pathIcon('compose', 'Write new', undrawn)
