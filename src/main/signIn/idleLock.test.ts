@@ -1,0 +1,85 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+
+import { createIdleLock } from './idleLock.ts'
+
+beforeEach(() => void vi.useFakeTimers({ now: 1_000_000_000 }))
+afterEach(() => void vi.useRealTimers())
+
+function lockOn(rows = new Map<string, string>()) {
+  const computer = { idle: 0, call: null as string | null }
+  const pushed: string[] = []
+  const power = new Map<string, () => void>()
+  const lock = createIdleLock({
+    now: Date.now,
+    meta: {
+      get: (key) => rows.get(key) ?? null,
+      set: (key, value) => void rows.set(key, value),
+      delete: (key) => void rows.delete(key),
+    },
+    idleSeconds: () => Promise.resolve(computer.idle),
+    onPower: (event, listener) => (power.set(event, listener), () => void power.delete(event)),
+    callStatus: () => computer.call,
+    clearSecrets: () => {},
+    push: (event, reason) => void pushed.push(reason ?? event),
+    log: () => {},
+  })
+  return {
+    lock,
+    computer,
+    pushed,
+    power,
+    rows,
+    minutes: (count: number) => vi.advanceTimersByTimeAsync(count * 60_000),
+  }
+}
+
+test('an idle computer locks, one on a call does not, nor in the two minutes after it', async () => {
+  const { lock, computer, minutes } = lockOn()
+  lock.setTimeoutMinutes(5)
+  lock.start()
+  computer.idle = 299
+  await minutes(1)
+  expect(lock.isLocked()).toBe(false)
+  Object.assign(computer, { idle: 3000, call: 'held' })
+  await minutes(20)
+  expect(lock.isLocked()).toBe(false)
+  computer.call = null
+  await minutes(2)
+  expect(lock.isLocked()).toBe(false)
+  await minutes(1)
+  expect(lock.lockReason()).toBe('idle_timeout')
+  lock.lockNow()
+  expect(lock.lockReason()).toBe('idle_timeout')
+  lock.stop()
+})
+
+test('a lock survives the process; the password asked for before the shell answers it', () => {
+  const first = lockOn()
+  first.lock.start()
+  first.power.get('suspend')?.()
+  expect(first.pushed).toEqual(['system_suspend'])
+
+  const second = lockOn(new Map(first.rows))
+  second.lock.start()
+  expect(second.lock.lockReason()).toBe('locked_at_quit')
+  second.lock.stop()
+
+  const third = lockOn(new Map(first.rows))
+  third.lock.passwordProven()
+  third.lock.start()
+  expect(third.lock.isLocked()).toBe(false)
+  third.power.get('lock-screen')?.()
+  third.lock.passwordProven()
+  expect(third.lock.lockReason()).toBe('os_lock_screen')
+  third.lock.signedIn()
+  expect(third.lock.isLocked()).toBe(false)
+  for (const { lock } of [first, third]) lock.stop()
+})
+
+test('a computer left for longer than the limit starts locked', () => {
+  const { lock } = lockOn(new Map([['kivo_last_activity', String(1_000_000_000 - 30 * 60_000)]]))
+  lock.start()
+  expect(lock.lockReason()).toBe('idle_at_quit')
+  lock.stop()
+  expect(lock.lockPending()).toBe(false)
+})

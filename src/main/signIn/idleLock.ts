@@ -1,0 +1,197 @@
+const CHECK_MS = 60_000
+const GRACE_MS = 120_000
+const MAX_LOCK_MINUTES = 60
+const LOCKED_KEY = 'kivo_session_locked'
+const ACTIVITY_KEY = 'kivo_last_activity'
+const BUSY = ['requesting_credential', 'dialing', 'ringing', 'connecting', 'active', 'held', 'ending']
+
+export type LockReason =
+  | 'idle_timeout'
+  | 'system_suspend'
+  | 'os_lock_screen'
+  | 'session_ended'
+  | 'locked_at_quit'
+  | 'idle_at_quit'
+
+export interface IdleLockDeps {
+  now: () => number
+  /** Rows that outlive the process; a failing one neither locks nor unlocks. */
+  meta: {
+    get: (key: string) => string | null
+    set: (key: string, value: string) => void
+    delete: (key: string) => void
+  }
+  idleSeconds: () => Promise<number>
+  onPower: (event: 'suspend' | 'lock-screen', listener: () => void) => () => void
+  callStatus: () => string | null
+  /** What a lock takes out of memory. */
+  clearSecrets: () => void
+  push: (event: 'session-locked' | 'session-unlocked', reason?: LockReason) => void
+  log: (event: string, meta: Record<string, unknown>) => void
+}
+
+/** Decides when the screens go behind the lock. The lock hides; keys stay open and calls ring on. */
+export function createIdleLock({
+  now,
+  idleSeconds,
+  onPower,
+  callStatus,
+  clearSecrets,
+  push,
+  log,
+  ...deps
+}: IdleLockDeps) {
+  let timeoutSeconds = 1800
+  let reason: LockReason | null = null
+  let graceUntil = 0
+  let wasOnCall = false
+  let stopWatching: (() => void) | null = null
+
+  const quietly = <T>(work: () => T): T | null => {
+    try {
+      return work()
+    } catch {
+      return null
+    }
+  }
+  const meta = {
+    get: (key: string) => quietly(() => deps.meta.get(key)),
+    set: (key: string, value: string) => quietly(() => deps.meta.set(key, value)),
+    delete: (key: string) => quietly(() => deps.meta.delete(key)),
+  }
+  const isLocked = () => reason !== null
+  const stampActivity = () => meta.set(ACTIVITY_KEY, String(now()))
+  const startGrace = () => {
+    graceUntil = now() + GRACE_MS
+  }
+
+  /** The lock that the time before this start asks for. */
+  function coldStartReason(): LockReason | null {
+    if (meta.get(LOCKED_KEY) === '1') return 'locked_at_quit'
+    const stamp = Number.parseFloat(meta.get(ACTIVITY_KEY) ?? '')
+    return Number.isFinite(stamp) && (now() - stamp) / 1000 >= timeoutSeconds ? 'idle_at_quit' : null
+  }
+
+  function lock(why: LockReason): void {
+    if (reason) return
+    reason = why
+    clearSecrets()
+    meta.set(LOCKED_KEY, '1')
+    push('session-locked', why)
+    log('session_locked', { reason: why, timeout_seconds: timeoutSeconds })
+  }
+
+  function unlock(via = 'lock_screen'): void {
+    if (!reason) return
+    const was = reason
+    reason = null
+    startGrace()
+    meta.delete(LOCKED_KEY)
+    stampActivity()
+    push('session-unlocked')
+    log('session_unlocked', { via, reason: was })
+  }
+
+  async function checkIdle(): Promise<void> {
+    if (BUSY.includes(quietly(callStatus) ?? '')) {
+      wasOnCall = true
+      return
+    }
+    if (wasOnCall) {
+      wasOnCall = false
+      startGrace()
+      stampActivity()
+      return
+    }
+    if (now() < graceUntil) return
+    const idle = await idleSeconds()
+    // While the system answered, a call may have begun or the lock may have opened.
+    if (BUSY.includes(quietly(callStatus) ?? '') || now() < graceUntil || !stopWatching) return
+    if (idle >= timeoutSeconds) lock('idle_timeout')
+  }
+
+  function start(): void {
+    if (stopWatching) return
+    const cold = coldStartReason()
+    const timers = [
+      setInterval(
+        () => void checkIdle().catch((error: unknown) => log('idle_check_failed', { error: String(error) })),
+        CHECK_MS,
+      ),
+      setInterval(() => !isLocked() && stampActivity(), CHECK_MS),
+    ]
+    const listeners = [
+      onPower('suspend', () => lock('system_suspend')),
+      onPower('lock-screen', () => lock('os_lock_screen')),
+    ]
+    stopWatching = () => {
+      for (const timer of timers) clearInterval(timer)
+      for (const off of listeners) off()
+      stopWatching = null
+    }
+    if (cold) {
+      log('cold_start_lock', { reason: cold, timeout_seconds: timeoutSeconds })
+      lock(cold)
+    }
+    if (!isLocked()) stampActivity()
+  }
+
+  function stop(): void {
+    stopWatching?.()
+    reason = null
+    meta.delete(LOCKED_KEY)
+    meta.delete(ACTIVITY_KEY)
+  }
+
+  /** The key vault has checked the account password, which also answers for a lock kept from before this start. */
+  function passwordProven(): void {
+    const satisfied = (what: LockReason) => log('session_lock_satisfied', { reason: what, by: 'key_vault_password' })
+    if (reason) {
+      if (reason !== 'locked_at_quit' && reason !== 'idle_at_quit') return
+      satisfied(reason)
+      unlock('key_vault_password')
+    } else if (stopWatching) {
+      stampActivity()
+    } else {
+      const cold = coldStartReason()
+      if (cold) satisfied(cold)
+      meta.delete(LOCKED_KEY)
+      stampActivity()
+    }
+  }
+
+  /** A full sign-in outranks any lock. */
+  function signedIn(via = 'sign_in'): void {
+    if (reason) {
+      log('session_lock_satisfied', { reason, by: via })
+      unlock(via)
+      return
+    }
+    meta.delete(LOCKED_KEY)
+    startGrace()
+    stampActivity()
+  }
+
+  return {
+    lockNow: () => lock('session_ended'),
+    start,
+    stop,
+    passwordProven,
+    signedIn,
+    unlock,
+    isLocked,
+    lockReason: () => reason,
+    lockPending: () => isLocked() || meta.get(LOCKED_KEY) === '1',
+    resetGrace: () => {
+      startGrace()
+      if (!isLocked()) stampActivity()
+    },
+    setTimeoutMinutes: (minutes: number) => {
+      const clamped = Math.min(MAX_LOCK_MINUTES, Math.max(1, minutes))
+      timeoutSeconds = clamped * 60
+      log('idle_timeout_updated', { minutes: clamped })
+    },
+  }
+}
+
+export type IdleLock = ReturnType<typeof createIdleLock>

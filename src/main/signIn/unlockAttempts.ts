@@ -1,0 +1,83 @@
+const MAX_TRIES = 5
+const FIRST_LOCKOUT_MS = 60_000
+const MAX_LOCKOUT_MS = 86_400_000
+
+export interface AttemptState {
+  failures: number
+  lockedUntil: number | null
+}
+
+export interface AttemptStore {
+  load: () => AttemptState
+  save: (state: AttemptState) => void
+}
+
+export interface UnlockAttemptsStatus extends AttemptState {
+  triesLeft: number
+}
+
+export class UnlockLockedOutError extends Error {
+  override name = 'UnlockLockedOutError'
+  readonly lockedUntil: number
+
+  constructor(lockedUntil: number) {
+    super('UNLOCK_LOCKED_OUT')
+    this.lockedUntil = lockedUntil
+  }
+}
+
+export function lockoutMsFor(failures: number): number {
+  return failures < MAX_TRIES ? 0 : Math.min(MAX_LOCKOUT_MS, FIRST_LOCKOUT_MS * 2 ** (failures - MAX_TRIES))
+}
+
+/** One count of wrong tries for every way of opening the lock: password, PIN and renewal. */
+export function createUnlockAttempts(store: AttemptStore, now: () => number) {
+  function status(): UnlockAttemptsStatus {
+    const { failures, lockedUntil } = store.load()
+    const locked = lockedUntil !== null && lockedUntil > now()
+    return {
+      failures,
+      lockedUntil: locked ? lockedUntil : null,
+      triesLeft: locked ? 0 : Math.max(1, MAX_TRIES - failures),
+    }
+  }
+
+  function recordFailure(): UnlockAttemptsStatus {
+    const failures = store.load().failures + 1
+    const lockout = lockoutMsFor(failures)
+    store.save({ failures, lockedUntil: lockout ? now() + lockout : null })
+    return status()
+  }
+
+  const reset = () => store.save({ failures: 0, lockedUntil: null })
+
+  function refuseWhileLockedOut(): void {
+    const { lockedUntil } = status()
+    if (lockedUntil !== null) throw new UnlockLockedOutError(lockedUntil)
+  }
+
+  /** Runs one attempt. What is neither right nor wrong, such as a lost connection, leaves the count alone. */
+  async function guarded<T>(attempt: () => Promise<T> | T, isWrong: (result: T | null, error: unknown) => boolean) {
+    refuseWhileLockedOut()
+    let result: T
+    try {
+      result = await attempt()
+    } catch (error) {
+      if (isWrong(null, error)) recordFailure()
+      throw error
+    }
+    if (isWrong(result, null)) recordFailure()
+    else reset()
+    return result
+  }
+
+  return { status, recordFailure, reset, refuseWhileLockedOut, guarded }
+}
+
+export type UnlockAttempts = ReturnType<typeof createUnlockAttempts>
+
+/** Tells a thrown message apart from every other outcome of an attempt. */
+export const failsWith =
+  (message: string) =>
+  (_result: unknown, error: unknown): boolean =>
+    error instanceof Error && error.message === message
