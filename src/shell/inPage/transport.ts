@@ -1,0 +1,111 @@
+// The page's end of the bridge. The shell runs a bridge script ahead of the page's own, inside a function that holds the
+// two names below; nothing of this can be reached from the page but what the bridge script exposes.
+import { createPacker, piecesOf } from '#shell/messageText.ts'
+
+/** Hands text to the main process. */
+declare const shellPost: (text: string) => void
+/** Hands the main process the function by which it answers. */
+declare const shellReceive: (receive: (more: boolean, text: string) => void) => void
+
+export type Listener = (...values: unknown[]) => void
+
+interface Waiting {
+  resolve: (value: unknown) => void
+  reject: (error: Error) => void
+}
+
+const { parse, stringify } = JSON
+const { create } = Object
+const report = globalThis.reportError
+const afterThisStep = globalThis.queueMicrotask
+const BridgePromise = Promise
+const { pack, unpack } = createPacker({
+  encode: (bytes) => bytes.toBase64(),
+  decode: (text) => Uint8Array.fromBase64(text),
+})
+
+const waiting: Record<number, Waiting> = create(null)
+const listeners: Record<string, { hear: Listener }[]> = create(null)
+let lastId = 0
+let outgoing = ''
+let incoming = ''
+
+/** Asks the main process; an error arrives as its message alone. */
+export function invoke(channel: string, ...values: unknown[]): Promise<unknown> {
+  return new BridgePromise((resolve, reject) => {
+    const id = (lastId += 1)
+    post(id, channel, values)
+    waiting[id] = { resolve, reject }
+  })
+}
+
+/** Tells the main process, without an answer. */
+export function send(channel: string, ...values: unknown[]): void {
+  post(0, channel, values)
+}
+
+/** The remover takes away exactly the listener that this call added. */
+export function on(channel: string, hear: Listener): () => void {
+  const added = { hear }
+  listeners[channel] = [...(listeners[channel] ?? []), added]
+  return () => {
+    listeners[channel] = (listeners[channel] ?? []).filter((one) => one !== added)
+  }
+}
+
+/** Puts the bridge on the page's global object, where no script can change it. */
+export function expose(name: string, bridge: object): void {
+  Object.defineProperty(globalThis, name, { value: frozen(bridge), enumerable: true })
+}
+
+function frozen<T extends object>(record: T): T {
+  for (const value of Object.values(record)) if (typeof value === 'object' && value !== null) frozen(value)
+  return Object.freeze(record)
+}
+
+// What is sent within one step travels together: one message costs the browser as much as thirty.
+function post(id: number, channel: string, values: unknown[]): void {
+  const { marked, value } = pack(values)
+  const text = stringify([id, channel, marked, value])
+  if (outgoing === '') afterThisStep(flush)
+  outgoing += (outgoing === '' ? '' : ',') + text
+}
+
+function flush(): void {
+  const pieces = piecesOf(`[${outgoing}]`)
+  outgoing = ''
+  for (let at = 0; at < pieces.length; at += 1) shellPost((at < pieces.length - 1 ? '+' : '.') + pieces[at])
+}
+
+/** A push has the id 0, and its value begins with its channel. */
+type Answer = [id: number, marked: boolean, value: unknown, error?: string]
+
+function receive(more: boolean, text: string): void {
+  incoming += text
+  if (more) return
+  const answers = parse(incoming) as Answer[]
+  incoming = ''
+  for (const [id, marked, value, error] of answers) {
+    if (id === 0) hear(unpack({ marked, value }) as [string, ...unknown[]])
+    else if (error === undefined) settle(id)?.resolve(unpack({ marked, value }))
+    else settle(id)?.reject(new Error(error))
+  }
+}
+
+function settle(id: number): Waiting | undefined {
+  const found = waiting[id]
+  delete waiting[id]
+  return found
+}
+
+function hear([channel, ...values]: [string, ...unknown[]]): void {
+  for (const listener of listeners[channel] ?? []) {
+    try {
+      listener.hear(...values)
+    } catch (error) {
+      report(error)
+    }
+  }
+}
+
+shellReceive(receive)

@@ -1,0 +1,98 @@
+// How values cross between a page and this process: as JSON text, with marks for what JSON can't say. Both ends use it.
+
+export interface Base64 {
+  encode: (bytes: Uint8Array) => string
+  decode: (text: string) => Uint8Array
+}
+
+/** A marked value holds at least one mark; only then does the receiver look for them. */
+export interface Packed {
+  marked: boolean
+  value: unknown
+}
+
+const MARK = '$'
+const PIECE = 65_536
+
+// Taken before any page script can replace them.
+const { isArray } = Array
+const { keys } = Object
+const { isFinite } = Number
+
+type Fields = Record<string, unknown>
+
+export function createPacker({ encode, decode }: Base64) {
+  function pack(value: unknown): unknown {
+    if (value === undefined) return { [MARK]: 'undefined' }
+    if (typeof value === 'number' && !isFinite(value)) return { [MARK]: 'number', is: `${value}` }
+    if (typeof value === 'function' || typeof value === 'symbol' || typeof value === 'bigint') throw notSendable(value)
+    if (typeof value !== 'object' || value === null) return value
+    if (value instanceof Uint8Array) return { [MARK]: 'bytes', is: encode(value) }
+    if (value instanceof ArrayBuffer || value instanceof Map || value instanceof Set) throw notSendable(value)
+    return isArray(value) ? packList(value) : packRecord(value as Fields)
+  }
+
+  // Most values hold nothing to mark; they are handed on as they are, without a copy.
+  function packList(list: unknown[]): unknown[] {
+    let copy: unknown[] | null = null
+    for (let at = 0; at < list.length; at += 1) {
+      const packed = pack(list[at])
+      if (packed !== list[at]) copy ??= [...list]
+      if (copy) copy[at] = packed
+    }
+    return copy ?? list
+  }
+
+  function packRecord(record: Fields): unknown {
+    let copy: Fields | null = null
+    for (const key of keys(record)) {
+      const value = record[key]
+      if (value === undefined) continue
+      const packed = pack(value)
+      if (packed !== value) copy ??= { ...record }
+      if (copy) copy[key] = packed
+    }
+    return MARK in record ? { [MARK]: 'record', is: copy ?? record } : (copy ?? record)
+  }
+
+  function unpack(value: unknown): unknown {
+    if (typeof value !== 'object' || value === null) return value
+    if (isArray(value)) return unpackAll(value)
+    const { [MARK]: mark, is } = value as Fields
+    if (mark === 'undefined') return undefined
+    if (mark === 'number') return Number(is)
+    if (mark === 'bytes') return decode(String(is))
+    return unpackAll((mark === 'record' ? is : value) as Fields)
+  }
+
+  function unpackAll<T extends unknown[] | Fields>(holder: T): T {
+    for (const key of keys(holder)) (holder as Fields)[key] = unpack((holder as Fields)[key])
+    return holder
+  }
+
+  return {
+    pack: (value: unknown): Packed => {
+      const packed = pack(value)
+      return { marked: packed !== value, value: packed }
+    },
+    unpack: ({ marked, value }: Packed): unknown => (marked ? unpack(value) : value),
+  }
+}
+
+function notSendable(value: unknown): Error {
+  return new Error(`A ${typeof value === 'object' ? value?.constructor.name : typeof value} can’t cross the bridge`)
+}
+
+/** The browser takes several short texts much faster than a long one. No piece ends within a character. */
+export function piecesOf(text: string): string[] {
+  if (text.length <= PIECE) return [text]
+  const pieces: string[] = []
+  for (let from = 0; from < text.length;) {
+    let to = from + PIECE
+    const last = text.charCodeAt(to - 1)
+    if (last >= 0xd800 && last < 0xdc00) to -= 1
+    pieces.push(text.slice(from, to))
+    from = to
+  }
+  return pieces
+}
