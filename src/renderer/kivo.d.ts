@@ -1,0 +1,7 @@
+import type { KivoBridge } from '#shared/ipcChannels/index.ts'
+
+declare global {
+  interface Window {
+    readonly kivo: KivoBridge
+  }
+}

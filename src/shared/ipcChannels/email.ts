@@ -1,0 +1,72 @@
+import type { PictureFile } from '#shared/pictureFile.ts'
+
+import { asGiven, call } from './define.ts'
+
+export const emailSetup = {
+  terms: call('EMAIL_TERMS'),
+  acceptTerms: call('EMAIL_TERMS_ACCEPT', asGiven<unknown>),
+  setup: call('EMAIL_SETUP', asGiven<unknown>),
+}
+
+export const emailSettings = {
+  get: call('EMAIL_SETTINGS'),
+  usage: call('EMAIL_USAGE'),
+}
+
+export const emailSenders = {
+  list: call('EMAIL_SENDERS_LIST'),
+  save: call('EMAIL_SENDERS_SAVE', asGiven<unknown>),
+  readers: call('EMAIL_SENDERS_READERS', asGiven<unknown>),
+  saveSettings: call('EMAIL_SETTINGS_SAVE', asGiven<unknown>),
+  unbridged: {
+    openAddress: call('EMAIL_ADDRESS_OPEN', asGiven<unknown>),
+  },
+}
+
+export const emailDomains = {
+  claim: call('EMAIL_DOMAINS_CLAIM', asGiven<unknown>),
+  check: call('EMAIL_DOMAINS_CHECK', asGiven<unknown>),
+  connectUrl: call('EMAIL_DOMAINS_CONNECT_URL', asGiven<unknown>),
+  openConnect: call('EMAIL_OPEN_CONNECT', asGiven<unknown>),
+  sendSteps: call('EMAIL_DOMAINS_SEND_STEPS', asGiven<unknown>),
+  sendTest: call('EMAIL_TEST'),
+}
+
+export const emailTemplates = {
+  fields: call('EMAIL_TEMPLATES_FIELDS'),
+  preview: call(
+    'EMAIL_TEMPLATES_PREVIEW',
+    (request: { spec: unknown; subject?: string | null; emptyFields?: string[] }) => ({
+      spec: request.spec,
+      subject: request.subject ?? null,
+      emptyFields: request.emptyFields ?? [],
+    }),
+  ),
+  list: call('EMAIL_TEMPLATES_LIST'),
+  get: call('EMAIL_TEMPLATES_GET', (id: string) => ({ id })),
+  save: call('EMAIL_TEMPLATES_SAVE', asGiven<unknown>),
+  archive: call('EMAIL_TEMPLATES_ARCHIVE', (id: string, version: number) => ({ id, version })),
+  test: call('EMAIL_TEMPLATES_TEST', (id: string) => ({ id })),
+  previewSecure: call('EMAIL_TEMPLATES_PREVIEW_SECURE', (request: { secure: unknown; emptyFields?: string[] }) => ({
+    secure: request.secure,
+    emptyFields: request.emptyFields ?? [],
+  })),
+}
+
+export const emailDrafts = {
+  load: call('EMAIL_DRAFTS_LOAD', (key: string) => ({ key })),
+  save: call('EMAIL_DRAFTS_SAVE', (key: string, spec: unknown) => ({ key, spec })),
+  clear: call('EMAIL_DRAFTS_CLEAR', (key: string) => ({ key })),
+}
+
+export const emailImages = {
+  list: call('EMAIL_IMAGES_LIST'),
+  upload: call('EMAIL_IMAGES_UPLOAD', ({ mime, dataB64 }: PictureFile) => ({ mime, dataB64 })),
+  remove: call('EMAIL_IMAGES_REMOVE', (hash: string) => ({ hash })),
+}
+
+export const emailAutomations = {
+  list: call('EMAIL_AUTOMATIONS_LIST'),
+  save: call('EMAIL_AUTOMATIONS_SAVE', asGiven<unknown>),
+  test: call('EMAIL_AUTOMATIONS_TEST', (key: string) => ({ key })),
+}

@@ -1,0 +1,92 @@
+import type { FormDraft, FormPatch, FormToPreview, FormToPublish, NewForm, PacketPatch } from '#shared/forms.ts'
+
+import { asGiven, call, nothing, push } from './define.ts'
+
+interface Recipient {
+  name: string
+  email: string
+  phone: string
+}
+
+interface FormsToSend extends Recipient {
+  what: { kind: 'packet' | 'form'; id: string }
+  dueDate: string
+}
+
+export const forms = {
+  list: call('FORMS_LIST'),
+  getConfig: call('FORMS_GET_CONFIG', (formId: string) => ({ formId })),
+  create: call('FORMS_CREATE', asGiven<NewForm>).gives<{ form_id: string; name: string }>(),
+  update: call('FORMS_UPDATE', (formId: string, patch: FormPatch) => ({ formId, patch })),
+  publish: call('FORMS_PUBLISH', (formId: string, input: FormToPublish) => ({ formId, input })),
+  setEnabled: call('FORMS_SET_ENABLED', (formId: string, enabled: boolean) => ({ formId, enabled })),
+  setRecipients: call('FORMS_SET_RECIPIENTS', (formId: string, mode: 'all' | 'selected', ids: string[]) => ({
+    formId,
+    mode,
+    ids,
+  })),
+  setNotifyEmails: call('FORMS_SET_NOTIFY_EMAILS', (formId: string, emails: string[]) => ({ formId, emails })),
+  setOrigins: call('FORMS_SET_ORIGINS', (formId: string, origins: string[]) => ({ formId, origins })),
+  remove: call('FORMS_REMOVE', (formId: string) => ({ formId })),
+  duplicate: call('FORMS_DUPLICATE', (formId: string) => ({ formId })),
+  people: call('FORMS_PEOPLE'),
+  preview: call('FORMS_PREVIEW', asGiven<FormToPreview>),
+  saveQrPng: call('FORMS_SAVE_QR_PNG', asGiven<{ name: string; dataUrl: string }>).gives<{ saved: boolean }>(),
+  embedSnippet: call('FORMS_EMBED_SNIPPET', (formId: string, origin: string, rotate?: boolean) => ({
+    formId,
+    origin,
+    rotate: rotate === true,
+  })),
+  domains: call('FORMS_DOMAINS'),
+  addDomain: call('FORMS_ADD_DOMAIN', (domain: string) => ({ domain })),
+  pickPdf: call('FORMS_PICK_PDF'),
+  getDraft: call('FORMS_GET_DRAFT', (formId: string) => ({ formId })),
+  saveDraft: call('FORMS_SAVE_DRAFT', (formId: string, draft: FormDraft) => ({ formId, draft })),
+  clearDraft: call('FORMS_CLEAR_DRAFT', (formId: string) => ({ formId })),
+}
+
+export const formsInbox = {
+  state: call('FORMS_INBOX_STATE'),
+  list: call('FORMS_INBOX_LIST'),
+  get: call('FORMS_INBOX_GET', (submissionId: string) => ({ submissionId })),
+  setStatus: call('FORMS_INBOX_SET_STATUS', (submissionIds: string[], status: 'new' | 'done' | 'spam') => ({
+    submissionIds,
+    status,
+  })),
+  remove: call('FORMS_INBOX_REMOVE', (submissionIds: string[]) => ({ submissionIds })),
+  sync: call('FORMS_INBOX_SYNC'),
+  failures: call('FORMS_INBOX_FAILURES'),
+  retry: call('FORMS_INBOX_RETRY'),
+  saveAttachment: call('FORMS_INBOX_SAVE_ATTACHMENT', (submissionId: string, fieldId: string, index: number) => ({
+    submissionId,
+    fieldId,
+    index,
+  })),
+  exportPdf: call('FORMS_INBOX_EXPORT_PDF', (submissionIds: string[]) => ({ submissionIds })),
+  exportZip: call('FORMS_INBOX_EXPORT_ZIP', (submissionIds: string[], password: string) => ({
+    submissionIds,
+    password,
+  })),
+  onChange: push('FORMS_INBOX_CHANGED', nothing),
+}
+
+export const formsSent = {
+  list: call('FORMS_SENT_LIST'),
+  get: call('FORMS_SENT_GET', (id: string) => ({ id })),
+  copyLink: call('FORMS_SENT_COPY_LINK', (id: string) => ({ id })),
+  sendReminder: call('FORMS_SENT_SEND_REMINDER', (id: string) => ({ id })),
+  changeDueDate: call('FORMS_SENT_CHANGE_DUE_DATE', (id: string, deadlineIso: string) => ({ id, deadlineIso })),
+  revoke: call('FORMS_SENT_REVOKE', (id: string) => ({ id })),
+  send: call('FORMS_SENT_SEND', asGiven<FormsToSend>),
+  resend: call('FORMS_SENT_RESEND', (id: string) => ({ id })),
+  reactivate: call('FORMS_SENT_REACTIVATE', (id: string, dueDate: string) => ({ id, dueDate })),
+  editRecipient: call('FORMS_SENT_EDIT_RECIPIENT', (id: string, client: Recipient) => ({ id, ...client })),
+}
+
+export const formsPackets = {
+  list: call('FORMS_PACKETS_LIST'),
+  forms: call('FORMS_PACKETS_FORMS'),
+  create: call('FORMS_PACKETS_CREATE', asGiven<{ name: string; description: string | null }>),
+  save: call('FORMS_PACKETS_SAVE', (bundleId: string, patch: PacketPatch) => ({ bundleId, patch })),
+  remove: call('FORMS_PACKETS_REMOVE', (bundleId: string) => ({ bundleId })).gives<void>(),
+}

@@ -1,0 +1,74 @@
+// Every way from a screen to the main process. A feature's file exports its areas; here it has two lines.
+
+import * as account from './account.ts'
+import * as automations from './automations.ts'
+import * as calls from './calls.ts'
+import * as contacts from './contacts.ts'
+import * as core from './core.ts'
+import { channelOf, type BridgeOf, type CallName, type PushName } from './define.ts'
+import * as email from './email.ts'
+import * as fax from './fax.ts'
+import * as forms from './forms.ts'
+import * as formTemplates from './formTemplates.ts'
+import * as frame from './frame.ts'
+import * as keys from './keys.ts'
+import * as lines from './lines.ts'
+import * as messages from './messages.ts'
+import * as newsletters from './newsletters.ts'
+import * as payments from './payments.ts'
+import * as porting from './porting.ts'
+import * as practice from './practice.ts'
+import * as receptionist from './receptionist.ts'
+import * as schedule from './schedule.ts'
+import * as signIn from './signIn.ts'
+import * as teamChat from './teamChat.ts'
+import * as today from './today.ts'
+
+export const areas = {
+  ...account,
+  ...automations,
+  ...calls,
+  ...contacts,
+  ...core,
+  ...email,
+  ...fax,
+  ...forms,
+  ...formTemplates,
+  ...frame,
+  ...keys,
+  ...lines,
+  ...messages,
+  ...newsletters,
+  ...payments,
+  ...porting,
+  ...practice,
+  ...receptionist,
+  ...schedule,
+  ...signIn,
+  ...teamChat,
+  ...today,
+}
+
+export type Areas = typeof areas
+
+/** `window.kivo` */
+export type KivoBridge = BridgeOf<Areas>
+
+interface Declared {
+  kind: 'call' | 'push' | 'send'
+  name: string
+  safeBecause?: string
+}
+
+const isDeclared = (entry: object): entry is Declared => 'kind' in entry
+const declaredIn = (area: object): Declared[] =>
+  Object.values(area).flatMap((entry: object) => (isDeclared(entry) ? [entry] : declaredIn(entry)))
+
+export const declared = declaredIn(areas)
+
+type Constant = Exclude<CallName<Areas> | PushName<Areas>, Lowercase<string>>
+
+/** The channel of each constant. What is named in small letters is a channel itself and isn't listed. */
+export const IPC = Object.fromEntries(
+  declared.filter(({ name }) => name !== name.toLowerCase()).map(({ name }) => [name, channelOf(name)]),
+) as Readonly<Record<Constant, string>>

@@ -1,0 +1,205 @@
+import type { CancelWho } from '#shared/cancelWho.ts'
+import type { MailingAddress } from '#shared/mailingAddress.ts'
+
+import { asGiven, call, payloadOnly, push } from './define.ts'
+
+export type LineOwner = { kind: 'person'; person_user_id: string } | { kind: 'shared' }
+
+export interface EmergencyAddressInput {
+  street_address: string
+  extended_address: string
+  locality: string
+  administrative_area: string
+  postal_code: string
+}
+
+interface NewLineOptions {
+  assignedMembers?: unknown
+  addSelf?: boolean
+  emergencyAddressId?: string | null
+  emergencyLineId?: string | null
+  forwardedFrom?: string | null
+}
+
+export const signal = {
+  onEnvelope: push('SIGNAL_ENVELOPE', payloadOnly<unknown>),
+}
+
+export const lines = {
+  list: call('LINES_LIST').gives<unknown>('lines ring while locked'),
+  get: call('LINES_GET', (lineId: string) => ({ lineId })),
+  getSettings: call('LINES_GET_SETTINGS', (lineId: string) => ({ lineId })),
+  refresh: call('LINES_REFRESH').gives<unknown>('lines ring while locked'),
+  update: call('LINES_UPDATE', (lineId: string, patch: unknown) => ({ lineId, patch })),
+  listMembers: call('LINES_LIST_MEMBERS', (lineId: string) => ({ lineId })),
+  callFrom: call('LINES_CALL_FROM', (options?: { emergency?: boolean }) => options).gives<unknown>(
+    '911 and 988 can be called while locked',
+  ),
+  addMember: call('LINES_ADD_MEMBER', (lineId: string, userId: string, role?: string) => ({ lineId, userId, role })),
+  removeMember: call('LINES_REMOVE_MEMBER', (lineId: string, userId: string) => ({ lineId, userId })),
+  inviteToPractice: call('PRACTICE_INVITE_MEMBER', (email: string, role: string, lineIds?: string[]) => ({
+    email,
+    role,
+    lineIds,
+  })),
+  listInvites: call('USERS_LIST_INVITES'),
+  revokeInvite: call('USERS_REVOKE_INVITE', (inviteId: string) => ({ inviteId })),
+  searchAvailable: call('LINES_SEARCH_AVAILABLE', asGiven<unknown>),
+  provision: call('LINES_PROVISION', (phoneNumber: string, displayName: string, options?: NewLineOptions) => ({
+    phoneNumber,
+    displayName,
+    ...options,
+  })),
+  deactivate: call('LINES_DEACTIVATE', (lineId: string) => ({ lineId })),
+
+  getForwarding: call('LINES_GET_FORWARDING', (lineId: string) => ({ lineId })),
+  updateForwarding: call('LINES_UPDATE_FORWARDING', (lineId: string, rule: unknown) => ({ lineId, rule })),
+  getAutoReply: call('LINES_GET_AUTO_REPLY', (lineId: string) => ({ lineId })),
+  updateAutoReply: call('LINES_UPDATE_AUTO_REPLY', (lineId: string, rules: unknown) => ({ lineId, rules })),
+  getAiAssistant: call('LINES_GET_AI_ASSISTANT', (lineId: string) => ({ lineId })),
+  updateAiAssistant: call('LINES_UPDATE_AI_ASSISTANT', (lineId: string, config: unknown) => ({ lineId, config })),
+  getCrisis: call('LINES_GET_CRISIS', (lineId: string) => ({ lineId })),
+  updateCrisis: call('LINES_UPDATE_CRISIS', (lineId: string, config: unknown) => ({ lineId, config })),
+  startCrisisTest: call('LINES_START_CRISIS_TEST', (lineId: string) => ({ lineId })),
+  getCrisisTest: call('LINES_GET_CRISIS_TEST', (lineId: string, testId: string) => ({ lineId, testId })),
+  getCalendarConfig: call('LINES_GET_CALENDAR', (lineId: string) => ({ lineId })),
+  updateCalendarConfig: call('LINES_UPDATE_CALENDAR', (lineId: string, config: unknown) => ({ lineId, config })),
+  calendarConnectUrl: call('LINES_CALENDAR_CONNECT_URL', (lineId: string, provider: string) => ({ lineId, provider })),
+  enableScheduling: call('LINES_ENABLE_SCHEDULING', (lineId: string) => ({ lineId })),
+  getScheduling: call('LINES_GET_SCHEDULING', (lineId: string) => ({ lineId })),
+  updateScheduling: call('LINES_UPDATE_SCHEDULING', (lineId: string, config: unknown) => ({ lineId, config })),
+  getSchedulingAppointments: call(
+    'LINES_GET_SCHEDULING_APPOINTMENTS',
+    (lineId: string, options?: { from?: string; to?: string }) => ({ lineId, ...options }),
+  ),
+  listSendableLinks: call('LINES_LIST_SENDABLE_LINKS'),
+  previewScheduling: call('LINES_PREVIEW_SCHEDULING', (lineId: string, draft: unknown) => ({ lineId, draft })),
+  cancelAppointment: call('LINES_CANCEL_APPOINTMENT', (appointmentId: string, who?: CancelWho) => ({
+    appointmentId,
+    who,
+  })),
+  getMissedCallText: call('LINES_GET_MISSED_CALL_TEXT', (lineId: string) => ({ lineId })),
+  updateMissedCallText: call('LINES_UPDATE_MISSED_CALL_TEXT', (lineId: string, config: unknown) => ({
+    lineId,
+    config,
+  })),
+
+  setLineStatus: call('LINES_SET_STATUS', (lineId: string, status: string) => ({ lineId, status })),
+  repairNumber: call('LINES_REPAIR', (lineId: string) => ({ lineId })),
+  submit10dlc: call('LINES_SUBMIT_10DLC', (lineId: string, campaignContent: unknown, acceptFeeCents?: number) => ({
+    lineId,
+    campaignContent,
+    acceptFeeCents,
+  })),
+  getTextingFee: call('LINES_TEXTING_FEE', (lineId: string) => ({ lineId })),
+  get10dlcOptInPreview: call('LINES_10DLC_OPTIN_PREVIEW', (lineId: string) => ({ lineId })),
+  getTollFreeVerification: call('LINES_GET_TOLL_FREE_VERIFICATION', (lineId: string, refresh?: boolean) => ({
+    lineId,
+    refresh,
+  })),
+  submitTollFreeVerification: call(
+    'LINES_SUBMIT_TOLL_FREE_VERIFICATION',
+    (lineId: string, content: unknown, acceptFeeCents?: number) => ({ lineId, content, acceptFeeCents }),
+  ),
+  checkTollFreeVerification: call('LINES_CHECK_TOLL_FREE_VERIFICATION', (lineId: string, content: unknown) => ({
+    lineId,
+    content,
+  })),
+  publishOptInPage: call(
+    'LINES_PUBLISH_OPT_IN_PAGE',
+    (lineId: string, optInMethods: unknown, privacyPolicyUrl?: string | null) => ({
+      lineId,
+      optInMethods,
+      privacyPolicyUrl,
+    }),
+  ),
+  uploadConsentForm: call('LINES_UPLOAD_CONSENT_FORM', (lineId: string, file: unknown) => ({ lineId, file })),
+  deleteConsentForm: call('LINES_DELETE_CONSENT_FORM', (lineId: string) => ({ lineId })),
+  refresh10dlc: call('LINES_REFRESH_10DLC', (lineId: string, force?: boolean) => ({ lineId, force })),
+  getBusinessInfo: call('LINES_GET_BUSINESS_INFO'),
+  saveBusinessInfo: call('LINES_SAVE_BUSINESS_INFO', asGiven<unknown>),
+  getMailingAddress: call('LINES_GET_MAILING_ADDRESS'),
+  saveMailingAddress: call('LINES_SAVE_MAILING_ADDRESS', asGiven<MailingAddress>),
+  removeMailingAddress: call('LINES_REMOVE_MAILING_ADDRESS'),
+
+  getCallRecording: call('LINES_GET_CALL_RECORDING', (lineId: string) => ({ lineId })),
+  updateCallRecording: call('LINES_UPDATE_CALL_RECORDING', (lineId: string, config: unknown) => ({ lineId, config })),
+  sendReminder: call('LINES_SEND_REMINDER', (lineId: string, to: string, template: string, variables?: unknown) => ({
+    lineId,
+    to,
+    template,
+    variables,
+  })),
+  ttsPreview: call('LINES_TTS_PREVIEW', (voice: string, text?: string) => ({ voice, text })),
+  getAiLearning: call('LINES_GET_AI_LEARNING', (lineId: string) => ({ lineId })),
+  submitAiFeedback: call('LINES_SUBMIT_AI_FEEDBACK', (lineId: string, feedback: unknown) => ({ lineId, feedback })),
+  addAiFaq: call('LINES_ADD_AI_FAQ', (lineId: string, question: string, answer: string, category?: string) => ({
+    lineId,
+    question,
+    answer,
+    category,
+  })),
+  removeAiFaq: call('LINES_REMOVE_AI_FAQ', (lineId: string, faqId: string) => ({ lineId, faqId })),
+  getChatWidget: call('CHATBOT_GET_CONFIG', (_lineId: string) => undefined),
+  updateChatWidget: call('CHATBOT_UPDATE_CONFIG', (_lineId: string, config: unknown) => ({ config })),
+  sendBroadcast: call(
+    'LINES_SEND_BROADCAST',
+    (lineId: string, recipients: string[], body: string, sendAt?: string) => ({ lineId, recipients, body, sendAt }),
+  ),
+  checkRecipients: call('LINES_CHECK_RECIPIENTS', (lineId: string, recipients: string[]) => ({ lineId, recipients })),
+  unbridged: {
+    getEhrConfig: call('LINES_GET_EHR_CONFIG', (lineId: string) => ({ lineId })),
+    updateEhrConfig: call('LINES_UPDATE_EHR_CONFIG', (lineId: string, config: unknown) => ({ lineId, config })),
+    sendFax: call('LINES_SEND_FAX', (lineId: string, to: string, mediaUrl: string, quality?: string) => ({
+      lineId,
+      to,
+      mediaUrl,
+      quality,
+    })),
+  },
+}
+
+export const lineControls = {
+  all: call('LINECTL_ALL').gives<unknown>('911 needs each line’s address'),
+  hours: call('LINECTL_HOURS'),
+  setHours: call('LINECTL_SET_HOURS', (hours: unknown) => ({ hours })),
+  close: call('LINECTL_CLOSE', (lineId: string, body: unknown) => ({ lineId, body })),
+  reopen: call('LINECTL_REOPEN', (lineId: string) => ({ lineId })),
+  setOwner: call('LINECTL_SET_OWNER', (lineId: string, owner: LineOwner) => ({ lineId, owner })),
+  setCallerIdName: call('LINECTL_SET_CALLER_ID_NAME', (lineId: string, name: string | null) => ({ lineId, name })),
+  ringing: call('LINECTL_RINGING', (lineId: string) => ({ lineId })),
+  setDeviceRings: call('LINECTL_SET_DEVICE_RINGS', (lineId: string, deviceId: string, rings: boolean) => ({
+    lineId,
+    deviceId,
+    rings,
+  })),
+  myCalls: call('LINECTL_MY_CALLS'),
+  pause: call('LINECTL_PAUSE', (hours?: number) => ({ hours })),
+  resume: call('LINECTL_RESUME'),
+  setPauseHours: call('LINECTL_PAUSE_HOURS', (hours: number) => ({ hours })),
+  emergencyAddresses: call('LINECTL_E911_LIST').gives<unknown>('911 needs the address'),
+  addEmergencyAddress: call('LINECTL_E911_ADD', (address: EmergencyAddressInput, makeDefault?: boolean) => ({
+    address,
+    makeDefault,
+  })),
+  setLineEmergency: call('LINECTL_E911_SET_LINE', (lineId: string, addressId: string | null) => ({
+    lineId,
+    addressId,
+  })),
+  acknowledgeE911: call('LINECTL_E911_ACK', (advisoryVersion: string) => ({ advisoryVersion })),
+  setForwardedFrom: call('LINECTL_FWD_SET', (lineId: string, number: string | null) => ({ lineId, number })),
+  startForwardingCheck: call('LINECTL_FWD_CHECK', (lineId: string) => ({ lineId })),
+  forwardingCheck: call('LINECTL_FWD_CHECK_GET', (lineId: string, checkId: string) => ({ lineId, checkId })),
+  practiceIdentity: call('LINECTL_IDENTITY'),
+  onboardingState: call('ONBOARDING_STATE'),
+}
+
+export const lineSync = {
+  sync: call('LINE_SYNC', (lineId: string) => ({ lineId })),
+  syncAll: call('LINE_SYNC_ALL').gives<void>(),
+}
+
+export const users = {
+  list: call('USERS_LIST'),
+  resetMfa: call('USERS_RESET_MFA', (userId: string) => ({ userId })),
+}

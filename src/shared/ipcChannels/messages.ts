@@ -1,0 +1,132 @@
+import type { BulkTextAudience, BulkTextOptions } from '#shared/bulkTexts.ts'
+
+import { asGiven, call } from './define.ts'
+
+type BulkTextRefusal = { ok: false; error: string; code?: string; next_allowed_at?: string }
+type BulkTextAnswer = { ok: true; bulk_text: unknown } | BulkTextRefusal
+
+export const conversations = {
+  listAll: call('CONVERSATIONS_LIST_ALL'),
+  get: call('CONVERSATIONS_GET', (conversationId: string) => ({ conversationId })),
+  markRead: call('CONVERSATIONS_MARK_READ', (conversationId: string) => ({ conversationId })),
+  previews: call('CONVERSATIONS_PREVIEWS'),
+  unbridged: {
+    list: call('CONVERSATIONS_LIST', (lineId: string) => ({ lineId })),
+    unreadTotal: call('CONVERSATIONS_UNREAD_TOTAL'),
+    unreadOfLine: call('CONVERSATIONS_UNREAD_LINE', (lineId: string) => ({ lineId })),
+  },
+}
+
+export const messages = {
+  listDecrypted: call(
+    'MESSAGES_LIST_DECRYPTED',
+    (conversationId: string, options?: { limit?: number; offset?: number }) => ({ conversationId, ...options }),
+  ),
+  send: call(
+    'MESSAGES_SEND',
+    (lineId: string, toPhone: string, body: string, mediaUrls?: string[], sendAt?: string) => ({
+      lineId,
+      toPhone,
+      body,
+      mediaUrls,
+      sendAt,
+    }),
+  ),
+  cancelScheduled: call('MESSAGES_CANCEL_SCHEDULED', asGiven<string>),
+  uploadMedia: call('MESSAGES_UPLOAD_MEDIA', (lineId: string, data_b64: string, mime: string, filename: string) => ({
+    lineId,
+    data_b64,
+    mime,
+    filename,
+  })),
+  saveAttachment: call('MESSAGES_SAVE_ATTACHMENT', (data_b64: string, mime: string, filename: string) => ({
+    data_b64,
+    mime,
+    filename,
+  })),
+  openAttachment: call('MESSAGES_OPEN_ATTACHMENT', (data_b64: string, mime: string, filename: string) => ({
+    data_b64,
+    mime,
+    filename,
+  })),
+  retryFailed: call('MESSAGES_RETRY_FAILED'),
+  optOutHints: call('MESSAGES_OPT_OUT_HINTS'),
+  markOptOutHandled: call('MESSAGES_OPT_OUT_HANDLED', (conversationId: string, handled?: boolean) => ({
+    conversationId,
+    handled: handled !== false,
+  })),
+  cancelScheduledMany: call('MESSAGES_CANCEL_SCHEDULED_MANY', (lineId: string, telnyxIds: string[]) => ({
+    lineId,
+    telnyxIds,
+  })),
+  unbridged: {
+    list: call('MESSAGES_LIST', (conversationId: string, options?: { limit?: number; offset?: number }) => ({
+      conversationId,
+      ...options,
+    })),
+  },
+}
+
+export const secureChat = {
+  createSession: call('SECURE_CHAT_CREATE_SESSION', (lineId: string, patientPhone: string, patientEmail?: string) => ({
+    lineId,
+    patientPhone,
+    patientEmail,
+  })),
+  listSessions: call('SECURE_CHAT_LIST_SESSIONS', (lineId: string) => ({ lineId })),
+  closeSession: call('SECURE_CHAT_CLOSE_SESSION', (sessionId: string) => ({ sessionId })),
+  sendMessage: call('SECURE_CHAT_SEND_MESSAGE', (sessionId: string, body: string) => ({ sessionId, body })),
+  listMessages: call('SECURE_CHAT_LIST_MESSAGES', (sessionId: string, cursor?: string) => ({ sessionId, cursor })),
+  markRead: call('SECURE_CHAT_MARK_READ', (sessionId: string) => ({ sessionId })).gives<number>(),
+  sendInviteSms: call('SECURE_CHAT_SEND_INVITE_SMS', (lineId: string, patientPhone: string, inviteUrl: string) => ({
+    lineId,
+    patientPhone,
+    inviteUrl,
+  })),
+  getImage: call('SECURE_CHAT_GET_IMAGE', (sessionId: string, messageId: string) => ({ sessionId, messageId })),
+  saveImage: call('SECURE_CHAT_SAVE_IMAGE', (sessionId: string, messageId: string, password: string) => ({
+    sessionId,
+    messageId,
+    password,
+  })),
+  queueImage: call('SECURE_CHAT_QUEUE_IMAGE', (sessionId: string, image: unknown, caption?: string) => ({
+    sessionId,
+    image,
+    caption,
+  })),
+  sendQueuedImage: call('SECURE_CHAT_SEND_QUEUED_IMAGE', (sessionId: string, messageId: string) => ({
+    sessionId,
+    messageId,
+  })),
+}
+
+export const bulkTexts = {
+  list: call('BULK_TEXTS_LIST').gives<{ available: boolean; items?: unknown[] }>(),
+  preview: call(
+    'BULK_TEXTS_PREVIEW',
+    (lineId: string, audience: BulkTextAudience, body?: string, opts?: BulkTextOptions) => ({
+      lineId,
+      audience,
+      ...(body && { body }),
+      ...(opts && { opts }),
+    }),
+  ),
+  create: call(
+    'BULK_TEXTS_CREATE',
+    (lineId: string, audience: BulkTextAudience, body: string, sendAt?: string | null, opts?: BulkTextOptions) => ({
+      lineId,
+      audience,
+      body,
+      ...(sendAt && { sendAt }),
+      ...(opts && { opts }),
+    }),
+  ),
+  get: call('BULK_TEXTS_GET', (id: string) => ({ id })).gives<BulkTextAnswer>(),
+  cancel: call('BULK_TEXTS_CANCEL', (id: string) => ({ id })).gives<BulkTextAnswer>(),
+  resume: call('BULK_TEXTS_RESUME', (id: string) => ({ id })).gives<BulkTextAnswer>(),
+}
+
+export const links = {
+  preview: call('LINKS_PREVIEW', (url: string) => ({ url })),
+  open: call('LINKS_OPEN', (url: string) => ({ url })),
+}

@@ -1,0 +1,44 @@
+import type { PictureFile } from '#shared/pictureFile.ts'
+
+import { asGiven, call } from './define.ts'
+
+export type TeamRole = 'admin' | 'clinician' | 'scheduler'
+
+export const practice = {
+  setTimezone: call('PRACTICE_SET_TIMEZONE', (timezone: string) => ({ timezone })),
+  setSlug: call('PRACTICE_SET_SLUG', (slug: string) => ({ slug })),
+  uploadLogo: call('PRACTICE_LOGO_UPLOAD', asGiven<PictureFile>),
+  removeLogo: call('PRACTICE_LOGO_REMOVE'),
+}
+
+export const team = {
+  members: call('TEAM_MEMBERS'),
+  invites: call('TEAM_INVITES'),
+  invite: call('TEAM_INVITE', (email: string, role: TeamRole, lineIds: string[]) => ({ email, role, lineIds })),
+  resendInvite: call('TEAM_RESEND_INVITE', (inviteId: string) => ({ inviteId })),
+  cancelInvite: call('TEAM_CANCEL_INVITE', (inviteId: string) => ({ inviteId })),
+  setRole: call('TEAM_SET_ROLE', (userId: string, role: TeamRole) => ({ userId, role })),
+  remove: call('TEAM_REMOVE', (userId: string) => ({ userId })),
+  removeMember: call('TEAM_REMOVE_MEMBER', (userId: string, options?: { completeWithoutHandover?: boolean }) => ({
+    userId,
+    completeWithoutHandover: options?.completeWithoutHandover === true,
+  })),
+  personalAddresses: call('TEAM_PERSONAL_ADDRESSES', (userId: string) => ({ userId })),
+  nameSuccessors: call(
+    'TEAM_NAME_SUCCESSORS',
+    (userId: string, assignments: { sender_id: string; successor_sub: string }[]) => ({ userId, assignments }),
+  ),
+  resetTwoStep: call('TEAM_RESET_TWO_STEP', (userId: string) => ({ userId })),
+  sendPasswordReset: call('TEAM_SEND_PASSWORD_RESET', (userId: string) => ({ userId })),
+  memberDevices: call('TEAM_MEMBER_DEVICES', (userId: string) => ({ userId })),
+  removeMemberDevice: call('TEAM_REMOVE_MEMBER_DEVICE', (userId: string, deviceId: string) => ({ userId, deviceId })),
+}
+
+export const quickReplies = {
+  list: call('QUICK_REPLIES_LIST'),
+  create: call('QUICK_REPLIES_CREATE', (label: string, body: string) => ({ label, body })),
+  update: call('QUICK_REPLIES_UPDATE', (id: string, label: string, body: string) => ({ id, label, body })),
+  remove: call('QUICK_REPLIES_REMOVE', (id: string) => ({ id })),
+  reorder: call('QUICK_REPLIES_REORDER', (ids: string[]) => ({ ids })),
+  state: call('QUICK_REPLIES_STATE'),
+}

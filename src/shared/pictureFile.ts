@@ -1,0 +1,5 @@
+/** A picture on its way from a screen, which read it from a file. */
+export interface PictureFile {
+  mime: string
+  dataB64: string
+}
