@@ -1,0 +1,37 @@
+/** Standard base64 with padding, as every key is written. Never for a private key: a text can't be wiped. */
+export function toB64(bytes: Uint8Array): string {
+  return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64')
+}
+
+/** Reads either alphabet, padded or not, with white space around it. */
+export function fromB64(text: string): Buffer {
+  const body = text.trim().replaceAll('-', '+').replaceAll('_', '/').replace(/=+$/, '')
+  if (/[^A-Za-z0-9+/]/.test(body) || body.length % 4 === 1) throw new Error('invalid_base64')
+  return Buffer.from(body, 'base64')
+}
+
+/** The same for short values that others sent, such as keys; null instead of an error. */
+export function fromB64Loose(text: unknown): Buffer | null {
+  if (typeof text !== 'string' || text === '' || text.length > 400 || /\s/.test(text)) return null
+  try {
+    return fromB64(text)
+  } catch {
+    return null
+  }
+}
+
+/** Only the one text that we would write for these bytes ourselves. */
+export function decodeStrict(text: unknown, length: number): Buffer | null {
+  const bytes = fromB64Loose(text)
+  return bytes?.length === length && toB64(bytes) === text ? bytes : null
+}
+
+export function normaliseKeyB64(text: unknown, length = 32): string | null {
+  const bytes = fromB64Loose(text)
+  return bytes?.length === length ? toB64(bytes) : null
+}
+
+export function sameKey(one: unknown, other: unknown): boolean {
+  const key = normaliseKeyB64(one)
+  return key !== null && key === normaliseKeyB64(other)
+}

@@ -1,0 +1,104 @@
+import { createCipheriv, createDecipheriv, createHash, pbkdf2, randomBytes } from 'node:crypto'
+import { promisify } from 'node:util'
+
+import { fromB64, toB64 } from './base64.ts'
+import { secretFromB64, secretToB64, zero } from './secretBytes.ts'
+
+/** A private key's base64 text under a password key; both members are standard base64. */
+export interface WrappedPrivateKey {
+  nonce: string
+  ciphertext: string
+}
+
+/** Wraps and unwraps. The key itself can't be read back, only forgotten, after which it does neither. */
+export interface PasswordKey {
+  encrypt: (plaintext: Uint8Array) => WrappedPrivateKey
+  decrypt: (wrapped: WrappedPrivateKey) => Buffer
+  forget: () => void
+}
+
+const TAG_BYTES = 16
+
+/** Takes the bytes over and zeroes them when it is forgotten. */
+function aesKey(key: Buffer): PasswordKey {
+  let forgotten = false
+  const usable = () => {
+    if (forgotten) throw new Error('password_key_forgotten')
+    return key
+  }
+  return {
+    encrypt: (plaintext) => {
+      const nonce = randomBytes(12)
+      const cipher = createCipheriv('aes-256-gcm', usable(), nonce)
+      const ciphertext = Buffer.concat([cipher.update(plaintext), cipher.final(), cipher.getAuthTag()])
+      return { nonce: toB64(nonce), ciphertext: toB64(ciphertext) }
+    },
+    decrypt: ({ nonce, ciphertext }) => {
+      const sealed = fromB64(ciphertext)
+      if (sealed.length < TAG_BYTES) throw new Error('wrapped_key_too_short')
+      const decipher = createDecipheriv('aes-256-gcm', usable(), fromB64(nonce), { authTagLength: TAG_BYTES })
+      decipher.setAuthTag(sealed.subarray(-TAG_BYTES))
+      const plaintext = decipher.update(sealed.subarray(0, -TAG_BYTES))
+      try {
+        decipher.final()
+        return plaintext
+      } catch {
+        zero(plaintext)
+        throw new Error('wrapped_by_another_key')
+      }
+    },
+    forget: () => {
+      forgotten = true
+      zero(key)
+    },
+  }
+}
+
+export const generateSalt = (): Buffer => randomBytes(16)
+
+export async function deriveLineKey(password: string, salt: Uint8Array): Promise<PasswordKey> {
+  return aesKey(await promisify(pbkdf2)(password, salt, 600_000, 32, 'sha256'))
+}
+
+/** What is wrapped is the key's base64 text, not its bytes. */
+export function encryptField(privateKey: Uint8Array, key: PasswordKey): WrappedPrivateKey {
+  const text = secretToB64(privateKey)
+  try {
+    return key.encrypt(text)
+  } finally {
+    zero(text)
+  }
+}
+
+/** The private key's bytes, which the caller zeroes. Fails when another key wrapped it or the record was changed. */
+export function decryptField(wrapped: WrappedPrivateKey, key: PasswordKey): Buffer {
+  const text = key.decrypt(wrapped)
+  try {
+    const privateKey = secretFromB64(text)
+    if (!privateKey) throw new Error('wrapped_key_not_base64')
+    return privateKey
+  } finally {
+    zero(text)
+  }
+}
+
+/** What the sign-in broker hands over so that the first unlock needs no second password prompt. */
+export interface DeviceTransfer extends WrappedPrivateKey {
+  salt: string
+}
+
+export function decryptFromDeviceTransfer(
+  { nonce, ciphertext, salt }: DeviceTransfer,
+  deviceCode: string,
+): { password: string; salt: Buffer } {
+  const key = aesKey(createHash('sha256').update(deviceCode).digest())
+  const text = key.decrypt({ nonce, ciphertext })
+  try {
+    const { password } = JSON.parse(text.toString('utf8')) as { password?: unknown }
+    if (typeof password !== 'string') throw new Error('device_transfer_without_password')
+    return { password, salt: fromB64(salt) }
+  } finally {
+    zero(text)
+    key.forget()
+  }
+}

@@ -1,0 +1,210 @@
+import type { SealedPayload } from './crypto/lineSealedBox.ts'
+import type { WrappedPrivateKey } from './crypto/lineCrypto.ts'
+
+// The key service as its clients rely on it. It sees public keys, and private keys only wrapped or sealed.
+//
+// What it does without being told: a password change takes effect whole or not at all, and is refused with
+// KEYS_CHANGED when a copy is neither re-wrapped nor listed as unreadable; an approved practice key also comes as a
+// practice-key update; a device is "pending" or not "linked" while it lacks the current version; a device that an
+// administrator unlinked gets neither copies nor updates; a refreshed backup keeps the parts that weren't sent.
+
+export interface KeyCopy extends WrappedPrivateKey {
+  key_version: number
+  public_key_b64: string
+}
+
+export interface LineKeyCopy extends KeyCopy {
+  line_id: string
+}
+
+/** A public key with its private half under the maker's password. */
+export interface NewKey {
+  public_key_b64: string
+  wrapped_private_key: WrappedPrivateKey
+}
+
+export interface ApproverDevice {
+  device_id: string
+  device_name: string | null
+  platform: string | null
+  last_seen_at: string | null
+}
+
+/** How this computer stands with the keys of the person's lines. */
+export interface LinkStanding {
+  standing?: string
+  no_approver?: boolean
+  needs_approval?: { line_ids: string[]; practice: boolean }
+  /** Lines that an administrator took from this computer. */
+  unlinked_line_ids?: string[]
+  approvers?: ApproverDevice[]
+  recovery_required?: boolean
+  member_can_approve?: boolean
+}
+
+export interface TargetDevice {
+  device_id: string
+  sub: string
+  public_key_b64: string
+}
+
+export interface KeyUpdate extends SealedPayload {
+  device_id: string
+  sub: string
+}
+
+export interface SealedScopeKey extends SealedPayload {
+  scope_type: string
+  scope_id: string
+}
+
+export interface LinkRequest {
+  request_id: string
+  status: string
+  app_id: string
+  scope_type: string
+  device_id: string
+  device_public_key_b64: string
+  device_signing_public_key_b64: string | null
+  requester_sub: string
+  verification_code: string
+  code_expires_at: string
+}
+
+export interface PracticeKeyRecord {
+  public_key_b64: string
+  key_version: number
+  rotation_required: boolean
+  rotation_reason: string | null
+  created_at: string
+}
+
+export interface KeyBackupPart {
+  scope_type: string
+  scope_id: string
+  key_versions: number[]
+  sealed_b64: string
+}
+
+export interface KeyBackupKdf {
+  alg: string
+  opslimit: number
+  memlimit: number
+  salt_b64: string
+}
+
+/** Turns the backup on under a code of which the service learns only the hash. */
+export interface KeyBackupRecord {
+  code_hash: string
+  kdf: KeyBackupKdf
+  backup_public_key_b64: string
+  parts: KeyBackupPart[]
+}
+
+/** What a recovery code opens. */
+export type ServedKeyBackup = Omit<KeyBackupRecord, 'code_hash'>
+
+export interface PasswordChangeBody {
+  current_password: string
+  new_password: string
+  old_salt?: string
+  new_salt?: string
+  line_keys?: LineKeyCopy[]
+  practice_keys?: KeyCopy[]
+  inbox_keys?: KeyCopy[]
+  unreadable?: {
+    line_keys: { line_id: string; key_version: number }[]
+    practice_keys: { key_version: number }[]
+    inbox_keys: { key_version: number }[]
+  }
+}
+
+/** Each call's body and the answer to it. An error is {error: {code, message, details}}. */
+export interface KeyApi {
+  'GET /users/me/key-salt': { answer: { salt: string } }
+  'POST /users/me/key-salt': { body: { salt: string }; answer: { salt: string } }
+
+  'GET /users/me/line-keys': { answer: { keys: LineKeyCopy[]; link: LinkStanding } }
+  'POST /lines/:id/keypair': { body: NewKey; answer: { key_version: number; rotated: boolean } }
+  'POST /lines/:id/members/me/wrapped-key': { body: KeyCopy; answer: object }
+  'GET /lines/:id/linked-devices': { answer: { devices: TargetDevice[]; key_version: number } }
+  'GET /lines/:id/members/:sub/devices': { answer: { devices: TargetDevice[]; key_version: number } }
+  'GET /lines/:id/members/pending-devices': { answer: { devices: TargetDevice[]; key_version: number } }
+  'POST /lines/:id/key-updates': { body: { key_version: number; updates: KeyUpdate[] }; answer: { count: number } }
+  'GET /line-key-updates/me': { answer: { updates: (SealedPayload & { line_id: string })[] } }
+
+  'POST /device-links/self': {
+    body: { app_id: string; scope_type: string; device_id: string; scope_ids: string[] }
+    answer: { links: DeviceLink[] }
+  }
+  'GET /device-links': { answer: { links: DeviceLink[] } }
+  'POST /device-links/:id/revoke': { body: { reason: string }; answer: object }
+  'POST /device-links/recover': {
+    body: { device_id: string; recovery_code_verifier: string; remove_other_devices: boolean }
+    answer: { removed_devices: number; kept_devices: DeviceRow[]; standing: string }
+  }
+  'POST /link-requests': {
+    body: {
+      app_id: string
+      scope_type: string
+      device_id: string
+      device_public_key_b64: string
+      scopes_requested: string[]
+    }
+    answer: LinkRequest & { waiting_for: unknown[]; approvers: ApproverDevice[] }
+  }
+  'GET /link-requests/:id': { answer: LinkRequest & { sealed_keys: SealedScopeKey[] } }
+  'GET /link-requests/pending': { answer: { items: LinkRequest[] } }
+  'POST /link-requests/:id/approve': { body: { sealed_keys: SealedScopeKey[] }; answer: { links: DeviceLink[] } }
+  'POST /link-requests/:id/deny': { answer: object }
+  'GET /devices': { answer: { devices: DeviceRow[] } }
+
+  'GET /practice-key': {
+    answer: { key: PracticeKeyRecord | null; wrapped_private_keys: KeyCopy[]; practice_unlinked: boolean }
+  }
+  'POST /practice-key': { body: NewKey & { device_id: string }; answer: { key_version: number } }
+  'POST /practice-key/wrapped': { body: NewKey & { key_version: number }; answer: object }
+  'POST /practice-key/rotate': { body: NewKey & { expected_version: number }; answer: { key_version: number } }
+  'GET /practice-key/devices': { answer: { key_version: number; devices: (TargetDevice & { linked: boolean })[] } }
+  'POST /practice-key/key-updates': { body: { key_version: number; updates: KeyUpdate[] }; answer: { count: number } }
+  'GET /practice-key-updates/me': { answer: { updates: SealedPayload[] } }
+
+  'GET /inbox-keys/me': {
+    answer: { inbox_id: string; key_version: number; public_key_b64: string; wrapped_private_keys: KeyCopy[] }
+  }
+  'POST /inbox-keys': { body: NewKey & { device_id: string }; answer: { inbox_id: string; key_version: number } }
+  'POST /inbox-keys/wrapped': { body: NewKey & { key_version: number }; answer: object }
+  'GET /inbox-key-updates/me': { answer: { updates: SealedPayload[] } }
+
+  'POST /me/password': { body: PasswordChangeBody; answer: { ok: boolean; keys_rewrapped: boolean } }
+  'GET /me/key-backup': {
+    answer: {
+      exists: boolean
+      current: boolean
+      backup_public_key_b64?: string
+      updated_at?: string
+      parts?: Omit<KeyBackupPart, 'sealed_b64'>[]
+      kdf?: KeyBackupKdf
+    }
+  }
+  'PUT /me/key-backup': {
+    body: KeyBackupRecord | { backup_public_key_b64: string; parts: KeyBackupPart[] }
+    answer: object
+  }
+  'POST /me/key-backup/open': { body: { code_hash: string }; answer: ServedKeyBackup }
+  'GET /me/recovery-code': { answer: { exists: boolean; origin: string | null } }
+  'PUT /me/recovery-code': { body: { verifier: string }; answer: object }
+
+  'POST /devices/:id/signing-key': { body: { signing_public_key_b64: string }; answer: { created: boolean } }
+  'POST /devices/:id/approval': { body: SignedApproval; answer: object }
+  'POST /devices/:id/approval/backfill': { body: SignedApproval; answer: object }
+  'GET /practice/devices/approvals': { answer: ApprovalListing }
+  'GET /users/me/signing-root': { answer: SigningRoot }
+  'POST /users/me/signing-root': {
+    body: SigningRoot & { rewrap?: { issued_at: string; signature_b64: string } }
+    answer: object
+  }
+}
+
+export type BodyOf<Call extends keyof KeyApi> = KeyApi[Call] extends { body: infer Body } ? Body : undefined
+export type AnswerOf<Call extends keyof KeyApi> = KeyApi[Call]['answer']
