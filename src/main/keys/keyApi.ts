@@ -1,5 +1,6 @@
-import type { SealedPayload } from './crypto/lineSealedBox.ts'
 import type { WrappedPrivateKey } from './crypto/lineCrypto.ts'
+import type { SealedPayload } from './crypto/lineSealedBox.ts'
+import type { ApprovalRecord, RootAttestation } from './signing/deviceRecords.ts'
 
 // The key service as its clients rely on it. It sees public keys, and private keys only wrapped or sealed.
 //
@@ -40,6 +41,22 @@ export interface LinkStanding {
   approvers?: ApproverDevice[]
   recovery_required?: boolean
   member_can_approve?: boolean
+}
+
+/** The service's record that a device holds the keys of one scope. */
+export interface DeviceLink {
+  id: string
+  scope_type: string
+  scope_id: string
+  device_id: string
+  status: string
+}
+
+/** One of the person's computers and phones. */
+export interface DeviceRow extends ApproverDevice {
+  status: string
+  usable: boolean
+  holds_links: boolean
 }
 
 export interface TargetDevice {
@@ -117,6 +134,39 @@ export interface PasswordChangeBody {
     practice_keys: { key_version: number }[]
     inbox_keys: { key_version: number }[]
   }
+}
+
+export interface SignedApproval {
+  record: ApprovalRecord
+  signature_b64: string
+}
+
+interface SignedAttestation {
+  record: RootAttestation
+  signature_b64: string
+}
+
+export interface ListedApprovals {
+  devices: {
+    sub: string
+    device_id: string
+    state: string
+    reason?: string
+    record?: ApprovalRecord & { signature_b64: string; created_at: string }
+  }[]
+  roots: {
+    sub: string
+    version: number
+    public_key_b64: string
+    attestation?: SignedAttestation
+    previous?: { version: number; public_key_b64: string; replaced_at: string; attestation?: SignedAttestation }[]
+  }[]
+}
+
+/** A person's signing root; its private half is wrapped like every other key. */
+export interface SigningRoot {
+  public_key_b64: string
+  wrapped_private: WrappedPrivateKey
 }
 
 /** Each call's body and the answer to it. An error is {error: {code, message, details}}. */
@@ -198,7 +248,7 @@ export interface KeyApi {
   'POST /devices/:id/signing-key': { body: { signing_public_key_b64: string }; answer: { created: boolean } }
   'POST /devices/:id/approval': { body: SignedApproval; answer: object }
   'POST /devices/:id/approval/backfill': { body: SignedApproval; answer: object }
-  'GET /practice/devices/approvals': { answer: ApprovalListing }
+  'GET /practice/devices/approvals': { answer: ListedApprovals }
   'GET /users/me/signing-root': { answer: SigningRoot }
   'POST /users/me/signing-root': {
     body: SigningRoot & { rewrap?: { issued_at: string; signature_b64: string } }
@@ -208,3 +258,11 @@ export interface KeyApi {
 
 export type BodyOf<Call extends keyof KeyApi> = KeyApi[Call] extends { body: infer Body } ? Body : undefined
 export type AnswerOf<Call extends keyof KeyApi> = KeyApi[Call]['answer']
+
+export interface ApiResponse {
+  status: number
+  data: unknown
+}
+
+/** One signed-in call. It rejects only when no answer came; without a session it answers 401 and sends nothing. */
+export type KeyRequest = (path: string, options?: { method?: string; body?: unknown }) => Promise<ApiResponse>

@@ -1,5 +1,5 @@
-import { zero } from './crypto/secretBytes.ts'
 import type { WrappedPrivateKey } from './crypto/lineCrypto.ts'
+import { zero } from './crypto/secretBytes.ts'
 
 /**
  * One version of a key. The private key is a copy of its own: whoever asked for the entry zeroes it after use, and
@@ -49,7 +49,10 @@ export function isScopeKeyEntry(value: unknown): value is ScopeKeyEntry {
   const entry = (typeof value === 'object' && value !== null ? value : {}) as Record<string, unknown>
   const version = entry['key_version']
   return (
-    typeof entry['pub'] === 'string' && Buffer.isBuffer(entry['priv']) && Number.isSafeInteger(version) && Number(version) > 0
+    typeof entry['pub'] === 'string' &&
+    Buffer.isBuffer(entry['priv']) &&
+    Number.isSafeInteger(version) &&
+    Number(version) > 0
   )
 }
 
