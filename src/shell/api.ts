@@ -105,7 +105,10 @@ export interface Notice {
   actions?: string[]
 }
 
-export type NoticeEvent = { kind: 'shown' | 'clicked' | 'closed' | 'failed' } | { kind: 'action'; index: number }
+export type NoticeEvent =
+  | { kind: 'shown' | 'clicked' | 'closed' }
+  | { kind: 'action'; index: number }
+  | { kind: 'failed'; error: string }
 
 export interface Question {
   message: string
@@ -156,6 +159,7 @@ export interface DesktopShell {
   listen: (channel: string, listener: (from: Sender, ...values: unknown[]) => void) => Off
 
   noticesSupported: () => boolean
+  /** What it returns takes the notice away. */
   notify: (notice: Notice, listener: (event: NoticeEvent) => void) => Off
   setTray: (tray: { icon: string; tooltip: string; menu: MenuItem[]; click: () => void }) => void
   ask: (question: Question) => Promise<number>
@@ -168,8 +172,11 @@ export interface DesktopShell {
   readClipboard: () => Promise<string>
   writeClipboard: (text: string) => Promise<void>
   idleSeconds: () => Promise<number>
-  /** Null when the keys are taken or the desktop has no such thing. */
-  shortcut: (keys: string, pressed: () => void) => Off | null
+  /**
+   * Takes keys such as "CmdOrCtrl+Shift+A" wherever the person works. Null when they are taken or the desktop has no such
+   * thing; rejects keys that can't be read.
+   */
+  shortcut: (keys: string, pressed: () => void) => Promise<Off | null>
   openAtLogin: (set?: boolean) => Promise<boolean>
   registerSchemes: (schemes: string[]) => Promise<void>
   setBadge: (count: number) => void
