@@ -9,16 +9,15 @@ export interface Rect {
   height: number
 }
 
-/** The first window of a role is found by it; no one counts on the order of windows. */
-export type WindowRole = 'main' | 'card' | 'print'
+/** A window is found by its role. The card has no frame, stays on top and is left out of the taskbar. */
+export type WindowRole = 'main' | 'card'
 
 export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
-/** Who sent a message: the page that holds the bridge, the frame's address, and whether it is the top frame. */
+/** Who sent a message. Only a page's own scripts in its top frame can; a frame inside it reaches no channel. */
 export interface Sender {
-  page: ShellPage | null
+  page: ShellPage
   url: string
-  topFrame: boolean
 }
 
 export interface Reply {
@@ -30,12 +29,18 @@ export interface Reply {
 export interface PageOptions {
   /** The made-up host that the page lives on, such as "kivo.invalid"; each role has its own. */
   host: string
-  /** Serves every request to that host; what it answers null to fails. */
-  answer: (url: string) => Reply | null | Promise<Reply | null>
+  /** Serves every request to that host; null is "not found". Without it a real server answers: the screens' in development. */
+  answer?: (url: string) => Reply | null | Promise<Reply | null>
   /** Bundled code that builds the page's bridge, run before the page's own scripts. */
   bridge?: string
-  /** Whether the page's own scripts may run; a printed page needs none. */
-  scripts?: boolean
+  storage?: KeptStorage
+}
+
+/** A page's local storage lives in memory alone. What must outlive the browser is kept by the caller, and laid back. */
+export interface KeptStorage {
+  read: () => Record<string, string>
+  /** Null when the page has removed it. */
+  write: (key: string, value: string | null) => void
 }
 
 export interface PageEvents {
@@ -56,27 +61,14 @@ export interface ShellPage {
   load: (url: string) => Promise<void>
   send: (channel: string, ...values: unknown[]) => void
   on: <E extends keyof PageEvents>(event: E, listener: (...details: PageEvents[E]) => void) => Off
-  pdf: (options?: PdfOptions) => Promise<Uint8Array>
-  /** Opens the system's print dialog and resolves when it has closed; whether it printed can't be known. */
-  print: () => Promise<void>
   destroy: () => void
-}
-
-export interface PdfOptions {
-  landscape?: boolean
-  /** In inches. */
-  width?: number
-  height?: number
-  margins?: { top: number; right: number; bottom: number; left: number }
-  background?: boolean
 }
 
 export interface WindowOptions extends PageOptions {
   role: WindowRole
   bounds: Rect
   minSize?: { width: number; height: number }
-  /** A card has no frame, stays on top and is left out of the taskbar. */
-  card?: boolean
+  /** Left out, the window stays hidden until `show`. */
   show?: boolean
 }
 
@@ -149,6 +141,10 @@ export interface DesktopShell {
   openWindow: (options: WindowOptions) => Promise<ShellWindow>
   /** A page that no one sees, in a browser context of its own. */
   openHidden: (options: PageOptions) => Promise<ShellPage>
+  /** Draws a document without running its scripts or loading anything but what it holds. Sizes follow its `@page` rules. */
+  htmlToPdf: (html: string) => Promise<Uint8Array>
+  /** Opens the system's print dialog and resolves when it has closed; whether it printed can't be known. */
+  printHtml: (html: string) => Promise<void>
   windows: () => ShellWindow[]
   windowOf: (role: WindowRole) => ShellWindow | null
   workAreas: () => Promise<Rect[]>

@@ -1,0 +1,108 @@
+import { createPacker, piecesOf } from '#shell/messageText.ts'
+
+import type { Session } from './connection.ts'
+
+/** A message of the page; the id 0 stands for one that wants no answer. */
+export type Receive = (channel: string, values: unknown[], wantsAnswer: boolean) => unknown
+
+export interface BridgeLink {
+  push: (channel: string, values: unknown[]) => void
+}
+
+type Message = [id: number, channel: string, marked: boolean, values: unknown[]]
+
+const BINDING = '__shellPost'
+const { pack, unpack } = createPacker({
+  encode: (bytes) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64'),
+  decode: (text) => new Uint8Array(Buffer.from(text, 'base64')),
+})
+
+/**
+ * Runs in every frame before the page's own scripts. The way to this process is taken into the function and off the
+ * global object; a sub-frame gets nothing. `inspect` exists only while this script runs.
+ */
+const inPage = (bridge: string) => `(() => {
+  'use strict'
+  const shellPost = globalThis.${BINDING}
+  delete globalThis.${BINDING}
+  if (!shellPost || globalThis !== globalThis.top) return
+  const shellReceive = inspect
+  ${bridge}
+})()`
+
+/** This process's end of a page's bridge: accepts messages only from the page's own scripts in its top frame. */
+export async function linkBridge(session: Session, frameId: string, bridge: string, receive: Receive) {
+  let context: number | null = null
+  let receiver: string | null = null
+  let incoming = ''
+  let outgoing: string[] = []
+  let answerLast = false
+
+  session.on('Runtime.executionContextCreated', ({ context: { id, auxData } }) => {
+    if (!auxData?.isDefault || auxData.frameId !== frameId) return
+    context = id
+    incoming = ''
+  })
+  session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
+    if (executionContextId === context) context = receiver = null
+  })
+  session.on('Runtime.executionContextsCleared', () => {
+    context = receiver = null
+  })
+  session.on('Runtime.inspectRequested', ({ object, executionContextId }) => {
+    if (executionContextId === context) receiver = object.objectId ?? null
+  })
+  session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+    if (name !== BINDING || executionContextId !== context) return
+    incoming += payload.slice(1)
+    if (payload.startsWith('+')) return
+    const messages = JSON.parse(incoming) as Message[]
+    incoming = ''
+    for (const message of messages) void answer(message, context)
+  })
+
+  async function answer([id, channel, marked, packed]: Message, from: number) {
+    const values = unpack({ marked, value: packed }) as unknown[]
+    try {
+      const result = pack(await receive(channel, values, id !== 0))
+      if (id !== 0 && context === from) post([id, result.marked, result.value], true)
+    } catch (error) {
+      const text = `Error invoking remote method '${channel}': ${String(error)}`
+      if (id !== 0 && context === from) post([id, false, null, text], true)
+    }
+  }
+
+  // All that one step brings forth travels together. Only what follows an answer waits for a message of its own: the
+  // page must have taken the answer in before it hears of what came after.
+  function post(entry: unknown[], isAnswer: boolean) {
+    if (answerLast && !isAnswer) flush()
+    if (outgoing.length === 0) process.nextTick(flush)
+    outgoing.push(JSON.stringify(entry))
+    answerLast = isAnswer
+  }
+
+  function flush() {
+    if (outgoing.length === 0) return
+    const pieces = piecesOf(`[${outgoing.join()}]`)
+    outgoing = []
+    answerLast = false
+    if (!receiver) return
+    for (const [at, piece] of pieces.entries()) {
+      session.tell('Runtime.callFunctionOn', {
+        objectId: receiver,
+        functionDeclaration: 'function (text, more) { this(more, text) }',
+        arguments: [{ value: piece }, ...(at < pieces.length - 1 ? [{ value: true }] : [])],
+      })
+    }
+  }
+
+  await session.send('Runtime.addBinding', { name: BINDING })
+  await session.send('Page.addScriptToEvaluateOnNewDocument', { source: inPage(bridge), includeCommandLineAPI: true })
+
+  return {
+    push: (channel: string, values: unknown[]) => {
+      const { marked, value } = pack([channel, ...values])
+      post([0, marked, value], false)
+    },
+  }
+}

@@ -1,0 +1,111 @@
+import type { Readable, Writable } from 'node:stream'
+
+import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js'
+
+import type { Off } from '#shell/api.ts'
+
+type Commands = ProtocolMapping.Commands
+type Events = ProtocolMapping.Events
+
+/** Speaks to the browser as a whole, or to one page of it. */
+export interface Session {
+  send: <M extends keyof Commands>(
+    method: M,
+    ...params: Commands[M]['paramsType']
+  ) => Promise<Commands[M]['returnType']>
+  /** For what needs no answer, to a page that may be gone by now. */
+  tell: <M extends keyof Commands>(method: M, ...params: Commands[M]['paramsType']) => void
+  on: <E extends keyof Events>(event: E, listener: (details: Events[E][0]) => void) => Off
+}
+
+export interface Connection extends Session {
+  attach: (targetId: string) => Promise<Session>
+  /** Resolves when the browser has closed its end. */
+  gone: Promise<void>
+}
+
+interface Message {
+  id?: number
+  sessionId?: string
+  method?: string
+  params?: unknown
+  result?: unknown
+  error?: { message: string }
+}
+
+type Listeners = Map<string, Set<(details: never) => void>>
+
+/** The browser's own protocol over its pipe, which no other process can reach. */
+export function createConnection(toBrowser: Writable, fromBrowser: Readable): Connection {
+  const waiting = new Map<
+    number,
+    { method: string; resolve: (result: never) => void; reject: (error: Error) => void }
+  >()
+  const sessions = new Map<string, Listeners>()
+  let lastId = 0
+  let open = true
+
+  function sessionFor(sessionId: string): Session {
+    const listeners: Listeners = sessions.get(sessionId) ?? new Map()
+    sessions.set(sessionId, listeners)
+    const send: Session['send'] = (method, ...[params]) => {
+      if (!open) return Promise.reject(new Error('BROWSER_GONE'))
+      const id = (lastId += 1)
+      toBrowser.write(JSON.stringify({ id, method, params, ...(sessionId && { sessionId }) }) + '\0')
+      return new Promise((resolve, reject) => waiting.set(id, { method, resolve, reject }))
+    }
+    return {
+      send,
+      tell: (...call) => void send(...call).catch(() => {}),
+      on: (event, listener) => {
+        const heard = listeners.get(event) ?? new Set()
+        listeners.set(event, heard.add(listener))
+        return () => void heard.delete(listener)
+      },
+    }
+  }
+
+  function receive({ id, sessionId = '', method, params, result, error }: Message) {
+    if (method) {
+      for (const listener of sessions.get(sessionId)?.get(method) ?? []) listener(params as never)
+      if (method === 'Target.detachedFromTarget') sessions.delete((params as { sessionId: string }).sessionId)
+      return
+    }
+    const asked = waiting.get(id ?? 0)
+    waiting.delete(id ?? 0)
+    if (error) asked?.reject(new Error(`${asked.method}: ${error.message}`))
+    else asked?.resolve(result as never)
+  }
+
+  let begun: Buffer[] = []
+  fromBrowser.on('data', (bytes: Buffer) => {
+    let from = 0
+    for (let end = bytes.indexOf(0); end !== -1; end = bytes.indexOf(0, from)) {
+      const text = Buffer.concat([...begun, bytes.subarray(from, end)]).toString('utf8')
+      begun = []
+      from = end + 1
+      receive(JSON.parse(text) as Message)
+    }
+    if (from < bytes.length) begun.push(bytes.subarray(from))
+  })
+
+  const gone = new Promise<void>((resolve) => {
+    fromBrowser.on('close', () => {
+      open = false
+      for (const { reject } of waiting.values()) reject(new Error('BROWSER_GONE'))
+      waiting.clear()
+      resolve()
+    })
+  })
+  // A browser that dies breaks the pipe under a message on its way; the 'close' above tells everyone.
+  toBrowser.on('error', () => {})
+  fromBrowser.on('error', () => {})
+
+  const browser = sessionFor('')
+  return {
+    ...browser,
+    gone,
+    attach: async (targetId) =>
+      sessionFor((await browser.send('Target.attachToTarget', { targetId, flatten: true })).sessionId),
+  }
+}

@@ -1,0 +1,125 @@
+import { spawn } from 'node:child_process'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import type { Duplex } from 'node:stream'
+
+import { createConnection, type Connection } from './connection.ts'
+
+export interface BrowserOptions {
+  platform: NodeJS.Platform
+  /** The browser's own folder; nothing of a client gets into it. */
+  profile: string
+  headless: boolean
+  /** Besides the made-up hosts, the only ones that pages can reach. */
+  reachableHosts: string[]
+  /** For tools that join the browser beside the shell; the product adds none. */
+  extraFlags: string[]
+}
+
+export interface RunningBrowser {
+  pid: number
+  connection: Connection
+  /** Ends the browser with all its processes, and resolves when it is gone. */
+  end: () => Promise<void>
+}
+
+const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge']
+
+const PLACES: Partial<Record<NodeJS.Platform, string[]>> = {
+  darwin: ['Google Chrome', 'Chromium', 'Microsoft Edge'].map(
+    (name) => `/Applications/${name}.app/Contents/MacOS/${name}`,
+  ),
+  win32: [process.env.ProgramFiles, process.env['ProgramFiles(x86)'], process.env.LOCALAPPDATA].flatMap((folder) =>
+    folder
+      ? [join(folder, 'Google/Chrome/Application/chrome.exe'), join(folder, 'Microsoft/Edge/Application/msedge.exe')]
+      : [],
+  ),
+}
+
+export function findBrowser(platform: NodeJS.Platform): string | null {
+  const inPath = (process.env.PATH ?? '').split(delimiter).flatMap((folder) => NAMES.map((name) => join(folder, name)))
+  return (PLACES[platform] ?? inPath).find((path) => existsSync(path)) ?? null
+}
+
+/** Without these the browser offers to keep the practice's password and clients' addresses. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+  download: { prompt_for_download: true },
+  profile: {
+    password_manager_enabled: false,
+    default_content_setting_values: { automatic_downloads: 1, notifications: 2, local_fonts: 2 },
+  },
+}
+
+const FLAGS = [
+  '--remote-debugging-pipe',
+  // Otherwise the profile keeps routes with telephone numbers and typed words in clear text.
+  '--incognito',
+  '--class=kivo',
+  // Otherwise every page waits for a keyring's password box.
+  '--password-store=basic',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-quic',
+  // Calls live in a page that is hidden most of the day, and its timers must run on time.
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-features=CalculateNativeWinOcclusion,IntensiveWakeUpThrottling',
+  '--autoplay-policy=no-user-gesture-required',
+  // The microphone is granted where the page's own policy allows it; all else is refused without a question.
+  '--use-fake-ui-for-media-stream',
+  '--deny-permission-prompts',
+]
+
+export async function launchBrowser(options: BrowserOptions, startUrl: string): Promise<RunningBrowser> {
+  const { platform, profile, headless, reachableHosts, extraFlags } = options
+  const program = findBrowser(platform)
+  if (!program) throw new Error('BROWSER_NOT_FOUND')
+  keepPreferences(profile)
+
+  // Calls need the names that end in ".local": browsers hide a computer's own addresses behind them.
+  const hosts = ['MAP * ~NOTFOUND', ...['*.local', ...reachableHosts].map((host) => `EXCLUDE ${host}`)]
+  const root = platform === 'linux' && process.getuid?.() === 0
+  const child = spawn(
+    program,
+    [
+      ...FLAGS,
+      `--user-data-dir=${profile}`,
+      `--host-resolver-rules=${hosts.join(', ')}`,
+      ...(headless ? ['--headless=new'] : []),
+      ...(!headless && platform === 'linux' && process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
+      ...(root ? ['--no-sandbox', '--test-type'] : []),
+      ...extraFlags,
+      `--app=${startUrl}`,
+    ],
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+  )
+  const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()))
+  const failed = new Promise<never>((_, reject) => child.once('error', reject))
+  const [, , , toBrowser, fromBrowser] = child.stdio as unknown as Duplex[]
+  if (!toBrowser || !fromBrowser) throw new Error('BROWSER_NOT_STARTED')
+
+  const connection = createConnection(toBrowser, fromBrowser)
+  await Promise.race([connection.send('Browser.getVersion'), failed])
+
+  async function end() {
+    connection.tell('Browser.close')
+    const late = setTimeout(() => child.kill('SIGKILL'), 3_000)
+    await ended
+    clearTimeout(late)
+  }
+  return { pid: child.pid ?? 0, connection, end }
+}
+
+function keepPreferences(profile: string) {
+  const file = join(profile, 'Default', 'Preferences')
+  if (existsSync(file)) return
+  mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
+  writeFileSync(file, JSON.stringify(PREFERENCES), { mode: 0o600 })
+}

@@ -1,0 +1,30 @@
+// Lets Node code import a script for pages as bundled text: `import { source } from './inPage/guard.ts?script'`.
+import { build } from 'vite'
+
+const MARK = '?script'
+
+export function pageScripts() {
+  return {
+    name: 'page-scripts',
+    enforce: 'pre',
+    async resolveId(id, importer) {
+      if (!id.endsWith(MARK)) return null
+      const found = await this.resolve(id.slice(0, -MARK.length), importer)
+      return found && found.id + MARK
+    },
+    async load(id) {
+      return id.endsWith(MARK)
+        ? `export const source = ${JSON.stringify(await bundled(id.slice(0, -MARK.length)))}`
+        : null
+    },
+  }
+}
+
+async function bundled(entry) {
+  const [{ output }] = await build({
+    configFile: false,
+    logLevel: 'warn',
+    build: { write: false, lib: { entry, formats: ['iife'], name: 'script' } },
+  })
+  return output[0].code
+}
