@@ -1,0 +1,278 @@
+import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { ONBOARDING_PRACTICE, type PracticeChoice } from '#shared/session.ts'
+
+import type { ApiResponse, Client, Log } from './client.ts'
+import { RETURN_TO, buildAuthPortalUrl, type PortalParams } from './portalUrl.ts'
+import type { NewSession, StoredSession } from './sessionContext.ts'
+import { idOf, mapPractices } from './sessionRecords.ts'
+
+export interface Account {
+  sub: string
+  practiceId: string | null
+}
+
+export interface TransferRecord {
+  nonce: string
+  ciphertext: string
+  salt: string
+}
+
+export interface DeviceCodeStart {
+  userCode: string
+  deviceCode: string
+  verificationUrl: string
+  interval?: number
+}
+
+export type DevicePollResult =
+  | { status: 'pending'; debug: string; interval?: number }
+  | { status: 'authorized'; token: string }
+  | { status: 'practice_selection_required'; practices: PracticeChoice[] }
+  | { status: 'error'; error: string }
+
+export type StartArgs = Pick<PortalParams, 'practiceId' | 'mode' | 'flow'>
+
+export interface DeviceSignInDeps {
+  broker: Client
+  portal: string
+  productHint: string
+  session: {
+    active: () => Promise<StoredSession | null>
+    store: (session: NewSession) => Promise<void>
+    release: (token: string) => Promise<void>
+    lastKnownSignIn: () => Account | null
+    isStored: () => boolean
+    isSignedOut: () => boolean
+  }
+  claimsOf: (token: string) => Record<string, unknown> | null
+  /** A removal that is still being carried out must end before someone signs in, or it would take the new session. */
+  settleWipe: () => Promise<void>
+  signOutPrevious: () => Promise<void>
+  previousSignedOut: () => void
+  noteIdentity: (sub: string | null) => void
+  registerDevice: (practiceId: string, token: string) => Promise<boolean>
+  enrollRenewal: (session: { token: string; practiceId: string; email: string | null }) => Promise<void>
+  keys: {
+    isUnlocked: () => Promise<boolean> | boolean
+    openFromTransfer: (record: TransferRecord, deviceCode: string) => Promise<void>
+  }
+  lock: { pending: () => boolean; signedIn: (via: string) => void }
+  resetAttempts: () => void
+  now: () => number
+  log: Log
+  warn: Log
+}
+
+const KEEP_POLLING = ['slow_down', 'authorization_pending', 'POLL_TOO_FAST']
+
+export function sameAccount(expected: Account | null, got: Account): boolean {
+  return Boolean(
+    expected && got.sub && got.practiceId && got.sub === expected.sub && got.practiceId === expected.practiceId,
+  )
+}
+
+/** The two calls of a sign-in in the browser: asking for a code, and asking what became of it. */
+export function createDeviceSignIn(deps: DeviceSignInDeps) {
+  const { broker, session, claimsOf, now, log, warn } = deps
+
+  async function deviceStart(args: StartArgs = {}): Promise<DeviceCodeStart> {
+    const { status, data } = await broker('/device/start', {
+      method: 'POST',
+      body: { client_context: { product_hint: deps.productHint, return_to: RETURN_TO } },
+    })
+    const body = recordOf(data)
+    const userCode = textOrNull(body.user_code)
+    const deviceCode = textOrNull(body.device_code)
+    if (status >= 400 || !userCode || !deviceCode) throw new Error('Device start failed')
+    const own = buildAuthPortalUrl(deps.portal, { userCode, deviceCode, productHint: deps.productHint, ...args })
+    const given = textOrNull(body.verification_url) ?? textOrNull(body.verification_uri)
+    const interval = numberOrNull(body.interval)
+    return {
+      userCode,
+      deviceCode,
+      verificationUrl: args.mode || args.flow ? own : (given ?? own),
+      ...(interval === null ? {} : { interval }),
+    }
+  }
+
+  async function devicePoll(args: { deviceCode: string; expect?: Account }): Promise<DevicePollResult> {
+    const answer = await broker('/device/poll', { method: 'POST', body: { device_code: args.deviceCode } })
+    const body = recordOf(answer.data)
+    log('device_poll_response', {
+      status: answer.status,
+      poll_status: body.status,
+      has_access_token: Boolean(body.access_token),
+      has_session: Boolean(body.session),
+      has_practice: Boolean(body.practice),
+      has_setup_result: Boolean(body.setup_result),
+    })
+    return readPoll(answer) ?? approved(body, args)
+  }
+
+  async function practiceOfToken(token: string): Promise<string | null> {
+    const { status, data } = await broker('/session/me', { token })
+    const body = recordOf(data)
+    const practice = recordOf(body.practice)
+    const practiceId = idOf(practice.practice_id) ?? idOf(body.practice_id) ?? idOf(practice.id)
+    log('session_me_from_poll', { status, practice_id: practiceId })
+    if (status < 400 && practiceId) return practiceId
+    log('device_poll_no_practice', { reason: 'deferred_onboarding' })
+    return null
+  }
+
+  async function approved(
+    body: Record<string, unknown>,
+    { deviceCode, expect }: { deviceCode: string; expect?: Account },
+  ): Promise<DevicePollResult> {
+    const { token, tokenExpiry, practiceId: named } = sessionFrom(body, now())
+    log('device_poll_resolved', { resolved_practice_id: named })
+    if (!token)
+      return {
+        status: 'pending',
+        debug: `No token in 200 OK (Keys: ${Object.keys(body).join(',')})`,
+        ...intervalOf(body),
+      }
+    const practiceId = named ?? (await practiceOfToken(token))
+    const claims = claimsOf(token)
+    const sub = textOrNull(claims?.sub)
+    const account = { sub: sub ?? '', practiceId }
+
+    if (expect && !sameAccount(expect, account)) {
+      log('lock_sign_in_different_account')
+      return { status: 'error', error: 'different_account' }
+    }
+    await deps.settleWipe()
+    if (!expect && mustSignOutFirst(account)) {
+      await deps.signOutPrevious()
+      deps.previousSignedOut()
+    }
+    return storeSignIn({ token, tokenExpiry, practiceId, sub, email: textOrNull(claims?.email) }, body, deviceCode, {
+      again: expect !== undefined,
+    })
+  }
+
+  /** Whoever signs in finds nothing of another person, nor of another practice: their records would mix. */
+  function mustSignOutFirst({ sub, practiceId }: Account): boolean {
+    const last = quietly(session.lastKnownSignIn, null)
+    const locked = quietly(deps.lock.pending, false)
+    const sameSub = last !== null && last.sub === sub
+    if (locked) {
+      const relation = !last
+        ? 'unknown'
+        : sameAccount(last, { sub, practiceId })
+          ? 'same'
+          : !sameSub
+            ? 'different'
+            : last.practiceId
+              ? 'other_practice'
+              : 'same_practice_less'
+      log('sign_in_over_lock', { account: relation })
+      return relation !== 'same' && relation !== 'same_practice_less'
+    }
+    const otherPerson = Boolean(sub && last && !sameSub)
+    const otherPractice = Boolean(sameSub && last.practiceId && last.practiceId !== practiceId)
+    if (!(otherPerson || otherPractice) || !session.isStored() || session.isSignedOut()) return false
+    log('sign_in_previous_person_signed_out', { other_practice: otherPractice })
+    return true
+  }
+
+  async function storeSignIn(
+    given: {
+      token: string
+      tokenExpiry: number | null
+      practiceId: string | null
+      sub: string | null
+      email: string | null
+    },
+    body: Record<string, unknown>,
+    deviceCode: string,
+    { again }: { again: boolean },
+  ): Promise<DevicePollResult> {
+    const { token, tokenExpiry, practiceId, sub, email } = given
+    const before = await session.active().catch(() => null)
+    if (before?.token && before.token !== token) await session.release(before.token).catch(() => {})
+    quietly(() => deps.noteIdentity(sub), undefined)
+    await session.store({ practiceId: practiceId ?? ONBOARDING_PRACTICE, token, tokenExpiry, userEmail: email })
+
+    if (practiceId && practiceId !== ONBOARDING_PRACTICE) {
+      if (!(await deps.registerDevice(practiceId, token)))
+        return { status: 'error', error: 'device_key_registration_failed' }
+      void deps.enrollRenewal({ token, practiceId, email })
+    }
+    await openKeys(body, deviceCode, again)
+    quietly(() => deps.lock.signedIn(again ? 'lock_screen_sign_in' : 'sign_in'), undefined)
+    quietly(deps.resetAttempts, undefined)
+    return { status: 'authorized', token }
+  }
+
+  async function openKeys(body: Record<string, unknown>, deviceCode: string, again: boolean): Promise<void> {
+    const record = recordOf(body.encrypted_derived_key)
+    const [nonce, ciphertext, salt] = [record.nonce, record.ciphertext, record.salt].map(textOrNull)
+    try {
+      if (again && (await deps.keys.isUnlocked())) return
+      if (!nonce || !ciphertext || !salt) return
+      await deps.keys.openFromTransfer({ nonce, ciphertext, salt }, deviceCode)
+      log('line_keys_auto_initialized_from_transfer')
+    } catch (error) {
+      warn('line_keys_auto_init_failed', { error: String(error) })
+    }
+  }
+
+  return { deviceStart, devicePoll }
+}
+
+function quietly<T>(work: () => T, otherwise: T): T {
+  try {
+    return work()
+  } catch {
+    return otherwise
+  }
+}
+
+function intervalOf(body: Record<string, unknown>): { interval?: number } {
+  const interval = numberOrNull(body.interval)
+  return interval === null ? {} : { interval }
+}
+
+/** What an answer says while the code isn't approved; null once it is. */
+export function readPoll({ status, data }: ApiResponse): DevicePollResult | null {
+  const body = recordOf(data)
+  const pending = (debug: string): DevicePollResult => ({ status: 'pending', debug, ...intervalOf(body) })
+  if (status === 404) return { status: 'error', error: 'invalid_device_code' }
+  if (status === 429) return pending('slow_down')
+  if (status >= 500) return pending(`server_${status}`)
+  if (status === 409) return { status: 'practice_selection_required', practices: mapPractices(body.practices) }
+  if (status >= 400 || !data) {
+    const word = textOrNull(body.error)
+    const message = textOrNull(recordOf(body.error).message)
+    const known = KEEP_POLLING.find((text) => text === (word ?? message))
+    if (known) return pending(known)
+    const error = word ?? message ?? (body.error ? JSON.stringify(body.error) : `Poll failed (${status})`)
+    return /too frequently/i.test(error) ? pending(error) : { status: 'error', error }
+  }
+  if (body.status === 'approved') return null
+  if (body.status === 'expired') return { status: 'error', error: 'expired' }
+  if (body.status === 'authorization_pending') return { status: 'pending', debug: 'authorization_pending' }
+  return pending(`Unknown status: ${textOrNull(body.status) ?? 'unknown'}`)
+}
+
+/** Older and newer brokers put the session into different places of an approved answer. */
+export function sessionFrom(body: Record<string, unknown>, now: number) {
+  const session = recordOf(body.session)
+  const lifetime = numberOrNull(session.expires_in) ?? 0
+  const practiceIn = (record: Record<string, unknown>) => {
+    const practice = recordOf(record.practice)
+    return idOf(record.practice_id) ?? idOf(practice.id) ?? idOf(practice.practice_id)
+  }
+  const practice = recordOf(body.practice)
+  return {
+    token: textOrNull(body.access_token ?? session.access_token ?? session.kivo_access_token ?? session.token),
+    tokenExpiry: numberOrNull(body.expires_at) ?? (lifetime > 0 ? now + lifetime * 1000 : null),
+    practiceId:
+      idOf(body.practice_id) ??
+      idOf(practice.practice_id) ??
+      idOf(practice.id) ??
+      practiceIn(session) ??
+      practiceIn(recordOf(body.setup_result)),
+  }
+}

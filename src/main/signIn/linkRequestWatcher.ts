@@ -1,0 +1,100 @@
+import type { Log } from './client.ts'
+
+const FIRST_CHECK_MS = 15_000
+const CHECK_MS = 120_000
+
+export interface PendingLinkRequest {
+  request_id: string
+  scope_type: string
+  can_approve?: boolean
+  platform?: string | null
+  requester_name?: string | null
+  device_name?: string | null
+  verification_code: string
+}
+
+export interface LinkRequestNotice {
+  kind: 'link_requests'
+  key: string
+  title: string
+  body: string
+  route: string
+}
+
+export interface LinkRequestWatcherDeps {
+  signedIn: () => Promise<boolean>
+  listPending: () => Promise<PendingLinkRequest[]>
+  notify: (notice: LinkRequestNotice) => void
+  pushCount: (count: number) => void
+  legalHold: { isHeld: () => boolean; onRelease: (listener: () => void) => () => void }
+  desktopPlatform: string
+  warn: Log
+}
+
+export function noticeOf(request: PendingLinkRequest, desktopPlatform: string): LinkRequestNotice {
+  const kinds: Record<string, string> = { ios: 'phone', android: 'phone', [desktopPlatform]: 'computer' }
+  const kind = kinds[request.platform ?? ''] ?? 'device'
+  const name = request.requester_name ?? request.device_name
+  const notice = { kind: 'link_requests' as const, key: request.request_id }
+  const shows = `The ${kind} shows code ${request.verification_code}.`
+  return request.scope_type === 'practice' || request.scope_type === 'inbox'
+    ? {
+        ...notice,
+        title: name ? `${name} wants to use Kivo on a new ${kind}` : `A ${kind} is asking to use Kivo`,
+        body: `Open Settings, then Security, to approve it. ${shows}`,
+        route: '/settings',
+      }
+    : {
+        ...notice,
+        title: name ? `${name} wants a line on their ${kind}` : `A ${kind} is asking for a line`,
+        body: `Open Numbers, choose the line, then Phone. ${shows}`,
+        route: '/numbers',
+      }
+}
+
+/** Raises one notice for each computer or phone that asks to be let in. */
+export function createLinkRequestWatcher(deps: LinkRequestWatcherDeps) {
+  const { legalHold, warn } = deps
+  const seen = new Set<string>()
+  let checking = false
+  let stopWatching: (() => void) | null = null
+
+  async function check(): Promise<void> {
+    if (checking || legalHold.isHeld()) return
+    checking = true
+    try {
+      if (!(await deps.signedIn())) return
+      const pending = await deps.listPending()
+      const telling = pending.filter((one) => one.scope_type !== 'practice' || one.can_approve === true)
+      const fresh = telling.filter((one) => !seen.has(one.request_id))
+      for (const one of telling) seen.add(one.request_id)
+      if (fresh.length === 0) return
+      for (const one of fresh) deps.notify(noticeOf(one, deps.desktopPlatform))
+      deps.pushCount(pending.length)
+    } catch (error) {
+      warn('link_request_watch_failed', { error: String(error) })
+    } finally {
+      checking = false
+    }
+  }
+
+  return {
+    start(): void {
+      if (stopWatching) return
+      const off = legalHold.onRelease(() => void check())
+      const first = setTimeout(() => void check(), FIRST_CHECK_MS)
+      const interval = setInterval(() => void check(), CHECK_MS)
+      stopWatching = () => {
+        off()
+        clearTimeout(first)
+        clearInterval(interval)
+      }
+    },
+    stop(): void {
+      stopWatching?.()
+      stopWatching = null
+      seen.clear()
+    },
+    reset: () => seen.clear(),
+  }
+}

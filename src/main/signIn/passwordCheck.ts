@@ -1,0 +1,81 @@
+import { recordOf, textOrNull } from '#shared/read.ts'
+
+import type { ApiResponse, Client, Log } from './client.ts'
+import type { StoredSession } from './sessionContext.ts'
+
+export const PASSWORD_CHECK_UNAVAILABLE = 'PASSWORD_CHECK_UNAVAILABLE'
+
+export interface PasswordCheckDeps {
+  api: Client
+  /** Asks the identity provider; the key goes into its address and never into the log. */
+  provider: (
+    apiKey: string,
+    body: { email: string; password: string; returnSecureToken: false },
+  ) => Promise<ApiResponse>
+  providerKey: () => string
+  environment: string
+  activeSession: () => Promise<StoredSession | null>
+  setEmail: (practiceId: string, email: string) => void
+  claimsOf: (token: string) => Record<string, unknown> | null
+  warn: Log
+  error: Log
+}
+
+/** Tells whether a typed password is the account's. No token of the provider is kept. */
+export function createPasswordCheck(deps: PasswordCheckDeps) {
+  const { api, activeSession, claimsOf } = deps
+
+  async function emailOfAccount({ token, practiceId }: StoredSession): Promise<string | null> {
+    try {
+      const { status, data } = await api('/me', { token })
+      const body = recordOf(data)
+      const account = recordOf(recordOf(body.data ?? body).account)
+      const email = textOrNull(account.primary_email)
+      if (status >= 400 || !email?.includes('@')) return null
+      if (practiceId) deps.setEmail(practiceId, email)
+      return email
+    } catch {
+      return null
+    }
+  }
+
+  async function verifyPassword(password: string): Promise<{ ok: true }> {
+    const session = await activeSession()
+    const claimed = session?.token ? textOrNull(claimsOf(session.token)?.email) : null
+    const email = session?.userEmail || claimed || (session?.token ? await emailOfAccount(session) : null)
+    if (!email) throw new Error('No active session')
+    const key = deps.providerKey()
+    if (!key) {
+      const message = 'Set the build setting BUILD_KIVO_FIREBASE_API_KEY'
+      deps.error('verify_password_no_firebase_key', { environment: deps.environment, message })
+      throw new Error(PASSWORD_CHECK_UNAVAILABLE)
+    }
+    const { status, data } = await deps.provider(key, { email, password, returnSecureToken: false })
+    if (status >= 200 && status < 300) return { ok: true }
+    // An outage says nothing about the password, so it must not count as a wrong try.
+    if (status >= 500) throw new Error('PASSWORD_CHECK_UNREACHABLE')
+    const body = recordOf(data)
+    const reason = textOrNull(recordOf(body.error).message) ?? ''
+    if (body.mfaPendingCredential || /MFA|MULTI_FACTOR|SECOND_FACTOR/.test(reason)) return { ok: true }
+    deps.warn('verify_password_failed', {
+      email_source: session?.userEmail ? 'session' : 'jwt',
+      firebase_error: reason,
+    })
+    throw new Error('INVALID_CREDENTIALS')
+  }
+
+  async function changeEmail(newEmail: string): Promise<{ ok: true }> {
+    const session = await activeSession()
+    if (!session?.token) throw new Error('No active session')
+    const { status, data } = await api('/me/change-email', {
+      method: 'POST',
+      token: session.token,
+      body: { new_email: newEmail },
+    })
+    if (status < 400) return { ok: true }
+    const taken = recordOf(recordOf(data).error).code === 'EMAIL_IN_USE'
+    throw new Error(taken ? 'This email is already in use.' : 'Failed to change email.')
+  }
+
+  return { verifyPassword, changeEmail }
+}

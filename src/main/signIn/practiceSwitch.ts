@@ -1,0 +1,180 @@
+import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+import type { Client, Log } from './client.ts'
+import type { NewSession, StoredSession } from './sessionContext.ts'
+import { idOf } from './sessionRecords.ts'
+import type { Leaving } from './signOut.ts'
+
+const UPGRADED_LIFETIME_S = 604_800
+
+export interface PendingSwitch {
+  from_practice_id: string | null
+  to_practice_id: string
+  at: number
+  token_wrapped: string | null
+  token_expiry: number | null
+  user_email: string | null
+}
+
+export type ResumeOutcome = 'none' | 'dropped' | 'done' | 'finished' | 'signed_out'
+
+export interface PracticeSwitchDeps {
+  broker: Client
+  activeSession: () => Promise<StoredSession | null>
+  storeSession: (session: NewSession) => Promise<void>
+  sessionRenewedAt: () => number | null
+  leavePractice: (stored: Leaving, toPracticeId: string) => Promise<void>
+  /** What an older request finds when it comes back: another session. */
+  epochGuard: () => () => boolean
+  pending: {
+    read: () => PendingSwitch | null
+    write: (record: PendingSwitch) => Promise<void>
+    clear: () => Promise<void>
+    wrap: (token: string) => Promise<string | null>
+    unwrap: (wrapped: string) => Promise<string>
+  }
+  revokePending: () => boolean
+  clearPracticeMark: () => void
+  /** Reads the broker's refusal: its words for the log and the code for the screens. */
+  refusalOf: (status: number, data: unknown) => { failure: string; message: string }
+  claimsOf: (token: string) => Record<string, unknown> | null
+  now: () => number
+  log: Log
+  warn: Log
+}
+
+const FAILED = 'SWITCH_FAILED'
+
+export function createPracticeSwitch(deps: PracticeSwitchDeps) {
+  const { broker, pending, claimsOf, now, log, warn } = deps
+
+  function tokenFrom(data: unknown): { token: string | null; expiry: number | null } {
+    const body = recordOf(data)
+    const session = recordOf(body.session)
+    const lifetime = numberOrNull(body.expires_in ?? session.expires_in)
+    return {
+      token: textOrNull(body.access_token ?? session.kivo_access_token ?? session.access_token),
+      expiry: numberOrNull(body.expires_at) ?? (lifetime === null ? null : now() + lifetime * 1000),
+    }
+  }
+
+  async function switchPractice(practiceId: string): Promise<void> {
+    const stored = await deps.activeSession()
+    if (!stored?.token) throw new Error('No active session')
+    if (claimsOf(stored.token)?.practice_id === practiceId) {
+      deps.clearPracticeMark()
+      log('practice_switch_same_practice')
+      return
+    }
+    const current = deps.epochGuard()
+    const { status, data } = await broker('/session/switch-practice', {
+      method: 'POST',
+      token: stored.token,
+      body: { practice_id: practiceId },
+    })
+    if (status >= 400 || !data) {
+      const { failure, message } = deps.refusalOf(status, data)
+      warn('practice_switch_refused', { status, failure })
+      throw new Error(message)
+    }
+    const { token, expiry } = tokenFrom(data)
+    if (!token || !current()) throw new Error(FAILED)
+    if (claimsOf(token)?.practice_id !== practiceId) {
+      warn('practice_switch_mismatch')
+      throw new Error(FAILED)
+    }
+    const record: PendingSwitch = {
+      from_practice_id: stored.practiceId || null,
+      to_practice_id: practiceId,
+      at: now(),
+      token_wrapped: await pending.wrap(token).catch(() => null),
+      token_expiry: expiry,
+      user_email: stored.userEmail,
+    }
+    await orFail('practice_switch_pending_write_failed', () => pending.write(record))
+    // A left practice whose data is still here keeps the record, and the next start finishes the switch.
+    await orFail('practice_switch_leave_failed', () => deps.leavePractice(stored, practiceId))
+    await orFail('practice_switch_save_failed', () =>
+      deps.storeSession({ practiceId, token, tokenExpiry: expiry, userEmail: stored.userEmail }),
+    )
+    await pending.clear().catch(() => {})
+    log('practice_switched', { practice_id: practiceId })
+  }
+
+  async function orFail(event: string, work: () => Promise<void>): Promise<void> {
+    try {
+      await work()
+    } catch (error) {
+      warn(event, { error: String(error) })
+      throw new Error(FAILED, { cause: error })
+    }
+  }
+
+  async function liveToken(record: PendingSwitch): Promise<string | null> {
+    if (!record.token_wrapped) return null
+    const token = await pending.unwrap(record.token_wrapped).catch(() => null)
+    const claims = token ? claimsOf(token) : null
+    if (claims?.practice_id !== record.to_practice_id) return null
+    const ends = Math.min(
+      numberOrNull(claims.exp) === null ? Infinity : Number(claims.exp) * 1000,
+      record.token_expiry ?? Infinity,
+    )
+    return ends > now() ? token : null
+  }
+
+  /** Finishes a switch that the last run began; every step can be repeated. */
+  async function resumePendingSwitch(): Promise<ResumeOutcome> {
+    const record = pending.read()
+    if (!record) return 'none'
+    if (deps.revokePending()) {
+      await pending.clear()
+      warn('practice_switch_resume_dropped', { reason: 'revoke_pending' })
+      return 'dropped'
+    }
+    const active = await deps.activeSession().catch(() => null)
+    const renewedAt = deps.sessionRenewedAt()
+    if (active?.token && (active.practiceId === record.to_practice_id || (renewedAt ?? 0) > record.at)) {
+      await pending.clear()
+      return 'done'
+    }
+    await deps.leavePractice(
+      { practiceId: record.from_practice_id, token: active?.token || null },
+      record.to_practice_id,
+    )
+    const token = await liveToken(record)
+    const outcome = token ? await storeResumed(record, token) : 'signed_out'
+    await pending.clear().catch(() => {})
+    log('practice_switch_resumed', { outcome })
+    return outcome
+  }
+
+  async function storeResumed(record: PendingSwitch, token: string): Promise<ResumeOutcome> {
+    const { to_practice_id: practiceId, token_expiry: tokenExpiry, user_email: userEmail } = record
+    try {
+      await deps.storeSession({ practiceId, token, tokenExpiry, userEmail })
+      return 'finished'
+    } catch (error) {
+      warn('practice_switch_resume_save_failed', { error: String(error) })
+      return 'signed_out'
+    }
+  }
+
+  /** Exchanges the token for one with the person's present rights. */
+  async function upgradeSession(): Promise<void> {
+    const stored = await deps.activeSession()
+    if (!stored?.token) throw new Error('No active session')
+    const current = deps.epochGuard()
+    const { status, data } = await broker('/session/upgrade', { method: 'POST', token: stored.token })
+    const session = recordOf(recordOf(data).session)
+    const token = textOrNull(session.kivo_access_token)
+    if (status >= 400 || !token) throw new Error(`session_upgrade_failed:${status}`)
+    // Signed out meanwhile: storing it now would sign the person in again.
+    if (!current()) throw new Error('No active session')
+    const practiceId = idOf(session.practice_id) ?? stored.practiceId
+    const tokenExpiry = now() + (numberOrNull(session.expires_in) ?? UPGRADED_LIFETIME_S) * 1000
+    await deps.storeSession({ practiceId, token, tokenExpiry, userEmail: stored.userEmail })
+    log('session_upgraded', { oldPracticeId: stored.practiceId, newPracticeId: practiceId })
+  }
+
+  return { switchPractice, resumePendingSwitch, upgradeSession }
+}

@@ -1,0 +1,146 @@
+import { recordOf, textOrNull } from '#shared/read.ts'
+import { ONBOARDING_PRACTICE, type SessionContext } from '#shared/session.ts'
+
+import type { ApiResponse, Client, Log } from './client.ts'
+import { contextFrom, idOf, personName } from './sessionRecords.ts'
+
+export interface StoredSession {
+  practiceId: string
+  token: string
+  tokenExpiry: number | null
+  userEmail: string | null
+}
+
+export interface NewSession {
+  practiceId: string
+  token: string
+  tokenExpiry: number | null
+  userEmail: string | null
+}
+
+export interface SessionContextDeps {
+  api: Client
+  broker: Client
+  session: {
+    active: () => Promise<StoredSession | null>
+    clear: () => void
+    store: (session: NewSession) => Promise<void>
+    setEmail: (practiceId: string, email: string) => void
+  }
+  claimsOf: (token: string) => Record<string, unknown> | null
+  registerDevice: (practiceId: string, token: string) => Promise<boolean>
+  /** Tells everything that shows or uses the place of the practice. */
+  setPractice: (practiceId: string, name: string) => void
+  /** The end-to-end mode takes the session from the broker without a stored token. */
+  testMode: boolean
+  now: () => number
+  log: Log
+  warn: Log
+}
+
+const PLACEHOLDER_TOKEN = 'end-to-end-session'
+const isPractice = (id: string) => id !== '' && id !== ONBOARDING_PRACTICE
+
+/** Says who is signed in, in which practice, asking the service anew at every call. */
+export function createSessionContext(deps: SessionContextDeps) {
+  const { api, broker, session, claimsOf, now, log, warn } = deps
+
+  function hasExpired({ token, tokenExpiry }: StoredSession): boolean {
+    if (tokenExpiry !== null && tokenExpiry > 0) return tokenExpiry <= now()
+    const exp = claimsOf(token)?.exp
+    return typeof exp === 'number' && exp * 1000 <= now()
+  }
+
+  function failFor({ status, data }: ApiResponse): Error {
+    const code = textOrNull(recordOf(recordOf(data).error).code)
+    warn('session_me_failed', { status, code })
+    return new Error(`Failed to fetch session details (${status})`)
+  }
+
+  /** In the end-to-end mode: a session for whomever the broker names. */
+  async function sessionOfTestMode(): Promise<{ stored: StoredSession; answer: ApiResponse } | null> {
+    const answer = await broker('/session/me')
+    if (answer.status === 401 || answer.status === 403) return null
+    if (answer.status >= 400 || !answer.data) throw failFor(answer)
+    const body = recordOf(answer.data)
+    const practice = recordOf(body.practice)
+    const stored = {
+      practiceId: idOf(practice.practice_id) ?? idOf(practice.id) ?? idOf(body.practice_id) ?? '',
+      token: PLACEHOLDER_TOKEN,
+      tokenExpiry: now() + 3_600_000,
+      userEmail: textOrNull(recordOf(body.user).email),
+    }
+    await session.store(stored)
+    return { stored, answer }
+  }
+
+  async function nameFromSnapshot(token: string): Promise<string | undefined> {
+    try {
+      const { status, data } = await api('/settings/snapshot', { token })
+      const { first_name, last_name } = recordOf(recordOf(data).user)
+      return status === 200 ? personName({ first_name, last_name }) : undefined
+    } catch (error) {
+      warn('snapshot_name_fetch_failed', { error: String(error) })
+      return undefined
+    }
+  }
+
+  async function displayName(token: string): Promise<string | null> {
+    try {
+      const { status, data } = await api('/practice/business-info', { token })
+      return status === 200 ? textOrNull(recordOf(data).display_name) : null
+    } catch {
+      return null
+    }
+  }
+
+  async function getSession(): Promise<SessionContext | null> {
+    const active = await session.active()
+    const test = !active?.token && deps.testMode ? await sessionOfTestMode() : null
+    const stored = active?.token ? active : test?.stored
+    if (!stored) return null
+    if (hasExpired(stored)) {
+      warn('session_expired_local', { practice_id: stored.practiceId })
+      session.clear()
+      return null
+    }
+    const { token } = stored
+    const answer = test?.answer ?? (await broker('/session/me', { token }))
+    if (answer.status === 401 || answer.status === 403) {
+      warn('session_expired_remote', { status: answer.status })
+      await endUnlessReplaced(token)
+      return null
+    }
+    if (answer.status >= 500 && hasExpired(stored)) {
+      log('session_expired_remote_500')
+      await endUnlessReplaced(token)
+      return null
+    }
+    if (answer.status >= 400 || !answer.data) throw failFor(answer)
+
+    const context = contextFrom(answer.data, { claims: claimsOf(token), expiresAt: stored.tokenExpiry })
+    if (!context.user_name) {
+      const name = await nameFromSnapshot(token)
+      if (name) context.user_name = name
+    }
+    const shown = await displayName(token)
+    if (shown) context.practice_display_name = shown
+    // While the service answered, someone may have signed out or switched; this answer is no longer about them.
+    if ((await session.active())?.token !== token) return getSession()
+
+    if (isPractice(context.practice_id)) {
+      deps.setPractice(context.practice_id, shown ?? context.practice_name)
+      if (stored.practiceId !== ONBOARDING_PRACTICE && !(await deps.registerDevice(context.practice_id, token)))
+        throw new Error('device_key_registration_failed')
+    }
+    session.setEmail(stored.practiceId, context.user_email)
+    return context
+  }
+
+  /** The refusal is about the token that was asked with, never about a session stored since. */
+  async function endUnlessReplaced(token: string): Promise<void> {
+    if ((await session.active())?.token === token) session.clear()
+  }
+
+  return { getSession }
+}

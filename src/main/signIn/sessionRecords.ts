@@ -1,0 +1,68 @@
+import { listOf, numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import type { PracticeChoice, SessionContext } from '#shared/session.ts'
+
+const PRODUCT_CODES = ['kivo_inbox', 'kivo_pms', 'kivo_forms', 'kivo_line'] as const
+
+/** Product codes come as a list or as the keys of a record. */
+export function parseProducts(input: unknown): string[] {
+  const codes = Array.isArray(input) ? input.map(String) : Object.keys(recordOf(input))
+  return codes.flatMap((code) => oneOf(PRODUCT_CODES, code) ?? [])
+}
+
+/** Ids are texts or numbers, depending on the record they stand in. */
+export function idOf(value: unknown): string | null {
+  return textOrNull(value) ?? (numberOrNull(value) === null ? null : String(value))
+}
+
+export function mapPractices(input: unknown): PracticeChoice[] {
+  return listOf(input).flatMap((entry) => {
+    const row = recordOf(entry)
+    const id = idOf(row.practice_id ?? row.id)
+    if (!id) return []
+    const slug = textOrNull(row.slug) ?? textOrNull(row.practice_slug)
+    return [
+      {
+        id,
+        name: textOrNull(row.name) ?? textOrNull(row.practice_name) ?? '',
+        ...(slug ? { slug } : {}),
+        role: textOrNull(row.role) ?? '',
+        products: parseProducts(row.products),
+        baa_status: textOrNull(row.baa_status) ?? 'inactive',
+      },
+    ]
+  })
+}
+
+export function personName(value: unknown): string | undefined {
+  const user = recordOf(value)
+  const first = textOrNull(user.first_name)
+  return textOrNull(user.display_name) ?? (first ? `${first} ${textOrNull(user.last_name) ?? ''}`.trim() : undefined)
+}
+
+/** The signed-in person and practice, from the broker's answer. */
+export function contextFrom(
+  answer: unknown,
+  { claims, expiresAt }: { claims: Record<string, unknown> | null; expiresAt: number | null },
+): SessionContext {
+  const body = recordOf(answer)
+  const practice = recordOf(body.practice)
+  const user = recordOf(body.user)
+  const firstText = (...values: unknown[]) => values.find((value) => typeof value === 'string')
+  const roles = [practice.roles, body.practice_roles, body.roles].find(Array.isArray)?.map(String)
+  const role = firstText(practice.role, body.practice_role, body.role) ?? roles?.[0]
+  const slug = textOrNull(practice.practice_slug) ?? textOrNull(practice.slug) ?? textOrNull(body.practice_slug)
+  const name = personName(user)
+  const products = parseProducts(body.products ?? practice.products)
+  return {
+    user_email: textOrNull(user.email) ?? textOrNull(body.user_email) ?? '',
+    ...(name ? { user_name: name } : {}),
+    practice_id: idOf(practice.practice_id) ?? idOf(practice.id) ?? idOf(body.practice_id) ?? '',
+    practice_name: textOrNull(practice.name) ?? '',
+    ...(slug ? { practice_slug: slug } : {}),
+    ...(role === undefined ? {} : { practice_role: role }),
+    ...(roles ? { practice_roles: roles } : {}),
+    products: products.length > 0 ? products : parseProducts(claims?.products),
+    baa_status: textOrNull(body.baa_status) ?? textOrNull(practice.baa_status) ?? 'inactive',
+    session_expires_at: expiresAt,
+  }
+}

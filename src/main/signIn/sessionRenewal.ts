@@ -1,0 +1,297 @@
+import { randomBytes } from 'node:crypto'
+
+import { numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import type { RenewStatus } from '#shared/session.ts'
+import type { StringEncryption } from '#shell/api.ts'
+
+import type { ApiResponse, Client, Log } from './client.ts'
+import type { DeviceKeyHelper } from './deviceKeyHelper.ts'
+import {
+  makePasswordKey,
+  mayEnroll,
+  readRenewalKey,
+  renewalMessage,
+  signWithPem,
+  type RenewalKey,
+} from './renewalKey.ts'
+import type { NewSession, StoredSession } from './sessionContext.ts'
+
+const RENEW_WITHIN_MS = 3_600_000
+const RENEW_PROMPT = 'unlock Kivo'
+const RECORD_KEY = 'kivo_session_renewal_key'
+const RENEWED_LIFETIME_S = 43_200
+
+const KEY_FINISHED = [
+  'NO_SESSION_KEY',
+  'SESSION_KEY_EXPIRED',
+  'DEVICE_REVOKED',
+  'MEMBERSHIP_INACTIVE',
+  'BAD_SIGNATURE',
+  'PRACTICE_UNAVAILABLE',
+  'PASSWORD_NOT_SET',
+] as const
+
+export interface SessionRenewalDeps {
+  platform: () => NodeJS.Platform
+  api: Client
+  broker: Client
+  helper: DeviceKeyHelper
+  encryption: StringEncryption
+  meta: {
+    get: (key: string) => string | null
+    set: (key: string, value: string) => void
+    delete: (key: string) => void
+  }
+  activeSession: () => Promise<StoredSession | null>
+  storeSession: (session: NewSession) => Promise<void>
+  epochGuard: () => () => boolean
+  deviceId: (practiceId: string) => Promise<string>
+  devicePlatform: string
+  claimsOf: (token: string) => Record<string, unknown> | null
+  revoke: () => Promise<void>
+  now: () => number
+  log: Log
+  warn: Log
+}
+
+type Enrolment = { token: string; practiceId: string; email: string | null }
+
+export type RenewAnswer =
+  | { kind: 'renewed'; token: string; expiresInS: number; practiceId: string | null }
+  | { kind: 'refused'; reason: (typeof KEY_FINISHED)[number] }
+  | { kind: 'wrong_password' | 'offline' }
+
+export function classifyRenewResponse({ status, data }: ApiResponse): RenewAnswer {
+  const session = recordOf(recordOf(data).session)
+  const token = textOrNull(session.kivo_access_token)
+  if (status === 200 && token) {
+    const given = numberOrNull(session.expires_in) ?? 0
+    return {
+      kind: 'renewed',
+      token,
+      expiresInS: given > 0 ? given : RENEWED_LIFETIME_S,
+      practiceId: textOrNull(session.practice_id),
+    }
+  }
+  const reason = status === 401 ? recordOf(recordOf(data).error).reason : null
+  if (reason === 'PASSWORD_INCORRECT') return { kind: 'wrong_password' }
+  const finished = oneOf(KEY_FINISHED, reason)
+  return finished ? { kind: 'refused', reason: finished } : { kind: 'offline' }
+}
+
+/** A new session without the browser: the computer signs with a key that the last full sign-in left behind. */
+export function createSessionRenewal(deps: SessionRenewalDeps) {
+  const { api, broker, helper, encryption, meta, claimsOf, now, log, warn } = deps
+  let enrolling: Promise<void> | null = null
+  let renewing: Promise<{ status: RenewStatus }> | null = null
+
+  const readKey = () => readRenewalKey(meta.get(RECORD_KEY))
+  const writeKey = (key: RenewalKey) => meta.set(RECORD_KEY, JSON.stringify(key))
+  const dropKey = (reason: string) => {
+    log('session_renewal_key_dropped', { reason })
+    meta.delete(RECORD_KEY)
+  }
+  const canEncrypt = () => encryption.available().catch(() => false)
+
+  async function currentSession() {
+    const stored = await deps.activeSession()
+    if (!stored?.token) return null
+    const claims = claimsOf(stored.token)
+    const exp = numberOrNull(claims?.exp)
+    const endsAt = stored.tokenExpiry && stored.tokenExpiry > 0 ? stored.tokenExpiry : exp === null ? null : exp * 1000
+    return { ...stored, endsAt, sub: textOrNull(claims?.sub) }
+  }
+
+  async function isDue(): Promise<boolean> {
+    const session = await currentSession()
+    return !session || (session.endsAt !== null && session.endsAt - now() <= RENEW_WITHIN_MS)
+  }
+
+  async function enroll({ token, practiceId, email }: Enrolment): Promise<void> {
+    const platform = deps.platform()
+    const claims = claimsOf(token)
+    if (!(platform === 'darwin' || platform === 'win32') || !mayEnroll(claims, practiceId, now())) return
+    const current = deps.epochGuard()
+    const touchId = platform === 'darwin' && (await helper.isSupported())
+    const base = async () => ({
+      v: 1 as const,
+      sub: String(claims?.sub),
+      practice_id: practiceId,
+      device_id: await deps.deviceId(practiceId),
+      email: textOrNull(claims?.email) ?? email,
+    })
+    const register = async (deviceId: string, body: Record<string, string>) => {
+      const call = { token, headers: { 'X-Kivo-Device-Id': deviceId } }
+      const answer = await api('/devices/session-key', {
+        ...call,
+        method: 'POST',
+        body: { ...body, platform: deps.devicePlatform },
+      })
+      return { answer, withdraw: () => api('/devices/session-key', { ...call, method: 'DELETE' }).catch(() => null) }
+    }
+    const notEnrolled = (meta: Record<string, unknown>, level: Log = log) => level('session_renewal_not_enrolled', meta)
+
+    if (touchId) {
+      const owner = await base()
+      const created = await helper.create()
+      if (!created.ok) return notEnrolled({ reason: created.code }, warn)
+      const { answer } = await register(owner.device_id, { public_key: created.publicKey })
+      if (answer.status >= 300) return notEnrolled({ reason: 'register_refused', status: answer.status })
+      if (!current()) return
+      writeKey({ ...owner, kind: 'touchid', handle: created.handle, created_at: now() })
+      return log('session_renewal_enrolled', { practice_id: practiceId })
+    }
+
+    log('session_renewal_password_key', { reason: platform === 'win32' ? 'windows' : 'touch_id_unavailable' })
+    if (!(await canEncrypt())) return notEnrolled({ reason: 'keychain_unavailable' })
+    const owner = await base()
+    const { publicKey, privatePem } = makePasswordKey()
+    const wrapped = Buffer.from(await encryption.encrypt(privatePem)).toString('base64')
+    const { answer, withdraw } = await register(owner.device_id, { public_key: publicKey, protection: 'password' })
+    if (answer.status >= 300)
+      return notEnrolled({ reason: 'register_refused', status: answer.status, kind: 'password' })
+    if (recordOf(answer.data).protection !== 'password') {
+      // This service would let the key renew without the password.
+      await withdraw()
+      return notEnrolled({ reason: 'server_without_password_keys' })
+    }
+    if (!current()) return
+    writeKey({ ...owner, kind: 'password', wrapped, created_at: now() })
+    log('session_renewal_enrolled', { practice_id: practiceId, kind: 'password' })
+  }
+
+  async function signWithPasswordKey(key: RenewalKey & { kind: 'password' }, message: string): Promise<string | null> {
+    try {
+      if (!(await canEncrypt())) throw new Error('keychain_unavailable')
+      const { text, encryptAgain } = await encryption.decrypt(Buffer.from(key.wrapped, 'base64'))
+      const signature = signWithPem(text, message)
+      if (encryptAgain)
+        await encryption
+          .encrypt(text)
+          .then((bytes) => writeKey({ ...key, wrapped: Buffer.from(bytes).toString('base64') }))
+          .catch(() => {})
+      return signature
+    } catch {
+      dropKey('keychain_unreadable')
+      return null
+    }
+  }
+
+  async function signRenewal(
+    key: RenewalKey,
+    message: string,
+  ): Promise<{ signature: string } | { status: RenewStatus }> {
+    if (key.kind === 'password') {
+      const signature = await signWithPasswordKey(key, message)
+      return signature ? { signature } : { status: 'unavailable' }
+    }
+    const signed = await helper.sign(key.handle, message, RENEW_PROMPT)
+    if (signed.ok) return signed
+    if (signed.code === 'CANCELLED') return { status: 'cancelled' }
+    if (signed.code === 'KEY_INVALIDATED') dropKey('key_invalidated')
+    else log('session_renewal_sign_failed', { code: signed.code })
+    return { status: 'unavailable' }
+  }
+
+  async function runRenewal(password: string | null): Promise<{ status: RenewStatus }> {
+    const key = readKey()
+    if (!key || (key.kind === 'password' && !password)) return { status: 'unavailable' }
+    const current = deps.epochGuard()
+    const session = await currentSession()
+    if (session && (session.practiceId !== key.practice_id || (session.sub && session.sub !== key.sub))) {
+      meta.delete(RECORD_KEY)
+      return { status: 'unavailable' }
+    }
+    const signedAt = Math.floor(now() / 1000)
+    const nonce = randomBytes(16).toString('hex')
+    const signed = await signRenewal(key, renewalMessage(key, signedAt, nonce))
+    if ('status' in signed) return signed
+
+    let answer: ApiResponse
+    try {
+      answer = await broker('/session/renew-device', {
+        method: 'POST',
+        headers: { 'X-Kivo-Device-Id': key.device_id },
+        body: {
+          sub: key.sub,
+          device_id: key.device_id,
+          signed_at: signedAt,
+          nonce,
+          signature: signed.signature,
+          ...(key.kind === 'password' ? { password } : {}),
+        },
+      })
+    } catch (error) {
+      warn('session_renewal_no_answer', { error: String(error).slice(0, 120) })
+      return { status: 'offline' }
+    }
+    const outcome = classifyRenewResponse(answer)
+    // Signed out or switched meanwhile: the new session belongs to no one here.
+    if (!current()) return { status: 'unavailable' }
+    if (outcome.kind === 'renewed') {
+      const practiceId = outcome.practiceId ?? key.practice_id
+      await deps.storeSession({
+        practiceId,
+        token: outcome.token,
+        tokenExpiry: now() + outcome.expiresInS * 1000,
+        userEmail: session?.userEmail ?? key.email,
+      })
+      log('session_renewed', { practice_id: practiceId })
+      return { status: 'renewed' }
+    }
+    if (outcome.kind === 'refused') {
+      dropKey(outcome.reason)
+      if (outcome.reason === 'DEVICE_REVOKED')
+        await deps.revoke().catch((error: unknown) => warn('revoke_wipe_from_renewal_failed', { error: String(error) }))
+    }
+    if (outcome.kind === 'offline') warn('session_renewal_no_answer', { status: answer.status })
+    return { status: outcome.kind }
+  }
+
+  function renewOnce(password: string | null): Promise<{ status: RenewStatus }> {
+    renewing ??= runRenewal(password).finally(() => {
+      renewing = null
+    })
+    return renewing
+  }
+
+  return {
+    enrollAfterSignIn(session: Enrolment): Promise<void> {
+      enrolling ??= enroll(session)
+        .catch((error: unknown) => warn('session_renewal_enroll_failed', { error: String(error).slice(0, 120) }))
+        .finally(() => {
+          enrolling = null
+        })
+      return enrolling
+    },
+    due: async () => readKey() !== null && (await isDue()),
+    dueWithPassword: async () => readKey()?.kind === 'password' && (await isDue()),
+    async signedIn(): Promise<boolean> {
+      const session = await currentSession()
+      return session !== null && (session.endsAt === null || session.endsAt > now())
+    },
+    async method(): Promise<RenewalKey['kind'] | null> {
+      const key = readKey()
+      if (!key) return null
+      const usable = key.kind === 'password' ? await canEncrypt() : await helper.isSupported()
+      return usable ? key.kind : null
+    },
+    renew: (): Promise<{ status: RenewStatus }> =>
+      readKey()?.kind === 'password' ? Promise.resolve({ status: 'unavailable' }) : renewOnce(null),
+    renewWithPassword: (password: string) => renewOnce(password),
+    async forget(token: string | null): Promise<void> {
+      const key = readKey()
+      if (!key) return
+      const exp = token ? numberOrNull(claimsOf(token)?.exp) : null
+      if (token && exp !== null && exp * 1000 > now())
+        await api('/devices/session-key', {
+          method: 'DELETE',
+          token,
+          headers: { 'X-Kivo-Device-Id': key.device_id },
+        }).catch(() => null)
+      meta.delete(RECORD_KEY)
+    },
+  }
+}
+
+export type SessionRenewal = ReturnType<typeof createSessionRenewal>

@@ -1,0 +1,113 @@
+import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+
+import type { Log } from './client.ts'
+import type { StoredSession } from './sessionContext.ts'
+
+export interface LeavingDeps {
+  activeSession: () => Promise<StoredSession | null>
+  /** Stops what writes practice data in the background. */
+  stopSignal: () => void
+  raiseEpoch: () => void
+  sendWhatWaits: () => Promise<void>
+  forgetSession: () => Promise<void>
+  forgetRenewalKey: (token: string | null) => Promise<void>
+  releaseSession: (token: string) => Promise<void>
+  clearGates: () => void
+  releaseLegalHold: () => void
+  forgetDeviceKeys: (options: { onboardingKey: boolean }) => Promise<unknown>
+  closePracticeWrites: () => void
+  purgePractice: () => void
+  eraseKeys: (practiceId: string | null, mode: 'signout' | 'switch') => Promise<void>
+  wipeKeyScopes: (reason: 'sign_out' | 'practice_switch') => Promise<void>
+  log: Log
+  warn: Log
+}
+
+export interface SignOutDeps extends LeavingDeps {
+  dropPendingSwitch: () => Promise<void>
+  forgetRegistrations: () => void
+  clearSession: () => void
+  markSignedOut: () => void
+  rememberIdentity: () => void
+  resetNotices: () => void
+  stopIdleLock: () => void
+  resetAttempts: () => void
+  clearBrowserStorage: () => Promise<void>
+}
+
+export interface Leaving {
+  practiceId: string | null
+  token: string | null
+}
+
+/** Runs a step whose failure must not keep the rest of a sign-out from happening. */
+async function attempt(work: () => unknown, failed?: (error: unknown) => void): Promise<boolean> {
+  try {
+    await work()
+    return true
+  } catch (error) {
+    failed?.(error)
+    return false
+  }
+}
+
+export function createSignOut(deps: SignOutDeps) {
+  const { warn } = deps
+  const warnOf = (event: string) => (error: unknown) => warn(event, { error: String(error) })
+
+  /** An unreadable session ends like one without a token: nothing to tell the service, everything to forget here. */
+  const endingSession = () => deps.activeSession().catch(() => null)
+
+  async function logout(): Promise<void> {
+    const ending = await endingSession()
+    const token = ending?.token || null
+    deps.stopSignal()
+    deps.raiseEpoch()
+    await attempt(deps.dropPendingSwitch)
+    deps.forgetRegistrations()
+    await deps.sendWhatWaits()
+    await attempt(() => deps.forgetRenewalKey(token))
+    if (token) await attempt(() => deps.releaseSession(token))
+    await deps.forgetSession()
+    deps.clearGates()
+    deps.clearSession()
+    deps.markSignedOut()
+    deps.releaseLegalHold()
+    await attempt(() => deps.forgetDeviceKeys({ onboardingKey: true }), warnOf('auth_logout_device_keys_failed'))
+    await attempt(deps.rememberIdentity)
+    deps.closePracticeWrites()
+    await attempt(deps.purgePractice, warnOf('auth_logout_purge_failed'))
+    const left = ending?.practiceId && ending.practiceId !== ONBOARDING_PRACTICE ? ending.practiceId : null
+    await attempt(() => deps.eraseKeys(left, 'signout'), warnOf('auth_logout_crypto_erase_failed'))
+    await attempt(() => deps.wipeKeyScopes('sign_out'))
+    await attempt(deps.resetNotices)
+    await attempt(deps.stopIdleLock)
+    await attempt(deps.resetAttempts)
+    await attempt(deps.clearBrowserStorage, warnOf('auth_logout_clear_failed'))
+  }
+
+  /** Leaves a practice for another one. Rejects when its data couldn't be purged: the switch must not count as done. */
+  async function leavePractice({ practiceId, token }: Leaving, toPracticeId: string): Promise<void> {
+    deps.stopSignal()
+    deps.raiseEpoch()
+    await deps.sendWhatWaits()
+    if (practiceId && practiceId !== toPracticeId && token) await attempt(() => deps.forgetRenewalKey(token))
+    await deps.forgetSession()
+    deps.clearGates()
+    if (token) await attempt(() => deps.releaseSession(token))
+    deps.releaseLegalHold()
+    deps.closePracticeWrites()
+    const purged = await attempt(async () => {
+      await deps.forgetDeviceKeys({ onboardingKey: false })
+      deps.purgePractice()
+      await deps.wipeKeyScopes('practice_switch')
+    }, warnOf('practice_switch_purge_failed'))
+    const erased = await attempt(
+      () => deps.eraseKeys(practiceId, 'switch'),
+      warnOf('practice_switch_crypto_erase_failed'),
+    )
+    if (!purged || !erased) throw new Error('PRACTICE_NOT_LEFT')
+  }
+
+  return { logout, leavePractice }
+}

@@ -1,0 +1,233 @@
+import type { RevokeReason, RevokeScope } from '#main/core/lateBound.ts'
+import { recordOf, textOrNull } from '#shared/read.ts'
+
+import type { Client, Log } from './client.ts'
+
+const REVOKE_CHECK_MS = 2500
+const REVOKE_CODES = ['SESSION_REVOKED', 'DEVICE_REVOKED']
+
+/** Written before anything is destroyed, so that a wipe cut short is finished by the next start. */
+export interface RevokePending<DeviceRows = unknown> {
+  practice_id: string | null
+  at: number
+  reason: RevokeReason
+  sub: string | null
+  /** The service named the practice: the keys of others stay. */
+  only_practice?: true
+  device_rows?: DeviceRows
+}
+
+export interface WipeDeps<DeviceRows> {
+  pending: {
+    read: () => RevokePending<DeviceRows> | null
+    write: (record: RevokePending<DeviceRows>) => Promise<void>
+    clear: () => Promise<void>
+  }
+  session: {
+    isStored: () => boolean
+    isActive: () => boolean
+    isSignedOut: () => boolean
+    renewedAt: () => number | null
+    practiceId: () => string | null
+    newestToken: () => Promise<string | null>
+    owner: () => string | null
+    markSignedOut: () => void
+    markErased: (reason: RevokeReason) => void
+    rememberIdentity: () => void
+    lastEndReason: () => string | null
+    isSwept: () => boolean
+    markSwept: () => void
+  }
+  /** What the lock screen says about why the session ended. */
+  sayErased: (reason: string) => void
+  endsSessionOnly: (code: string, details: unknown) => boolean
+  dropPendingSwitch: () => Promise<void>
+  raiseEpoch: () => void
+  closePracticeWrites: () => void
+  stopSignal: () => void
+  forgetSession: () => Promise<void>
+  purgePractice: () => void
+  dropProofKey: () => void
+  forgetIdentity: (practiceId: string | null, sub: string) => Promise<unknown>
+  snapshotDeviceRows: () => DeviceRows
+  practicesWithKeys: () => Promise<string[]>
+  cryptoErase: (practiceIds: string[], mode: 'signout' | 'revoke', keep?: DeviceRows) => Promise<{ ok: boolean }>
+  clearScreenStorage: () => Promise<void>
+  wipeKeyScopes: (reason: 'session_revoked') => Promise<void>
+  deleteFiles: (mode: 'signout' | 'switch' | 'revoke' | 'erase_all') => Promise<void>
+  api: Client
+  now: () => number
+  log: Log
+  warn: Log
+}
+
+const short = (error: unknown) => String(error).slice(0, 120)
+
+/** Removes a practice from this computer when the service says that the computer or the person no longer belongs to it. */
+export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
+  const { pending, session, log, warn } = deps
+  let running: Promise<void> | null = null
+
+  function revoke(why: RevokeReason, scope?: Partial<RevokeScope>): Promise<void> {
+    running ??= run(why, scope).finally(() => {
+      running = null
+    })
+    return running
+  }
+
+  async function run(why: RevokeReason, { practiceId, sub }: Partial<RevokeScope> = {}): Promise<void> {
+    const stored = pending.read()
+    if (!stored && !session.isStored()) {
+      quietly(deps.closePracticeWrites)
+      return
+    }
+    const record = stored ?? {
+      practice_id: practiceId ?? session.practiceId(),
+      at: deps.now(),
+      reason: why,
+      sub: sub ?? quietly(session.owner),
+      ...(practiceId ? { only_practice: true as const } : {}),
+    }
+    if (!stored) await pending.write(record)
+    if (!(await wipe(record))) return
+    quietly(() => session.markErased(record.reason))
+    await pending.clear()
+    deps.sayErased(record.reason)
+    log('revoke_wipe_done', { practice_id: record.practice_id })
+  }
+
+  /** Every step may run again. The answer says whether all of them succeeded. */
+  async function wipe(record: RevokePending<DeviceRows>): Promise<boolean> {
+    const practiceId = record.practice_id
+    let complete = true
+    const step = async (name: string, work: () => unknown) => {
+      try {
+        await work()
+      } catch (error) {
+        complete = false
+        warn('revoke_wipe_step_failed', { practice_id: practiceId, step: name, error: short(error) })
+      }
+    }
+    const dropProofKey = () => {
+      try {
+        deps.dropProofKey()
+      } catch (error) {
+        warn('revoke_drop_proof_key_failed', { practice_id: practiceId, error: short(error) })
+      }
+    }
+
+    await deps.dropPendingSwitch().catch(() => {})
+    deps.raiseEpoch()
+    await step('close_writes', deps.closePracticeWrites)
+    quietly(deps.stopSignal)
+    await deps.forgetSession()
+    await step('purge_tables', deps.purgePractice)
+    dropProofKey()
+    const { sub } = record
+    if (sub && !record.device_rows && (practiceId || record.reason === 'account_deleted'))
+      await step('forget_identity', () =>
+        deps.forgetIdentity(record.reason === 'account_deleted' ? null : practiceId, sub),
+      )
+    await step('save_device_rows', async () => {
+      if (record.device_rows) return
+      const rows = deps.snapshotDeviceRows()
+      await pending.write({ ...record, device_rows: rows })
+      record.device_rows = rows
+    })
+    if (record.device_rows) {
+      const others = record.only_practice && practiceId ? [] : await deps.practicesWithKeys().catch(() => [])
+      const erased = await deps
+        .cryptoErase([...new Set([...(practiceId ? [practiceId] : []), ...others])], 'revoke', record.device_rows)
+        .catch((error: unknown) => {
+          warn('revoke_wipe_step_failed', { practice_id: practiceId, step: 'crypto_erase', error: short(error) })
+          return { ok: false }
+        })
+      complete &&= erased.ok
+    } else complete = false
+    dropProofKey()
+    await step('clear_storage', deps.clearScreenStorage)
+    await step('key_vault_wipe', () => deps.wipeKeyScopes('session_revoked'))
+    await step('delete_files', () => deps.deleteFiles('revoke'))
+    quietly(session.markSignedOut)
+    return complete
+  }
+
+  async function eraseLeftKeys(): Promise<void> {
+    const left = await deps.practicesWithKeys()
+    if (left.length === 0) return
+    await deps.cryptoErase(left, 'signout')
+    await deps.deleteFiles('signout')
+  }
+
+  async function sweepSignedOut(): Promise<void> {
+    quietly(session.rememberIdentity)
+    deps.purgePractice()
+    await deps.cryptoErase(await deps.practicesWithKeys(), 'signout')
+    await deps.deleteFiles('signout')
+    session.markSwept()
+    log('signed_out_sweep_done')
+  }
+
+  /** Asks whether this computer was removed while Kivo wasn't running. */
+  async function checkRevoked(): Promise<void> {
+    const token = await session.newestToken().catch(() => null)
+    if (!token) return
+    let timer: NodeJS.Timeout | undefined
+    const limit = new Promise<null>((done) => {
+      timer = setTimeout(() => done(null), REVOKE_CHECK_MS)
+    })
+    const answer = await Promise.race([deps.api('/me', { token }).catch(() => null), limit])
+    clearTimeout(timer)
+    const { code, details } = recordOf(recordOf(answer?.data).error)
+    const word = textOrNull(code) ?? ''
+    if (answer?.status !== 401 || !REVOKE_CODES.includes(word) || deps.endsSessionOnly(word, details)) return
+    await revoke(word === 'DEVICE_REVOKED' ? 'device_revoked' : 'session_revoked')
+  }
+
+  async function finishPending(record: RevokePending<DeviceRows>): Promise<void> {
+    // Whoever signed in after the removal began keeps what is theirs; only its leftovers go.
+    if (session.isActive() && (session.renewedAt() ?? 0) > record.at) {
+      warn('revoke_wipe_superseded', { practice_id: record.practice_id })
+      return pending.clear()
+    }
+    warn('revoke_wipe_resumed', { practice_id: record.practice_id })
+    await revoke(record.reason)
+  }
+
+  async function startUp(): Promise<void> {
+    const record = pending.read()
+    if (record) return finishPending(record)
+    const reason = session.lastEndReason()
+    if (reason) deps.sayErased(reason)
+    if (session.isSignedOut() && !session.isActive()) {
+      if (session.isStored() && !session.isSwept()) return sweepSignedOut()
+    } else if (session.isStored()) return checkRevoked()
+    await eraseLeftKeys()
+  }
+
+  return {
+    revoke,
+    /** For a sign-in: a running removal ends first, and one that was cut short is finished before the new session. */
+    async settle(): Promise<void> {
+      await running
+      const record = pending.read()
+      if (record) await revoke(record.reason)
+    },
+    isPending: () => pending.read() !== null,
+    atStartup: () => startUp().catch((error: unknown) => warn('wipe_startup_failed', { error: short(error) })),
+    async afterSignOut(practiceId: string | null, mode: 'signout' | 'switch'): Promise<void> {
+      const left = await deps.practicesWithKeys()
+      await deps.cryptoErase([...new Set([...(practiceId ? [practiceId] : []), ...left])], 'signout')
+      await deps.deleteFiles(mode)
+    },
+    eraseAll: () => deps.deleteFiles('erase_all'),
+  }
+}
+
+function quietly<T>(work: () => T): T | null {
+  try {
+    return work()
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,39 @@
+/** Stands in place of a practice for a person who has none yet. */
+export const ONBOARDING_PRACTICE = '__onboarding__'
+
+/** The signed-in person and practice as the screens see them. */
+export interface SessionContext {
+  user_email: string
+  user_name?: string
+  practice_id: string
+  practice_name: string
+  practice_slug?: string
+  practice_role?: string
+  practice_roles?: string[]
+  products: string[]
+  /** "active" once the practice's agreement on protected health information is in force. */
+  baa_status: string
+  session_expires_at: number | null
+  practice_display_name?: string
+}
+
+export interface PracticeChoice {
+  id: string
+  name: string
+  slug?: string
+  role: string
+  products: string[]
+  baa_status: string
+}
+
+export interface AuthFlowStatus {
+  status: 'idle' | 'pending' | 'authorized' | 'practice_selection_required' | 'error' | 'aborted'
+  /** The portal opens in the person's browser, never in a window of ours. */
+  windowOpen: false
+  canResume: boolean
+  error?: string
+  requestId?: string
+  userCode?: string
+}
+
+export type RenewStatus = 'renewed' | 'wrong_password' | 'refused' | 'offline' | 'cancelled' | 'unavailable'
