@@ -1,0 +1,12 @@
+// The sheets that every page needs and no component brings. They work before the framework has loaded.
+import '@fontsource/inter/400.css'
+import '@fontsource/inter/500.css'
+import '@fontsource/inter/600.css'
+import '@fontsource/inter/700.css'
+import './theme/base.css'
+import './theme/tokens.css'
+import './theme/scales.css'
+import './btn.css'
+import './card.css'
+import './link.css'
+import './scrollarea.css'

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+
+import { colorsOf, type ColorScheme } from './palette.ts'
+
+// A gradient takes its colours where it is declared, so it stands in each block beside them.
+const variables = (scheme: ColorScheme) => [
+  `color-scheme: ${scheme};`,
+  ...Object.entries(colorsOf(scheme)).map(([role, color]) => `--kivo-${role}: ${color.toLowerCase()};`),
+  '--kivo-ai-gradient-strong: linear-gradient(120deg, var(--kivo-ai-strong-from), var(--kivo-ai-strong-to));',
+  '--kivo-ai-gradient-soft: linear-gradient(120deg, var(--kivo-ai-soft-from), var(--kivo-ai-soft-to));',
+  '--ant-color-bg-layout: var(--kivo-page);',
+]
+
+const block = (selectors: string[], scheme: ColorScheme, indent = '  ') =>
+  [
+    `${indent}${selectors.join(`,\n${indent}`)} {`,
+    ...variables(scheme).map((line) => `${indent}  ${line}`),
+    `${indent}}`,
+  ].join('\n')
+
+const sheet = `/* Written from palette.ts by tokens.test.ts. After a change there: npx vitest run -u theme/tokens */
+@layer ui {
+${block([':root', "[data-kivo-scheme='light']"], 'light')}
+
+  @media (prefers-color-scheme: dark) {
+${block([":root:not([data-theme='light'])"], 'dark', '    ')}
+  }
+
+${block([":root[data-theme='dark']", "[data-kivo-scheme='dark']"], 'dark')}
+}
+`
+
+test('tokens.css holds the palette', async () => {
+  await expect(sheet).toMatchFileSnapshot('tokens.css')
+})

@@ -1,0 +1,7 @@
+import { matchesMedia, useMediaQuery } from './mediaQuery.ts'
+
+export const reducedMotionQuery = '(prefers-reduced-motion: reduce)'
+
+export const prefersReduced = (): boolean => matchesMedia(reducedMotionQuery)
+
+export const useReducedMotion = (): boolean => useMediaQuery(reducedMotionQuery)

@@ -1,0 +1,3 @@
+import { useMediaQuery } from './mediaQuery.ts'
+
+export const useSystemDark = (): boolean => useMediaQuery('(prefers-color-scheme: dark)')

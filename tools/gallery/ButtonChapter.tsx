@@ -1,0 +1,81 @@
+import { Button, Checkbox, Input, Radio, Select, Switch } from 'antd'
+
+import { Specimen } from './Specimen.tsx'
+
+const LINES = [
+  { value: 'main', label: 'Front desk' },
+  { value: 'after', label: 'After hours' },
+]
+
+export function ButtonChapter() {
+  return (
+    <>
+      <Specimen name="Buttons of the screens">
+        <div className="gallery-row">
+          <button type="button" className="kivo-btn-filled">
+            New text
+          </button>
+          <button type="button" className="kivo-btn-tinted">
+            Call back
+          </button>
+          <button type="button" className="kivo-btn-tinted kivo-btn-tinted--icon" aria-label="Add">
+            +
+          </button>
+          <button type="button" className="kivo-btn-filled" disabled>
+            New text
+          </button>
+          <button type="button" className="kivo-btn-tinted" disabled aria-busy>
+            Trying…
+          </button>
+          <button type="button" className="kivo-link">
+            Mark done
+          </button>
+          <button type="button" className="kivo-link kivo-link--urgent">
+            Block this number
+          </button>
+        </div>
+      </Specimen>
+      <Specimen name="Framework controls">
+        <div className="gallery-stack">
+          <div className="gallery-row">
+            <Button type="primary">Save</Button>
+            <Button>Cancel</Button>
+            <Button type="primary" danger>
+              Delete
+            </Button>
+            <Button type="text">Later</Button>
+            <Button disabled>Save</Button>
+          </div>
+          <div className="gallery-row">
+            <Input placeholder="Name" aria-label="Name" style={{ width: 200 }} />
+            <Input defaultValue="Maria Lopez" status="error" aria-label="Full name" style={{ width: 200 }} />
+            <Select options={LINES} defaultValue="main" aria-label="Line" style={{ width: 160 }} />
+          </div>
+          <Input.TextArea placeholder="Note" aria-label="Note" showCount maxLength={160} rows={3} />
+          <div className="gallery-row">
+            <Switch defaultChecked aria-label="Ring this computer" />
+            <Switch aria-label="Ring at night" />
+            <Checkbox defaultChecked>Remember</Checkbox>
+            <Radio checked>Clients</Radio>
+          </div>
+        </div>
+      </Specimen>
+      <Specimen name="Card">
+        <div className="kivo-card">
+          <h4 className="kivo-card__title">Today</h4>
+          <p className="kivo-card__sub">Two visits, one callback.</p>
+          <div
+            className="kivo-scrollarea"
+            tabIndex={0}
+            role="group"
+            aria-label="A scrolling box"
+            style={{ height: 60 }}
+          >
+            <p>Lunch is at noon. The afternoon starts with a new client at one, and a call to the pharmacy follows.</p>
+            <p>Then a visit at three.</p>
+          </div>
+        </div>
+      </Specimen>
+    </>
+  )
+}

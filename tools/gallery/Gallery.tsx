@@ -1,0 +1,33 @@
+import './gallery.css'
+import { ButtonChapter } from './ButtonChapter.tsx'
+import { LoaderChapter } from './LoaderChapter.tsx'
+
+const CHAPTERS = [
+  { id: 'buttons', title: 'Buttons and fields', Chapter: ButtonChapter },
+  { id: 'loaders', title: 'Loaders', Chapter: LoaderChapter },
+]
+
+export function Gallery() {
+  const wanted = new URLSearchParams(location.search).get('only')
+  const shown = CHAPTERS.filter(({ id }) => !wanted || id === wanted)
+  return (
+    <main className="gallery">
+      <header>
+        <h1>Kivo gallery</h1>
+        <nav aria-label="Chapters">
+          {CHAPTERS.map(({ id, title }) => (
+            <a key={id} className="kivo-link" href={`?only=${id}`}>
+              {title}
+            </a>
+          ))}
+        </nav>
+      </header>
+      {shown.map(({ id, title, Chapter }) => (
+        <section key={id} id={id} className="gallery-chapter" aria-label={title}>
+          <h2>{title}</h2>
+          <Chapter />
+        </section>
+      ))}
+    </main>
+  )
+}
