@@ -1,0 +1,31 @@
+// A service that throws for a refused request names it in one line, which the screens read back.
+
+const MARKER = 'kivo_api_error'
+
+export interface ApiError {
+  tag: string
+  /** 0 when there was no answer. */
+  status: number
+  code: string | null
+  message: string | null
+}
+
+export function apiErrorText(tag: string, status: number, data: unknown): string {
+  const { code, message } = errorOf(data)
+  const text = typeof message === 'string' ? message.replace(/\s+/g, ' ').trim() : ''
+  return [MARKER, tag, status, typeof code === 'string' ? code : '', text].join('|')
+}
+
+function errorOf(data: unknown): { code?: unknown; message?: unknown } {
+  const error = typeof data === 'object' && data !== null && 'error' in data ? data.error : null
+  return typeof error === 'object' && error !== null ? error : {}
+}
+
+/** Null unless the text tells of a refused request; what stands before it, as the bridge's own words, is passed over. */
+export function parseApiError(error: unknown): ApiError | null {
+  const text = error instanceof Error ? error.message : typeof error === 'string' ? error : ''
+  const start = text.indexOf(`${MARKER}|`)
+  if (start < 0) return null
+  const [, tag = '', status, code, ...message] = text.slice(start).split('|')
+  return { tag, status: Number(status) || 0, code: code || null, message: message.join('|').trim() || null }
+}
