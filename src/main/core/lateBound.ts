@@ -27,6 +27,21 @@ export interface RevokeScope {
   sub?: string
 }
 
+export interface ActiveSession {
+  practiceId: string
+  /** Empty when the session was stored without one. */
+  token: string
+  tokenExpiry: number | null
+  userEmail: string | null
+}
+
+/** Rejects when the token can't be read. */
+export const getActiveSession = lateBound<() => Promise<ActiveSession | null>>(async () => null)
+/** The token of the newest stored session, active or not. */
+export const getNewestSessionToken = lateBound<() => Promise<string | null>>(async () => null)
+/** Tells every open window; the push is named as in the table of channels. */
+export const pushToAll = lateBound<(push: string, ...values: unknown[]) => void>(() => {})
+
 export const clearSession = lateBound<() => Promise<void>>(async () => {})
 export const lockNow = lateBound<(reason?: string) => Promise<void>>(async () => {})
 export const revoke = lateBound<(why: RevokeReason, scope: RevokeScope) => Promise<void>>(async () => {})

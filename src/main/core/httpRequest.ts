@@ -1,0 +1,98 @@
+import { type ClientRequest, type IncomingHttpHeaders, request as plainRequest } from 'node:http'
+import { type AgentOptions, request as secureRequest } from 'node:https'
+
+import type { certificateIsPinned } from './certificatePins.ts'
+import { SecureAgent } from './secureAgent.ts'
+
+/** No byte of the request can have arrived: whatever it asked for has not happened. */
+export class NotSentError extends Error {
+  override readonly name = 'NotSentError'
+}
+
+/** The request may have arrived and done its work; only its answer is missing. */
+export class AnswerLostError extends Error {
+  override readonly name = 'AnswerLostError'
+}
+
+export interface HttpOptions {
+  method?: string
+  headers?: Readonly<Record<string, string>>
+  body?: string | Uint8Array
+  /** How long the server may send nothing, and take nothing, before its answer counts as lost. */
+  silenceMs?: number
+  signal?: AbortSignal
+}
+
+export interface HttpAnswer {
+  status: number
+  headers: IncomingHttpHeaders
+  bytes: Buffer
+}
+
+const SILENCE_MS = { read: 60_000, write: 30_000 }
+
+class ClosedWhileIdleError extends AnswerLostError {}
+
+export type HttpRequest = (url: string, options?: HttpOptions) => Promise<HttpAnswer>
+
+export function createHttpRequest(trust: AgentOptions = {}, isPinned?: typeof certificateIsPinned): HttpRequest {
+  const kept = new SecureAgent({ ...trust, keepAlive: true }, isPinned)
+  const fresh = new SecureAgent({ ...trust, keepAlive: false }, isPinned)
+
+  return async (url, options = {}) => {
+    const reads = ['GET', 'HEAD'].includes(options.method ?? 'GET')
+    if (!reads) return send(url, { silenceMs: SILENCE_MS.write, ...options }, fresh)
+
+    // A server may close an idle connection while a request is on its way, and then nobody knows whether it arrived. A
+    // read can simply go out again; anything else never takes such a connection.
+    const patient = { silenceMs: SILENCE_MS.read, ...options }
+    kept.dropStale()
+    return send(url, patient, kept).catch((error: unknown) => {
+      if (error instanceof ClosedWhileIdleError) return send(url, patient, fresh)
+      throw error
+    })
+  }
+}
+
+/** Sends one request and answers whatever the server does. Rejects with `NotSentError` or `AnswerLostError` alone. */
+export const httpRequest = createHttpRequest()
+
+function send(url: string, { body, silenceMs = 0, ...options }: HttpOptions, agent: SecureAgent): Promise<HttpAnswer> {
+  return new Promise((resolve, reject) => {
+    let sent = false
+    let answering = false
+    const request = open(url, options, agent)
+    const fail = (error: Error) => {
+      if (!sent) return reject(new NotSentError(error.message, { cause: error }))
+      const wasIdle = request.reusedSocket && !answering && 'code' in error && error.code === 'ECONNRESET'
+      reject(new (wasIdle ? ClosedWhileIdleError : AnswerLostError)(error.message, { cause: error }))
+    }
+
+    request.on('error', fail)
+    request.once('socket', (socket) => {
+      if (socket.connecting) socket.once('connect', () => (sent = true))
+      else sent = true
+    })
+    request.setTimeout(silenceMs, () => request.destroy(new Error('SERVER_SILENT')))
+    request.once('response', (response) => {
+      answering = true
+      const parts: Buffer[] = []
+      response.on('data', (part: Buffer) => parts.push(part))
+      response.on('error', fail)
+      response.on('end', () =>
+        resolve({ status: response.statusCode ?? 0, headers: response.headers, bytes: Buffer.concat(parts) }),
+      )
+    })
+    request.end(body)
+  })
+}
+
+function open(url: string, options: HttpOptions, agent: SecureAgent): ClientRequest {
+  try {
+    if (new URL(url).protocol === 'https:') return secureRequest(url, { ...options, agent })
+    // Plain HTTP only reaches a service on this computer, during development.
+    return plainRequest(url, { ...options, agent: agent.options.keepAlive ? undefined : false })
+  } catch (error) {
+    throw new NotSentError((error as Error).message, { cause: error })
+  }
+}

@@ -1,0 +1,36 @@
+import { createHash } from 'node:crypto'
+
+import { recordOf } from '#shared/read.ts'
+
+const digestOf = (token: string) => createHash('sha256').update(token).digest('hex')
+
+let missingFor: string | null = null
+
+/** Whether the service last said that the session has no practice yet. */
+export const practiceContext = {
+  /** True when this is news for the token, so that the screens are told once. */
+  markMissing: (token: string) => {
+    const digest = digestOf(token)
+    if (digest === missingFor) return false
+    missingFor = digest
+    return true
+  },
+  isMissing: () => missingFor !== null,
+  clear: () => {
+    missingFor = null
+  },
+}
+
+/** The code of a refusal in any of the shapes that the service and the broker use. */
+export function codeOf(data: unknown): string | null {
+  const { error, error_code: errorCode } = recordOf(data)
+  const codes = [recordOf(error)['code'], error, errorCode]
+  return codes.find((code) => typeof code === 'string') ?? null
+}
+
+export function isNoPracticeContext(status: number, data: unknown): boolean {
+  if (status !== 403) return false
+  return (
+    codeOf(data) === 'NO_PRACTICE_CONTEXT' || recordOf(recordOf(data)['error'])['message'] === 'No practice context'
+  )
+}

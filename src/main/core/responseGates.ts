@@ -1,0 +1,55 @@
+import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+
+import { clearSession, getActiveSession, getNewestSessionToken, lockNow, pushToAll, revoke } from './lateBound.ts'
+import { isLegalAnswer, legalHold } from './legalHold.ts'
+import { logger } from './logger.ts'
+import type { ApiResponse, ClientOptions } from './makeClient.ts'
+import { offlineStamps } from './offlineStamps.ts'
+import { isNoPracticeContext, practiceContext } from './practiceContext.ts'
+import { tokenSub } from './sessionClaims.ts'
+import { endsByRemoval, endsSession, endsSessionOnly, removalReason, sessionEndReason } from './sessionEndReason.ts'
+import { updateRequired, upgradeMinFrom } from './updateRequired.ts'
+
+/** Some answers mean the same wherever they come from. They are acted on here, before the calling service sees them. */
+export function passGates({ status, data }: ApiResponse, token: string | null, client: ClientOptions): void {
+  const { code, details } = recordOf(recordOf(data)['error'])
+
+  if (token) {
+    if (status === 401 && endsSession(code)) detach(endSession(token, code, details))
+    if (client.practiceContext && isNoPracticeContext(status, data) && practiceContext.markMissing(token)) {
+      logger.info('api_no_practice_context', {})
+      pushToAll.run('AUTH_PRACTICE_REQUIRED')
+    }
+    if (client.offlineStamps && status >= 200 && status < 300) offlineStamps.noteServerOk()
+    if (status < 400 && (sessionEndReason.get() || sessionEndReason.revoked())) sessionEndReason.clear()
+  }
+
+  if (isLegalAnswer(status, code)) {
+    const required = listOf(recordOf(details)['required'])
+    if (client.legalGated) legalHold.hold(required)
+    pushToAll.run('legal:required', required)
+  }
+  const minVersion = upgradeMinFrom(status, data)
+  if (minVersion !== null) updateRequired.set(minVersion)
+}
+
+async function endSession(token: string, code: unknown, details: unknown) {
+  if (!(await isCurrent(token))) return
+  sessionEndReason.record(code, details)
+  if (code === 'SESSION_ROLE_CHANGED' || endsSessionOnly(code, details)) detach(clearSession.run())
+  detach(lockNow.run())
+  if (!endsByRemoval(code, details)) return
+  const sub = tokenSub(token)
+  const practiceId = textOrNull(recordOf(details)['practice_id'])
+  detach(revoke.run(removalReason(details), { practiceId, ...(sub ? { sub } : {}) }))
+}
+
+/** A call may still run with the token of a session that a sign-in has replaced: its end is no news for the new one. */
+async function isCurrent(token: string): Promise<boolean> {
+  const active = await getActiveSession.run()
+  return token === (active ? active.token : await getNewestSessionToken.run())
+}
+
+function detach(task: Promise<unknown>) {
+  task.catch((error: unknown) => logger.warn('session_end_step_failed', { error: String(error) }))
+}

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+
+import { AnswerLostError, NotSentError } from './httpRequest.ts'
+import { legalHold } from './legalHold.ts'
+import type { ApiResponse } from './makeClient.ts'
+import { createSignedInRequest, dataOf, refusalOf, type ServiceCall } from './signedInRequest.ts'
+
+const refused = (status: number, code = 'X') => ({ status, data: { error: { code, message: 'No' } } })
+const withId = (data: unknown) => typeof data === 'object' && data !== null && 'id' in data
+
+test.each<{ why: string; given: ApiResponse | Error; call?: ServiceCall; outcome: string; code: string }>([
+  { why: 'a success', given: { status: 204, data: null }, outcome: 'done', code: 'UNKNOWN' },
+  {
+    why: 'a success whose body can’t be read may have happened in another way',
+    given: { status: 200, data: null },
+    call: { usable: withId },
+    outcome: 'unknown',
+    code: 'UNKNOWN',
+  },
+  { why: 'a decision', given: refused(409, 'TAKEN'), outcome: 'refused', code: 'TAKEN' },
+  {
+    why: 'a decision of its own',
+    given: refused(503, 'NO_FUNDS'),
+    call: { refusals: ['NO_FUNDS'] },
+    outcome: 'refused',
+    code: 'NO_FUNDS',
+  },
+  { why: 'an outage', given: refused(503, 'BUSY'), outcome: 'unknown', code: 'UNKNOWN' },
+  { why: 'a time-out on the way', given: refused(408), outcome: 'unknown', code: 'UNKNOWN' },
+  { why: 'too many requests', given: refused(429, 'RATE_LIMITED'), outcome: 'notSent', code: 'RATE_LIMITED' },
+  { why: 'updated terms', given: legalHold.heldResponse(), outcome: 'notSent', code: 'LEGAL_ACCEPTANCE_REQUIRED' },
+  { why: 'no connection', given: new NotSentError('ENOTFOUND'), outcome: 'notSent', code: 'NOT_SENT' },
+  { why: 'a lost answer', given: new AnswerLostError('ECONNRESET'), outcome: 'unknown', code: 'UNKNOWN' },
+])('$why: $outcome', async ({ given, call, outcome, code }) => {
+  const client = async () => {
+    if (given instanceof Error) throw given
+    return given
+  }
+  const answer = await createSignedInRequest({ client, token: async () => 't' })('/x', call)
+  expect(answer.outcome).toBe(outcome)
+  expect(refusalOf(answer)).toMatchObject({ ok: false, code })
+  expect(dataOf(answer)).toBeNull()
+})
+
+test('nobody signed in: nothing is sent', async () => {
+  const client = () => Promise.reject(new Error('sent'))
+  const unreadable = createSignedInRequest({ client, token: () => Promise.reject(new Error('keychain')) })
+  expect(await unreadable('/x')).toMatchObject({ status: 401, outcome: 'refused' })
+})
