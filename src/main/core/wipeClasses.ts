@@ -1,0 +1,47 @@
+import { createPurgeRegistry } from './purgeRegistry.ts'
+
+// Every feature names here, in a line of its own, the files and meta keys that it keeps; tables name their class where
+// they are created. A table that nobody named counts as practice data, a meta key that nobody named outlives sign-out.
+export const {
+  registerTable,
+  table,
+  tableClass,
+  keptRowsOf,
+  registerMetaKeys,
+  metaKeyClass,
+  metaPrefixesOf,
+  registerFile,
+  filesOf,
+  onFilePurged,
+} = createPurgeRegistry()
+
+registerTable('meta', 'device', { keepWhere: "key = 'schema_version'" })
+// Created on first use, by their services.
+registerTable('pin_lock', 'device')
+registerTable('unlock_attempts', 'device')
+
+export const PEOPLE_META_KEYS = {
+  cursor: registerMetaKeys('people_cursor:', 'practice'),
+  parser: registerMetaKeys('people_parser_version:', 'practice'),
+}
+export const TEAM_CHAT_META_KEYS = { feedCursor: registerMetaKeys('team_feed_cursor:', 'practice') }
+export const PAYMENTS_META_KEYS = { cacheOwner: registerMetaKeys('payments_cache_owner:', 'practice') }
+
+export const FORMS_DRAFTS_FILE = registerFile('forms-drafts.json', 'practice')
+export const EMAIL_DRAFTS_FILE = registerFile('email-drafts.json', 'practice')
+registerFile('email-drafts.json.tmp', 'practice')
+export const EMERGENCY_REPORTS_FILE = registerFile('emergency-reports.json', 'practice')
+export const EMERGENCY_POLICY_FILE = registerFile('emergency-policy.json', 'practice')
+export const KEY_BACKUP_FILE = registerFile('key-backup.json', 'device')
+export const ADDRESS_KEY_PINS_FILE = registerFile('address-key-pins.json', 'device')
+registerFile('address-key-pins.json.tmp', 'device')
+registerFile('address-key-pins.json.bad', 'device')
+export const DEVICE_APPROVAL_PINS_FILE = registerFile('device-approval-pins.json', 'device')
+export const LOCAL_SETTINGS_FILE = registerFile('local-settings.json', 'device')
+export const COMPUTER_PREFS_FILE = registerFile('computer-prefs.json', 'device')
+export const AUDIO_PREFS_FILE = registerFile('audio-prefs.json', 'device')
+export const REVOKE_PENDING_FILE = registerFile('revoke-pending.json', 'device')
+export const SWITCH_PENDING_FILE = registerFile('switch-pending.json', 'device')
+export const BUS_REMOVED_FILE = registerFile('kivo-bus-removed', 'device')
+export const ATTACHMENTS_FOLDER = registerFile('kivo-attachments', 'session', { base: 'temp' })
+export const BAA_FOLDER = registerFile('kivo-baa', 'session', { base: 'temp' })
