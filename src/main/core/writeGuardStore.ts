@@ -1,0 +1,32 @@
+import type { Database } from 'better-sqlite3'
+
+import { quoted, tablesOf } from './purgeStore.ts'
+import { tableClass } from './wipeClasses.ts'
+
+// The guard's triggers are temporary: they belong to the connection and nothing of them is stored.
+const PREFIX = 'kivo_wipe_guard_'
+
+/** From now on, inserts and updates of practice and session rows succeed without writing anything. */
+export function installWriteGuard(db: Database): void {
+  for (const table of tablesOf(db).filter((name) => tableClass(name) !== 'device')) {
+    for (const [kind, event] of [
+      ['ins', 'INSERT'],
+      ['upd', 'UPDATE'],
+    ]) {
+      db.exec(
+        `CREATE TEMP TRIGGER IF NOT EXISTS ${quoted(`${PREFIX}${kind}_${table}`)}
+          BEFORE ${event} ON main.${quoted(table)} BEGIN SELECT RAISE(IGNORE); END`,
+      )
+    }
+  }
+}
+
+export function removeWriteGuard(db: Database): void {
+  const triggers = db
+    .prepare<[number, string], string>(
+      `SELECT name FROM temp.sqlite_schema WHERE type = 'trigger' AND substr(name, 1, ?) = ?`,
+    )
+    .pluck()
+    .all(PREFIX.length, PREFIX)
+  for (const name of triggers) db.exec(`DROP TRIGGER temp.${quoted(name)}`)
+}
