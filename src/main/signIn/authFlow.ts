@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
+import type { Log } from '#main/core/logger.ts'
 import type { AuthFlowStatus } from '#shared/session.ts'
 
-import type { Log } from './client.ts'
 import type { Account, DeviceCodeStart, DevicePollResult, StartArgs } from './deviceSignIn.ts'
 
 const POLL_TIMEOUT_MS = 8_100_000

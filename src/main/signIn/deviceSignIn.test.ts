@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 
+import type { ActiveSession } from '#main/core/lateBound.ts'
+
 import { createDeviceSignIn, readPoll, sessionFrom, type Account, type DeviceSignInDeps } from './deviceSignIn.ts'
-import type { NewSession } from './sessionContext.ts'
 
 test.each([
   { why: 'a used code', answer: { status: 404, data: null }, gives: { status: 'error', error: 'invalid_device_code' } },
@@ -36,7 +37,7 @@ test('a session is found wherever a broker puts it', () => {
 
 function signIn(known: { last: Account | null; locked?: boolean }, approved: { sub: string; practice: string }) {
   const done: string[] = []
-  const stored: NewSession[] = []
+  const stored: ActiveSession[] = []
   const step = (name: string) => () => {
     done.push(name)
     return Promise.resolve()

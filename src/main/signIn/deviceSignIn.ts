@@ -1,9 +1,10 @@
+import type { ActiveSession } from '#main/core/lateBound.ts'
+import type { Log } from '#main/core/logger.ts'
+import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 import { ONBOARDING_PRACTICE, type PracticeChoice } from '#shared/session.ts'
 
-import type { ApiResponse, Client, Log } from './client.ts'
 import { RETURN_TO, buildAuthPortalUrl, type PortalParams } from './portalUrl.ts'
-import type { NewSession, StoredSession } from './sessionContext.ts'
 import { idOf, mapPractices } from './sessionRecords.ts'
 
 export interface Account {
@@ -33,12 +34,12 @@ export type DevicePollResult =
 export type StartArgs = Pick<PortalParams, 'practiceId' | 'mode' | 'flow'>
 
 export interface DeviceSignInDeps {
-  broker: Client
+  broker: ApiClient
   portal: string
   productHint: string
   session: {
-    active: () => Promise<StoredSession | null>
-    store: (session: NewSession) => Promise<void>
+    active: () => Promise<ActiveSession | null>
+    store: (session: ActiveSession) => Promise<void>
     release: (token: string) => Promise<void>
     lastKnownSignIn: () => Account | null
     isStored: () => boolean

@@ -1,4 +1,4 @@
-import type { Log } from './client.ts'
+import type { Log } from '#main/core/logger.ts'
 
 const FIRST_CHECK_MS = 15_000
 const CHECK_MS = 120_000

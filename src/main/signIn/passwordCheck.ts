@@ -1,12 +1,12 @@
+import type { ActiveSession } from '#main/core/lateBound.ts'
+import type { Log } from '#main/core/logger.ts'
+import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
-
-import type { ApiResponse, Client, Log } from './client.ts'
-import type { StoredSession } from './sessionContext.ts'
 
 export const PASSWORD_CHECK_UNAVAILABLE = 'PASSWORD_CHECK_UNAVAILABLE'
 
 export interface PasswordCheckDeps {
-  api: Client
+  api: ApiClient
   /** Asks the identity provider; the key goes into its address and never into the log. */
   provider: (
     apiKey: string,
@@ -14,7 +14,7 @@ export interface PasswordCheckDeps {
   ) => Promise<ApiResponse>
   providerKey: () => string
   environment: string
-  activeSession: () => Promise<StoredSession | null>
+  activeSession: () => Promise<ActiveSession | null>
   setEmail: (practiceId: string, email: string) => void
   claimsOf: (token: string) => Record<string, unknown> | null
   warn: Log
@@ -25,7 +25,7 @@ export interface PasswordCheckDeps {
 export function createPasswordCheck(deps: PasswordCheckDeps) {
   const { api, activeSession, claimsOf } = deps
 
-  async function emailOfAccount({ token, practiceId }: StoredSession): Promise<string | null> {
+  async function emailOfAccount({ token, practiceId }: ActiveSession): Promise<string | null> {
     try {
       const { status, data } = await api('/me', { token })
       const body = recordOf(data)

@@ -1,7 +1,8 @@
+import type { ActiveSession } from '#main/core/lateBound.ts'
+import type { Log } from '#main/core/logger.ts'
+import type { ApiClient } from '#main/core/makeClient.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
-import type { Client, Log } from './client.ts'
-import type { NewSession, StoredSession } from './sessionContext.ts'
 import { idOf } from './sessionRecords.ts'
 import type { Leaving } from './signOut.ts'
 
@@ -19,9 +20,9 @@ export interface PendingSwitch {
 export type ResumeOutcome = 'none' | 'dropped' | 'done' | 'finished' | 'signed_out'
 
 export interface PracticeSwitchDeps {
-  broker: Client
-  activeSession: () => Promise<StoredSession | null>
-  storeSession: (session: NewSession) => Promise<void>
+  broker: ApiClient
+  activeSession: () => Promise<ActiveSession | null>
+  storeSession: (session: ActiveSession) => Promise<void>
   sessionRenewedAt: () => number | null
   leavePractice: (stored: Leaving, toPracticeId: string) => Promise<void>
   /** What an older request finds when it comes back: another session. */

@@ -1,30 +1,18 @@
+import type { ActiveSession } from '#main/core/lateBound.ts'
+import type { Log } from '#main/core/logger.ts'
+import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 import { ONBOARDING_PRACTICE, type SessionContext } from '#shared/session.ts'
 
-import type { ApiResponse, Client, Log } from './client.ts'
 import { contextFrom, idOf, personName } from './sessionRecords.ts'
 
-export interface StoredSession {
-  practiceId: string
-  token: string
-  tokenExpiry: number | null
-  userEmail: string | null
-}
-
-export interface NewSession {
-  practiceId: string
-  token: string
-  tokenExpiry: number | null
-  userEmail: string | null
-}
-
 export interface SessionContextDeps {
-  api: Client
-  broker: Client
+  api: ApiClient
+  broker: ApiClient
   session: {
-    active: () => Promise<StoredSession | null>
+    active: () => Promise<ActiveSession | null>
     clear: () => void
-    store: (session: NewSession) => Promise<void>
+    store: (session: ActiveSession) => Promise<void>
     setEmail: (practiceId: string, email: string) => void
   }
   claimsOf: (token: string) => Record<string, unknown> | null
@@ -45,7 +33,7 @@ const isPractice = (id: string) => id !== '' && id !== ONBOARDING_PRACTICE
 export function createSessionContext(deps: SessionContextDeps) {
   const { api, broker, session, claimsOf, now, log, warn } = deps
 
-  function hasExpired({ token, tokenExpiry }: StoredSession): boolean {
+  function hasExpired({ token, tokenExpiry }: ActiveSession): boolean {
     if (tokenExpiry !== null && tokenExpiry > 0) return tokenExpiry <= now()
     const exp = claimsOf(token)?.exp
     return typeof exp === 'number' && exp * 1000 <= now()
@@ -58,7 +46,7 @@ export function createSessionContext(deps: SessionContextDeps) {
   }
 
   /** In the end-to-end mode: a session for whomever the broker names. */
-  async function sessionOfTestMode(): Promise<{ stored: StoredSession; answer: ApiResponse } | null> {
+  async function sessionOfTestMode(): Promise<{ stored: ActiveSession; answer: ApiResponse } | null> {
     const answer = await broker('/session/me')
     if (answer.status === 401 || answer.status === 403) return null
     if (answer.status >= 400 || !answer.data) throw failFor(answer)

@@ -1,10 +1,12 @@
 import { randomBytes } from 'node:crypto'
 
+import type { ActiveSession } from '#main/core/lateBound.ts'
+import type { Log } from '#main/core/logger.ts'
+import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
 import { numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
 import type { RenewStatus } from '#shared/session.ts'
 import type { StringEncryption } from '#shell/api.ts'
 
-import type { ApiResponse, Client, Log } from './client.ts'
 import type { DeviceKeyHelper } from './deviceKeyHelper.ts'
 import {
   makePasswordKey,
@@ -14,7 +16,6 @@ import {
   signWithPem,
   type RenewalKey,
 } from './renewalKey.ts'
-import type { NewSession, StoredSession } from './sessionContext.ts'
 
 const RENEW_WITHIN_MS = 3_600_000
 const RENEW_PROMPT = 'unlock Kivo'
@@ -33,8 +34,8 @@ const KEY_FINISHED = [
 
 export interface SessionRenewalDeps {
   platform: () => NodeJS.Platform
-  api: Client
-  broker: Client
+  api: ApiClient
+  broker: ApiClient
   helper: DeviceKeyHelper
   encryption: StringEncryption
   meta: {
@@ -42,8 +43,8 @@ export interface SessionRenewalDeps {
     set: (key: string, value: string) => void
     delete: (key: string) => void
   }
-  activeSession: () => Promise<StoredSession | null>
-  storeSession: (session: NewSession) => Promise<void>
+  activeSession: () => Promise<ActiveSession | null>
+  storeSession: (session: ActiveSession) => Promise<void>
   epochGuard: () => () => boolean
   deviceId: (practiceId: string) => Promise<string>
   devicePlatform: string

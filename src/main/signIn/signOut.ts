@@ -1,10 +1,9 @@
+import type { ActiveSession } from '#main/core/lateBound.ts'
+import type { Log } from '#main/core/logger.ts'
 import { ONBOARDING_PRACTICE } from '#shared/session.ts'
 
-import type { Log } from './client.ts'
-import type { StoredSession } from './sessionContext.ts'
-
 export interface LeavingDeps {
-  activeSession: () => Promise<StoredSession | null>
+  activeSession: () => Promise<ActiveSession | null>
   /** Stops what writes practice data in the background. */
   stopSignal: () => void
   raiseEpoch: () => void

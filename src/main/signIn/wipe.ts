@@ -1,7 +1,7 @@
 import type { RevokeReason, RevokeScope } from '#main/core/lateBound.ts'
+import type { Log } from '#main/core/logger.ts'
+import type { ApiClient } from '#main/core/makeClient.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
-
-import type { Client, Log } from './client.ts'
 
 const REVOKE_CHECK_MS = 2500
 const REVOKE_CODES = ['SESSION_REVOKED', 'DEVICE_REVOKED']
@@ -55,7 +55,7 @@ export interface WipeDeps<DeviceRows> {
   clearScreenStorage: () => Promise<void>
   wipeKeyScopes: (reason: 'session_revoked') => Promise<void>
   deleteFiles: (mode: 'signout' | 'switch' | 'revoke' | 'erase_all') => Promise<void>
-  api: Client
+  api: ApiClient
   now: () => number
   log: Log
   warn: Log
