@@ -1,0 +1,57 @@
+// Draws a received picture anew, so that nothing of the file but its pixels goes on.
+import { imageKindOf } from '#shared/imageKinds.ts'
+import type { ImageRebuildJob, ImageRebuildResult } from '#shared/imageRebuild.ts'
+import { on, send } from '#shell/inPage/transport.ts'
+
+async function rebuild(job: ImageRebuildJob): Promise<ImageRebuildResult> {
+  const { id, mime } = job
+  let picture: ImageBitmap | undefined
+  try {
+    if (imageKindOf(job.bytes) !== mime) throw new Error('ANOTHER_KIND')
+    const file = new Blob([job.bytes as Uint8Array<ArrayBuffer>], { type: mime })
+    picture = await createImageBitmap(file, { imageOrientation: 'from-image' })
+    if (isTooLarge(picture, job)) return { id, ok: false, reason: 'too_many_pixels' }
+
+    const size = fitted(picture, job.maxOutputEdge)
+    let drawn = await draw(picture, size, mime, job.jpegQuality)
+    if (mime === 'image/png' && drawn.size > job.maxOutputBytes)
+      drawn = await draw(picture, size, 'image/jpeg', job.jpegQuality)
+    return { id, ok: true, bytes: new Uint8Array(await drawn.arrayBuffer()), mime: drawn.type, ...size }
+  } catch {
+    return { id, ok: false, reason: 'decode_failed' }
+  } finally {
+    picture?.close()
+  }
+}
+
+interface Size {
+  width: number
+  height: number
+}
+
+function isTooLarge({ width, height }: Size, { maxInputEdge, maxInputPixels }: ImageRebuildJob): boolean {
+  const empty = width <= 0 || height <= 0
+  return empty || Math.max(width, height) > maxInputEdge || width * height > maxInputPixels
+}
+
+function fitted({ width, height }: Size, maxEdge: number): Size {
+  const scale = Math.min(1, maxEdge / Math.max(width, height))
+  const scaled = (edge: number) => Math.max(1, Math.round(edge * scale))
+  return { width: scaled(width), height: scaled(height) }
+}
+
+async function draw(picture: ImageBitmap, { width, height }: Size, type: string, quality: number): Promise<Blob> {
+  const canvas = new OffscreenCanvas(width, height)
+  const surface = canvas.getContext('2d')
+  if (!surface) throw new Error('NO_SURFACE')
+  if (type === 'image/jpeg') {
+    surface.fillStyle = '#ffffff'
+    surface.fillRect(0, 0, width, height)
+  }
+  surface.drawImage(picture, 0, 0, width, height)
+  return canvas.convertToBlob({ type, quality })
+}
+
+on('image-rebuild:job', (job) => {
+  void rebuild(job as ImageRebuildJob).then((result) => send('image-rebuild:result', result))
+})

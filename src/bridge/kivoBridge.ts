@@ -1,0 +1,33 @@
+import type { Call, Push, Send } from '#shared/ipcChannels/define.ts'
+import { channelOf } from '#shared/ipcChannels/define.ts'
+import { areas, type KivoBridge } from '#shared/ipcChannels/index.ts'
+import type * as transport from '#shell/inPage/transport.ts'
+
+type Transport = Pick<typeof transport, 'invoke' | 'on' | 'send'>
+type Entry = Call<string, unknown[], unknown, unknown> | Push<string, unknown, unknown[]> | Send<string, unknown[]>
+
+const isEntry = (value: object): value is Entry => 'kind' in value
+
+export function createKivoBridge({ invoke, on, send }: Transport): KivoBridge {
+  async function ask(channel: string, argument: unknown): Promise<unknown> {
+    try {
+      return await (argument === undefined ? invoke(channel) : invoke(channel, argument))
+    } catch (error) {
+      throw new Error(`Error invoking remote method '${channel}': ${String(error)}`, { cause: error })
+    }
+  }
+
+  function methodOf(entry: Entry): (...params: never[]) => unknown {
+    const channel = channelOf(entry.name)
+    if (entry.kind === 'call') return (...params: unknown[]) => ask(channel, entry.argumentOf(...params))
+    if (entry.kind === 'send') return (...params: unknown[]) => send(channel, ...entry.valuesOf(...params))
+    return (listener: (...heard: unknown[]) => void) => on(channel, (payload) => listener(...entry.heardAs(payload)))
+  }
+
+  function areaOf(area: object): object {
+    const methods = Object.entries(area).filter(([name]) => name !== 'unbridged')
+    return Object.fromEntries(methods.map(([name, entry]) => [name, isEntry(entry) ? methodOf(entry) : areaOf(entry)]))
+  }
+
+  return areaOf(areas) as KivoBridge
+}

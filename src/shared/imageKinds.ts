@@ -1,0 +1,12 @@
+const FIRST_BYTES = {
+  'image/jpeg': [0xff, 0xd8, 0xff],
+  'image/png': [0x89, 0x50, 0x4e, 0x47],
+}
+
+export type ImageKind = keyof typeof FIRST_BYTES
+
+/** What a picture's own first bytes say, whatever its name or sender claims. */
+export function imageKindOf(bytes: Uint8Array): ImageKind | null {
+  const kinds = Object.keys(FIRST_BYTES) as ImageKind[]
+  return kinds.find((kind) => FIRST_BYTES[kind].every((byte, at) => bytes[at] === byte)) ?? null
+}
