@@ -1,0 +1,4 @@
+import type { Sender } from '#shell/api.ts'
+
+/** One line a feature. A channel that no table names answers NOT_BUILT. */
+export const handlerTables: Readonly<Record<string, (argument: never, from: Sender) => unknown>>[] = []

@@ -1,0 +1,44 @@
+// What a feature's table of handlers is made of. The types say what the screens send; what arrives may be anything.
+import { z } from 'zod'
+
+import type { HandlerTable } from '#shared/ipcChannels/define.ts'
+import type { Sender } from '#shell/api.ts'
+
+/** One handler for each channel of an area, or of all areas of a feature's file. */
+export type HandlersOf<Areas> = HandlerTable<Areas, Sender>
+
+export const recordId = z.string().regex(/^[A-Za-z0-9_-]{1,128}$/, 'Invalid id')
+
+/** Runs only with an argument that fits; else the page hears of every field that doesn't. */
+export function checked<Schema extends z.ZodType, Result>(
+  schema: Schema,
+  run: (argument: z.output<Schema>, from: Sender) => Result,
+) {
+  return (argument: z.input<Schema>, from: Sender): Result => {
+    const { success, data, error } = schema.safeParse(argument)
+    if (!success) throw new Error(z.prettifyError(error))
+    return run(data, from)
+  }
+}
+
+/** As `checked`, for schemas whose messages are meant for the person: the first one stands alone. */
+export function checkedInWords<Schema extends z.ZodType, Result>(
+  schema: Schema,
+  run: (argument: z.output<Schema>, from: Sender) => Result,
+) {
+  return (argument: z.input<Schema>, from: Sender): Result => {
+    const { success, data, error } = schema.safeParse(argument)
+    if (!success) throw new Error(error.issues[0]?.message ?? 'Invalid input')
+    return run(data, from)
+  }
+}
+
+/** Text as it is; anything else becomes what the caller names. */
+export const textOr = <Else>(value: unknown, otherwise: Else): string | Else =>
+  typeof value === 'string' ? value : otherwise
+
+export const cutText = <Else>(value: unknown, length: number, otherwise: Else): string | Else =>
+  typeof value === 'string' ? value.slice(0, length) : otherwise
+
+export const textsIn = (value: unknown): string[] =>
+  Array.isArray(value) ? value.filter((item) => typeof item === 'string') : []

@@ -1,0 +1,52 @@
+import { runtime } from '#main/core/runtime.ts'
+import { IPC, declared } from '#shared/ipcChannels/index.ts'
+
+import { listenForCallTraces } from './callTrace.ts'
+import { handlerTables } from './handlerTables.ts'
+import type { IpcHandler, IpcRegistry } from './ipcRegistry.ts'
+import { installPlaintextGate } from './plaintextGate.ts'
+
+export interface GateQuestions {
+  /** Whether the person has opened the keys, or there is nothing that they protect. */
+  mayRead: () => Promise<boolean>
+  idleLocked: () => Promise<boolean>
+}
+
+interface Logger {
+  info: (event: string, meta: Record<string, unknown>) => void
+  warn: (event: string, meta: Record<string, unknown>) => void
+}
+
+const CALLS = new Set(declared.filter(({ kind }) => kind === 'call').map(({ name }) => name as keyof typeof IPC))
+
+const notBuilt: IpcHandler = () => {
+  throw new Error('NOT_BUILT')
+}
+
+function handlersByName(): Map<string, IpcHandler> {
+  const handlers = new Map<string, IpcHandler>()
+  for (const [name, handler] of handlerTables.flatMap((table) => Object.entries(table))) {
+    if (handlers.has(name)) throw new Error(`${name} has two handlers`)
+    handlers.set(name, (from, argument) => handler(argument as never, from))
+  }
+  return handlers
+}
+
+/** Calls that the screens can already make and that nothing answers yet. */
+export function unbuiltChannels(): string[] {
+  const handlers = handlersByName()
+  return [...CALLS].filter((name) => !handlers.has(name))
+}
+
+/** Called once, before any window opens; the guards installed on the registry before it stand outside its gate. */
+export function registerIpcHandlers(registry: IpcRegistry, { mayRead, idleLocked }: GateQuestions, log: Logger): void {
+  const { packaged, shell } = runtime()
+  installPlaintextGate(registry, mayRead, {
+    strict: !packaged,
+    idleLocked,
+    onRefused: (channel, why) => log.warn('ipc_refused_vault_locked', { channel, why }),
+  })
+  const handlers = handlersByName()
+  for (const name of CALLS) registry.handle(IPC[name], handlers.get(name) ?? notBuilt)
+  listenForCallTraces(shell, log.info)
+}
