@@ -3,9 +3,6 @@ import { redactFragmentKey, redactString, sanitize } from './redact.ts'
 type Level = 'info' | 'warn' | 'error'
 type Meta = Record<string, unknown>
 
-/** How a factory is handed one level of the logger. */
-export type Log = (event: string, meta?: Meta | null) => void
-
 const LAST_ERROR_CHARACTERS = 120
 
 let lastError: { at: number; message: string } | null = null

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import type { Log } from '#main/core/logger.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
 import type { AuthFlowStatus } from '#shared/session.ts'
 
 import type { Account, DeviceCodeStart, DevicePollResult, StartArgs } from './deviceSignIn.ts'
@@ -29,7 +29,7 @@ export interface AuthFlowDeps {
   /** The lock screen's own sign-in opens the lock. */
   openLock: () => void
   now: () => number
-  log: Log
+  log: LogEvent
 }
 
 /** At most one sign-in in the browser at a time, polled until the portal has decided. */

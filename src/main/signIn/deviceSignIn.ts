@@ -1,5 +1,5 @@
 import type { ActiveSession } from '#main/core/lateBound.ts'
-import type { Log } from '#main/core/logger.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 import { ONBOARDING_PRACTICE, type PracticeChoice } from '#shared/session.ts'
@@ -60,8 +60,8 @@ export interface DeviceSignInDeps {
   lock: { pending: () => boolean; signedIn: (via: string) => void }
   resetAttempts: () => void
   now: () => number
-  log: Log
-  warn: Log
+  log: LogEvent
+  warn: LogEvent
 }
 
 const KEEP_POLLING = ['slow_down', 'authorization_pending', 'POLL_TOO_FAST']

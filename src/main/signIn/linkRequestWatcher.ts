@@ -1,4 +1,4 @@
-import type { Log } from '#main/core/logger.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
 
 const FIRST_CHECK_MS = 15_000
 const CHECK_MS = 120_000
@@ -28,7 +28,7 @@ export interface LinkRequestWatcherDeps {
   pushCount: (count: number) => void
   legalHold: { isHeld: () => boolean; onRelease: (listener: () => void) => () => void }
   desktopPlatform: string
-  warn: Log
+  warn: LogEvent
 }
 
 export function noticeOf(request: PendingLinkRequest, desktopPlatform: string): LinkRequestNotice {

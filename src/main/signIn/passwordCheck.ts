@@ -1,5 +1,5 @@
 import type { ActiveSession } from '#main/core/lateBound.ts'
-import type { Log } from '#main/core/logger.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
@@ -17,8 +17,8 @@ export interface PasswordCheckDeps {
   activeSession: () => Promise<ActiveSession | null>
   setEmail: (practiceId: string, email: string) => void
   claimsOf: (token: string) => Record<string, unknown> | null
-  warn: Log
-  error: Log
+  warn: LogEvent
+  error: LogEvent
 }
 
 /** Tells whether a typed password is the account's. No token of the provider is kept. */

@@ -1,5 +1,5 @@
 import type { ActiveSession } from '#main/core/lateBound.ts'
-import type { Log } from '#main/core/logger.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiClient } from '#main/core/makeClient.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
@@ -40,8 +40,8 @@ export interface PracticeSwitchDeps {
   refusalOf: (status: number, data: unknown) => { failure: string; message: string }
   claimsOf: (token: string) => Record<string, unknown> | null
   now: () => number
-  log: Log
-  warn: Log
+  log: LogEvent
+  warn: LogEvent
 }
 
 const FAILED = 'SWITCH_FAILED'

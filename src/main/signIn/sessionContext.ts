@@ -1,5 +1,5 @@
 import type { ActiveSession } from '#main/core/lateBound.ts'
-import type { Log } from '#main/core/logger.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 import { ONBOARDING_PRACTICE, type SessionContext } from '#shared/session.ts'
@@ -22,8 +22,8 @@ export interface SessionContextDeps {
   /** The end-to-end mode takes the session from the broker without a stored token. */
   testMode: boolean
   now: () => number
-  log: Log
-  warn: Log
+  log: LogEvent
+  warn: LogEvent
 }
 
 const PLACEHOLDER_TOKEN = 'end-to-end-session'

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 
 import type { ActiveSession } from '#main/core/lateBound.ts'
-import type { Log } from '#main/core/logger.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
 import { numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
 import type { RenewStatus } from '#shared/session.ts'
@@ -51,8 +51,8 @@ export interface SessionRenewalDeps {
   claimsOf: (token: string) => Record<string, unknown> | null
   revoke: () => Promise<void>
   now: () => number
-  log: Log
-  warn: Log
+  log: LogEvent
+  warn: LogEvent
 }
 
 type Enrolment = { token: string; practiceId: string; email: string | null }
@@ -130,7 +130,8 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
       })
       return { answer, withdraw: () => api('/devices/session-key', { ...call, method: 'DELETE' }).catch(() => null) }
     }
-    const notEnrolled = (meta: Record<string, unknown>, level: Log = log) => level('session_renewal_not_enrolled', meta)
+    const notEnrolled = (meta: Record<string, unknown>, level: LogEvent = log) =>
+      level('session_renewal_not_enrolled', meta)
 
     if (touchId) {
       const owner = await base()

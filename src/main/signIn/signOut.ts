@@ -1,5 +1,5 @@
 import type { ActiveSession } from '#main/core/lateBound.ts'
-import type { Log } from '#main/core/logger.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
 import { ONBOARDING_PRACTICE } from '#shared/session.ts'
 
 export interface LeavingDeps {
@@ -18,8 +18,8 @@ export interface LeavingDeps {
   purgePractice: () => void
   eraseKeys: (practiceId: string | null, mode: 'signout' | 'switch') => Promise<void>
   wipeKeyScopes: (reason: 'sign_out' | 'practice_switch') => Promise<void>
-  log: Log
-  warn: Log
+  log: LogEvent
+  warn: LogEvent
 }
 
 export interface SignOutDeps extends LeavingDeps {

@@ -1,5 +1,5 @@
 import type { RevokeReason, RevokeScope } from '#main/core/lateBound.ts'
-import type { Log } from '#main/core/logger.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiClient } from '#main/core/makeClient.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
@@ -57,8 +57,8 @@ export interface WipeDeps<DeviceRows> {
   deleteFiles: (mode: 'signout' | 'switch' | 'revoke' | 'erase_all') => Promise<void>
   api: ApiClient
   now: () => number
-  log: Log
-  warn: Log
+  log: LogEvent
+  warn: LogEvent
 }
 
 const short = (error: unknown) => String(error).slice(0, 120)
