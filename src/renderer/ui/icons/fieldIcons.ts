@@ -1,17 +1,92 @@
 import { pathIcon } from './pathIcon.ts'
-import { undrawn } from './undrawn.ts'
 
-export const CheckboxIcon = pathIcon('checkbox', 'Checkbox', undrawn)
-export const SquareCheckIcon = pathIcon('square-check', 'Several choices', undrawn)
-export const RadioIcon = pathIcon('radio', 'One choice', undrawn)
-export const SelectIcon = pathIcon('select', 'Dropdown', undrawn)
-export const ToggleIcon = pathIcon('toggle', 'Yes or no', undrawn)
-export const InputTextIcon = pathIcon('input-text', 'Short answer', undrawn)
-export const InputTextareaIcon = pathIcon('input-textarea', 'Long answer', undrawn)
-export const SignatureIcon = pathIcon('signature', 'Signature', undrawn)
-export const FormIcon = pathIcon('form', 'Intake form', undrawn)
-export const TemplateIcon = pathIcon('template', 'Templates', undrawn)
-export const PacketIcon = pathIcon('packet', 'Packet', undrawn)
-export const LayoutColumnsIcon = pathIcon('layout-columns', 'Row (columns)', undrawn)
-export const LayoutSectionIcon = pathIcon('layout-section', 'Section', undrawn)
-export const HashIcon = pathIcon('hash', 'Number / channel', undrawn)
+export const CheckboxIcon = pathIcon('checkbox', 'Checkbox', {
+  outline: 'M20 11.5V17a3 3 0 0 1-3 3H7a3 3 0 0 1-3-3V7a3 3 0 0 1 3-3h8.5M8.25 11l3.5 3.5L20.75 5',
+  filled:
+    'M11.7 10.63l-1.54-1.54a2.7 2.7 0 0 0-3.82 0 2.7 2.7 0 0 0 0 3.82l3.5 3.5a2.7 2.7 0 0 0 3.87-.06l6.29-6.65v7.3a3 3 0 0 1-3 3h-10a3 3 0 0 1-3-3v-10a3 3 0 0 1 3-3h10a3 3 0 0 1 .85 .12zM8.43 10.82l3.32 3.32 8.82-9.31 .36 .34-9.18 9.69-3.68-3.68z',
+})
+
+export const SquareCheckIcon = pathIcon('square-check', 'Several choices', {
+  outline: 'M7 4h10a3 3 0 0 1 3 3v10a3 3 0 0 1 -3 3h-10a3 3 0 0 1 -3 -3v-10a3 3 0 0 1 3 -3zM8 12.25L10.75 15 16 9.5',
+  filled:
+    'M17 4h-10a3 3 0 0 0-3 3v10a3 3 0 0 0 3 3h10a3 3 0 0 0 3-3v-10a3 3 0 0 0-3-3zM9.33 10.92l1.39 1.4 3.92-4.11a1.87 1.87 0 0 1 2.65-.07 1.88 1.88 0 0 1 .07 2.65l-5.25 5.5a1.87 1.87 0 0 1-2.69 .04l-2.75-2.75a1.87 1.87 0 0 1 0-2.66 1.87 1.87 0 0 1 2.66 0z',
+})
+
+export const RadioIcon = pathIcon('radio', 'One choice', {
+  outline: 'M3 12a9 9 0 1 0 18 0a9 9 0 1 0 -18 0z',
+  solid: 'M8.75 12a3.25 3.25 0 1 0 6.5 0a3.25 3.25 0 1 0 -6.5 0z',
+  filled:
+    'M3 12a9 9 0 0 0 15.37 6.37 9 9 0 0 0-6.37-15.37 9 9 0 0 0-9 9zM6.71 6.71q-2.18 2.19-2.18 5.29 0 3.1 2.18 5.29 2.19 2.19 5.29 2.19 3.1 0 5.29-2.19 2.19-2.19 2.19-5.29 0-3.1-2.19-5.29-2.19-2.19-5.29-2.19-3.1 0-5.29 2.19zM9.37 14.63q-1.1-1.09-1.1-2.63 .01-1.54 1.1-2.63 1.09-1.1 2.63-1.1 1.54 0 2.63 1.1 1.1 1.09 1.1 2.63 0 1.54-1.1 2.63-1.09 1.1-2.63 1.1-1.54 0-2.63-1.1z',
+})
+
+export const SelectIcon = pathIcon('select', 'Dropdown', {
+  outline:
+    'M5.75 6.5h12.5a2.75 2.75 0 0 1 2.75 2.75v5.5a2.75 2.75 0 0 1 -2.75 2.75h-12.5a2.75 2.75 0 0 1 -2.75 -2.75v-5.5a2.75 2.75 0 0 1 2.75 -2.75zM12.75 11l2.25 2.25L17.25 11M6.75 12h2.5',
+  filled:
+    'M18.25 6.5h-12.5a2.75 2.75 0 0 0-2.75 2.75v5.5a2.75 2.75 0 0 0 2.75 2.75h12.5a2.75 2.75 0 0 0 2.75-2.75v-5.5a2.75 2.75 0 0 0-2.75-2.75zM13.74 9.76l1.26 1.27 1.26-1.27a1.75 1.75 0 0 1 2.48 0 1.75 1.75 0 0 1 0 2.48l-2.5 2.5a1.75 1.75 0 0 1-2.48 0l-2.5-2.5a1.75 1.75 0 0 1 0-2.48 1.75 1.75 0 0 1 2.48 0z',
+})
+
+export const ToggleIcon = pathIcon('toggle', 'Yes or no', {
+  outline:
+    'M8.25 6.25h7.5a5.75 5.75 0 0 1 5.75 5.75v0a5.75 5.75 0 0 1 -5.75 5.75h-7.5a5.75 5.75 0 0 1 -5.75 -5.75v0a5.75 5.75 0 0 1 5.75 -5.75z',
+  solid: 'M12.75 12a3 3 0 1 0 6 0a3 3 0 1 0 -6 0z',
+  filled:
+    'M15.75 6.25h-7.5a5.75 5.75 0 0 0-5.75 5.75 5.75 5.75 0 0 0 5.75 5.75h7.5a5.75 5.75 0 0 0 5.75-5.75 5.75 5.75 0 0 0-5.75-5.75zM15.75 15.75a3.75 3.75 0 0 1-3.75-3.75 3.75 3.75 0 0 1 6.4-2.65 3.75 3.75 0 0 1-2.65 6.4z',
+})
+
+export const InputTextIcon = pathIcon('input-text', 'Short answer', {
+  outline:
+    'M5.75 6.5h12.5a2.75 2.75 0 0 1 2.75 2.75v5.5a2.75 2.75 0 0 1 -2.75 2.75h-12.5a2.75 2.75 0 0 1 -2.75 -2.75v-5.5a2.75 2.75 0 0 1 2.75 -2.75zM7 10v4M10.5 12h3',
+  filled:
+    'M18.25 6.5h-12.5a2.75 2.75 0 0 0-2.75 2.75v5.5a2.75 2.75 0 0 0 2.75 2.75h12.5a2.75 2.75 0 0 0 2.75-2.75v-5.5a2.75 2.75 0 0 0-2.75-2.75zM8.75 10v4a1.75 1.75 0 0 1-1.75 1.75 1.75 1.75 0 0 1-1.75-1.75v-4a1.75 1.75 0 0 1 1.75-1.75 1.75 1.75 0 0 1 1.75 1.75zM8.75 12a1.75 1.75 0 0 1 1.75-1.75h3a1.75 1.75 0 0 1 1.75 1.75 1.75 1.75 0 0 1-1.75 1.75h-3a1.75 1.75 0 0 1-1.75-1.75z',
+})
+
+export const InputTextareaIcon = pathIcon('input-textarea', 'Long answer', {
+  outline: 'M6 4.5h12a3 3 0 0 1 3 3v9a3 3 0 0 1 -3 3h-12a3 3 0 0 1 -3 -3v-9a3 3 0 0 1 3 -3zM7 9h10M7 12.5h10M7 16h4',
+  filled:
+    'M18 4.5h-12a3 3 0 0 0-3 3v9a3 3 0 0 0 3 3h12a3 3 0 0 0 3-3v-9a3 3 0 0 0-3-3zM7.25 7.8h9.5a1.7 1.7 0 0 1 1.7 1.7 1.7 1.7 0 0 1-1.7 1.7h-9.5a1.7 1.7 0 0 1-1.7-1.7 1.7 1.7 0 0 1 1.7-1.7zM7.25 12.8h5a1.7 1.7 0 0 1 1.7 1.7 1.7 1.7 0 0 1-1.7 1.7h-5a1.7 1.7 0 0 1-1.7-1.7 1.7 1.7 0 0 1 1.7-1.7z',
+})
+
+export const SignatureIcon = pathIcon('signature', 'Signature', {
+  outline:
+    'M2.75 20c1.5-3.25 3-4.75 3.75-4.25s-1.25 3.75 0 4.25 2.25-2.25 3.25-2 .25 2 1.5 2h4.25M11.75 15.5l.7-3.3 7-7a1.83 1.83 0 0 1 2.6 2.6l-7 7z',
+  filled:
+    'M12.45 12.2l-.7 3.3 3.3-.7 7-7a1.84 1.84 0 0 0-1.3-3.14 1.84 1.84 0 0 0-1.3 .54zM2.52 19.9q1.11-2.41 2.2-3.6 1.16-1.27 1.92-.76 .48 .32 0 2.09-.53 1.94-.05 2.14 .52 .2 1.57-.99 1.04-1.17 1.65-1.02 .62 .15 .82 1.19 .16 .8 .62 .8h4.25v.5h-4.25q-.87 0-1.11-1.2-.14-.73-.45-.81-.31-.08-1.16 .87-1.28 1.46-2.12 1.12-.9-.36-.25-2.73 .38-1.42 .2-1.54-.4-.27-1.27 .68-1.04 1.13-2.11 3.46z',
+})
+
+export const FormIcon = pathIcon('form', 'Intake form', {
+  outline:
+    'M15.07 4.5h1.18a2.75 2.75 0 0 1 2.75 2.75v11a2.75 2.75 0 0 1-2.75 2.75h-8.5a2.75 2.75 0 0 1-2.75-2.75v-11a2.75 2.75 0 0 1 2.75-2.75h1.2M9.07 4.5h5.88M10.25 2.75h3.5a1.25 1.25 0 0 1 1.25 1.25v1a1.25 1.25 0 0 1 -1.25 1.25h-3.5a1.25 1.25 0 0 1 -1.25 -1.25v-1a1.25 1.25 0 0 1 1.25 -1.25zM8.75 11.25h6.5M8.75 15.25h4',
+  filled:
+    'M13.75 2.75h-3.5a1.25 1.25 0 0 0-1.25 1.25v1a1.25 1.25 0 0 0 1.25 1.25h3.5a1.25 1.25 0 0 0 1.25-1.25v-1a1.25 1.25 0 0 0-1.25-1.25zM7.13 4.57v.43q0 1.29 .91 2.21 .92 .92 2.21 .92l3.5-.01q1.29 .01 2.21-.91 .91-.92 .91-2.21v-.43a2.75 2.75 0 0 1 2.13 2.68v11a2.75 2.75 0 0 1-2.75 2.75h-8.5a2.75 2.75 0 0 1-2.75-2.75v-11a2.75 2.75 0 0 1 2.13-2.68zM15.25 9.63l-6.5-.01a1.87 1.87 0 0 0-1.87 1.88 1.87 1.87 0 0 0 1.87 1.88l6.5-.01a1.87 1.87 0 0 0 1.88-1.87 1.87 1.87 0 0 0-1.88-1.87zM12.75 13.88l-4-.01a1.87 1.87 0 0 0-1.87 1.88 1.87 1.87 0 0 0 1.87 1.88h4a1.87 1.87 0 0 0 1.88-1.88 1.87 1.87 0 0 0-1.88-1.87z',
+})
+
+export const TemplateIcon = pathIcon('template', 'Templates', {
+  outline:
+    'M6 4h12a2 2 0 0 1 2 2v2a2 2 0 0 1 -2 2h-12a2 2 0 0 1 -2 -2v-2a2 2 0 0 1 2 -2zM6 13.5h2.5a2 2 0 0 1 2 2v2.5a2 2 0 0 1 -2 2h-2.5a2 2 0 0 1 -2 -2v-2.5a2 2 0 0 1 2 -2zM14.25 14.25H20M14.25 19.25H20',
+  filled:
+    'M6 4h12a2 2 0 0 1 2 2v2a2 2 0 0 1-2 2h-12a2 2 0 0 1-2-2v-2a2 2 0 0 1 2-2zM6 13.5h2.5a2 2 0 0 1 2 2v2.5a2 2 0 0 1-2 2h-2.5a2 2 0 0 1-2-2v-2.5a2 2 0 0 1 2-2zM14.25 13.88l5.75-.01v.76l-5.75-.01zM14.25 18.88h5.75v.75h-5.75z',
+})
+
+export const PacketIcon = pathIcon('packet', 'Packet', {
+  outline: 'M6.5 10.5h11a3 3 0 0 1 3 3v4a3 3 0 0 1 -3 3h-11a3 3 0 0 1 -3 -3v-4a3 3 0 0 1 3 -3zM6 7h12M8.5 3.5h7',
+  filled:
+    'M8.5 3.25h7v.5h-7zM6 6.75h12v.5h-12zM17.5 10.5h-11a3 3 0 0 0-3 3v4a3 3 0 0 0 3 3h11a3 3 0 0 0 3-3v-4a3 3 0 0 0-3-3z',
+})
+
+export const LayoutColumnsIcon = pathIcon('layout-columns', 'Row (columns)', {
+  outline: 'M6.5 4.5h11a3 3 0 0 1 3 3v9a3 3 0 0 1 -3 3h-11a3 3 0 0 1 -3 -3v-9a3 3 0 0 1 3 -3zM12 4.5v15',
+  filled: 'M10.3 4.5h-3.8a3 3 0 0 0-3 3v9a3 3 0 0 0 3 3h3.8zM13.7 19.5h3.8a3 3 0 0 0 3-3v-9a3 3 0 0 0-3-3h-3.8z',
+})
+
+export const LayoutSectionIcon = pathIcon('layout-section', 'Section', {
+  outline: 'M6.5 4.5h11a3 3 0 0 1 3 3v9a3 3 0 0 1 -3 3h-11a3 3 0 0 1 -3 -3v-9a3 3 0 0 1 3 -3zM3.5 9.5h17M7.5 14.25h6',
+  filled:
+    'M6.5 4.5h11a3 3 0 0 1 3 3v.4h-17v-.4a3 3 0 0 1 3-3zM3.5 11.1h17v5.4a3 3 0 0 1-3 3h-11a3 3 0 0 1-3-3zM13.5 12.85h-6a1.75 1.75 0 0 0-1.75 1.75 1.75 1.75 0 0 0 1.75 1.75h6a1.75 1.75 0 0 0 1.75-1.75 1.75 1.75 0 0 0-1.75-1.75z',
+})
+
+export const HashIcon = pathIcon('hash', 'Number / channel', {
+  outline: 'M9.5 4l-2 16M16.5 4l-2 16M4.75 9h15.5M3.75 15h15.5',
+  filled:
+    'M9.58 8.38l.54-4.3-1.24-.16-.56 4.46-3.57-.01v1.26l3.42-.01-.6 4.76-3.82-.01v1.26l3.67-.01-.54 4.3 1.24 .16 .56-4.45 5.74-.01-.54 4.3 1.24 .16 .56-4.45 3.57-.01v-1.24l-3.42-.01 .6-4.74 3.82-.01v-1.24l-3.67-.01 .54-4.29-1.24-.16-.56 4.46zM9.43 9.63l-.6 4.74 5.74 .01 .6-4.76z',
+})

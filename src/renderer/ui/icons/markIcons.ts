@@ -1,24 +1,129 @@
 import { pathIcon } from './pathIcon.ts'
-import { undrawn } from './undrawn.ts'
 
-export const CheckIcon = pathIcon('check', 'Done', undrawn)
-export const CheckCircleIcon = pathIcon('check-circle', 'Success', undrawn)
-export const CheckDoubleIcon = pathIcon('check-double', 'Delivered', undrawn)
-export const CircleIcon = pathIcon('circle', 'Not done', undrawn)
-export const XIcon = pathIcon('x', 'Close / remove', undrawn)
-export const XCircleIcon = pathIcon('x-circle', 'Failed', undrawn)
-export const PlusIcon = pathIcon('plus', 'Add', undrawn)
-export const MinusIcon = pathIcon('minus', 'Remove / fewer', undrawn)
-export const AlertCircleIcon = pathIcon('alert-circle', 'Error', undrawn)
-export const AlertTriangleIcon = pathIcon('alert-triangle', 'Warning', undrawn)
-export const BadgeCheckIcon = pathIcon('badge-check', 'Verified', undrawn)
-export const BanIcon = pathIcon('ban', 'Block', undrawn)
-export const HelpIcon = pathIcon('help', 'Help', undrawn)
-export const InfoIcon = pathIcon('info', 'Info', undrawn)
-export const StarIcon = pathIcon('star', 'Rate / favourite', undrawn)
-export const FlagIcon = pathIcon('flag', 'Flag / status', undrawn)
-export const MoreHorizontalIcon = pathIcon('more-horizontal', 'More actions', undrawn)
-export const MoreVerticalIcon = pathIcon('more-vertical', 'More actions (vertical)', undrawn)
-export const GripVerticalIcon = pathIcon('grip-vertical', 'Drag to reorder', undrawn)
-export const TagIcon = pathIcon('tag', 'Tag', undrawn)
-export const SearchIcon = pathIcon('search', 'Search', undrawn)
+export const CheckIcon = pathIcon('check', 'Done', {
+  outline: 'M4.75 12.75l4.75 4.75L19.25 7',
+  filled: 'M9.48 16.6l-4.29-4.29-.88 .88 5.21 5.21 10.19-10.97-.92-.86z',
+})
+
+export const CheckCircleIcon = pathIcon('check-circle', 'Success', {
+  outline: 'M3 12a9 9 0 1 0 18 0a9 9 0 1 0 -18 0zM8 12.25L10.75 15 16 9.5',
+  filled:
+    'M5.63 18.37a9 9 0 0 1 6.37-15.37 9 9 0 0 1 6.37 15.37 9 9 0 0 1-12.74 0zM9.33 10.92l1.39 1.4 3.92-4.11a1.87 1.87 0 0 1 2.65-.07 1.88 1.88 0 0 1 .07 2.65l-5.25 5.5a1.87 1.87 0 0 1-2.69 .04l-2.75-2.75a1.87 1.87 0 0 1 0-2.66 1.87 1.87 0 0 1 2.66 0z',
+})
+
+export const CheckDoubleIcon = pathIcon('check-double', 'Delivered', {
+  outline: 'M2 12.75l4.75 4.75L15.75 7M12 16.5l1 1L22 7',
+  filled:
+    'M6.71 16.58l-4.27-4.27-.88 .88 5.23 5.23 9.43-11.01-.94-.82zM12.96 16.58l-.52-.52-.88 .88 1.48 1.48 9.43-11.01-.94-.82z',
+})
+
+export const CircleIcon = pathIcon('circle', 'Not done', {
+  outline: 'M3 12a9 9 0 1 0 18 0a9 9 0 1 0 -18 0z',
+  filled: 'M3 12a9 9 0 0 0 9 9 9 9 0 0 0 9-9 9 9 0 0 0-9-9 9 9 0 0 0-9 9z',
+})
+
+export const XIcon = pathIcon('x', 'Close / remove', {
+  outline: 'M6.25 6.25l11.5 11.5M17.75 6.25l-11.5 11.5',
+  filled:
+    'M12 11.12l-5.31-5.31-.88 .88 5.31 5.31-5.31 5.31 .88 .88 5.31-5.31 5.31 5.31 .88-.88-5.31-5.31 5.31-5.31-.88-.88z',
+})
+
+export const XCircleIcon = pathIcon('x-circle', 'Failed', {
+  outline: 'M3 12a9 9 0 1 0 18 0a9 9 0 1 0 -18 0zM9.25 9.25l5.5 5.5M14.75 9.25l-5.5 5.5',
+  filled:
+    'M5.63 18.37a9 9 0 0 1 6.37-15.37 9 9 0 0 1 6.37 15.37 9 9 0 0 1-12.74 0zM10.33 7.67l1.67 1.68 1.67-1.68a1.87 1.87 0 0 1 2.66 0 1.87 1.87 0 0 1 0 2.66l-1.68 1.67 1.68 1.67a1.87 1.87 0 0 1 0 2.66 1.87 1.87 0 0 1-2.66 0l-1.67-1.68-1.67 1.68a1.87 1.87 0 0 1-3.21-1.33 1.87 1.87 0 0 1 .55-1.33l1.68-1.67-1.68-1.67a1.87 1.87 0 0 1 1.33-3.21 1.88 1.88 0 0 1 1.33 .55z',
+})
+
+export const PlusIcon = pathIcon('plus', 'Add', {
+  outline: 'M12 5v14M5 12h14',
+  filled: 'M12.63 11.38l-.01-6.38h-1.24l-.01 6.38-6.37-.01v1.26l6.38-.01-.01 6.38h1.26l-.01-6.37 6.38-.01v-1.24z',
+})
+
+export const MinusIcon = pathIcon('minus', 'Remove / fewer', {
+  outline: 'M5 12h14',
+  filled: 'M5 11.38l14-.01v1.26l-14-.01z',
+})
+
+export const AlertCircleIcon = pathIcon('alert-circle', 'Error', {
+  outline: 'M3 12a9 9 0 1 0 18 0a9 9 0 1 0 -18 0zM12 7.5v5M11.6 16.2a.4 .4 0 1 0 .8 0a.4 .4 0 1 0 -.8 0z',
+  filled:
+    'M5.63 18.37a9 9 0 0 1 6.37-15.37 9 9 0 0 1 6.37 15.37 9 9 0 0 1-12.74 0zM13.88 7.25l-.01 4.75a1.87 1.87 0 0 1-1.23 1.76 2.28 2.28 0 0 1 1.64 2.34 2.28 2.28 0 0 1-3.94 1.71 2.28 2.28 0 0 1-.61-1.71 2.28 2.28 0 0 1 1.63-2.34 1.88 1.88 0 0 1-1.23-1.76l-.01-4.75a1.87 1.87 0 0 1 1.88-1.87 1.87 1.87 0 0 1 1.88 1.87z',
+})
+
+export const AlertTriangleIcon = pathIcon('alert-triangle', 'Warning', {
+  outline:
+    'M10.3 4.5L2.9 17.4a2 2 0 0 0 1.7 3.1h14.8a2 2 0 0 0 1.7-3.1L13.7 4.5a2 2 0 0 0-3.4 0zM12 9.25v4.25M11.6 16.9a.4 .4 0 1 0 .8 0a.4 .4 0 1 0 -.8 0z',
+  filled:
+    'M2.9 17.4l7.4-12.9a2 2 0 0 1 3.4 0l7.4 12.9a2 2 0 0 1-1.7 3.1h-14.8a2 2 0 0 1-1.7-3.1zM13.88 9l-.01 3.75a1.87 1.87 0 0 1-1.53 1.84 2.28 2.28 0 0 1 1.94 2.41 2.28 2.28 0 0 1-3.94 1.71 2.28 2.28 0 0 1-.61-1.71 2.28 2.28 0 0 1 1.93-2.41 1.88 1.88 0 0 1-1.53-1.84l-.01-3.75a1.87 1.87 0 0 1 1.88-1.87 1.87 1.87 0 0 1 1.88 1.87z',
+})
+
+export const BadgeCheckIcon = pathIcon('badge-check', 'Verified', {
+  outline:
+    'M8.82 4.33A3.7 3.7 0 0 1 15.18 4.33A3.7 3.7 0 0 1 19.67 8.82A3.7 3.7 0 0 1 19.67 15.18A3.7 3.7 0 0 1 15.18 19.67A3.7 3.7 0 0 1 8.82 19.67A3.7 3.7 0 0 1 4.33 15.18A3.7 3.7 0 0 1 4.33 8.82A3.7 3.7 0 0 1 8.82 4.33zM8.5 12.25l2.4 2.4 4.6-4.9',
+  filled:
+    'M12 2.52a3.7 3.7 0 0 0-3.18 1.81 3.7 3.7 0 0 0-4.49 4.49 3.7 3.7 0 0 0 0 6.36 3.7 3.7 0 0 0 4.49 4.49 3.7 3.7 0 0 0 6.36 0 3.7 3.7 0 0 0 4.49-4.49 3.7 3.7 0 0 0 0-6.36 3.7 3.7 0 0 0-4.49-4.49 3.7 3.7 0 0 0-3.18-1.81zM9.73 10.92l1.13 1.14 3.37-3.59a1.87 1.87 0 0 1 2.65-.09 1.87 1.87 0 0 1 .09 2.65l-4.7 5a1.87 1.87 0 0 1-2.7 .05l-2.5-2.5a1.87 1.87 0 0 1 0-2.66 1.87 1.87 0 0 1 2.66 0z',
+})
+
+export const BanIcon = pathIcon('ban', 'Block', {
+  outline: 'M3 12a9 9 0 1 0 18 0a9 9 0 1 0 -18 0zM5.65 5.65l12.7 12.7',
+  filled:
+    'M5.63 18.37a9 9 0 0 1 6.37-15.37 9 9 0 0 1 6.37 15.37 9 9 0 0 1-12.74 0zM8.71 5.89l9.4 9.4a2 2 0 0 1 0 2.82 2 2 0 0 1-2.82 0l-9.4-9.4a2 2 0 0 1 1.41-3.41 2 2 0 0 1 1.41 .59z',
+})
+
+export const HelpIcon = pathIcon('help', 'Help', {
+  outline:
+    'M3 12a9 9 0 1 0 18 0a9 9 0 1 0 -18 0zM9.3 9.4a2.75 2.75 0 1 1 4.1 2.4c-.9.5-1.4 1-1.4 1.95M11.65 16.9a.35 .35 0 1 0 .7 0a.35 .35 0 1 0 -.7 0z',
+  filled:
+    'M5.63 18.37a9 9 0 0 1 6.37-15.37 9 9 0 0 1 6.37 15.37 9 9 0 0 1-12.74 0zM8.4 5.9q-1.09 1.31-1.07 3.02a1.88 1.88 0 0 0 1.89 1.85 1.88 1.88 0 0 0 1.85-1.89q0-.78 .76-.91 .77-.14 1.04 .59 .27 .73-.41 1.12-2.34 1.29-2.34 3.22a1.87 1.87 0 0 0 3.73 .31q.16-.1 .49-.29 1.47-.85 2.06-2.45 .58-1.61-.01-3.21-.59-1.6-2.07-2.44-1.48-.85-3.16-.54-1.68 .3-2.76 1.62zM9.88 17.2a2.13 2.13 0 0 0 3.68 1.6 2.13 2.13 0 0 0 .57-1.6 2.13 2.13 0 0 0-3.68-1.6 2.13 2.13 0 0 0-.57 1.6z',
+})
+
+export const InfoIcon = pathIcon('info', 'Info', {
+  outline: 'M3 12a9 9 0 1 0 18 0a9 9 0 1 0 -18 0zM12 11.5v5M11.6 7.8a.4 .4 0 1 0 .8 0a.4 .4 0 1 0 -.8 0z',
+  filled:
+    'M5.63 18.37a9 9 0 0 1 6.37-15.37 9 9 0 0 1 6.37 15.37 9 9 0 0 1-12.74 0zM9.73 7.9a2.28 2.28 0 0 0 1.63 2.34 1.87 1.87 0 0 0-1.23 1.76l-.01 4.75a1.87 1.87 0 0 0 1.88 1.88 1.87 1.87 0 0 0 1.88-1.88l-.01-4.75a1.87 1.87 0 0 0-1.23-1.76 2.28 2.28 0 0 0 1.64-2.34 2.28 2.28 0 0 0-3.94-1.71 2.28 2.28 0 0 0-.61 1.71z',
+})
+
+export const StarIcon = pathIcon('star', 'Rate / favourite', {
+  outline: 'M12 3.5L14.53 9.42L20.94 10L16.09 14.23L17.53 20.5L12 17.2L6.47 20.5L7.91 14.23L3.06 10L9.47 9.42z',
+  filled: 'M12 3.5l2.53 5.92 6.41 .58-4.85 4.23 1.44 6.27-5.53-3.3-5.53 3.3 1.44-6.27-4.85-4.23 6.41-.58z',
+})
+
+export const FlagIcon = pathIcon('flag', 'Flag / status', {
+  outline: 'M5.5 20.75V4.9c2.1-1.2 4.4-1.2 6.75 0s4.65 1.2 6.75 0v9.4c-2.1 1.2-4.4 1.2-6.75 0s-4.65-1.2-6.75 0',
+  filled:
+    'M12.25 4.9c-2.35-1.2-4.65-1.2-6.75 0h-.37v15.85h.75v-6.65c1.99-1 4.16-.93 6.37 .2 2.35 1.2 4.65 1.2 6.75 0v-9.4c-2.1 1.2-4.4 1.2-6.75 0z',
+})
+
+export const MoreHorizontalIcon = pathIcon('more-horizontal', 'More actions', {
+  outline:
+    'M5 12h0M4.4 12a.6 .6 0 1 0 1.2 0a.6 .6 0 1 0 -1.2 0zM12 12h0M11.4 12a.6 .6 0 1 0 1.2 0a.6 .6 0 1 0 -1.2 0zM19 12h0M18.4 12a.6 .6 0 1 0 1.2 0a.6 .6 0 1 0 -1.2 0z',
+  filled:
+    'M3.8 12a1.2 1.2 0 0 0 1.2 1.2 1.2 1.2 0 0 0 1.2-1.2 1.2 1.2 0 0 0-1.2-1.2 1.2 1.2 0 0 0-1.2 1.2zM10.8 12a1.2 1.2 0 0 0 1.2 1.2 1.2 1.2 0 0 0 1.2-1.2 1.2 1.2 0 0 0-1.2-1.2 1.2 1.2 0 0 0-1.2 1.2zM17.8 12a1.2 1.2 0 0 0 1.2 1.2 1.2 1.2 0 0 0 1.2-1.2 1.2 1.2 0 0 0-1.2-1.2 1.2 1.2 0 0 0-1.2 1.2z',
+})
+
+export const MoreVerticalIcon = pathIcon('more-vertical', 'More actions (vertical)', {
+  outline:
+    'M12 5h0M11.4 5a.6 .6 0 1 0 1.2 0a.6 .6 0 1 0 -1.2 0zM12 12h0M11.4 12a.6 .6 0 1 0 1.2 0a.6 .6 0 1 0 -1.2 0zM12 19h0M11.4 19a.6 .6 0 1 0 1.2 0a.6 .6 0 1 0 -1.2 0z',
+  filled:
+    'M10.8 5a1.2 1.2 0 0 0 1.2 1.2 1.2 1.2 0 0 0 1.2-1.2 1.2 1.2 0 0 0-1.2-1.2 1.2 1.2 0 0 0-1.2 1.2zM10.8 12a1.2 1.2 0 0 0 1.2 1.2 1.2 1.2 0 0 0 1.2-1.2 1.2 1.2 0 0 0-1.2-1.2 1.2 1.2 0 0 0-1.2 1.2zM10.8 19a1.2 1.2 0 0 0 1.2 1.2 1.2 1.2 0 0 0 1.2-1.2 1.2 1.2 0 0 0-1.2-1.2 1.2 1.2 0 0 0-1.2 1.2z',
+})
+
+export const GripVerticalIcon = pathIcon('grip-vertical', 'Drag to reorder', {
+  outline:
+    'M8.6 5.5a.4 .4 0 1 0 .8 0a.4 .4 0 1 0 -.8 0zM14.6 5.5a.4 .4 0 1 0 .8 0a.4 .4 0 1 0 -.8 0zM8.6 12a.4 .4 0 1 0 .8 0a.4 .4 0 1 0 -.8 0zM14.6 12a.4 .4 0 1 0 .8 0a.4 .4 0 1 0 -.8 0zM8.6 18.5a.4 .4 0 1 0 .8 0a.4 .4 0 1 0 -.8 0zM14.6 18.5a.4 .4 0 1 0 .8 0a.4 .4 0 1 0 -.8 0z',
+  filled:
+    'M8.1 5.5a.9 .9 0 0 0 .9 .9 .9 .9 0 0 0 .9-.9 .9 .9 0 0 0-.9-.9 .9 .9 0 0 0-.9 .9zM14.1 5.5a.9 .9 0 0 0 .9 .9 .9 .9 0 0 0 .9-.9 .9 .9 0 0 0-.9-.9 .9 .9 0 0 0-.9 .9zM8.1 12a.9 .9 0 0 0 .9 .9 .9 .9 0 0 0 .9-.9 .9 .9 0 0 0-.9-.9 .9 .9 0 0 0-.9 .9zM14.1 12a.9 .9 0 0 0 .9 .9 .9 .9 0 0 0 .9-.9 .9 .9 0 0 0-.9-.9 .9 .9 0 0 0-.9 .9zM8.1 18.5a.9 .9 0 0 0 .9 .9 .9 .9 0 0 0 .9-.9 .9 .9 0 0 0-.9-.9 .9 .9 0 0 0-.9 .9zM14.1 18.5a.9 .9 0 0 0 .9 .9 .9 .9 0 0 0 .9-.9 .9 .9 0 0 0-.9-.9 .9 .9 0 0 0-.9 .9z',
+})
+
+export const TagIcon = pathIcon('tag', 'Tag', {
+  outline:
+    'M3.5 10.75V6A2.5 2.5 0 0 1 6 3.5h4.75a2.75 2.75 0 0 1 1.95.8l7 7a2.75 2.75 0 0 1 0 3.9l-4.5 4.5a2.75 2.75 0 0 1-3.9 0l-7-7a2.75 2.75 0 0 1-.8-1.95zM8.1 8.1h0M7.6 8.1a.5 .5 0 1 0 1 0a.5 .5 0 1 0 -1 0z',
+  filled:
+    'M3.5 6v4.75a2.75 2.75 0 0 0 .8 1.95l7 7a2.75 2.75 0 0 0 3.9 0l4.5-4.5a2.75 2.75 0 0 0 0-3.9l-7-7a2.75 2.75 0 0 0-1.95-.8h-4.75a2.5 2.5 0 0 0-2.5 2.5zM6.75 9.9a2.13 2.13 0 0 1-.57-1.6 2.13 2.13 0 0 1 3.68-1.6 2.13 2.13 0 0 1 .57 1.6 2.13 2.13 0 0 1-3.68 1.6z',
+})
+
+export const SearchIcon = pathIcon('search', 'Search', {
+  outline: 'M4 10.75a6.75 6.75 0 1 0 13.5 0a6.75 6.75 0 1 0 -13.5 0zM15.6 15.6l4.9 4.9',
+  filled:
+    'M5.68 5.68q-2.11 2.1-2.11 5.07 .01 2.97 2.11 5.07 2.1 2.1 5.07 2.1 2.63 0 4.58-1.64l4.69 4.7 .96-.96-4.7-4.69q1.64-1.95 1.64-4.58 0-2.97-2.1-5.07-2.1-2.11-5.07-2.1-2.97 0-5.07 2.1zM6.63 14.87q-1.7-1.71-1.7-4.12-.01-2.41 1.7-4.12 1.71-1.7 4.12-1.7 2.41 0 4.12 1.7 1.71 1.71 1.71 4.12 0 2.41-1.71 4.12-1.71 1.71-4.12 1.71-2.41 0-4.12-1.71z',
+})

@@ -1,20 +1,106 @@
 import { pathIcon } from './pathIcon.ts'
-import { undrawn } from './undrawn.ts'
 
-export const AlignLeftIcon = pathIcon('align-left', 'Align left', undrawn)
-export const AlignCenterIcon = pathIcon('align-center', 'Align centre', undrawn)
-export const AlignRightIcon = pathIcon('align-right', 'Align right', undrawn)
-export const BoldIcon = pathIcon('bold', 'Bold', undrawn)
-export const ItalicIcon = pathIcon('italic', 'Italic', undrawn)
-export const UnderlineIcon = pathIcon('underline', 'Underline', undrawn)
-export const HeadingIcon = pathIcon('heading', 'Heading', undrawn)
-export const PilcrowIcon = pathIcon('pilcrow', 'Paragraph', undrawn)
-export const ListBulletIcon = pathIcon('list-bullet', 'Bulleted list', { ...undrawn, mirrorRtl: true })
-export const ListNumberedIcon = pathIcon('list-numbered', 'Numbered list', { ...undrawn, mirrorRtl: true })
-export const LinkIcon = pathIcon('link', 'Link', undrawn)
-export const CodeIcon = pathIcon('code', 'Embed code', undrawn)
-export const DividerIcon = pathIcon('divider', 'Divider', undrawn)
-export const SpaceVerticalIcon = pathIcon('space-vertical', 'Space', undrawn)
-export const EraserIcon = pathIcon('eraser', 'Clear', undrawn)
-export const PencilIcon = pathIcon('pencil', 'Edit', undrawn)
-export const ComposeIcon = pathIcon('compose', 'Write new', undrawn)
+export const AlignLeftIcon = pathIcon('align-left', 'Align left', {
+  outline: 'M4 6h16M4 12h10M4 18h13',
+  filled: 'M20 5.38h-16v1.25h16zM14 11.38l-10-.01v1.26l10-.01zM17 17.38h-13v1.25h13z',
+})
+
+export const AlignCenterIcon = pathIcon('align-center', 'Align centre', {
+  outline: 'M4 6h16M7 12h10M5.5 18h13',
+  filled: 'M20 5.38h-16v1.25h16zM17 11.38l-10-.01v1.26l10-.01zM18.5 17.38h-13v1.25h13z',
+})
+
+export const AlignRightIcon = pathIcon('align-right', 'Align right', {
+  outline: 'M4 6h16M10 12h10M7 18h13',
+  filled: 'M20 5.38h-16v1.25h16zM20 11.38l-10-.01v1.26l10-.01zM20 17.38h-13v1.25h13z',
+})
+
+export const BoldIcon = pathIcon('bold', 'Bold', {
+  outline: 'M7 4.5h5.75a3.75 3.75 0 0 1 0 7.5H7zM7 12h6.75a3.75 3.75 0 0 1 0 7.5H7z',
+  filled:
+    'M12.75 3.75h-6.5v16.5h7.5q1.86 0 3.18-1.32 1.32-1.32 1.32-3.18 0-1.86-1.32-3.18-.57-.58-1.25-.9 .13-.11 .25-.24 1.32-1.32 1.32-3.18 0-1.86-1.32-3.18-1.32-1.32-3.18-1.32zM12.75 12.75h-5v6h6q1.24 0 2.12-.88 .88-.88 .88-2.12 0-1.24-.88-2.12-.88-.88-2.12-.88zM7.75 11.25h5q1.24 0 2.12-.88 .88-.88 .88-2.12 0-1.24-.88-2.12-.88-.88-2.12-.88h-5z',
+})
+
+export const ItalicIcon = pathIcon('italic', 'Italic', {
+  outline: 'M10.25 4.5h7.25M6.5 19.5h7.25M13.9 4.5l-3.8 15',
+  filled: 'M17.5 3.88h-7.25v1.25h2.85l-3.49 13.75h-3.11v1.25h7.25v-1.25h-2.85l3.49-13.75h3.11z',
+})
+
+export const UnderlineIcon = pathIcon('underline', 'Underline', {
+  outline: 'M7 3.75V11a5 5 0 0 0 10 0V3.75M5.5 20.25h13',
+  filled:
+    'M7.63 11v-7.25h-1.25v7.25q0 2.33 1.64 3.98 1.65 1.64 3.98 1.64 2.33 0 3.98-1.64 1.64-1.65 1.64-3.98v-7.25h-1.25v7.25q0 1.81-1.28 3.09-1.28 1.29-3.09 1.29-1.81-.01-3.09-1.29-1.28-1.28-1.28-3.09zM18.5 20.88v-1.25h-13v1.25z',
+})
+
+export const HeadingIcon = pathIcon('heading', 'Heading', {
+  outline: 'M6.5 4.5v15M17.5 4.5v15M6.5 12h11',
+  filled: 'M7.13 11.38v-6.88h-1.25v15h1.25v-6.87l9.75-.01v6.88h1.25v-15h-1.25v6.88z',
+})
+
+export const PilcrowIcon = pathIcon('pilcrow', 'Paragraph', {
+  outline: 'M19 4.5H9.75a4.25 4.25 0 0 0 0 8.5H12.5M12.5 4.5v15M16.5 4.5v15',
+  filled:
+    'M19 4.75h-2v14.75h-.5v-14.75h-3.75v14.75h-.5v-6.5h-2.5a4.25 4.25 0 0 1-4.25-4.25 4.25 4.25 0 0 1 4.25-4.25h2.75v-.25h6.5z',
+})
+
+export const ListBulletIcon = pathIcon('list-bullet', 'Bulleted list', {
+  outline:
+    'M9.5 6H20M9.5 12H20M9.5 18H20M4.35 6a.4 .4 0 1 0 .8 0a.4 .4 0 1 0 -.8 0zM4.35 12a.4 .4 0 1 0 .8 0a.4 .4 0 1 0 -.8 0zM4.35 18a.4 .4 0 1 0 .8 0a.4 .4 0 1 0 -.8 0z',
+  filled:
+    'M4.75 7a1 1 0 0 1-1-1 1 1 0 0 1 1-1 1 1 0 0 1 1 1 1 1 0 0 1-1 1zM9.5 5.38h10.5v1.25h-10.5zM3.75 12a1 1 0 0 0 1 1 1 1 0 0 0 1-1 1 1 0 0 0-1-1 1 1 0 0 0-1 1zM9.5 11.38l10.5-.01v1.26l-10.5-.01zM4.75 19a1 1 0 0 1-1-1 1 1 0 0 1 1-1 1 1 0 0 1 1 1 1 1 0 0 1-1 1zM9.5 17.38h10.5v1.25h-10.5z',
+  mirrorRtl: true,
+})
+
+export const ListNumberedIcon = pathIcon('list-numbered', 'Numbered list', {
+  outline: 'M10.5 6.25H20M10.5 12H20M10.5 17.75H20M4.25 5l1.5-1.1V9M4 15.9a1.5 1.5 0 1 1 2.65 1L4 20.1h3',
+  filled:
+    'M4.1 4.8l1.9-1.39v5.59h-.5v-4.61l-1.1 .81zM10.5 5.63h9.5v1.25h-9.5zM10.5 11.38l9.5-.01v1.26l-9.5-.01zM3.75 15.89q.02-.9 .77-1.4 .75-.51 1.6-.19 .84 .32 1.07 1.19 .23 .88-.35 1.57l-2.31 2.79h2.47v.5h-3.53l2.99-3.61q.41-.5 .25-1.12-.17-.62-.77-.85-.6-.23-1.14 .13-.53 .36-.55 1.01zM10.5 17.13h9.5v1.25h-9.5z',
+  mirrorRtl: true,
+})
+
+export const LinkIcon = pathIcon('link', 'Link', {
+  outline:
+    'M10 14a4.3 4.3 0 0 0 6.1 0l3-3A4.3 4.3 0 0 0 13 4.9l-1.1 1.1M14 10a4.3 4.3 0 0 0-6.1 0l-3 3a4.3 4.3 0 0 0 6.1 6.1l1.1-1.1',
+  filled:
+    'M13.05 14.64q-1.53 0-2.61-1.08l-.88 .88q1.44 1.45 3.49 1.45 2.05 0 3.49-1.45l3-3q1.45-1.44 1.45-3.49 0-2.05-1.45-3.49-1.44-1.45-3.49-1.45-2.05 0-3.49 1.45l-1.1 1.1 .88 .88 1.1-1.1q1.08-1.08 2.61-1.08 1.53 0 2.61 1.08 1.08 1.08 1.08 2.61 0 1.53-1.08 2.61l-3 3q-1.08 1.08-2.61 1.08zM10.95 9.36q1.53 0 2.61 1.08l.88-.88q-1.44-1.45-3.49-1.45-2.05 0-3.49 1.45l-3 3q-1.45 1.44-1.45 3.49 0 2.05 1.45 3.49 1.44 1.45 3.49 1.45 2.05 0 3.49-1.45l1.1-1.1-.88-.88-1.1 1.1q-1.08 1.08-2.61 1.08-1.53 0-2.61-1.08-1.08-1.08-1.08-2.61 0-1.53 1.08-2.61l3-3q1.08-1.08 2.61-1.08z',
+})
+
+export const CodeIcon = pathIcon('code', 'Embed code', {
+  outline: 'M7.5 7l-5 5 5 5M16.5 7l5 5-5 5M13.75 5l-3.5 14',
+  filled:
+    'M10.86 19.15l3.5-14-1.22-.3-3.5 14zM3.38 12l4.56-4.56-.88-.88-5.44 5.44 5.44 5.44 .88-.88zM22.38 12l-5.44-5.44-.88 .88 4.56 4.56-4.56 4.56 .88 .88z',
+})
+
+export const DividerIcon = pathIcon('divider', 'Divider', {
+  outline:
+    'M4.5 3.5V5a2.5 2.5 0 0 0 2.5 2.5h10A2.5 2.5 0 0 0 19.5 5V3.5M4.5 20.5V19A2.5 2.5 0 0 1 7 16.5h10a2.5 2.5 0 0 1 2.5 2.5v1.5M3 12h18',
+  filled:
+    'M4.5 5v-1.5h15v1.5a2.5 2.5 0 0 1-2.5 2.5h-10a2.5 2.5 0 0 1-2.5-2.5zM21 11.75h-18v.5h18zM4.5 19v1.5h15v-1.5a2.5 2.5 0 0 0-2.5-2.5h-10a2.5 2.5 0 0 0-2.5 2.5z',
+})
+
+export const SpaceVerticalIcon = pathIcon('space-vertical', 'Space', {
+  outline: 'M4 3.75h16M4 20.25h16M12 7.75v8.5M9.25 10.25L12 7.5l2.75 2.75M9.25 13.75L12 16.5l2.75-2.75',
+  filled:
+    'M20 3.13h-16v1.25h16zM12 6.62l-3.19 3.19 .88 .88 1.69-1.68-.01 5.98-1.68-1.68-.88 .88 3.19 3.19 3.19-3.19-.88-.88-1.69 1.68 .01-5.98 1.68 1.68 .88-.88zM20 20.88v-1.25h-16v1.25z',
+})
+
+export const EraserIcon = pathIcon('eraser', 'Clear', {
+  outline:
+    'M8.5 19.75L3.9 15.15a2 2 0 0 1 0-2.8l8.2-8.2a2 2 0 0 1 2.8 0l5.2 5.2a2 2 0 0 1 0 2.8l-7.6 7.6zM8 8.25l7.75 7.75M8.5 19.75h11.5',
+  filled:
+    'M17.13 15.12l-8-8 2.97-2.97a2 2 0 0 1 2.8 0l5.2 5.2a2 2 0 0 1 0 2.8zM8.5 19.75l-4.6-4.6a2 2 0 0 1 0-2.8l2.97-2.97 8 8-2.24 2.25h7.37v.25h-11.5z',
+})
+
+export const PencilIcon = pathIcon('pencil', 'Edit', {
+  outline:
+    'M4 20l.95-4.3a2 2 0 0 1 .54-1L15.9 4.3a2.33 2.33 0 0 1 3.3 0l.5.5a2.33 2.33 0 0 1 0 3.3L9.3 18.5a2 2 0 0 1-1 .55zM13.75 6.45l3.8 3.8',
+  filled:
+    'M16.45 11.35l-7.15 7.15a2 2 0 0 1-1 .55l-4.3 .95 .95-4.3a2 2 0 0 1 .54-1l7.16-7.16zM14.85 5.35l3.8 3.8 1.05-1.05a2.33 2.33 0 0 0 0-3.3l-.5-.5a2.33 2.33 0 0 0-3.3 0z',
+})
+
+export const ComposeIcon = pathIcon('compose', 'Write new', {
+  outline:
+    'M11.5 5H7a3 3 0 0 0-3 3v9a3 3 0 0 0 3 3h9a3 3 0 0 0 3-3v-4.5M9.5 14.5l.75-3.35 7.8-7.8a1.84 1.84 0 0 1 2.6 2.6l-7.8 7.8z',
+  filled:
+    'M10.25 11.15l-.75 3.35 3.35-.75 7.8-7.8a1.84 1.84 0 0 0-2.6-2.6zM12.24 5.48l-.57-.48h-4.67a3 3 0 0 0-3 3v9a3 3 0 0 0 3 3h9a3 3 0 0 0 3-3v-5.72l-4.31 4.31a2.6 2.6 0 0 1-1.27 .7l-3.35 .75a2.6 2.6 0 0 1-3.11-3.11l.75-3.35a2.6 2.6 0 0 1 .7-1.27z',
+})

@@ -1,13 +1,67 @@
 import { pathIcon } from './pathIcon.ts'
-import { undrawn } from './undrawn.ts'
 
-export const CalendarIcon = pathIcon('calendar', 'Schedule', undrawn)
-export const CalendarCheckIcon = pathIcon('calendar-check', 'Booked', undrawn)
-export const CalendarClockIcon = pathIcon('calendar-clock', 'A time', undrawn)
-export const CalendarOffIcon = pathIcon('calendar-off', 'Days off', undrawn)
-export const CalendarPlusIcon = pathIcon('calendar-plus', 'New appointment', undrawn)
-export const CalendarXIcon = pathIcon('calendar-x', 'Cancelled', undrawn)
-export const ClockIcon = pathIcon('clock', 'Time', undrawn)
-export const HourglassIcon = pathIcon('hourglass', 'Waitlist', undrawn)
-export const TimerIcon = pathIcon('timer', 'Wait step', undrawn)
-export const MoonIcon = pathIcon('moon', 'Paused / quiet / dark', undrawn)
+export const CalendarIcon = pathIcon('calendar', 'Schedule', {
+  outline:
+    'M6.5 5h11a3 3 0 0 1 3 3v9.5a3 3 0 0 1 -3 3h-11a3 3 0 0 1 -3 -3v-9.5a3 3 0 0 1 3 -3zM3.5 10h17M8 3v3.75M16 3v3.75',
+  filled:
+    'M7.75 5h-1.25a3 3 0 0 0-3 3v.45h17v-.45a3 3 0 0 0-3-3h-1.25v-2h-.5v2h-7.5v-2h-.5zM3.5 11.55h17v5.95a3 3 0 0 1-3 3h-11a3 3 0 0 1-3-3z',
+})
+
+export const CalendarCheckIcon = pathIcon('calendar-check', 'Booked', {
+  outline:
+    'M6.5 5h11a3 3 0 0 1 3 3v9.5a3 3 0 0 1 -3 3h-11a3 3 0 0 1 -3 -3v-9.5a3 3 0 0 1 3 -3zM3.5 10h17M8 3v3.75M16 3v3.75M8.75 15.1L11 17.35l4.25-4.35',
+  filled:
+    'M7.75 5h-1.25a3 3 0 0 0-3 3v.45h17v-.45a3 3 0 0 0-3-3h-1.25v-2h-.5v2h-7.5v-2h-.5zM10.98 14.68l-.9-.91a1.87 1.87 0 0 0-3.21 1.33 1.87 1.87 0 0 0 .55 1.33l2.25 2.25a1.87 1.87 0 0 0 2.67-.02l4.25-4.35a1.87 1.87 0 0 0-.15-2.76h4.06v5.95a3 3 0 0 1-3 3h-11a3 3 0 0 1-3-3v-5.95h10.56a1.87 1.87 0 0 0-.15 .14z',
+})
+
+export const CalendarClockIcon = pathIcon('calendar-clock', 'A time', {
+  outline:
+    'M10.81 20.5h-4.31a3 3 0 0 1-3-3v-9.5a3 3 0 0 1 3-3h11a3 3 0 0 1 3 3v2.81M3.5 10h12.3M18.2 10h2.3M8 3v3.75M16 3v3.75M12.25 17a4.75 4.75 0 1 0 9.5 0a4.75 4.75 0 1 0 -9.5 0zM17 14.75V17l1.5 1',
+  filled:
+    'M7.75 5h-1.25a3 3 0 0 0-3 3v.45h17v-.45a3 3 0 0 0-3-3h-1.25v-2h-.5v2h-7.5v-2h-.5zM9.5 17a7.5 7.5 0 0 0 .87 3.5h-3.87a3 3 0 0 1-3-3v-5.95h8.35a7.5 7.5 0 0 0-2.35 5.45zM12.25 17a4.75 4.75 0 0 0 4.75 4.75 4.75 4.75 0 0 0 4.75-4.75 4.75 4.75 0 0 0-4.75-4.75 4.75 4.75 0 0 0-4.75 4.75zM18.55 16.19v-1.29a1.55 1.55 0 0 0-1.55-1.55 1.55 1.55 0 0 0-1.55 1.55v2.1a1.55 1.55 0 0 0 .67 1.27l1.3 .9a1.55 1.55 0 0 0 2.4-1.55 1.55 1.55 0 0 0-.64-.99z',
+})
+
+export const CalendarOffIcon = pathIcon('calendar-off', 'Days off', {
+  outline:
+    'M9.2 5h8.3a3 3 0 0 1 3 3v8.29M19.52 19.72a3 3 0 0 1-2.02 .78h-11a3 3 0 0 1-3-3v-9.5a3 3 0 0 1 1.63-2.67M3.5 10h6.3M14.2 10h6.3M8 3v.8M16 3v3.75M3.5 3.5l17 17',
+  filled:
+    'M8.25 3v1.29l-.5-.5v-.79zM8.96 5l3.45 3.45h8.09v-.45a3 3 0 0 0-3-3h-1.25v-2h-.5v2zM20.59 20.41l-17-17-.18 .18 17 17zM3.5 8a3 3 0 0 1 .04-.5l.95 .95h-.99zM3.5 11.55h4.09l8.95 8.95h-10.04a3 3 0 0 1-3-3zM15.51 11.55l4.99 4.99v-4.99z',
+})
+
+export const CalendarPlusIcon = pathIcon('calendar-plus', 'New appointment', {
+  outline:
+    'M6.5 5h11a3 3 0 0 1 3 3v9.5a3 3 0 0 1 -3 3h-11a3 3 0 0 1 -3 -3v-9.5a3 3 0 0 1 3 -3zM3.5 10h17M8 3v3.75M16 3v3.75M12 12.75v5M9.5 15.25h5',
+  filled:
+    'M7.75 5h-1.25a3 3 0 0 0-3 3v.45h17v-.45a3 3 0 0 0-3-3h-1.25v-2h-.5v2h-7.5v-2h-.5zM13.88 13.38l-.01-.63a1.87 1.87 0 0 0-.43-1.2h7.06v5.95a3 3 0 0 1-3 3h-11a3 3 0 0 1-3-3v-5.95h7.06a1.87 1.87 0 0 0-.44 1.2l.01 .63-.63-.01a1.87 1.87 0 0 0-1.87 1.88 1.87 1.87 0 0 0 1.87 1.88h.63l-.01 .62a1.87 1.87 0 0 0 1.88 1.88 1.87 1.87 0 0 0 1.88-1.88l-.01-.62h.63a1.87 1.87 0 0 0 1.88-1.88 1.87 1.87 0 0 0-1.88-1.87z',
+})
+
+export const CalendarXIcon = pathIcon('calendar-x', 'Cancelled', {
+  outline:
+    'M6.5 5h11a3 3 0 0 1 3 3v9.5a3 3 0 0 1 -3 3h-11a3 3 0 0 1 -3 -3v-9.5a3 3 0 0 1 3 -3zM3.5 10h17M8 3v3.75M16 3v3.75M10 13.25l4 4M14 13.25l-4 4',
+  filled:
+    'M7.75 5h-1.25a3 3 0 0 0-3 3v.45h17v-.45a3 3 0 0 0-3-3h-1.25v-2h-.5v2h-7.5v-2h-.5zM3.5 11.55h5.71a1.87 1.87 0 0 0-.54 3.03l.68 .67-.68 .67a1.87 1.87 0 0 0 0 2.66 1.87 1.87 0 0 0 2.66 0l.67-.68 .67 .68a1.87 1.87 0 0 0 2.66 0 1.87 1.87 0 0 0 0-2.66l-.68-.67 .68-.67a1.87 1.87 0 0 0-.54-3.03h5.71v5.95a3 3 0 0 1-3 3h-11a3 3 0 0 1-3-3zM12 12.6l-.67-.68a1.87 1.87 0 0 0-.54-.37h2.42a1.87 1.87 0 0 0-.54 .37z',
+})
+
+export const ClockIcon = pathIcon('clock', 'Time', {
+  outline: 'M3 12a9 9 0 1 0 18 0a9 9 0 1 0 -18 0zM12 6.75V12l3.5 2',
+  filled:
+    'M5.63 18.37a9 9 0 0 1 6.37-15.37 9 9 0 0 1 6.37 15.37 9 9 0 0 1-12.74 0zM13.88 6.75l-.01 4.17 2.33 1.36a1.88 1.88 0 0 1 .67 2.57 1.87 1.87 0 0 1-2.57 .67l-3.25-1.9a1.87 1.87 0 0 1-.93-1.62l.01-5.25a1.87 1.87 0 0 1 1.87-1.87 1.87 1.87 0 0 1 1.88 1.87z',
+})
+
+export const HourglassIcon = pathIcon('hourglass', 'Waitlist', {
+  outline:
+    'M5.75 3.25h12.5M5.75 20.75h12.5M7.5 3.25v2.9a3.5 3.5 0 0 0 1.2 2.65L12 12l3.3-3.2a3.5 3.5 0 0 0 1.2-2.65v-2.9M7.5 20.75v-2.9a3.5 3.5 0 0 1 1.2-2.65L12 12l3.3 3.2a3.5 3.5 0 0 1 1.2 2.65v2.9',
+  filled:
+    'M5.75 3h12.5v.5h-1.75v2.65a3.5 3.5 0 0 1-1.2 2.65l-3.3 3.2-3.3-3.2a3.5 3.5 0 0 1-1.2-2.65v-2.65h-1.75zM16.5 20.5v-2.65a3.5 3.5 0 0 0-1.2-2.65l-3.3-3.2-3.3 3.2a3.5 3.5 0 0 0-1.2 2.65v2.65h-1.75v.5h12.5v-.5z',
+})
+
+export const TimerIcon = pathIcon('timer', 'Wait step', {
+  outline: 'M4.5 13.25a7.5 7.5 0 1 0 15 0a7.5 7.5 0 1 0 -15 0zM12 9.25v4M9.5 2.75h5M18.25 6l1.25 1.25',
+  filled:
+    'M9.5 2.38h5v.75h-5zM18.52 5.73l1.25 1.25-.54 .54-1.25-1.25zM4.5 13.25a7.5 7.5 0 0 0 12.8 5.3 7.5 7.5 0 0 0-5.3-12.8 7.5 7.5 0 0 0-7.5 7.5zM13.88 9.25l-.01 4a1.87 1.87 0 0 1-1.87 1.88 1.87 1.87 0 0 1-1.87-1.88l-.01-4a1.87 1.87 0 0 1 1.88-1.87 1.87 1.87 0 0 1 1.88 1.87z',
+})
+
+export const MoonIcon = pathIcon('moon', 'Paused / quiet / dark', {
+  outline: 'M20.2 14.4A8.55 8.55 0 1 1 9.6 3.8a7.6 7.6 0 0 0 10.6 10.6z',
+  filled: 'M20.2 14.4A8.55 8.55 0 1 1 9.6 3.8a7.6 7.6 0 0 0 10.6 10.6z',
+})
