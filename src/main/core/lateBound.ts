@@ -39,8 +39,6 @@ export interface ActiveSession {
 export const getActiveSession = lateBound<() => Promise<ActiveSession | null>>(async () => null)
 /** The token of the newest stored session, active or not. */
 export const getNewestSessionToken = lateBound<() => Promise<string | null>>(async () => null)
-/** Tells every open window; the push is named as in the table of channels. */
-export const pushToAll = lateBound<(push: string, ...values: unknown[]) => void>(() => {})
 
 export const clearSession = lateBound<() => Promise<void>>(async () => {})
 export const lockNow = lateBound<(reason?: string) => Promise<void>>(async () => {})

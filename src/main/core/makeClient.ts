@@ -63,7 +63,7 @@ export function makeClient(baseUrl: string, logPrefix: string, client: ClientOpt
     const { status } = answer
     const data = parseJson(answer, logPrefix, url)
     recordApiResponse(status, recordOf(recordOf(data)['error'])['code'])
-    passGates({ status, data }, token ?? null, client)
+    await passGates({ status, data }, token ?? null, client)
     return { status, data }
   }
 }

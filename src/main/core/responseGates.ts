@@ -1,24 +1,29 @@
 import { listOf, recordOf, textOrNull } from '#shared/read.ts'
 
-import { clearSession, getActiveSession, getNewestSessionToken, lockNow, pushToAll, revoke } from './lateBound.ts'
+import { clearSession, getActiveSession, getNewestSessionToken, lockNow, revoke } from './lateBound.ts'
 import { isLegalAnswer, legalHold } from './legalHold.ts'
 import { logger } from './logger.ts'
 import type { ApiResponse, ClientOptions } from './makeClient.ts'
 import { offlineStamps } from './offlineStamps.ts'
 import { isNoPracticeContext, practiceContext } from './practiceContext.ts'
+import { push } from './push.ts'
 import { tokenSub } from './sessionClaims.ts'
 import { endsByRemoval, endsSession, endsSessionOnly, removalReason, sessionEndReason } from './sessionEndReason.ts'
 import { updateRequired, upgradeMinFrom } from './updateRequired.ts'
 
 /** Some answers mean the same wherever they come from. They are acted on here, before the calling service sees them. */
-export function passGates({ status, data }: ApiResponse, token: string | null, client: ClientOptions): void {
+export async function passGates(
+  { status, data }: ApiResponse,
+  token: string | null,
+  client: ClientOptions,
+): Promise<void> {
   const { code, details } = recordOf(recordOf(data)['error'])
 
   if (token) {
-    if (status === 401 && endsSession(code)) detach(endSession(token, code, details))
+    if (status === 401 && endsSession(code) && (await isCurrent(token))) endSession(token, code, details)
     if (client.practiceContext && isNoPracticeContext(status, data) && practiceContext.markMissing(token)) {
       logger.info('api_no_practice_context', {})
-      pushToAll.run('AUTH_PRACTICE_REQUIRED')
+      tell(() => push.toAll('AUTH_PRACTICE_REQUIRED'))
     }
     if (client.offlineStamps && status >= 200 && status < 300) offlineStamps.noteServerOk()
     if (status < 400 && (sessionEndReason.get() || sessionEndReason.revoked())) sessionEndReason.clear()
@@ -27,14 +32,14 @@ export function passGates({ status, data }: ApiResponse, token: string | null, c
   if (isLegalAnswer(status, code)) {
     const required = listOf(recordOf(details)['required'])
     if (client.legalGated) legalHold.hold(required)
-    pushToAll.run('legal:required', required)
+    tell(() => push.toAll('legal:required', required))
   }
   const minVersion = upgradeMinFrom(status, data)
   if (minVersion !== null) updateRequired.set(minVersion)
 }
 
-async function endSession(token: string, code: unknown, details: unknown) {
-  if (!(await isCurrent(token))) return
+// The caller doesn't wait for what is begun here.
+function endSession(token: string, code: unknown, details: unknown) {
   sessionEndReason.record(code, details)
   if (code === 'SESSION_ROLE_CHANGED' || endsSessionOnly(code, details)) detach(clearSession.run())
   detach(lockNow.run())
@@ -46,10 +51,24 @@ async function endSession(token: string, code: unknown, details: unknown) {
 
 /** A call may still run with the token of a session that a sign-in has replaced: its end is no news for the new one. */
 async function isCurrent(token: string): Promise<boolean> {
-  const active = await getActiveSession.run()
-  return token === (active ? active.token : await getNewestSessionToken.run())
+  try {
+    const active = await getActiveSession.run()
+    return token === (active ? active.token : await getNewestSessionToken.run())
+  } catch (error) {
+    logger.warn('session_end_not_judged', { error: String(error) })
+    return false
+  }
 }
 
 function detach(task: Promise<unknown>) {
   task.catch((error: unknown) => logger.warn('session_end_step_failed', { error: String(error) }))
+}
+
+/** An answer reaches its caller whether or not a window could be told. */
+function tell(send: () => void) {
+  try {
+    send()
+  } catch (error) {
+    logger.warn('gate_push_failed', { error: String(error) })
+  }
 }

@@ -1,0 +1,38 @@
+import { tmpdir } from 'node:os'
+
+import type { DesktopShell, ShellWindow, StringEncryption, WindowRole } from '#shell/api.ts'
+
+import { installRuntime, type Runtime } from './runtime.ts'
+
+/** A runtime with an open main window and call card, which keep what they are sent. The rest is what a test gives. */
+export function installTestRuntime({ shell, ...parts }: Partial<Omit<Runtime, 'shell'>> & { shell?: object } = {}) {
+  const sent: { to: WindowRole; channel: string; payload: unknown[] }[] = []
+  const windowOf = (role: WindowRole) =>
+    ({
+      role,
+      destroyed: false,
+      focused: false,
+      send: (channel: string, ...payload: unknown[]) => void sent.push({ to: role, channel, payload }),
+    }) as Partial<ShellWindow> as ShellWindow
+  const windows = [windowOf('main'), windowOf('card')]
+
+  installRuntime({
+    packaged: false,
+    platform: 'linux',
+    arch: 'x64',
+    version: '1.0.0',
+    args: [],
+    userData: tmpdir(),
+    temp: tmpdir(),
+    resources: tmpdir(),
+    stringEncryption: {} as StringEncryption,
+    now: () => Date.now(),
+    ...parts,
+    shell: {
+      windows: () => windows,
+      windowOf: (role: WindowRole) => windows.find((window) => window.role === role) ?? null,
+      ...shell,
+    } as Partial<DesktopShell> as DesktopShell,
+  })
+  return { sent, windows }
+}
