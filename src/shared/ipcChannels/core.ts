@@ -14,7 +14,7 @@ export interface Membership {
   role: string | null
 }
 
-type OfflineLimit = { locked: false } | { locked: true; reason: string; message: string }
+export type OfflineLimit = { locked: false } | { locked: true; reason: string; message: string }
 
 interface PersonHere {
   practiceId?: string
