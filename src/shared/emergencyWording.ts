@@ -18,7 +18,10 @@ export const LIFELINE_DIGITS: readonly string[] = ['8002738255', '18002738255']
 
 /** Takes a dialled number or a SIP address. */
 export function isDemoBlockedNumber(raw: string | null | undefined): boolean {
-  const [user = ''] = (raw ?? '').trim().replace(/^sips?:/i, '').split(/[@;]/)
+  const [user = ''] = (raw ?? '')
+    .trim()
+    .replace(/^sips?:/i, '')
+    .split(/[@;]/)
   if (!/^[\d+\s().-]+$/.test(user)) return false
   const digits = user.replace(/\D/g, '')
   return emergencyCodeOf(user) !== null || /^1?112$/.test(digits) || LIFELINE_DIGITS.includes(digits)
@@ -79,8 +82,7 @@ export const EMERGENCY_TEXT = {
   firstRunNext: 'Next: pick your practice number',
   firstRunSave: 'Save and continue',
   confirmTitle: 'Are you still at the office?',
-  confirmBody: (address: string) =>
-    `Your network changed. If you call 911 from this computer, Kivo sends ${address}.`,
+  confirmBody: (address: string) => `Your network changed. If you call 911 from this computer, Kivo sends ${address}.`,
   confirmAway: 'I’m somewhere else',
   confirmHere: 'Yes, I’m here',
   lockButton: 'Emergency call 911',

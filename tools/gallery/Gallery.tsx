@@ -1,9 +1,13 @@
 import './gallery.css'
 import { ButtonChapter } from './ButtonChapter.tsx'
+import { ControlChapter } from './ControlChapter.tsx'
 import { LoaderChapter } from './LoaderChapter.tsx'
+import { PageChapter } from './PageChapter.tsx'
 
 const CHAPTERS = [
   { id: 'buttons', title: 'Buttons and fields', Chapter: ButtonChapter },
+  { id: 'controls', title: 'Controls', Chapter: ControlChapter },
+  { id: 'pages', title: 'Pages', Chapter: PageChapter },
   { id: 'loaders', title: 'Loaders', Chapter: LoaderChapter },
 ]
 

@@ -1,2 +1,2 @@
 /** Joins the class names that are present. */
-export const cx = (...names: (string | false | null | undefined)[]): string => names.filter(Boolean).join(' ')
+export const cx = (...names: (string | false | 0 | 0n | null | undefined)[]): string => names.filter(Boolean).join(' ')

@@ -1,0 +1,14 @@
+import './nav.css'
+import { cx } from './cx.ts'
+import { navBadgeText } from './navCounts.ts'
+
+/** The number of unread things; the item's own label says it aloud. */
+export function NavCount({ count, className }: { count?: number | undefined; className?: string }) {
+  const text = navBadgeText(count)
+  if (!text) return null
+  return (
+    <span className={cx('kivo-nav__count', className)} aria-hidden>
+      {text}
+    </span>
+  )
+}

@@ -1,0 +1,62 @@
+import './radiocards.css'
+import './radiocard.css'
+import { useId, type ReactNode } from 'react'
+
+import { cx } from './cx.ts'
+
+export interface RadioCardOption<T extends string> {
+  value: T
+  label: ReactNode
+  disabled?: boolean
+  description?: ReactNode
+  meta?: ReactNode
+}
+
+export interface RadioCardGroupProps<T extends string> {
+  options: readonly RadioCardOption<T>[]
+  value: T | null
+  onChange: (value: T) => void
+  footer?: ReactNode
+  'aria-label': string
+}
+
+export function RadioCardGroup<T extends string>({
+  options,
+  value,
+  onChange,
+  footer,
+  'aria-label': label,
+}: RadioCardGroupProps<T>) {
+  const name = useId()
+  return (
+    <div className="kivo-radiocards" role="radiogroup" aria-label={label}>
+      {options.map((option) => (
+        <label
+          key={option.value}
+          className={cx(
+            'kivo-radiocard',
+            option.value === value && 'kivo-radiocard--selected',
+            option.disabled && 'kivo-radiocard--disabled',
+          )}
+        >
+          <input
+            type="radio"
+            className="kivo-radiocard__input"
+            name={name}
+            value={option.value}
+            checked={option.value === value}
+            disabled={option.disabled}
+            onChange={() => onChange(option.value)}
+          />
+          <span className="kivo-radiocard__circle" />
+          <span className="kivo-radiocard__text">
+            <span className="kivo-radiocard__label">{option.label}</span>
+            {option.description && <span className="kivo-radiocard__desc">{option.description}</span>}
+          </span>
+          {option.meta && <span className="kivo-radiocard__meta">{option.meta}</span>}
+        </label>
+      ))}
+      {footer && <div className="kivo-radiocards__footer">{footer}</div>}
+    </div>
+  )
+}

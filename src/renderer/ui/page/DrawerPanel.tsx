@@ -1,0 +1,48 @@
+import './drawer.css'
+import { Drawer } from 'antd'
+import type { ReactNode } from 'react'
+
+import { cx } from '#ui/cx.ts'
+
+export interface DrawerPanelProps {
+  open: boolean
+  title: ReactNode
+  onClose: () => void
+  children?: ReactNode
+  footerNote?: ReactNode
+  footerActions?: ReactNode
+  width?: number
+  className?: string
+}
+
+export function DrawerPanel({
+  open,
+  title,
+  onClose,
+  children,
+  footerNote,
+  footerActions,
+  width = 520,
+  className,
+}: DrawerPanelProps) {
+  const footer = (footerNote || footerActions) && (
+    <div className="kivo-drawer__footer">
+      <div className="kivo-drawer__footer-note">{footerNote}</div>
+      {footerActions}
+    </div>
+  )
+  return (
+    <Drawer
+      open={open}
+      title={title}
+      onClose={onClose}
+      size={width}
+      placement="right"
+      closable={{ placement: 'end' }}
+      rootClassName={cx('kivo-drawer', className)}
+      footer={footer || null}
+    >
+      {children}
+    </Drawer>
+  )
+}
