@@ -20,11 +20,18 @@ declare module 'x11' {
     QueryInfo: (window: number, done: Done<{ idle: number }>) => void
   }
 
+  export interface TestInput {
+    KeyPress: number
+    KeyRelease: number
+    FakeInput: (kind: number, keycode: number, time: number, window: number, x: number, y: number) => void
+  }
+
   export interface X11Client {
     display: { min_keycode: number; max_keycode: number }
     on: ((event: 'event', listener: (event: X11Event) => void) => void) &
       ((event: 'error' | 'end', listener: (error?: Error) => void) => void)
-    require: (extension: 'screen-saver', done: Done<ScreenSaver>) => void
+    require: ((extension: 'screen-saver', done: Done<ScreenSaver>) => void) &
+      ((extension: 'xtest', done: Done<TestInput>) => void)
     terminate: () => void
 
     ChangeProperty: (
@@ -66,7 +73,7 @@ declare module 'x11' {
     createClient: (done: (error: Error | null, display: { client: X11Client; screen: { root: number }[] }) => void) => {
       on: (event: 'error', listener: (error: Error) => void) => void
     }
-    keySyms: Record<string, number>
+    keySyms: Record<string, { code: number }>
   }
   export default x11
 }

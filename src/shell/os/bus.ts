@@ -2,8 +2,6 @@ import type { EventEmitter } from 'node:events'
 
 import { Message, MessageType, sessionBus, systemBus, type MessageBus, type Variant } from '@jellybrick/dbus-next'
 
-import type { Off } from '#shell/api.ts'
-
 export interface Service {
   name: string
   path: string
@@ -18,8 +16,8 @@ export interface Served {
 
 export interface Bus {
   call: (service: Service, method: string, signature?: string, ...values: unknown[]) => Promise<unknown[]>
-  /** Hears a signal of an interface, whoever sends it. */
-  hear: (interfaceName: string, signal: string, listener: (values: unknown[], path: string) => void) => Off
+  /** Hears a signal of an interface, whoever sends it, from the moment this resolves. */
+  hear: (interfaceName: string, signal: string, listener: (values: unknown[]) => void) => Promise<void>
   /** Says at once, and then at every change, whether someone serves a name or would be started to do so. */
   watch: (name: string, listener: (served: boolean) => void) => Promise<void>
   claim: (name: string) => Promise<void>
@@ -56,18 +54,12 @@ function overBus(connection: MessageBus): Bus {
     return answer?.body ?? []
   }
 
-  const hear: Bus['hear'] = (of, signal, listener) => {
-    const rule = `type='signal',interface='${of}',member='${signal}'`
-    const hearing = (message: Message) => {
-      if (message.type !== MessageType.SIGNAL || message.interface !== of || message.member !== signal) return
-      listener(message.body, message.path)
-    }
-    connection.on('message', hearing)
-    call(DAEMON, 'AddMatch', 's', rule).catch(() => {})
-    return () => {
-      connection.off('message', hearing)
-      call(DAEMON, 'RemoveMatch', 's', rule).catch(() => {})
-    }
+  const hear: Bus['hear'] = async (of, signal, listener) => {
+    connection.on('message', (message) => {
+      const heard = message.type === MessageType.SIGNAL && message.interface === of && message.member === signal
+      if (heard) listener(message.body)
+    })
+    await call(DAEMON, 'AddMatch', 's', `type='signal',interface='${of}',member='${signal}'`)
   }
 
   connection.addMethodHandler((message) => {
@@ -96,7 +88,7 @@ function overBus(connection: MessageBus): Bus {
     watch: async (name, listener) => {
       const [names] = await call(DAEMON, 'ListActivatableNames')
       const startable = Array.isArray(names) && names.includes(name)
-      hear(DAEMON.interface, 'NameOwnerChanged', ([changed, , owner]) => {
+      await hear(DAEMON.interface, 'NameOwnerChanged', ([changed, , owner]) => {
         if (changed === name) listener(startable || owner !== '')
       })
       const [owned] = await call(DAEMON, 'NameHasOwner', 's', name)

@@ -23,10 +23,10 @@ export async function createNotices({ bus, appName, appId, icon, log }: NoticesD
   let supported = false
   let capabilities: Promise<unknown[]> = Promise.resolve([])
 
-  bus.hear(NAME, 'ActionInvoked', ([id, key]) => {
+  await bus.hear(NAME, 'ActionInvoked', ([id, key]) => {
     listeners.get(Number(id))?.(key === 'default' ? { kind: 'clicked' } : { kind: 'action', index: Number(key) })
   })
-  bus.hear(NAME, 'NotificationClosed', ([id]) => {
+  await bus.hear(NAME, 'NotificationClosed', ([id]) => {
     listeners.get(Number(id))?.({ kind: 'closed' })
     listeners.delete(Number(id))
   })

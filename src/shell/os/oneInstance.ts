@@ -1,0 +1,100 @@
+import { createHash } from 'node:crypto'
+import { mkdirSync, rmSync } from 'node:fs'
+import { connect, createServer, type Socket } from 'node:net'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+
+import Database from 'better-sqlite3'
+
+const RETRY_MS = 50
+const GIVE_UP_MS = 10_000
+
+export interface InstanceDeps {
+  /** The user-data folder: whoever holds its lock is the one instance over these data. */
+  folder: string
+  platform: NodeJS.Platform
+  onLaunch: (args: string[]) => void
+  log: (event: string, meta: Record<string, unknown>) => void
+}
+
+/**
+ * Becomes the one instance, or hands the arguments to it. The system itself lets go of the lock when its holder dies, so
+ * a crash leaves nothing to clean up.
+ */
+export async function claimInstance(deps: InstanceDeps, args: string[]): Promise<'first' | 'handed-over'> {
+  const { folder, platform } = deps
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  const address = addressOf(folder, platform)
+  for (const end = Date.now() + GIVE_UP_MS; Date.now() < end; await wait(RETRY_MS)) {
+    if (locked(join(folder, 'instance.lock'))) {
+      await receive(address, deps)
+      return 'first'
+    }
+    // The holder may be starting, or ending; then either its socket or its lock comes free soon.
+    if (await handOver(address, args)) return 'handed-over'
+  }
+  throw new Error('INSTANCE_NOT_ANSWERING')
+}
+
+function addressOf(folder: string, platform: NodeJS.Platform): string {
+  if (platform !== 'win32') return join(folder, 'instance.sock')
+  return `\\\\.\\pipe\\kivo-${createHash('sha256').update(folder).digest('hex').slice(0, 32)}`
+}
+
+/** Held for the life of the process. */
+const held: Database.Database[] = []
+
+function locked(file: string): boolean {
+  const lock = new Database(file, { timeout: 0 })
+  try {
+    lock.exec('BEGIN EXCLUSIVE')
+    held.push(lock)
+    return true
+  } catch {
+    lock.close()
+    return false
+  }
+}
+
+function receive(address: string, { platform, onLaunch, log }: InstanceDeps): Promise<void> {
+  if (platform !== 'win32') rmSync(address, { force: true })
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
+    textOf(socket)
+      .then((message) => {
+        const args: unknown = JSON.parse(message)
+        if (!Array.isArray(args)) return socket.destroy()
+        onLaunch(args.filter((arg) => typeof arg === 'string'))
+        return socket.end('taken')
+      })
+      .catch(() => socket.destroy())
+  })
+  server.unref()
+  return new Promise((ready) => {
+    server.on('error', (error) => {
+      log('launches_not_heard', { error: error.message })
+      ready()
+    })
+    server.listen(address, ready)
+  })
+}
+
+async function handOver(address: string, args: string[]): Promise<boolean> {
+  const socket = connect({ path: address, allowHalfOpen: true })
+  socket.setTimeout(GIVE_UP_MS, () => socket.destroy(new Error('TIMEOUT')))
+  socket.end(JSON.stringify(args))
+  return textOf(socket).then(
+    (answer) => answer === 'taken',
+    () => false,
+  )
+}
+
+/** Reads to the end and, unlike the stream helpers, leaves the socket open for an answer. */
+function textOf(socket: Socket): Promise<string> {
+  return new Promise((done, failed) => {
+    let text = ''
+    socket.setEncoding('utf8')
+    socket.on('data', (part: string) => (text += part))
+    socket.on('end', () => done(text))
+    socket.on('error', failed)
+  })
+}

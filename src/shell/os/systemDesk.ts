@@ -1,0 +1,128 @@
+import type { DesktopShell, Off } from '#shell/api.ts'
+import { openX11, type X11Display } from '#shell/x11Display.ts'
+
+import { setBadge } from './badge.ts'
+import { openBus, type Bus } from './bus.ts'
+import type { App } from './desktopEntry.ts'
+import { idleSeconds } from './idleSeconds.ts'
+import { createNotices } from './notices.ts'
+import { openAtLogin } from './openAtLogin.ts'
+import { openExternal } from './openExternal.ts'
+import { hearClockJump, hearLockScreen, hearSleep, type PowerEvent } from './power.ts'
+import { registerSchemes } from './registerSchemes.ts'
+import { createShortcuts } from './shortcuts.ts'
+import { thisSystem } from './system.ts'
+import { createTray } from './tray.ts'
+
+type Offers = Pick<
+  DesktopShell,
+  | 'noticesSupported'
+  | 'notify'
+  | 'setTray'
+  | 'openExternal'
+  | 'idleSeconds'
+  | 'shortcut'
+  | 'openAtLogin'
+  | 'registerSchemes'
+  | 'setBadge'
+>
+
+interface SystemDesk extends Offers {
+  /** Resolves once it is known what this desktop offers. */
+  start: () => Promise<void>
+  on: (event: PowerEvent, listener: () => void) => Off
+  close: () => Promise<void>
+}
+
+type Log = (event: string, meta: Record<string, unknown>) => void
+
+/** What this computer's desktop offers. What it lacks is logged once, and the application goes on without it. */
+export function createSystemDesk(app: App, log: Log): SystemDesk {
+  const system = thisSystem
+  const logged = new Set<string>()
+  const logOnce: Log = (event, meta) => {
+    if (logged.has(event)) return
+    logged.add(event)
+    log(event, meta)
+  }
+
+  let session: Bus | null = null
+  let computer: Bus | null = null
+  let display: X11Display | null = null
+  let notices: Awaited<ReturnType<typeof createNotices>> | null = null
+  let showTray: ReturnType<typeof createTray> | null = null
+  let takeShortcut: ReturnType<typeof createShortcuts> | null = null
+  let tellsSleep = false
+  let stopClock: Off = () => {}
+  const listeners = new Map<PowerEvent, Set<() => void>>()
+  const tell = (event: PowerEvent) => listeners.get(event)?.forEach((listener) => listener())
+
+  async function start() {
+    if (system.platform === 'linux') {
+      const joined = await Promise.allSettled([joinSession(), joinComputer(), joinDisplay()])
+      const failed = joined.find((outcome) => outcome.status === 'rejected')
+      if (failed) logOnce('desktop_incomplete', { error: String(failed.reason) })
+    }
+    if (!tellsSleep) stopClock = hearClockJump(Date.now, tell)
+  }
+
+  async function joinSession() {
+    session = await openBus('session')
+    if (!session) return logOnce('session_bus_missing', {})
+    showTray = createTray(session, app.id, logOnce)
+    notices = await createNotices({ bus: session, appName: app.name, appId: app.id, icon: app.icon, log: logOnce })
+    return hearLockScreen(session, tell)
+  }
+
+  async function joinComputer() {
+    computer = await openBus('system')
+    if (computer) tellsSleep = await hearSleep(computer, tell)
+  }
+
+  async function joinDisplay() {
+    display = await openX11()
+    if (display) takeShortcut = createShortcuts(display)
+  }
+
+  return {
+    start,
+    on: (event: PowerEvent, listener: () => void): Off => {
+      const heard = listeners.get(event) ?? new Set()
+      listeners.set(event, heard.add(listener))
+      return () => heard.delete(listener)
+    },
+    close: async () => {
+      stopClock()
+      session?.close()
+      computer?.close()
+      display?.client.terminate()
+    },
+
+    noticesSupported: () => notices?.supported() ?? false,
+    notify: (notice, listener) => {
+      if (notices) return notices.notify(notice, listener)
+      queueMicrotask(() => listener({ kind: 'failed', error: 'NOT_SUPPORTED' }))
+      return () => {}
+    },
+    setTray: (tray) => {
+      if (!showTray) return logOnce('tray_missing', {})
+      showTray(tray).catch((error: unknown) => logOnce('tray_failed', { error: String(error) }))
+    },
+    setBadge: (count) => {
+      if (session) setBadge(session, app.id, count)
+    },
+    shortcut: async (keys, pressed) => {
+      if (takeShortcut) return takeShortcut(keys, pressed)
+      logOnce('shortcuts_missing', {})
+      return null
+    },
+    idleSeconds: async () => {
+      const seconds = await idleSeconds(system, display)
+      if (seconds === null) logOnce('idle_time_missing', {})
+      return seconds ?? 0
+    },
+    openExternal: (target) => openExternal(system.platform, target),
+    openAtLogin: (set) => openAtLogin(system, app, set),
+    registerSchemes: (schemes) => registerSchemes(system, app, schemes),
+  }
+}
