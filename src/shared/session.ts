@@ -36,4 +36,16 @@ export interface AuthFlowStatus {
   userCode?: string
 }
 
+/** Why the screens are locked. */
+export type LockReason =
+  | 'idle_timeout'
+  | 'system_suspend'
+  | 'os_lock_screen'
+  | 'session_ended'
+  | 'locked_at_quit'
+  | 'idle_at_quit'
+
+/** Why the last session ended, where the person didn't end it. */
+export type SessionEndReason = 'recovered_with_code' | 'role_changed' | 'signed_out' | 'device_erased'
+
 export type RenewStatus = 'renewed' | 'wrong_password' | 'refused' | 'offline' | 'cancelled' | 'unavailable'

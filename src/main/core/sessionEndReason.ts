@@ -1,8 +1,7 @@
 import { oneOf, recordOf } from '#shared/read.ts'
+import type { SessionEndReason } from '#shared/session.ts'
 
 import type { RevokeReason } from './lateBound.ts'
-
-export type SessionEndReason = 'recovered_with_code' | 'role_changed' | 'signed_out' | 'device_erased'
 
 const ENDING_CODES = ['AUTH_EXPIRED', 'SESSION_REVOKED', 'SESSION_ROLE_CHANGED', 'SESSION_SIGNED_OUT'] as const
 

@@ -1,11 +1,7 @@
+import type { UpdateRequiredState } from '#shared/ipcChannels/core.ts'
 import { recordOf } from '#shared/read.ts'
 
 import { createListeners } from './listeners.ts'
-
-export interface UpdateRequiredState {
-  required: boolean
-  minVersion: string | null
-}
 
 const changed = createListeners<[UpdateRequiredState]>()
 let state: UpdateRequiredState = { required: false, minVersion: null }

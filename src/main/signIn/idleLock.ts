@@ -1,17 +1,11 @@
+import type { LockReason } from '#shared/session.ts'
+
 const CHECK_MS = 60_000
 const GRACE_MS = 120_000
 const MAX_LOCK_MINUTES = 60
 const LOCKED_KEY = 'kivo_session_locked'
 const ACTIVITY_KEY = 'kivo_last_activity'
 const BUSY = ['requesting_credential', 'dialing', 'ringing', 'connecting', 'active', 'held', 'ending']
-
-export type LockReason =
-  | 'idle_timeout'
-  | 'system_suspend'
-  | 'os_lock_screen'
-  | 'session_ended'
-  | 'locked_at_quit'
-  | 'idle_at_quit'
 
 export interface IdleLockDeps {
   now: () => number

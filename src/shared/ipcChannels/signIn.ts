@@ -1,12 +1,6 @@
-import { afterDelivery, asGiven, call, deliveryOnly, nothing, push } from './define.ts'
+import type { AuthFlowStatus, LockReason, RenewStatus, SessionContext, SessionEndReason } from '#shared/session.ts'
 
-export type LockReason =
-  | 'idle_timeout'
-  | 'system_suspend'
-  | 'os_lock_screen'
-  | 'session_ended'
-  | 'locked_at_quit'
-  | 'idle_at_quit'
+import { afterDelivery, asGiven, call, deliveryOnly, nothing, push } from './define.ts'
 
 export interface UnlockAttempts {
   failures: number
@@ -23,15 +17,6 @@ export interface AuthFlowStart {
   reauth?: boolean
 }
 
-export interface AuthFlowStatus {
-  status: 'idle' | 'pending' | 'authorized' | 'practice_selection_required' | 'aborted' | 'error'
-  windowOpen: boolean
-  canResume: boolean
-  requestId: string | null
-  userCode: string | null
-  error: string | null
-}
-
 interface RenewalOffer {
   available: boolean
   method: 'password' | 'touchid' | null
@@ -45,8 +30,6 @@ interface TouchIdAnswer {
   offline?: boolean
 }
 
-type RenewalStatus = 'renewed' | 'wrong_password' | 'not_due' | 'refused' | 'offline' | 'unavailable'
-
 export const auth = {
   startFlow: call('AUTH_FLOW_START', (start: AuthFlowStart = {}) => start).gives<AuthFlowStatus>('signing in'),
   resumeFlow: call('AUTH_FLOW_RESUME').gives<AuthFlowStatus>('signing in'),
@@ -55,7 +38,7 @@ export const auth = {
   onCompleted: push('AUTH_FLOW_COMPLETED', afterDelivery<{ requestId: string }>),
   onPreviousSignedOut: push('AUTH_PREVIOUS_SIGNED_OUT', nothing),
   onPracticeRequired: push('AUTH_PRACTICE_REQUIRED', nothing),
-  getSession: call('AUTH_GET_SESSION').gives<unknown>('the first question at start: who is signed in'),
+  getSession: call('AUTH_GET_SESSION').gives<SessionContext | null>('the first question at start: who is signed in'),
   logout: call('AUTH_LOGOUT').gives<void>('every locked screen offers to sign out'),
   switchPractice: call('AUTH_SWITCH_PRACTICE', (practiceId: string) => ({ practiceId })).gives<void>(
     'a practice is chosen before its keys open',
@@ -77,16 +60,18 @@ export const session = {
   unlock: call('SESSION_UNLOCK').gives<{ ok: true }>('unlocking'),
   isLocked: call('SESSION_IS_LOCKED').gives<{ locked: boolean; reason: LockReason | null }>(),
   lockNow: call('SESSION_LOCK_NOW').gives<{ ok: true }>(),
-  endReason: call('SESSION_END_REASON').gives<{ reason: string | null }>('the lock screen says why the sign-in ended'),
+  endReason: call('SESSION_END_REASON').gives<{ reason: SessionEndReason | null }>(
+    'the lock screen says why the sign-in ended',
+  ),
   renewalAvailable: call('SESSION_RENEWAL_AVAILABLE').gives<RenewalOffer>('the lock screen offers a renewal'),
   renewWithPassword: call('SESSION_RENEW_WITH_PASSWORD', (password: string) => ({ password })).gives<{
-    status: RenewalStatus
+    status: Exclude<RenewStatus, 'cancelled'> | 'not_due'
   }>('renewing an ending sign-in'),
   unlockAttempts: call('UNLOCK_ATTEMPTS_STATUS').gives<UnlockAttempts>('the lock screen counts down a lock-out'),
   onLocked: push('session-locked', (reason: LockReason) => [typeof reason === 'string' ? reason : undefined]),
   onUnlocked: push('session-unlocked', deliveryOnly),
   unbridged: {
-    getContext: call('SESSION_GET_CONTEXT'),
+    getContext: call('SESSION_GET_CONTEXT').gives<SessionContext | null>(),
   },
 }
 
