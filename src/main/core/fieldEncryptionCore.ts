@@ -1,12 +1,11 @@
 import { createCipheriv, createDecipheriv, hkdfSync, randomBytes } from 'node:crypto'
 
+import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+
 import { KEYCHAIN_SERVICE, type Keychain } from './keychainCore.ts'
 import type { LogEvent } from './logEvent.ts'
 
 export const MASTER_KEY_PREFIX = 'kivo_line_db_master_key::'
-
-/** Stands for the practice of a person who has none yet. */
-export const ONBOARDING_PRACTICE = '__onboarding__'
 
 /** Part of the key itself: what was sealed for one purpose opens for no other. */
 export type FieldPurpose = 'messages' | 'attachments' | 'tokens' | 'submissions' | 'payments' | 'scope_keys'
