@@ -1,0 +1,50 @@
+import { join } from 'node:path'
+
+import { apiBaseUrl } from './apiClient.ts'
+import { setDeviceHeaderProvider } from './clientHeaders.ts'
+import { closePracticeWrites, getDb, meta, openPracticeWrites, practiceWritesAreClosed } from './db.ts'
+import { deviceIdentity } from './deviceIdentityService.ts'
+import { decryptFieldFor, encryptFieldFor } from './fieldEncryption.ts'
+import { httpRequest } from './httpRequest.ts'
+import { clearSession, getActiveSession, getNewestSessionToken } from './lateBound.ts'
+import { logger } from './logger.ts'
+import { createSwitchPending } from './pendingRecords.ts'
+import { practiceContext } from './practiceContext.ts'
+import { runtime } from './runtime.ts'
+import { createSessionStore } from './sessionCore.ts'
+import { createSessionDevice } from './sessionDevice.ts'
+import { sessionEpoch } from './sessionEpoch.ts'
+import { createSessionRowsStore } from './sessionRowsStore.ts'
+import { SWITCH_PENDING_FILE } from './wipeClasses.ts'
+
+const now = () => runtime().now()
+
+export const sessionStore = {
+  ...createSessionStore({
+    rows: createSessionRowsStore(getDb),
+    meta,
+    fields: { encryptFieldFor, decryptFieldFor },
+    practiceWrites: { areClosed: practiceWritesAreClosed, open: openPracticeWrites, close: closePracticeWrites },
+    epoch: sessionEpoch,
+    accountChanged: practiceContext.clear,
+    now,
+  }),
+  ...createSessionDevice({
+    ownDeviceIdFor: deviceIdentity.ownDeviceIdFor,
+    request: httpRequest,
+    apiUrl: apiBaseUrl,
+    now,
+    info: logger.info,
+  }),
+}
+
+export const switchPending = createSwitchPending(
+  () => join(runtime().userData, SWITCH_PENDING_FILE),
+  () => runtime().stringEncryption,
+)
+
+// The API client asks for the session with every answer, and can't import what itself calls the service.
+getActiveSession.bind(sessionStore.getActiveSession)
+getNewestSessionToken.bind(sessionStore.getNewestSessionToken)
+clearSession.bind(async () => sessionStore.clearSession())
+setDeviceHeaderProvider(sessionStore.deviceHeaderFor)
