@@ -1,4 +1,9 @@
+import { accountHandlers } from '#main/account/accountIpc.ts'
+import { lineHandlers } from '#main/lines/linesIpc.ts'
 import type { Sender } from '#shell/api.ts'
 
 /** One line a feature. A channel that no table names answers NOT_BUILT. */
-export const handlerTables: Readonly<Record<string, (argument: never, from: Sender) => unknown>>[] = []
+export const handlerTables: Readonly<Record<string, (argument: never, from: Sender) => unknown>>[] = [
+  accountHandlers,
+  lineHandlers,
+]

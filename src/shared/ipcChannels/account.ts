@@ -24,6 +24,11 @@ export const profile = {
   changePassword: call('ME_PASSWORD_CHANGE', (current: string, next: string) => ({ current, next })),
 }
 
+export const devices = {
+  list: call('DEVICES_LIST').gives<{ devices: unknown[] }>(),
+  revoke: call('DEVICES_REVOKE', (deviceId: string) => ({ deviceId })).gives<void>(),
+}
+
 export const account = {
   deletionStatus: call('ACCOUNT_DELETE_STATUS'),
   requestDeletion: call('ACCOUNT_DELETE_REQUEST'),

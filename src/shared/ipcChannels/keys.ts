@@ -79,11 +79,6 @@ export const deviceLinks = {
   signingWarnings: call('DEVICE_LINKS_SIGNING_WARNINGS'),
 }
 
-export const devices = {
-  list: call('DEVICES_LIST'),
-  revoke: call('DEVICES_REVOKE', (deviceId: string) => ({ deviceId })).gives<void>(),
-}
-
 export const emailKeys = {
   status: call('EMAIL_KEYS_STATUS'),
 }

@@ -13,6 +13,11 @@ export interface EmergencyAddressInput {
   postal_code: string
 }
 
+interface SpokenText {
+  base64_audio: string
+  mime: string
+}
+
 interface NewLineOptions {
   assignedMembers?: unknown
   addSelf?: boolean
@@ -130,7 +135,7 @@ export const lines = {
     template,
     variables,
   })),
-  ttsPreview: call('LINES_TTS_PREVIEW', (voice: string, text?: string) => ({ voice, text })),
+  ttsPreview: call('LINES_TTS_PREVIEW', (voice: string, text?: string) => ({ voice, text })).gives<SpokenText | null>(),
   getAiLearning: call('LINES_GET_AI_LEARNING', (lineId: string) => ({ lineId })),
   submitAiFeedback: call('LINES_SUBMIT_AI_FEEDBACK', (lineId: string, feedback: unknown) => ({ lineId, feedback })),
   addAiFaq: call('LINES_ADD_AI_FAQ', (lineId: string, question: string, answer: string, category?: string) => ({

@@ -1,0 +1,27 @@
+import { bodyOrThrow } from '#main/core/bodyOrThrow.ts'
+import { getActiveSession } from '#main/core/lateBound.ts'
+import { requireSession } from '#main/core/requireSession.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+import type { HandlersOf } from '#main/ipc/handlers.ts'
+import type { devices, me } from '#shared/ipcChannels/account.ts'
+import { listOf, recordOf } from '#shared/read.ts'
+
+export const accountHandlers: HandlersOf<{ devices: typeof devices; me: typeof me }> = {
+  DEVICES_LIST: async () => {
+    if (!(await getActiveSession.run())?.token) return { devices: [] }
+    const answer = await signedInRequest('/devices?app_id=kivo_line')
+    return { devices: listOf(recordOf(bodyOrThrow('devices_list', answer)).devices) }
+  },
+
+  DEVICES_REVOKE: async ({ deviceId }) => {
+    const path = `/devices/${encodeURIComponent(deviceId)}/revoke`
+    bodyOrThrow('devices_revoke', await signedInRequest(path, { method: 'POST' }))
+  },
+
+  ME_UPDATE: async (profile) => {
+    await requireSession()
+    const { outcome, status, data } = await signedInRequest('/me', { method: 'PATCH', body: profile })
+    if (outcome !== 'done') throw new Error(`profile_update_failed:${status}`)
+    return data
+  },
+}
