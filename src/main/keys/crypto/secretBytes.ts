@@ -168,3 +168,9 @@ function unescaped(text: Uint8Array): Buffer {
   }
   return plain.subarray(0, length)
 }
+
+/** Zeroes every byte array in a parsed value, however deep. */
+export function zeroWithin(value: unknown): void {
+  if (value instanceof Uint8Array) zero(value)
+  else if (typeof value === 'object' && value !== null) Object.values(value).forEach(zeroWithin)
+}
