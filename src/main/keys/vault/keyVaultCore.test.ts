@@ -1,0 +1,262 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+
+import { toB64 } from '#main/keys/crypto/base64.ts'
+import { deriveLineKey, encryptField, type WrappedPrivateKey } from '#main/keys/crypto/lineCrypto.ts'
+import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
+import { copyOf, zero } from '#main/keys/crypto/secretBytes.ts'
+import type { KeyScope, ScopeKeyEntry } from '#main/keys/keyScope.ts'
+
+import { createKeyVault, type KeyVaultDeps } from './keyVaultCore.ts'
+
+const SALT = Buffer.alloc(16, 7)
+const [right, wrong] = [await deriveLineKey('right', SALT), await deriveLineKey('wrong', SALT)]
+
+function entry(key_version = 1): ScopeKeyEntry {
+  const { publicKey, privateKey } = generateLineKeypair()
+  return { key_version, pub: toB64(publicKey), priv: privateKey }
+}
+
+/** A scope that holds keys as the managers do: copies in, copies out, zeroed when cleared. */
+function fakeScope(type: string, copies: () => WrappedPrivateKey[] | 'failed' = () => []) {
+  const held = new Map<string, ScopeKeyEntry[]>()
+  const scope: KeyScope = {
+    type,
+    prove: async (unwrap) => {
+      const list = copies()
+      if (list === 'failed') throw new Error('no answer')
+      const opened = list.some((copy) => {
+        try {
+          zero(unwrap(copy))
+          return true
+        } catch {
+          return false
+        }
+      })
+      return { wrapped: list.length, opened: opened ? 1 : 0 }
+    },
+    open: async () => {},
+    held: () =>
+      [...held].map(([scope_id, keys]) => ({
+        scope_type: '',
+        scope_id,
+        keys: keys.map((key) => ({ ...key, priv: copyOf(key.priv) })),
+      })),
+    restore: (scopeId, keys) => {
+      held.set(
+        scopeId,
+        keys.map((key) => ({ ...key, priv: copyOf(key.priv) })),
+      )
+      return keys.length
+    },
+    clear: () => {
+      for (const keys of held.values()) for (const { priv } of keys) zero(priv)
+      held.clear()
+    },
+  }
+  return { scope, held }
+}
+
+let practice: string | null
+let keychain: Map<string, string>
+let events: string[]
+
+function newVault(scopes: KeyScope[], more: Partial<KeyVaultDeps> = {}) {
+  const vault = createKeyVault({
+    derive: async (password) => ({ ...(password === 'right' ? right : wrong), forget: () => {} }),
+    verifyAccountPassword: async () => 'rejected',
+    practiceId: async () => practice,
+    store: {
+      list: async () => [...keychain].map(([name, value]) => ({ name, value })),
+      set: async (name, value) => void keychain.set(name, value),
+      remove: async (name) => keychain.delete(name),
+    },
+    seal: async (practiceId, plaintext) => `${practiceId}|${Buffer.from(plaintext).toString('base64')}`,
+    unseal: async (practiceId, sealed) => {
+      if (!sealed.startsWith(`${practiceId}|`)) throw new Error('another practice')
+      return Buffer.from(sealed.slice(practiceId.length + 1), 'base64')
+    },
+    log: (event) => events.push(event),
+    ...more,
+  })
+  for (const scope of scopes) vault.register(scope)
+  return vault
+}
+
+beforeEach(() => {
+  practice = 'harbor'
+  keychain = new Map()
+  events = []
+})
+afterEach(() => void vi.useRealTimers())
+
+const copy = encryptField(entry().priv, right)
+const [OPEN, SHUT, RECOVERY, OPEN_RECOVERY] = ['wraps open', '', 'wraps recovery', 'wraps open recovery']
+test.each([
+  { why: 'a copy opens', copies: [copy], password: 'right', gives: 'line', state: OPEN },
+  { why: 'a new person', copies: [], password: 'right', account: 'accepted', gives: 'account', state: OPEN },
+  {
+    why: 'a reset password',
+    copies: [copy],
+    password: 'wrong',
+    account: 'accepted',
+    gives: 'account',
+    state: RECOVERY,
+  },
+  {
+    why: 'carried over from sign-in',
+    copies: [copy],
+    password: 'wrong',
+    typed: false,
+    gives: null,
+    state: OPEN_RECOVERY,
+  },
+  { why: 'a wrong password', copies: [copy], password: 'wrong', gives: 'INVALID_PASSWORD', state: SHUT },
+  { why: 'wrong, account unreachable', copies: [copy], account: 'unknown', gives: 'INVALID_PASSWORD', state: SHUT },
+  { why: 'no copies, account refuses', copies: [], gives: 'INVALID_PASSWORD', state: SHUT },
+  { why: 'no copies, account unreachable', copies: [], account: 'unknown', gives: 'KEY_SALT_UNAVAILABLE', state: SHUT },
+  { why: 'copies unreachable', copies: 'failed', account: 'accepted', gives: 'KEY_SALT_UNAVAILABLE', state: SHUT },
+] as const)('unlock: $why', async ({ copies, gives, state, ...given }) => {
+  const { password, typed, account } = { password: 'wrong', typed: true, account: 'rejected' as const, ...given }
+  const { scope } = fakeScope('line', () => (copies === 'failed' ? copies : [...copies]))
+  const vault = newVault([scope], { verifyAccountPassword: async () => account })
+  const outcome = await vault.unlock(password, SALT, { checkPassword: typed }).then(
+    ({ via }) => via,
+    (error: Error) => error.message,
+  )
+  const now = [vault.canWrap() && 'wraps', vault.isOpen() && 'open', vault.needsRecovery() && 'recovery']
+  expect([outcome, now.filter(Boolean).join(' ')]).toEqual([gives, state])
+})
+
+test('a rejected password leaves an open vault as it was', async () => {
+  const vault = newVault([fakeScope('line', () => [copy]).scope])
+  await vault.unlock('right', SALT, { checkPassword: true })
+  await expect(vault.unlock('wrong', SALT, { checkPassword: true })).rejects.toThrow('INVALID_PASSWORD')
+  expect(vault.isOpen()).toBe(true)
+  zero(vault.unwrap(copy))
+})
+
+test('recovery ends when a copy opens, and not because nobody could be asked', async () => {
+  let copies: WrappedPrivateKey[] | 'failed' = [encryptField(entry().priv, wrong)]
+  const vault = newVault([fakeScope('line', () => copies).scope], { verifyAccountPassword: async () => 'accepted' })
+  await vault.unlock('right', SALT, { checkPassword: true })
+  expect(await vault.recheck()).toBe(true)
+  copies = 'failed'
+  expect(await vault.recheck()).toBe(true)
+  expect(vault.isOpen()).toBe(false)
+  copies = [copy]
+  expect(await vault.recheck()).toBe(false)
+  expect([vault.isOpen(), vault.needsRecovery()]).toEqual([true, false])
+})
+
+test('keys come back at the next launch, where the screens wait for the password', async () => {
+  const first = fakeScope('line')
+  const [one, two] = [entry(1), entry(2)]
+  first.held.set('l1', [two, one])
+  expect(await newVault([first.scope]).persist()).toBe(2)
+  expect([...keychain.keys()]).toEqual(['kivo_scope_key::harbor::line::l1::2', 'kivo_scope_key::harbor::line::l1::1'])
+
+  const next = fakeScope('line')
+  const vault = newVault([next.scope])
+  expect(await vault.rendererMayRead()).toBe(false)
+  expect(next.held.get('l1')).toEqual([two, one])
+  expect([vault.canWrap(), vault.isOpen()]).toEqual([false, false])
+  await vault.unlock('right', SALT, { checkPassword: false })
+  expect(await vault.rendererMayRead()).toBe(true)
+})
+
+test('a copy that this run has not read is never removed', async () => {
+  const before = fakeScope('line')
+  before.held.set('l1', [entry(1)]).set('l2', [entry(1)])
+  await newVault([before.scope]).persist()
+  keychain.set('kivo_scope_key::harbor::line::l3::1', 'unreadable')
+  keychain.set('kivo_scope_key::harbor::line::l4::1', keychain.get('kivo_scope_key::harbor::line::l1::1') ?? '')
+  keychain.set('kivo_scope_key::harbor::line::l5::0', 'not a name of ours')
+
+  const { scope, held } = fakeScope('line')
+  const vault = newVault([scope])
+  held.set('new', [entry(1)])
+  await vault.persist()
+  // The first persist of a run puts the stored keys back before it compares.
+  expect([...held.keys()]).toEqual(['new', 'l1', 'l2'])
+  held.delete('l2')
+  await vault.persist()
+  expect([...keychain.keys()].map((name) => name.split('::')[3])).toEqual(['l1', 'l3', 'l4', 'l5', 'new'])
+  expect(events.filter((event) => event === 'key_vault_restore_entry_failed')).toHaveLength(2)
+  held.clear()
+  await vault.persist()
+  expect(keychain.size).toBe(5)
+})
+
+test('keys zeroed while they are being stored are stored whole', async () => {
+  const { scope, held } = fakeScope('line')
+  const key = entry(1)
+  const expected = copyOf(key.priv)
+  held.set('l1', [key])
+  let sealing = () => {}
+  const begun = new Promise<void>((done) => (sealing = done))
+  const vault = newVault([scope], {
+    seal: async (practiceId, plaintext) => {
+      sealing()
+      await new Promise((done) => setTimeout(done, 5))
+      return `${practiceId}|${Buffer.from(plaintext).toString('base64')}`
+    },
+  })
+  const persisting = vault.persist()
+  await begun
+  vault.close()
+  await persisting
+  expect(key.priv.every((byte) => byte === 0)).toBe(true)
+
+  const next = fakeScope('line')
+  await newVault([next.scope]).restore()
+  expect(next.held.get('l1')?.[0]?.priv).toEqual(expected)
+})
+
+test('a wipe leaves nothing, of any practice, and ends an unlock on its way', async () => {
+  const { scope, held } = fakeScope('line', () => [copy])
+  held.set('l1', [entry(1)])
+  let answer = () => {}
+  const vault = newVault([scope], { derive: () => new Promise((done) => (answer = () => done(right))) })
+  await vault.persist()
+  keychain.set('kivo_scope_key::other::line::l9::1', 'x').set('kivo_line_db_master_key::harbor', 'kept')
+  const unlocking = vault.unlock('right', SALT, { checkPassword: true })
+  expect(await vault.wipe('sign_out')).toBe(2)
+  answer()
+  await expect(unlocking).rejects.toThrow('VAULT_LOCKED')
+  expect([...keychain.keys()]).toEqual(['kivo_line_db_master_key::harbor'])
+  expect([vault.canWrap(), vault.isOpen(), held.size]).toEqual([false, false, 0])
+})
+
+test('another practice’s keys are put down before its own come back', async () => {
+  const first = fakeScope('line')
+  first.held.set('l1', [entry(1)])
+  const vault = newVault([first.scope])
+  await vault.persist()
+  practice = 'other'
+  await vault.persist()
+  expect([...keychain.keys()]).toEqual(['kivo_scope_key::harbor::line::l1::1'])
+  expect(first.held.size).toBe(0)
+})
+
+test('ten changes make one persist', async () => {
+  vi.useFakeTimers()
+  const { scope, held } = fakeScope('line')
+  held.set('l1', [entry(1)])
+  const vault = newVault([scope])
+  for (let times = 0; times < 10; times++) vault.changed()
+  await vi.advanceTimersByTimeAsync(249)
+  expect(keychain.size).toBe(0)
+  await vi.advanceTimersByTimeAsync(1)
+  expect(events).toEqual(['key_vault_persisted'])
+})
+
+test('rotating says what stands in its way', async () => {
+  const vault = newVault([
+    { ...fakeScope('line').scope, rotate: async () => ({ keyVersion: 2 }) },
+    fakeScope('inbox').scope,
+  ])
+  await expect(vault.rotate('fax', 'x')).rejects.toMatchObject({ code: 'UNKNOWN_SCOPE', message: 'No scope "fax"' })
+  await expect(vault.rotate('inbox', 'x')).rejects.toMatchObject({ code: 'NO_ROTATION' })
+  await expect(vault.rotate('line', 'l1')).rejects.toMatchObject({ code: 'VAULT_LOCKED' })
+  expect(() => vault.register(fakeScope('line').scope)).toThrow('Scope "line" is already registered')
+})
