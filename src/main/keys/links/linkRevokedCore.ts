@@ -1,0 +1,142 @@
+import type { ApiResponse } from '#main/keys/keyApi.ts'
+import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+
+/** A line, the practice, someone's forms inbox or an e-mail address. */
+export interface LinkScope {
+  scope_type: string
+  scope_id: string
+}
+
+const SCOPE_WORDS: Record<string, string> = {
+  practice: 'Contacts and team chat',
+  inbox: 'Your forms inbox',
+  email_address: 'An email address',
+}
+
+export const linkRevokedText = (name?: string | null): string =>
+  `${name?.trim() || 'A line'} was removed from this device by your practice administrator`
+
+export const scopeEntry = ({ scope_type, scope_id }: LinkScope): string => `${scope_type}:${scope_id}`
+
+/** The scope that the service says an administrator took from this computer, or null. */
+export function linkRevokedScope({ status, data }: ApiResponse): LinkScope | null {
+  const error = recordOf(recordOf(data)['error'])
+  const { scope_type, scope_id } = recordOf(error['details'])
+  if (status !== 409 || error['code'] !== 'LINK_REVOKED' || typeof scope_type !== 'string') return null
+  const id = textOrNull(scope_id)
+  return id ? { scope_type, scope_id: id } : null
+}
+
+export interface LinkRevokedDeps {
+  meta: { get: (key: string) => string | null; set: (key: string, value: string) => void }
+  /** A desktop notice, shown once for its key even while a window has the focus. */
+  notify: (notice: {
+    kind: 'other'
+    title: string
+    body: string
+    generic: { title: string; body: string }
+    key: string
+    evenWhenFocused: true
+  }) => unknown
+  /** Drops a line's keys from memory. */
+  forgetLine: (lineId: string) => void
+  lineName: (lineId: string) => string | null
+  log: (event: string, meta: Record<string, unknown>) => void
+}
+
+export type LinkRevoked = ReturnType<typeof createLinkRevoked>
+
+/**
+ * Remembers per device what an administrator removed from it. The removal sticks: this computer neither declares nor
+ * opens such a scope until its keys are handed over again. The person is told once.
+ */
+export function createLinkRevoked({ meta, notify, forgetLine, lineName, log }: LinkRevokedDeps) {
+  const keyOf = (deviceId: string) => `link_revoked:${deviceId}`
+
+  function list(deviceId: string | null): string[] {
+    if (!deviceId) return []
+    try {
+      return listOf(JSON.parse(meta.get(keyOf(deviceId)) ?? '[]')).filter((entry) => typeof entry === 'string')
+    } catch {
+      return []
+    }
+  }
+
+  function write(deviceId: string, entries: string[]): void {
+    try {
+      meta.set(keyOf(deviceId), JSON.stringify([...new Set(entries)]))
+    } catch (error) {
+      log('link_revoked_write_failed', { error: String(error) })
+    }
+  }
+
+  const linkRevoked = {
+    list,
+    has: (deviceId: string | null, entry: string) => list(deviceId).includes(entry),
+    /** Whether it is new. */
+    add(deviceId: string, entry: string): boolean {
+      const entries = list(deviceId)
+      if (entries.includes(entry)) return false
+      write(deviceId, [...entries, entry])
+      return true
+    },
+    remove(deviceId: string | null, entry: string): void {
+      const entries = list(deviceId)
+      if (deviceId && entries.includes(entry))
+        write(
+          deviceId,
+          entries.filter((one) => one !== entry),
+        )
+    },
+    clear: (deviceId: string | null) => {
+      if (deviceId) write(deviceId, [])
+    },
+  }
+
+  /** Records a removal, and answers whether it was new. */
+  async function noteAdminUnlink(deviceId: string, scope: LinkScope, name: string | null = null): Promise<boolean> {
+    const entry = scopeEntry(scope)
+    const first = linkRevoked.add(deviceId, entry)
+    log('device_link_revoked_by_admin', { ...scope, first })
+    if (!first) return false
+    const title = 'Removed from this device'
+    const body = linkRevokedText(scope.scope_type === 'line' ? name : SCOPE_WORDS[scope.scope_type])
+    const generic = { title, body: linkRevokedText() }
+    try {
+      await notify({ kind: 'other', title, body, generic, key: `link_revoked:${entry}`, evenWhenFocused: true })
+    } catch (error) {
+      log('link_revoked_notice_failed', { error: String(error) })
+    }
+    return true
+  }
+
+  async function noteLinkRevoked(deviceId: string, scope: LinkScope): Promise<boolean> {
+    if (scope.scope_type !== 'line') return noteAdminUnlink(deviceId, scope)
+    forgetLine(scope.scope_id)
+    return noteAdminUnlink(deviceId, scope, lineName(scope.scope_id))
+  }
+
+  /** What the practice, inbox and address keys are handed: they ask before they declare themselves linked. */
+  function adminUnlinkHook(deviceIdOf: () => string | null, onRevoked?: (scope: LinkScope) => void) {
+    function note(scope: LinkScope): void {
+      const deviceId = deviceIdOf()
+      if (!deviceId) return
+      onRevoked?.(scope)
+      void noteAdminUnlink(deviceId, scope)
+    }
+    return {
+      has: (entry: string) => linkRevoked.has(deviceIdOf(), entry),
+      /** The scope that an answer says was removed, which is recorded. */
+      seen(answer: ApiResponse): LinkScope | null {
+        const scope = linkRevokedScope(answer)
+        if (scope) note(scope)
+        return scope
+      },
+      note,
+    }
+  }
+
+  return { linkRevoked, noteAdminUnlink, noteLinkRevoked, adminUnlinkHook }
+}
+
+export type AdminUnlinkHook = ReturnType<LinkRevoked['adminUnlinkHook']>
