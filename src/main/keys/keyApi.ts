@@ -1,3 +1,6 @@
+import type { ApiResponse } from '#main/core/makeClient.ts'
+import { recordOf, textOrNull } from '#shared/read.ts'
+
 import type { WrappedPrivateKey } from './crypto/lineCrypto.ts'
 import type { SealedPayload } from './crypto/lineSealedBox.ts'
 import type { ApprovalRecord, RootAttestation } from './signing/deviceRecords.ts'
@@ -259,10 +262,9 @@ export interface KeyApi {
 export type BodyOf<Call extends keyof KeyApi> = KeyApi[Call] extends { body: infer Body } ? Body : undefined
 export type AnswerOf<Call extends keyof KeyApi> = KeyApi[Call]['answer']
 
-export interface ApiResponse {
-  status: number
-  data: unknown
-}
+/** One signed-in call: status 0 when no answer came, 401 when nobody is signed in. */
+export type KeyRequest = (path: string, call?: { method?: string; body?: unknown }) => Promise<ApiResponse>
 
-/** One signed-in call. It rejects only when no answer came; without a session it answers 401 and sends nothing. */
-export type KeyRequest = (path: string, options?: { method?: string; body?: unknown }) => Promise<ApiResponse>
+export const succeeded = ({ status }: ApiResponse): boolean => status >= 200 && status < 300
+
+export const errorCodeOf = ({ data }: ApiResponse): string | null => textOrNull(recordOf(recordOf(data).error).code)

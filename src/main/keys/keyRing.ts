@@ -25,7 +25,8 @@ export function createKeyRing() {
       const pair = { version: key_version, ...keypairOf(priv) }
       const publicKey = toB64(pair.publicKey)
       const held = pairs.get(key_version)
-      const fits = sameKey(pub, publicKey) && sameKey(listed, publicKey) && (!held || held.publicKey.equals(pair.publicKey))
+      const fits =
+        sameKey(pub, publicKey) && sameKey(listed, publicKey) && (!held || held.publicKey.equals(pair.publicKey))
       if (fits && !held) {
         pairs.set(key_version, pair)
         return 'added'

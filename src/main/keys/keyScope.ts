@@ -47,12 +47,9 @@ export interface KeyScope {
 
 export function isScopeKeyEntry(value: unknown): value is ScopeKeyEntry {
   const entry = (typeof value === 'object' && value !== null ? value : {}) as Record<string, unknown>
-  const version = entry['key_version']
+  const version = entry.key_version
   return (
-    typeof entry['pub'] === 'string' &&
-    Buffer.isBuffer(entry['priv']) &&
-    Number.isSafeInteger(version) &&
-    Number(version) > 0
+    typeof entry.pub === 'string' && Buffer.isBuffer(entry.priv) && Number.isSafeInteger(version) && Number(version) > 0
   )
 }
 

@@ -29,7 +29,7 @@ export function createLineKeyCache() {
       [...lines].map(([scope_id, ring]) => ({ scope_type: 'line', scope_id, keys: ring.entries() })),
     forgetLine,
     clearCaches(): void {
-      for (const lineId of [...lines.keys()]) forgetLine(lineId)
+      for (const lineId of lines.keys()) forgetLine(lineId)
     },
   }
 }

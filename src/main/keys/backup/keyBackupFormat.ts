@@ -176,13 +176,13 @@ function scopeKeysFromPayload(
   { scope_type, scope_id }: Pick<KeyBackupPart, 'scope_type' | 'scope_id'>,
 ): HeldScopeKeys | null {
   const payload = recordOf(value)
-  if (payload['purpose'] !== PURPOSE || payload['sub'] !== sub) return null
+  if (payload.purpose !== PURPOSE || payload.sub !== sub) return null
   if (!SCOPE_TYPES.includes(scope_type) || (scope_type === 'inbox' && scope_id !== sub)) return null
   // The first backups held the inbox alone, one level down.
-  const scope = payload['v'] === 1 ? recordOf(payload['inbox']) : payload
-  const versionFits = payload['v'] === 1 ? scope_type === 'inbox' && scope['v'] === 1 : payload['v'] === 2
-  if (!versionFits || scope['scope_type'] !== scope_type || scope['scope_id'] !== scope_id) return null
-  const keys = listOf(scope['keys']).filter(isScopeKeyEntry)
+  const scope = payload.v === 1 ? recordOf(payload.inbox) : payload
+  const versionFits = payload.v === 1 ? scope_type === 'inbox' && scope.v === 1 : payload.v === 2
+  if (!versionFits || scope.scope_type !== scope_type || scope.scope_id !== scope_id) return null
+  const keys = listOf(scope.keys).filter(isScopeKeyEntry)
   return keys.length > 0 ? { scope_type, scope_id, keys } : null
 }
 

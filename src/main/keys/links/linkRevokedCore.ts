@@ -1,4 +1,4 @@
-import type { ApiResponse } from '#main/keys/keyApi.ts'
+import type { ApiResponse } from '#main/core/makeClient.ts'
 import { listOf, recordOf, textOrNull } from '#shared/read.ts'
 
 /** A line, the practice, someone's forms inbox or an e-mail address. */
@@ -20,9 +20,9 @@ export const scopeEntry = ({ scope_type, scope_id }: LinkScope): string => `${sc
 
 /** The scope that the service says an administrator took from this computer, or null. */
 export function linkRevokedScope({ status, data }: ApiResponse): LinkScope | null {
-  const error = recordOf(recordOf(data)['error'])
-  const { scope_type, scope_id } = recordOf(error['details'])
-  if (status !== 409 || error['code'] !== 'LINK_REVOKED' || typeof scope_type !== 'string') return null
+  const error = recordOf(recordOf(data).error)
+  const { scope_type, scope_id } = recordOf(error.details)
+  if (status !== 409 || error.code !== 'LINK_REVOKED' || typeof scope_type !== 'string') return null
   const id = textOrNull(scope_id)
   return id ? { scope_type, scope_id: id } : null
 }

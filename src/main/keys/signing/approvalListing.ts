@@ -36,14 +36,14 @@ export function approvalListingFromApi(value: unknown): ApprovalListing {
   return {
     devices: listOf(devices).flatMap((item) => {
       const device = recordOf(item)
-      const [sub, deviceId] = [textOrNull(device['sub']), textOrNull(device['device_id'])]
+      const [sub, deviceId] = [textOrNull(device.sub), textOrNull(device.device_id)]
       if (!sub || !deviceId) return []
-      const state = textOrNull(device['state']) ?? ''
-      return [{ sub, deviceId, state, reason: textOrNull(device['reason']), approval: approvalOf(device['record']) }]
+      const state = textOrNull(device.state) ?? ''
+      return [{ sub, deviceId, state, reason: textOrNull(device.reason), approval: approvalOf(device.record) }]
     }),
     roots: new Map(
       listOf(roots).flatMap((item) => {
-        const sub = textOrNull(recordOf(item)['sub'])
+        const sub = textOrNull(recordOf(item).sub)
         const chain = chainOf(recordOf(item))
         return sub && chain.at(-1)?.key ? [[sub, chain]] : []
       }),
@@ -54,25 +54,25 @@ export function approvalListingFromApi(value: unknown): ApprovalListing {
 function approvalOf(value: unknown): ListedDevice['approval'] {
   if (typeof value !== 'object' || value === null) return null
   const record = recordOf(value)
-  return { record, signature: record['signature_b64'], createdAt: timeOf(record['created_at']) }
+  return { record, signature: record.signature_b64, createdAt: timeOf(record.created_at) }
 }
 
 function chainOf(root: Record<string, unknown>): RootStep[] {
-  const earlier = listOf(root['previous'])
+  const earlier = listOf(root.previous)
     .map(recordOf)
-    .sort((one, other) => (numberOrNull(one['version']) ?? 0) - (numberOrNull(other['version']) ?? 0))
+    .sort((one, other) => (numberOrNull(one.version) ?? 0) - (numberOrNull(other.version) ?? 0))
   return [
-    ...earlier.map((step) => ({ ...stepOf(step), replacedAt: timeOf(step['replaced_at']) || 0 })),
+    ...earlier.map((step) => ({ ...stepOf(step), replacedAt: timeOf(step.replaced_at) || 0 })),
     { ...stepOf(root), replacedAt: null },
   ]
 }
 
 function stepOf(step: Record<string, unknown>): Omit<RootStep, 'replacedAt'> {
-  const attestation = recordOf(step['attestation'])
+  const attestation = recordOf(step.attestation)
   return {
-    key: normaliseKeyB64(step['public_key_b64']) ?? '',
-    attestation: attestation['record']
-      ? { record: recordOf(attestation['record']), signature: attestation['signature_b64'] }
+    key: normaliseKeyB64(step.public_key_b64) ?? '',
+    attestation: attestation.record
+      ? { record: recordOf(attestation.record), signature: attestation.signature_b64 }
       : null,
   }
 }

@@ -56,7 +56,7 @@ export function recordTrusted(
 
   const signer = listing.devices.find((one) => one.sub === device.sub && one.deviceId === record.signer_device_id)
   if (!signer || signer.state === 'revoked') return not('signer_unknown')
-  const signerKey = signer.approval?.record['device_signing_public_key_b64']
+  const signerKey = signer.approval?.record.device_signing_public_key_b64
   if (signerKey && !verifyApprovalRecord(record, signature, signerKey)) return not('bad_signature')
   if (signer.state !== 'signed' || !signerKey) return not('signer_not_yet_signed', true)
   const further = recordTrusted(listing, practiceId, signer, trust, visited)
@@ -120,14 +120,13 @@ function stepAttested(
 ): boolean {
   if (!attestation) return false
   const { record, signature } = attestation
-  if (record['sub'] !== sub || record['practice_id'] !== practiceId || record['attester_sub'] === sub) return false
-  if (record['old_root_public_key_b64'] !== before.key || record['new_root_public_key_b64'] !== key) return false
+  if (record.sub !== sub || record.practice_id !== practiceId || record.attester_sub === sub) return false
+  if (record.old_root_public_key_b64 !== before.key || record.new_root_public_key_b64 !== key) return false
   const attester = listing.devices.find(
-    (one) =>
-      one.sub === record['attester_sub'] && one.deviceId === record['attester_device_id'] && one.state === 'signed',
+    (one) => one.sub === record.attester_sub && one.deviceId === record.attester_device_id && one.state === 'signed',
   )
   if (!attester?.approval || !recordTrusted(listing, practiceId, attester, trust).ok) return false
-  return verifyRootAttestation(record, signature, attester.approval.record['device_signing_public_key_b64'])
+  return verifyRootAttestation(record, signature, attester.approval.record.device_signing_public_key_b64)
 }
 
 /** Whether a key may be sealed to a device. Only the key in an "ok" may be sealed to, never one from elsewhere. */

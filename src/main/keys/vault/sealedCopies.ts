@@ -47,8 +47,7 @@ export function createSealedCopies({ store, seal, unseal }: SealedCopiesDeps) {
   /** The caller zeroes the private key. */
   async function open({ practiceId, scopeType, scopeId, version }: StoreName, value: string): Promise<ScopeKeyEntry> {
     const stored = recordOf(readSecretJson(await unseal(practiceId, value)))
-    const fits =
-      stored['scope_type'] === scopeType && stored['scope_id'] === scopeId && stored['key_version'] === version
+    const fits = stored.scope_type === scopeType && stored.scope_id === scopeId && stored.key_version === version
     if (fits && isScopeKeyEntry(stored)) return { key_version: version, pub: stored.pub, priv: stored.priv }
     zeroWithin(stored)
     throw new Error('entry_mismatch')

@@ -1,0 +1,173 @@
+import { normaliseKeyB64, toB64 } from '#main/keys/crypto/base64.ts'
+import { copyOf } from '#main/keys/crypto/secretBytes.ts'
+import { signBytes } from '#main/keys/crypto/signatures.ts'
+import { errorCodeOf, succeeded, type LinkRequest } from '#main/keys/keyApi.ts'
+import type { KeyScope } from '#main/keys/keyScope.ts'
+
+import { signApproval } from './deviceRecords.ts'
+import { checkTarget, type Target, type TargetDecision } from './deviceTrust.ts'
+import { createSigningContext, type CachedListing, type DeviceSigningDeps } from './signingContext.ts'
+import { createSigningRoot } from './signingRoot.ts'
+
+const SIGNING_SCOPE = 'device_signing'
+
+export type SigningKeyDecision =
+  | { decision: 'ok'; sub: string; signingPublicKeyB64: string }
+  | { decision: 'wait' | 'refuse'; reason: string }
+
+export type DeviceSigning = ReturnType<typeof createDeviceSigning>
+
+/**
+ * This computer's signing key, with which it vouches for the person's other devices, and the two questions that come
+ * before every hand-over: may a key be sealed to this device, and may its signature be believed.
+ */
+export function createDeviceSigning(deps: DeviceSigningDeps) {
+  const { log } = deps
+  const context = createSigningContext(deps)
+  const root = createSigningRoot(context)
+  const { held, self: whoAmI, register, listing } = context
+
+  /** Registers the key before someone else is asked to approve this computer. */
+  async function prepareRequest(): Promise<void> {
+    try {
+      const self = await whoAmI()
+      if (self) await register(self)
+    } catch (error) {
+      log('device_signing_prepare_failed', { error: String(error) })
+    }
+  }
+
+  /** Approves another device of the same person; the devices of others are never approved by a device. */
+  async function signApprovalFor(asking: Partial<LinkRequest>): Promise<boolean> {
+    const target = asking.device_id ?? ''
+    try {
+      const self = await whoAmI()
+      if (!self || context.emailOff() || asking.requester_sub !== self.sub) return false
+      const signingPublicKeyB64 = normaliseKeyB64(asking.device_signing_public_key_b64)
+      if (!signingPublicKeyB64) {
+        log('device_approval_target_key_missing', { device_id: target })
+        return false
+      }
+      if (!(await register(self))) return false
+      const device = { deviceId: target, publicKeyB64: asking.device_public_key_b64 ?? '', signingPublicKeyB64 }
+      const record = context.recordFor(self, device, self.deviceId)
+      const { secretKey } = await context.ensureKey(self.deviceId)
+      const answer = await self.request(`/devices/${encodeURIComponent(target)}/approval`, {
+        method: 'POST',
+        body: { record, signature_b64: signApproval(record, secretKey) },
+      })
+      if (context.saysEmailOff(answer)) return false
+      if (!succeeded(answer)) {
+        log('device_approval_sign_failed', { device_id: target, status: answer.status, code: errorCodeOf(answer) })
+        return false
+      }
+      context.dropListing()
+      log('device_approval_signed', { device_id: target, signer_device_id: self.deviceId })
+      return true
+    } catch (error) {
+      log('device_approval_sign_failed', { device_id: target, error: String(error) })
+      return false
+    }
+  }
+
+  async function signWithDeviceKey(message: Buffer) {
+    await root.settled()
+    try {
+      const self = await whoAmI()
+      if (!self || context.emailOff() || !(await register(self))) return null
+      const { publicKey, secretKey } = await context.ensureKey(self.deviceId)
+      return {
+        signature_b64: signBytes(message, secretKey),
+        signer_device_id: self.deviceId,
+        signing_public_key_b64: toB64(publicKey),
+      }
+    } catch (error) {
+      log('device_signing_sign_failed', { error: String(error) })
+      return null
+    }
+  }
+
+  /** Only a yes may rest on what was read a moment ago. */
+  async function decide(target: Target): Promise<TargetDecision> {
+    const self = await whoAmI()
+    if (!self) return { decision: 'wait', reason: 'no_session' }
+    const check = ({ listing: listed, evaluation }: CachedListing) =>
+      checkTarget(listed, self.practiceId, evaluation.trusted, target)
+    const recent = await listing(self, false)
+    if (!recent) return { decision: 'wait', reason: context.emailOff() ? 'email_off' : 'listing_unavailable' }
+    const decision = check(recent)
+    if (decision.decision === 'ok') return decision
+    const fresh = await listing(self, true)
+    return fresh ? check(fresh) : decision
+  }
+
+  /** An "ok" names the only key to seal to. */
+  async function verifyTarget(
+    deviceId: string,
+    expectedPublicKeyB64: string | null,
+    expectedSub: string,
+  ): Promise<TargetDecision> {
+    const decision = await decide({ deviceId, expectedPublicKeyB64, expectedSub })
+    if (decision.decision === 'refuse')
+      log('wrap_refused_unsigned', { target_device_id: deviceId, reason: decision.reason })
+    return decision
+  }
+
+  async function trustedSigningKey(deviceId: string, expectedSub: string): Promise<SigningKeyDecision> {
+    const decision = await decide({ deviceId, expectedSub })
+    if (decision.decision === 'refuse')
+      log('reader_list_signer_refused', { signer_device_id: deviceId, reason: decision.reason })
+    return decision
+  }
+
+  async function ownApprovalState(): Promise<'signed' | 'not_yet_signed' | 'unknown'> {
+    const self = await whoAmI()
+    if (!self) return 'unknown'
+    const stateIn = (read: CachedListing | null) =>
+      read?.listing.devices.find((one) => one.deviceId === self.deviceId)?.state
+    const recent = await listing(self, false)
+    const state = stateIn(stateIn(recent) === 'signed' ? recent : ((await listing(self, true)) ?? recent))
+    return state === 'signed' || state === 'not_yet_signed' ? state : 'unknown'
+  }
+
+  const scope: KeyScope = {
+    type: SIGNING_SCOPE,
+    protectsContent: false,
+    open: async () => void root.afterUnlock(),
+    held: () =>
+      [...held].map(([scope_id, { publicKey, secretKey }]) => ({
+        scope_type: SIGNING_SCOPE,
+        scope_id,
+        keys: [{ key_version: 1, pub: toB64(publicKey), priv: copyOf(secretKey) }],
+      })),
+    restore: (deviceId, keys) => {
+      const key = keys.find((one) => one.key_version === 1) ?? keys[0]
+      // The secret key ends with the public one.
+      const publicKey = key?.priv.subarray(32)
+      if (!key || publicKey?.length !== 32 || toB64(publicKey) !== normaliseKeyB64(key.pub)) return 0
+      context.hold(deviceId, { publicKey, secretKey: key.priv })
+      return 1
+    },
+    clear: () => {
+      context.reset()
+      root.reset()
+    },
+  }
+
+  return {
+    afterUnlock: root.afterUnlock,
+    noteRecovered: root.noteRecovered,
+    prepareRootRewrap: root.prepareRootRewrap,
+    abandonRootRewrap: root.abandonRootRewrap,
+    commitRootRewrap: root.commitRootRewrap,
+    prepareRequest,
+    signApprovalFor,
+    signWithDeviceKey,
+    verifyTarget,
+    trustedSigningKey,
+    ownApprovalState,
+    /** People whose signing root changed without anyone vouching for it. */
+    warnings: context.warnings,
+    scope,
+  }
+}

@@ -1,0 +1,188 @@
+import type { ApiResponse } from '#main/core/makeClient.ts'
+import { normaliseKeyB64, toB64 } from '#main/keys/crypto/base64.ts'
+import type { WrappedPrivateKey } from '#main/keys/crypto/lineCrypto.ts'
+import { copyOf, zero } from '#main/keys/crypto/secretBytes.ts'
+import { generateSigningKeypair, type SigningKeyPair } from '#main/keys/crypto/signatures.ts'
+import { errorCodeOf, succeeded } from '#main/keys/keyApi.ts'
+import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
+import { recordOf } from '#shared/read.ts'
+
+import { approvalListingFromApi, type ApprovalListing } from './approvalListing.ts'
+import type { ApprovalRecord } from './deviceRecords.ts'
+import { evaluateRoots, type RootEvaluation, type RootPins, type RootWarning } from './deviceTrust.ts'
+import type { PendingRewrap } from './signingRoot.ts'
+
+const LISTING_TTL_MS = 15_000
+
+/** Someone who is signed in to a practice on a computer that has a device identity. */
+export type Self = SignedIn & Record<'practiceId' | 'sub' | 'deviceId' | 'devicePublicKeyB64', string>
+
+export interface DeviceSigningDeps {
+  now: () => number
+  whoIsSignedIn: WhoIsSignedIn
+  vault: {
+    canWrap: () => boolean
+    wrap: (privateKey: Uint8Array) => WrappedPrivateKey
+    unwrap: (wrapped: WrappedPrivateKey) => Buffer
+    salt: () => Buffer | null
+    changed: () => void
+  }
+  /** The signing roots that this computer has settled on, by practice. */
+  pins: {
+    read: (practiceId: string) => Promise<RootPins>
+    /** One change at a time; a write that fails is logged and otherwise ignored. */
+    update: <T extends { pins: RootPins }>(practiceId: string, change: (pins: RootPins) => T) => Promise<T>
+  }
+  /** Survives a crash between a password change and the service's new copy of the root. Rejects when it can't be kept. */
+  pendingRewrap: { read: () => Promise<PendingRewrap | null>; write: (record: PendingRewrap | null) => Promise<void> }
+  /** Keys of the last run are back in memory. */
+  whenRestored: () => Promise<unknown>
+  log: (event: string, meta: Record<string, unknown>) => void
+}
+
+export interface CachedListing {
+  at: number
+  practiceId: string
+  listing: ApprovalListing
+  evaluation: RootEvaluation
+}
+
+export type SigningContext = ReturnType<typeof createSigningContext>
+
+/** What vouching for devices and the signing root share: this computer's key and what the service lists. */
+export function createSigningContext(deps: DeviceSigningDeps) {
+  const { log } = deps
+  const held = new Map<string, SigningKeyPair>()
+  let emailOff = false
+  let warnings: RootWarning[] = []
+  let cache: CachedListing | null = null
+  let resets = 0
+
+  /** Only a service that has no e-mail knows nothing of signed devices. */
+  function saysEmailOff(answer: ApiResponse): boolean {
+    if (answer.status !== 404 || ['NO_ROOT', 'DEVICE_NOT_FOUND'].includes(errorCodeOf(answer) ?? '')) return false
+    if (!emailOff) log('device_signing_email_off', {})
+    emailOff = true
+    return true
+  }
+
+  function hold(deviceId: string, { publicKey, secretKey }: SigningKeyPair): SigningKeyPair {
+    const pair = { publicKey: Buffer.from(publicKey), secretKey: copyOf(secretKey) }
+    zero(held.get(deviceId)?.secretKey)
+    held.set(deviceId, pair)
+    return pair
+  }
+
+  async function ensureKey(deviceId: string): Promise<SigningKeyPair> {
+    const resetsBefore = resets
+    if (!held.has(deviceId)) await deps.whenRestored().catch(() => {})
+    if (resets !== resetsBefore) throw new Error('signed_out')
+    const present = held.get(deviceId)
+    if (present) return present
+    const made = generateSigningKeypair()
+    const pair = hold(deviceId, made)
+    zero(made.secretKey)
+    deps.vault.changed()
+    log('device_signing_key_created', { device_id: deviceId })
+    return pair
+  }
+
+  /** Makes the service know this computer's signing key. It is asked before every use of the key. */
+  async function register(self: Self): Promise<boolean> {
+    const { deviceId } = self
+    if (emailOff) return false
+    if (!held.has(deviceId)) {
+      await deps.whenRestored().catch(() => {})
+      // A key made while the service can't be read might be a second one, which it would never take.
+      if (!held.has(deviceId) && !(await listing(self, true))) return false
+    }
+    const { publicKey } = await ensureKey(deviceId)
+    const answer = await self.request(`/devices/${encodeURIComponent(deviceId)}/signing-key`, {
+      method: 'POST',
+      body: { signing_public_key_b64: toB64(publicKey) },
+    })
+    if (saysEmailOff(answer)) return false
+    const { status } = answer
+    if (status === 409) log('device_signing_key_conflict', { device_id: deviceId })
+    else if (!succeeded(answer))
+      log('device_signing_key_register_failed', { device_id: deviceId, status, code: errorCodeOf(answer) })
+    else if (recordOf(answer.data).created === true) log('device_signing_key_registered', { device_id: deviceId })
+    return succeeded(answer)
+  }
+
+  async function listing({ practiceId, request }: Self, fresh: boolean): Promise<CachedListing | null> {
+    if (emailOff) return null
+    if (!fresh && cache?.practiceId === practiceId && deps.now() - cache.at < LISTING_TTL_MS) return cache
+    const resetsBefore = resets
+    const answer = await request('/practice/devices/approvals')
+    if (saysEmailOff(answer)) return null
+    if (!succeeded(answer) || !answer.data) {
+      log('device_approvals_list_failed', { status: answer.status, code: errorCodeOf(answer) })
+      return null
+    }
+    const listed = approvalListingFromApi(answer.data)
+    const evaluation = await deps.pins.update(practiceId, (pins) => evaluateRoots(listed, practiceId, pins))
+    return resets === resetsBefore ? keepListing(practiceId, listed, evaluation) : null
+  }
+
+  function keepListing(practiceId: string, listed: ApprovalListing, evaluation: RootEvaluation): CachedListing {
+    for (const { sub } of evaluation.warnings)
+      if (!warnings.some((one) => one.sub === sub)) log('signing_root_change_unattested', { sub })
+    warnings = evaluation.warnings
+    cache = { at: deps.now(), practiceId, listing: listed, evaluation }
+    return cache
+  }
+
+  /** A record for one of the person's devices, over keys that may have come in either alphabet. */
+  function recordFor(
+    { practiceId, sub }: Self,
+    device: { deviceId: string; publicKeyB64: string; signingPublicKeyB64: string },
+    signerDeviceId: string | null,
+  ): ApprovalRecord {
+    const boxKey = normaliseKeyB64(device.publicKeyB64)
+    const signingKey = normaliseKeyB64(device.signingPublicKeyB64)
+    if (!boxKey || !signingKey) throw new Error('approval_record_bad_key')
+    return {
+      sub,
+      practice_id: practiceId,
+      device_id: device.deviceId,
+      device_public_key_b64: boxKey,
+      device_signing_public_key_b64: signingKey,
+      signer_kind: signerDeviceId ? 'device' : 'person_root',
+      signer_device_id: signerDeviceId,
+      issued_at: new Date(deps.now()).toISOString(),
+    }
+  }
+
+  /** Null unless all of it is known. */
+  async function self(): Promise<Self | null> {
+    const one = await deps.whoIsSignedIn()
+    return one?.practiceId && one.sub && one.deviceId && one.devicePublicKeyB64 ? (one as Self) : null
+  }
+
+  return {
+    deps,
+    self,
+    held,
+    hold,
+    ensureKey,
+    register,
+    listing,
+    recordFor,
+    saysEmailOff,
+    emailOff: () => emailOff,
+    warnings: () => warnings.map((warning) => ({ ...warning })),
+    cachedListing: (practiceId: string) => (cache?.practiceId === practiceId ? cache : null),
+    dropListing: () => {
+      cache = null
+    },
+    reset: () => {
+      resets += 1
+      for (const { secretKey } of held.values()) zero(secretKey)
+      held.clear()
+      emailOff = false
+      warnings = []
+      cache = null
+    },
+  }
+}
