@@ -1,5 +1,7 @@
 /** What differs between builds. The main process and the screens resolve it by the same rules. */
 export interface KivoConfig {
+  /** The service's own domain, where all that a build doesn't place elsewhere is found. */
+  domain: string
   environment: KivoEnvironment
   appName: string
   apiUrl: string
@@ -51,35 +53,37 @@ export function buildSettingsIn(environment: BuildSettings): BuildSettings {
 export function resolveKivoConfig(settings: BuildSettings): KivoConfig {
   const setting = (name: string, otherwise: string) => settings[`BUILD_KIVO_${name}`]?.trim() || otherwise
 
-  const authPortalUrl = setting('AUTH_URL', 'https://sign-in.kivo.example/')
-  const storageUrl = setting('STORAGE_URL', 'https://storage.kivo.example')
+  const domain = setting('DOMAIN', 'kivo.example')
+  const authPortalUrl = setting('AUTH_URL', `https://sign-in.${domain}/`)
+  const storageUrl = setting('STORAGE_URL', `https://storage.${domain}`)
   const appId = setting('APP_ID', 'kivo')
 
   return {
+    domain,
     environment: settings['BUILD_KIVO_ENV'] === 'staging' ? 'staging' : 'production',
     appName: setting('APP_NAME', 'Kivo'),
-    apiUrl: setting('API_URL', 'https://api.kivo.example'),
-    brokerUrl: setting('BROKER_URL', 'https://broker.kivo.example'),
-    signalUrl: setting('SIGNAL_URL', 'wss://signal.kivo.example/ws'),
+    apiUrl: setting('API_URL', `https://api.${domain}`),
+    brokerUrl: setting('BROKER_URL', `https://broker.${domain}`),
+    signalUrl: setting('SIGNAL_URL', `wss://signal.${domain}/ws`),
     authPortalUrl,
     passwordResetUrl: `${authPortalUrl.replace(/\/?$/, '/')}setup/forgot`,
-    emailDomain: setting('EMAIL_DOMAIN', 'mail.kivo.example'),
-    formsUrl: setting('FORMS_URL', 'https://forms.kivo.example'),
+    emailDomain: setting('EMAIL_DOMAIN', `mail.${domain}`),
+    formsUrl: setting('FORMS_URL', `https://forms.${domain}`),
     firebaseApiKey: setting('FIREBASE_API_KEY', ''),
-    updatesUrl: setting('UPDATES_URL', 'https://storage.kivo.example/kivo-updates'),
-    templatesUrl: setting('TEMPLATES_URL', 'https://storage.kivo.example/kivo-form-templates'),
+    updatesUrl: setting('UPDATES_URL', `${storageUrl}/kivo-updates`),
+    templatesUrl: setting('TEMPLATES_URL', `${storageUrl}/kivo-form-templates`),
     appId,
     practiceScope: appId === 'kivo',
     emergencyCalling: settings['BUILD_KIVO_EMERGENCY_CALLING'] !== '0',
     cspMode: setting('CSP_MODE', '') === 'report-only' ? 'report-only' : 'enforce',
 
-    supportEmail: setting('SUPPORT_EMAIL', 'support@kivo.example'),
-    helpUrl: setting('HELP_URL', 'https://help.kivo.example'),
-    siteUrl: setting('SITE_URL', 'https://kivo.example'),
+    supportEmail: setting('SUPPORT_EMAIL', `support@${domain}`),
+    helpUrl: setting('HELP_URL', `https://help.${domain}`),
+    siteUrl: setting('SITE_URL', `https://${domain}`),
     storageUrl,
     picturesUrl: setting('PICTURES_URL', storageUrl),
-    tunesUrl: setting('TUNES_URL', 'https://storage.kivo.example/kivo-hold-music'),
-    rtcSocketUrl: setting('RTC_SOCKET_URL', 'wss://rtc.kivo.example'),
-    icsUidDomain: setting('ICS_UID_DOMAIN', 'kivo.example'),
+    tunesUrl: setting('TUNES_URL', `${storageUrl}/kivo-hold-music`),
+    rtcSocketUrl: setting('RTC_SOCKET_URL', `wss://rtc.${domain}`),
+    icsUidDomain: setting('ICS_UID_DOMAIN', domain),
   }
 }

@@ -1,11 +1,12 @@
+import { kivoConfig } from './kivoConfig.ts'
 import { logger } from './logger.ts'
 
 const pinsOf = (...names: string[]) => names.map((name) => process.env[name]).filter((pin): pin is string => !!pin)
 
 // A pin belongs to the real service's host, wherever this build or launch sends its calls.
 const CERT_PINS: Readonly<Record<string, string[]>> = {
-  'api.kivo.example': pinsOf('API_CERT_PIN', 'API_CERT_PIN_BACKUP'),
-  'signal.kivo.example': pinsOf('SIGNAL_CERT_PIN', 'SIGNAL_CERT_PIN_BACKUP'),
+  [`api.${kivoConfig.domain}`]: pinsOf('API_CERT_PIN', 'API_CERT_PIN_BACKUP'),
+  [`signal.${kivoConfig.domain}`]: pinsOf('SIGNAL_CERT_PIN', 'SIGNAL_CERT_PIN_BACKUP'),
 }
 
 /**
