@@ -1,0 +1,12 @@
+import { apiClient } from './apiClient.ts'
+import { getActiveSession } from './lateBound.ts'
+import { logger } from './logger.ts'
+import { createPracticePlace } from './practicePlaceCore.ts'
+import { sessionEpoch } from './sessionEpoch.ts'
+
+export const practicePlace = createPracticePlace({
+  session: getActiveSession.run,
+  client: apiClient,
+  guard: sessionEpoch.guard,
+  warn: logger.warn,
+})
