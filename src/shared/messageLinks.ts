@@ -1,0 +1,46 @@
+import { openableUrl } from './links.ts'
+
+const BARE_TLDS =
+  'com|org|net|edu|gov|mil|io|co|us|info|biz|me|ly|tv|app|dev|ai|health|care|clinic|dental|online|site|store|shop|tech|xyz|uk|ca|au|nz|ie|eu|de|fr'
+const LABEL = '[a-z0-9](?:[a-z0-9-]{0,61}[a-z0-9])?'
+const REST = `[^\\s<>"'“”‘’]`
+
+const WRITTEN_ADDRESS = `(?<!\\w)(?:https?://|www\\.)${REST}+`
+const BARE_DOMAIN = `(?<![@\\w./-])(?:${LABEL}\\.)+(?:${BARE_TLDS})(?![a-z0-9-])(?:[/?#]${REST}*)?`
+const MESSAGE_LINK_RE = new RegExp(`${WRITTEN_ADDRESS}|${BARE_DOMAIN}`, 'gi')
+
+// A sentence ends after the link, not in it.
+const MESSAGE_LINK_TRAILING = /[.,;:!?)\]}"'’”]+$/
+
+export type MessagePiece = { kind: 'text'; text: string } | { kind: 'link'; text: string; url: string }
+
+/** The scheme and host in small letters, the rest as written. */
+export function lowerHost(link: string): string {
+  return link.replace(/^(https?:\/\/)?[^/?#\s]+/i, (head) => head.toLowerCase())
+}
+
+/** All of a message, cut where links begin and end. */
+export function splitLinks(text: string): MessagePiece[] {
+  const pieces: MessagePiece[] = []
+  let from = 0
+  for (const match of text.matchAll(MESSAGE_LINK_RE)) {
+    const link = withoutTrailing(match[0])
+    const url = lowerHost(/^https?:\/\//i.test(link) ? link : `https://${link}`)
+    if (!openableUrl(url)) continue
+    if (match.index > from) pieces.push({ kind: 'text', text: text.slice(from, match.index) })
+    pieces.push({ kind: 'link', text: lowerHost(link), url })
+    from = match.index + link.length
+  }
+  if (from < text.length) pieces.push({ kind: 'text', text: text.slice(from) })
+  return pieces
+}
+
+function withoutTrailing(candidate: string): string {
+  const trailing = MESSAGE_LINK_TRAILING.exec(candidate)?.[0] ?? ''
+  const kept = candidate.slice(0, candidate.length - trailing.length)
+  return trailing === ')' && kept.includes('(') ? candidate : kept
+}
+
+export function firstLink(text: string): string | null {
+  return splitLinks(text).find((piece) => piece.kind === 'link')?.url ?? null
+}
