@@ -1,6 +1,7 @@
 import './gallery.css'
 import { ButtonChapter } from './ButtonChapter.tsx'
 import { ControlChapter } from './ControlChapter.tsx'
+import { IconChapter } from './IconChapter.tsx'
 import { LoaderChapter } from './LoaderChapter.tsx'
 import { PageChapter } from './PageChapter.tsx'
 
@@ -8,6 +9,7 @@ const CHAPTERS = [
   { id: 'buttons', title: 'Buttons and fields', Chapter: ButtonChapter },
   { id: 'controls', title: 'Controls', Chapter: ControlChapter },
   { id: 'pages', title: 'Pages', Chapter: PageChapter },
+  { id: 'icons', title: 'Icons', Chapter: IconChapter },
   { id: 'loaders', title: 'Loaders', Chapter: LoaderChapter },
 ]
 
