@@ -1,6 +1,8 @@
-import { afterDelivery, asGiven, call, payloadOnly, push } from './define.ts'
+import type { ComputerPrefs, ComputerPrefsPatch } from '#shared/computerPrefs.ts'
+import type { MessagingSettings } from '#shared/messagingSettings.ts'
+import type { UpdateChoice, UpdateStatus } from '#shared/updates.ts'
 
-export type UpdateChoice = 'now' | 'tonight' | 'later'
+import { afterDelivery, asGiven, call, payloadOnly, push } from './define.ts'
 
 export interface UpdateRequiredState {
   required: boolean
@@ -16,32 +18,85 @@ export interface Membership {
 
 export type OfflineLimit = { locked: false } | { locked: true; reason: string; message: string }
 
+export interface AppInfo {
+  appVersion: string
+  apiBaseUrl: string
+  platform: string
+  arch: string
+  osArch: string
+  /** What Windows says of its processor; nothing elsewhere. */
+  processorArch?: string
+  processorArchWow64?: string
+}
+
+export interface LocalSettings {
+  ui: { theme_mode: string } & Record<string, unknown>
+  local: { auto_lock_minutes: number; debug_logs_enabled: boolean } & Record<string, unknown>
+  tours: { welcome_prompt_dismissed: boolean } & Record<string, unknown>
+}
+
+type LocalSettingsPatch = { [Section in keyof LocalSettings]?: Partial<LocalSettings[Section]> }
+
+/** Lines whose callers may still see another name. */
+export interface CallerIdSync {
+  set: number
+  failed: number
+  toll_free: number
+  failed_lines: { line_id: string; display_name: string | null; telnyx_number: string | null }[]
+}
+
+export type PoweredByPlace = 'forms' | 'booking' | 'packets' | 'website_chat' | 'secure_chat'
+type PoweredBy = Partial<Record<PoweredByPlace, boolean>>
+
+type SaveAnswer = { ok: true } | { ok: false; code: string; message: string }
+type CallerIdAnswer =
+  | { ok: true; caller_id: CallerIdSync | null }
+  | { ok: false; status: number; code: string; message: string }
+
+export type ClientLocationMode = 'full' | 'city_state' | 'virtual'
+
+export interface ClientLocation {
+  mode: ClientLocationMode
+  is_set: boolean
+  can_edit: boolean
+}
+
+type ClientLocationAnswer = { ok: true; settings: ClientLocation } | { ok: false; message: string }
+
+interface NewPractice {
+  practice_name: string
+  practice_type: string
+}
+
+type MessagingPatch = Partial<Pick<MessagingSettings, 'quiet_hours' | 'reminders' | 'link_previews'>>
+type MessagingAnswer = { ok: true; settings: MessagingSettings } | { ok: false; message: string }
+
 interface PersonHere {
   practiceId?: string
   userId?: string
 }
 
 export const system = {
-  getAppInfo: call('SYSTEM_GET_APP_INFO'),
+  getAppInfo: call('SYSTEM_GET_APP_INFO').gives<AppInfo>(),
   openExternal: call('SYSTEM_OPEN_EXTERNAL', (url: string) => ({ url })).gives<void>(
     'links on the sign-in, terms and help screens',
   ),
   copyToClipboard: call('SYSTEM_COPY_CLIPBOARD', (text: string) => ({ text })).gives<void>(
     'help with signing in copies the diagnostics',
   ),
-  testNotification: call('SYSTEM_TEST_NOTIFICATION'),
-  getOpenAtLogin: call('SYSTEM_GET_OPEN_AT_LOGIN'),
-  setOpenAtLogin: call('SYSTEM_SET_OPEN_AT_LOGIN', asGiven<boolean>),
+  testNotification: call('SYSTEM_TEST_NOTIFICATION').gives<{ ok: true; shown: boolean }>(),
+  getOpenAtLogin: call('SYSTEM_GET_OPEN_AT_LOGIN').gives<boolean>(),
+  setOpenAtLogin: call('SYSTEM_SET_OPEN_AT_LOGIN', asGiven<boolean>).gives<boolean>(),
   onNavigate: push('navigate', afterDelivery<string>),
 }
 
 export const updater = {
-  getStatus: call('UPDATER_GET_STATUS').gives<unknown>('updates install while locked'),
-  checkForUpdates: call('UPDATER_CHECK').gives<unknown>('updates install while locked'),
-  installUpdate: call('UPDATER_INSTALL').gives<unknown>('updates install while locked'),
+  getStatus: call('UPDATER_GET_STATUS').gives<UpdateStatus>('updates install while locked'),
+  checkForUpdates: call('UPDATER_CHECK').gives<UpdateStatus>('updates install while locked'),
+  installUpdate: call('UPDATER_INSTALL').gives<void>('updates install while locked'),
   choose: call('UPDATER_CHOOSE', asGiven<UpdateChoice>).gives<void>('updates install while locked'),
   cancelSchedule: call('UPDATER_CANCEL_SCHEDULE').gives<void>(),
-  onStatus: push('UPDATER_STATUS', afterDelivery<unknown>),
+  onStatus: push('UPDATER_STATUS', afterDelivery<UpdateStatus>),
 }
 
 export const updateRequired = {
@@ -51,40 +106,45 @@ export const updateRequired = {
 
 export const settings = {
   getSnapshot: call('SETTINGS_GET_SNAPSHOT'),
-  setBrandColor: call('SETTINGS_SET_BRAND_COLOR', (hex: string | null) => ({ hex })),
-  setPoweredBy: call('SETTINGS_SET_POWERED_BY', (patch: unknown) => ({ patch })),
-  setCallerIdName: call('SETTINGS_SET_CALLER_ID_NAME', (name: string | null) => ({ name })),
+  setBrandColor: call('SETTINGS_SET_BRAND_COLOR', (hex: string | null) => ({ hex })).gives<SaveAnswer>(),
+  setPoweredBy: call('SETTINGS_SET_POWERED_BY', (patch: PoweredBy) => ({ patch })).gives<SaveAnswer>(),
+  setCallerIdName: call('SETTINGS_SET_CALLER_ID_NAME', (name: string | null) => ({ name })).gives<CallerIdAnswer>(),
   memberships: call('SETTINGS_MEMBERSHIPS').gives<Membership[]>(),
   getMe: call('SETTINGS_GET_ME').gives<unknown>('the person’s own profile decides on the welcome steps'),
-  bootstrapPractice: call('SETTINGS_BOOTSTRAP_PRACTICE', asGiven<unknown>),
-  acceptBaa: call('SETTINGS_ACCEPT_BAA', asGiven<unknown>),
+  bootstrapPractice: call('SETTINGS_BOOTSTRAP_PRACTICE', asGiven<NewPractice>).gives<{ ok: true }>(),
+  acceptBaa: call('SETTINGS_ACCEPT_BAA', asGiven<{ agreed: boolean; signer_name: string }>).gives<{ ok: true }>(),
   completeSetup: call('SETTINGS_COMPLETE_SETUP', asGiven<unknown>),
-  getLocalSettings: call('SETTINGS_GET_LOCAL', (person: PersonHere = {}) => person).gives<unknown>(
+  getLocalSettings: call('SETTINGS_GET_LOCAL', (person: PersonHere = {}) => person).gives<LocalSettings>(
     'tours and window of this computer',
   ),
-  updateLocalSettings: call('SETTINGS_UPDATE_LOCAL', asGiven<unknown>),
-  clearCache: call('SETTINGS_CLEAR_CACHE'),
-  eraseLocalData: call('SETTINGS_ERASE_LOCAL_DATA'),
+  updateLocalSettings: call(
+    'SETTINGS_UPDATE_LOCAL',
+    asGiven<PersonHere & { patch: LocalSettingsPatch }>,
+  ).gives<LocalSettings>(),
+  clearCache: call('SETTINGS_CLEAR_CACHE').gives<void>(),
+  eraseLocalData: call('SETTINGS_ERASE_LOCAL_DATA').gives<{ removedFromAccount: boolean | null }>(),
 }
 
 export const messaging = {
-  get: call('MESSAGING_GET'),
-  save: call('MESSAGING_SAVE', (patch: unknown) => ({ patch })),
-  appointmentReminders: call('MESSAGING_APPOINTMENT_REMINDERS', (bookingId: string) => ({ bookingId })),
+  get: call('MESSAGING_GET').gives<MessagingSettings | null>(),
+  save: call('MESSAGING_SAVE', (patch: MessagingPatch) => ({ patch })).gives<MessagingAnswer>(),
+  appointmentReminders: call('MESSAGING_APPOINTMENT_REMINDERS', (bookingId: string) => ({ bookingId })).gives<
+    unknown[] | null
+  >(),
 }
 
 export const clientLocation = {
-  get: call('CLIENT_LOCATION_GET'),
-  save: call('CLIENT_LOCATION_SAVE', (mode: unknown) => ({ mode })),
+  get: call('CLIENT_LOCATION_GET').gives<ClientLocation | null>(),
+  save: call('CLIENT_LOCATION_SAVE', (mode: ClientLocationMode) => ({ mode })).gives<ClientLocationAnswer>(),
 }
 
 export const computerPrefs = {
-  get: call('PREFS_GET').gives<unknown>('ringtone and quiet hours of this computer'),
-  update: call('PREFS_UPDATE', asGiven<unknown>),
+  get: call('PREFS_GET').gives<ComputerPrefs>('ringtone and quiet hours of this computer'),
+  update: call('PREFS_UPDATE', asGiven<ComputerPrefsPatch>).gives<ComputerPrefs>(),
   testNotification: call('PREFS_TEST_NOTIFICATION').gives<boolean>(),
   setBadge: call('PREFS_SET_BADGE', (count: number) => ({ count })).gives<number>(),
   recording: call('PREFS_SHORTCUT_RECORDING', (on: boolean) => ({ on })).gives<void>(),
-  onChange: push('computer-prefs', payloadOnly<unknown>),
+  onChange: push('computer-prefs', payloadOnly<ComputerPrefs>),
 }
 
 export const offlineLimit = {

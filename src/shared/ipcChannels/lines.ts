@@ -1,5 +1,6 @@
 import type { CancelWho } from '#shared/cancelWho.ts'
 import type { MailingAddress } from '#shared/mailingAddress.ts'
+import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 
 import { asGiven, call, payloadOnly, push } from './define.ts'
 
@@ -27,7 +28,7 @@ interface NewLineOptions {
 }
 
 export const signal = {
-  onEnvelope: push('SIGNAL_ENVELOPE', payloadOnly<unknown>),
+  onEnvelope: push('SIGNAL_ENVELOPE', payloadOnly<SignalEnvelopeEvent>),
 }
 
 export const lines = {
