@@ -1,3 +1,4 @@
+import type { ApproverDevice, WaitingFor } from '#shared/deviceLinks.ts'
 import { listOf, oneOf, recordOf, textOrNull } from '#shared/read.ts'
 
 import type { ApiResponse } from './makeClient.ts'
@@ -5,25 +6,12 @@ import type { ApiResponse } from './makeClient.ts'
 /** The keys that an approval hands over. */
 export type ApprovalScope = 'line' | 'practice'
 
-export interface ApproverDevice {
-  device_id: string
-  device_name: string | null
-  platform: string | null
-  last_seen_at: string | null
-}
-
 export interface LinkApprovalDetail {
   /** Only the recovery code can approve. */
   recoveryRequired: boolean
   /** Null when unknown. */
   approvers: ApproverDevice[] | null
   memberCanApprove: boolean | null
-}
-
-export interface WaitingFor {
-  device_name: string | null
-  platform: string | null
-  last_used_at: string | null
 }
 
 const isRecord = (value: unknown) => typeof value === 'object' && value !== null && !Array.isArray(value)

@@ -1,0 +1,48 @@
+/** A device whose holder can approve this computer. */
+export interface ApproverDevice {
+  device_id: string
+  device_name: string | null
+  platform: string | null
+  last_seen_at: string | null
+}
+
+export interface WaitingFor {
+  device_name: string | null
+  platform: string | null
+  last_used_at: string | null
+}
+
+/** Whether this computer must be approved before it gets any keys. */
+export interface ApprovalStatus {
+  required: boolean
+  /** "invited": a key holder of the practice approves; else one of the person's own devices. */
+  reason: 'other_device' | 'invited'
+  /** Another account signed in here, so this computer is a new one to the service. */
+  why: 'other_account' | null
+  /** Only the recovery code can approve. */
+  recoveryRequired: boolean
+  practiceRequired: boolean
+}
+
+/** This computer's request to be approved, which the person compares by its code. */
+export interface OwnLinkRequest {
+  request_id: string
+  status: string
+  verification_code: string
+  code_expires_at?: string
+  expires_at?: string
+  approver_names?: string[]
+  waiting_for: WaitingFor[]
+  /** Null when unknown. */
+  approver_devices: (ApproverDevice & { this_computer: boolean })[] | null
+  member_can_approve: boolean | null
+  recovery_required: boolean
+}
+
+export interface OwnLinkProgress {
+  /** "consumed" once the keys have arrived; "denied" and "expired" end it too; everything else still waits. */
+  status: string
+  request: Partial<OwnLinkRequest>
+  /** How many lines' keys arrived. */
+  imported: number
+}
