@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 
+import { DONE_TIMING } from '#ui/spine/doneController.ts'
+
 import { colorsOf, type ColorScheme } from './palette.ts'
 
 // A gradient takes its colours where it is declared, so it stands in each block beside them.
@@ -18,7 +20,7 @@ const block = (selectors: string[], scheme: ColorScheme, indent = '  ') =>
     `${indent}}`,
   ].join('\n')
 
-const sheet = `/* Written from palette.ts by tokens.test.ts. After a change there: npx vitest run -u theme/tokens */
+const sheet = `/* Written by tokens.test.ts from palette.ts and DONE_TIMING. After a change there: npx vitest run -u theme/tokens */
 @layer ui {
 ${block([':root', "[data-kivo-scheme='light']"], 'light')}
 
@@ -27,9 +29,17 @@ ${block([":root:not([data-theme='light'])"], 'dark', '    ')}
   }
 
 ${block([":root[data-theme='dark']", "[data-kivo-scheme='dark']"], 'dark')}
+
+  :root {
+    --kivo-spine-press: ${DONE_TIMING.pressMs}ms;
+    --kivo-spine-fold-at: ${DONE_TIMING.foldAtMs}ms;
+    --kivo-spine-fold: ${DONE_TIMING.foldMs}ms;
+    --kivo-spine-reduce-fade: ${DONE_TIMING.reduceFadeMs}ms;
+    --kivo-spine-undo: ${DONE_TIMING.undoMs}ms;
+  }
 }
 `
 
-test('tokens.css holds the palette', async () => {
+test('tokens.css holds the palette and the times of marking done', async () => {
   await expect(sheet).toMatchFileSnapshot('tokens.css')
 })

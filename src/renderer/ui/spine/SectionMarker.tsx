@@ -1,0 +1,20 @@
+import './sectionMarker.css'
+import type { ReactNode } from 'react'
+
+import { KivoMarkIcon } from '#ui/icons/icons.ts'
+
+export interface SectionMarkerProps {
+  children: ReactNode
+  variant?: 'section' | 'eyebrow'
+  level?: 1 | 2 | 3 | 4
+}
+
+export function SectionMarker({ children, variant = 'section', level = 2 }: SectionMarkerProps) {
+  const Heading = `h${level}` as const
+  return (
+    <Heading className="kivo-section-marker" data-variant={variant}>
+      <KivoMarkIcon className="kivo-section-marker-mark" variant="filled" size={variant === 'eyebrow' ? 14 : 16} />
+      {children}
+    </Heading>
+  )
+}

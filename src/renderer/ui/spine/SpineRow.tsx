@@ -1,0 +1,113 @@
+import './spine.css'
+import { isValidElement, useContext, useId, type ComponentType, type ReactElement, type ReactNode } from 'react'
+
+import { AiGlyph } from '#ui/ai/AiGlyph.tsx'
+
+import { SpineDoneContext, useDonePhase } from './spineDone.ts'
+import { spineLook, type SpineKind, type SpineStatus } from './spineLook.ts'
+import { StatusDot } from './StatusDot.tsx'
+
+export interface SpineRowProps {
+  id: string
+  time?: ReactNode
+  ampm?: ReactNode
+  status?: SpineStatus
+  kind?: SpineKind
+  title: ReactNode
+  subtitle?: ReactNode
+  /** A ready element, or an icon that is drawn at 16 px. */
+  icon?: ReactElement | ComponentType<{ size?: number }> | undefined
+  action?: ReactNode
+  /** Shown while the row is pointed at or holds the focus. */
+  hoverActions?: ReactNode
+  onDone?: (() => void | Promise<void>) | undefined
+  onUndo?: (() => void) | undefined
+  doneLabel?: string | undefined
+}
+
+export function SpineRow({
+  id,
+  time,
+  ampm,
+  status = 'none',
+  kind = 'task',
+  title,
+  subtitle,
+  icon,
+  action,
+  hoverActions,
+  onDone,
+  onUndo,
+  doneLabel,
+}: SpineRowProps) {
+  const titleId = useId()
+  const controller = useContext(SpineDoneContext)?.controller
+  const phase = useDonePhase(id)
+  const look = spineLook(status, kind)
+  const detailIcon = kind === 'ai' ? <AiGlyph size={16} /> : drawnIcon(icon)
+
+  return (
+    <div
+      className="kivo-spine-fold"
+      role="listitem"
+      data-phase={phase}
+      data-reduce={controller?.snapshot().reduceMotion || undefined}
+      aria-hidden={phase === 'hidden' || undefined}
+    >
+      <div className="kivo-spine-row" data-kind={kind} data-dot={look.dot ?? undefined} data-phase={phase}>
+        <div className="kivo-spine-time">
+          {time}
+          {ampm && <small>{ampm}</small>}
+        </div>
+        <div className="kivo-spine-gutter">{look.dot && <StatusDot tone={look.dot} />}</div>
+        <div className="kivo-spine-body">
+          <div id={titleId} className="kivo-spine-title">
+            {title}
+          </div>
+          {(subtitle || detailIcon) && (
+            <div className="kivo-spine-detail">
+              {detailIcon && <span className="kivo-spine-icon">{detailIcon}</span>}
+              {subtitle && <span className="kivo-spine-subtitle">{subtitle}</span>}
+            </div>
+          )}
+        </div>
+        <div className="kivo-spine-actions">
+          {hoverActions && <div className="kivo-spine-extra">{hoverActions}</div>}
+          {action}
+          {look.canBeDone && onDone && controller && (
+            <label className="kivo-spine-done">
+              <input
+                type="checkbox"
+                className="kivo-spine-done-input"
+                aria-describedby={titleId}
+                checked={phase !== 'rest'}
+                onChange={(event) => {
+                  if (event.target.checked) controller.press(id, { onCommit: onDone, onUndo, label: doneLabel })
+                  else controller.undo(id)
+                }}
+              />
+              <span className="kivo-spine-done-box">
+                <Tick />
+              </span>
+              <span className="kivo-spine-done-word">Done</span>
+            </label>
+          )}
+        </div>
+      </div>
+    </div>
+  )
+}
+
+function drawnIcon(icon: SpineRowProps['icon']) {
+  if (!icon || isValidElement(icon)) return icon
+  const Icon = icon as ComponentType<{ size?: number }>
+  return <Icon size={16} />
+}
+
+function Tick() {
+  return (
+    <svg className="kivo-spine-tick" viewBox="0 0 24 24" width={11} height={11} aria-hidden focusable={false}>
+      <path d="M5 12.5L9.5 17L19 7.5" pathLength={1} />
+    </svg>
+  )
+}

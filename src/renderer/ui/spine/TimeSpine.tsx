@@ -1,0 +1,43 @@
+import './spine.css'
+import { useContext, type ReactNode } from 'react'
+
+import { cx } from '#ui/cx.ts'
+
+import type { DoneTiming } from './doneController.ts'
+import { SpineDoneContext } from './spineDone.ts'
+import { SpineUndoToast } from './SpineUndoToast.tsx'
+import { useDoneState } from './useDoneState.ts'
+
+interface SpineListProps {
+  children: ReactNode
+  className?: string | undefined
+  'aria-label': string
+}
+
+export interface TimeSpineProps extends SpineListProps {
+  timing?: Partial<DoneTiming>
+  toastPlacement?: 'fixed' | 'inline'
+  reduceMotion?: boolean
+}
+
+/** A list in the order of time. Without a controller above it, it brings its own, with an undo toast. */
+export function TimeSpine(props: TimeSpineProps) {
+  return useContext(SpineDoneContext) ? <SpineList {...props} /> : <OwnSpine {...props} />
+}
+
+function SpineList({ children, className, 'aria-label': label }: SpineListProps) {
+  return (
+    <div className={cx('kivo-spine', className)} role="list" aria-label={label}>
+      {children}
+    </div>
+  )
+}
+
+function OwnSpine({ timing, toastPlacement = 'fixed', reduceMotion, ...list }: TimeSpineProps) {
+  return (
+    <SpineDoneContext value={useDoneState(timing, reduceMotion)}>
+      <SpineList {...list} />
+      <SpineUndoToast placement={toastPlacement} />
+    </SpineDoneContext>
+  )
+}
