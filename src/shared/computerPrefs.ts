@@ -1,3 +1,5 @@
+import { recordOf } from './read.ts'
+
 /** What belongs to this computer rather than to the person or the practice. */
 export interface ComputerPrefs {
   notifications: {
@@ -37,3 +39,73 @@ type Within<T> = { [K in keyof T]?: T[K] extends unknown[] ? T[K] : T[K] extends
 
 /** Any part of the preferences; what it leaves out stays. */
 export type ComputerPrefsPatch = Within<ComputerPrefs>
+
+export type NotificationPrefs = ComputerPrefs['notifications']
+
+export const DEFAULT_SHORTCUTS: Readonly<Record<ShortcutAction, string>> = {
+  search: 'CmdOrCtrl+K',
+  call: 'CmdOrCtrl+D',
+  answer: 'CmdOrCtrl+Shift+A',
+  decline: 'CmdOrCtrl+Shift+X',
+  mute: 'CmdOrCtrl+Shift+M',
+  hold: 'CmdOrCtrl+Shift+H',
+  end: 'CmdOrCtrl+Shift+E',
+}
+
+export const LOCK_MINUTES_OPTIONS = [5, 15, 30, 60] as const
+export const DEFAULT_LOCK_MINUTES = 30
+export const MAX_LOCK_MINUTES = 60
+
+export const DEFAULT_PREFS: ComputerPrefs = {
+  notifications: {
+    enabled: true,
+    missed: true,
+    texts: true,
+    secure_chat: true,
+    website_chats: true,
+    forms: true,
+    faxes: true,
+    team_chat: 'dms',
+    lines_off: [],
+    quiet: { enabled: false, start: '22:00', end: '07:00' },
+    show_names: false,
+  },
+  sounds: { ringtone: 'kivo', ring_device: 'same', volume: 0.7, notification_sound: true },
+  shortcuts: { keys: DEFAULT_SHORTCUTS, background: true },
+  lock_minutes: DEFAULT_LOCK_MINUTES,
+  updates: { auto_overnight: true },
+}
+
+export function normalizeLockMinutes(value: unknown): number {
+  if (LOCK_MINUTES_OPTIONS.some((option) => option === value)) return Number(value)
+  return typeof value === 'number' && Number.isFinite(value) && value > MAX_LOCK_MINUTES
+    ? MAX_LOCK_MINUTES
+    : DEFAULT_LOCK_MINUTES
+}
+
+/** Lays a patch, or what a file holds, over the preferences. Only the sections above are kept. */
+export function mergePrefs(base: ComputerPrefs, patch: unknown): ComputerPrefs {
+  const given = recordOf(patch)
+  return {
+    notifications: overlay(base.notifications, given['notifications'], DEFAULT_PREFS.notifications),
+    sounds: overlay(base.sounds, given['sounds'], DEFAULT_PREFS.sounds),
+    shortcuts: overlay(base.shortcuts, given['shortcuts'], DEFAULT_PREFS.shortcuts),
+    lock_minutes: typeof given['lock_minutes'] === 'number' ? given['lock_minutes'] : base.lock_minutes,
+    updates: overlay(base.updates, given['updates'], DEFAULT_PREFS.updates),
+  }
+}
+
+/** Fields that this build doesn't know pass through; one that isn't of its default's kind keeps what was there. */
+function overlay<Section extends object>(base: Section, patch: unknown, defaults: object): Section {
+  const present = recordOf(base)
+  const kinds = recordOf(defaults)
+  const changes = Object.entries(recordOf(patch)).map(([name, value]): [string, unknown] => {
+    const kind = kinds[name]
+    if (Array.isArray(kind)) {
+      return [name, Array.isArray(value) ? value.filter((item) => typeof item === 'string') : present[name]]
+    }
+    if (typeof kind === 'object' && kind) return [name, overlay(recordOf(present[name]), value, kind)]
+    return [name, kind === undefined || typeof value === typeof kind ? value : present[name]]
+  })
+  return { ...base, ...Object.fromEntries(changes) }
+}

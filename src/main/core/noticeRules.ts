@@ -1,0 +1,83 @@
+import type { NotificationPrefs } from '#shared/computerPrefs.ts'
+
+export type NoticeKind =
+  | 'missed'
+  | 'texts'
+  | 'secure_chat'
+  | 'website_chats'
+  | 'forms'
+  | 'faxes'
+  | 'team_chat'
+  | 'link_requests'
+  | 'emergency'
+  | 'other'
+
+export interface NoticeText {
+  title: string
+  body: string
+}
+
+export interface NotifyRequest extends NoticeText {
+  kind: NoticeKind
+  /** How the notice reads while names are hidden, if not as all of its kind. */
+  generic?: NoticeText
+  /** What the notice is about: the same thing shows once. */
+  key?: string
+  /** The screen that a click opens. */
+  routeTo?: string
+  lineId?: string | null
+  /** Both pass every preference. */
+  crisis?: boolean
+  alwaysThrough?: boolean
+  evenWhenFocused?: boolean
+  /** In the team's chat. */
+  dm?: boolean
+  mentionsMe?: boolean
+}
+
+const GENERIC: Partial<Record<NoticeKind, string>> = {
+  missed: 'New voicemail or missed call',
+  texts: 'New message',
+  secure_chat: 'New secure message',
+  website_chats: 'New website chat',
+  forms: 'New form submission',
+  faxes: 'New fax',
+  team_chat: 'New message in Team chat',
+  link_requests: 'A phone is asking to use a line',
+}
+
+/** An emergency names a colleague and a line, never a client, so it is always told whole. */
+export function notificationContent(
+  showNames: boolean,
+  request: Pick<NotifyRequest, keyof NoticeText | 'kind' | 'generic'>,
+) {
+  const { kind, title, body, generic } = request
+  if (showNames || kind === 'emergency') return { title, body }
+  return generic ?? { title: 'Kivo', body: GENERIC[kind] ?? 'Something new in Kivo' }
+}
+
+const minuteOf = (clock: string) => Number(clock.slice(0, 2)) * 60 + Number(clock.slice(3, 5))
+
+export function inQuietHours({ enabled, start, end }: NotificationPrefs['quiet'], now = new Date()): boolean {
+  if (!enabled) return false
+  const minute = now.getHours() * 60 + now.getMinutes()
+  const [from, to] = [minuteOf(start), minuteOf(end)]
+  return from <= to ? from <= minute && minute < to : minute >= from || minute < to
+}
+
+export function shouldNotify(
+  prefs: NotificationPrefs,
+  { kind, lineId, crisis, alwaysThrough, dm, mentionsMe }: Omit<NotifyRequest, keyof NoticeText>,
+  now = new Date(),
+): boolean {
+  if (crisis || alwaysThrough) return true
+  if (!prefs.enabled || (lineId && prefs.lines_off.includes(lineId)) || inQuietHours(prefs.quiet, now)) return false
+  if (kind === 'team_chat') return prefs.team_chat === 'all' || (prefs.team_chat === 'dms' && !!(dm || mentionsMe))
+  if (kind === 'link_requests' || kind === 'emergency' || kind === 'other') return true
+  return prefs[kind]
+}
+
+export function callbackNotice(callerName: string | null, lineName: string) {
+  const body = (caller: string) => `Callback request: ${caller} wants a call back on ${lineName}`
+  return { title: 'Kivo', body: body(callerName || 'a caller'), generic: { title: 'Kivo', body: body('a caller') } }
+}

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+
+import { DEFAULT_PREFS, type NotificationPrefs } from '#shared/computerPrefs.ts'
+import type { Notice, NoticeEvent } from '#shell/api.ts'
+
+import { inQuietHours, type NotifyRequest, shouldNotify } from './noticeRules.ts'
+import { createNotifier } from './notifyCore.ts'
+
+const at = (clock: string) => new Date(`2026-03-02T${clock}:00`)
+
+test.each([
+  { start: '22:00', end: '07:00', quiet: ['22:00', '23:30', '06:59'], loud: ['07:00', '21:59'] },
+  { start: '09:00', end: '17:00', quiet: ['09:00', '12:00'], loud: ['17:00', '08:59'] },
+  { start: '09:00', end: '09:00', quiet: [], loud: ['09:00', '12:00'] },
+])('quiet from $start to $end', ({ quiet, loud, ...hours }) => {
+  const isQuiet = (clock: string) => inQuietHours({ enabled: true, ...hours }, at(clock))
+  expect([quiet.filter(isQuiet), loud.filter(isQuiet)]).toEqual([quiet, []])
+})
+
+test.each<{ why: string; prefs: Partial<NotificationPrefs>; request: Partial<NotifyRequest>; shows: boolean }>([
+  { why: 'all notices off', prefs: { enabled: false }, request: {}, shows: false },
+  { why: 'a crisis passes', prefs: { enabled: false }, request: { crisis: true, lineId: 'L1' }, shows: true },
+  { why: 'a silenced line', prefs: { lines_off: ['L1'] }, request: { lineId: 'L1' }, shows: false },
+  { why: 'a kind turned off', prefs: { texts: false }, request: {}, shows: false },
+  { why: 'a kind without a switch', prefs: { texts: false }, request: { kind: 'emergency' }, shows: true },
+  { why: 'talk of the team', prefs: {}, request: { kind: 'team_chat' }, shows: false },
+  { why: 'talk that names me', prefs: {}, request: { kind: 'team_chat', mentionsMe: true }, shows: true },
+])('whether a notice may show: $why', ({ prefs, request, shows }) => {
+  expect(shouldNotify({ ...DEFAULT_PREFS.notifications, ...prefs }, { kind: 'texts', ...request })).toBe(shows)
+})
+
+const TEXT: NotifyRequest = { kind: 'texts', title: 'Ada', body: 'I need help', key: 'm1', routeTo: '/messages' }
+
+function notifier(showNames = false) {
+  const shown: Notice[] = []
+  const opened: (string | undefined)[] = []
+  const here = { focused: false }
+  let listener: (event: NoticeEvent) => void = () => {}
+  const made = createNotifier({
+    prefs: () => ({ ...DEFAULT_PREFS, notifications: { ...DEFAULT_PREFS.notifications, show_names: showNames } }),
+    supported: () => true,
+    focused: () => here.focused,
+    show: (notice, heard) => {
+      shown.push(notice)
+      listener = heard
+    },
+    open: (route) => void opened.push(route),
+    setBadge: () => {},
+    warn: () => {},
+  })
+  return { ...made, shown, opened, here, tell: (event: NoticeEvent) => listener(event) }
+}
+
+test('a notice names no client unless the person asked for it; an emergency is told whole', () => {
+  const hidden = notifier()
+  hidden.notify(TEXT)
+  hidden.notify({ ...TEXT, key: 'm2', generic: { title: 'Kivo', body: 'A text on Main' } })
+  hidden.notify({ kind: 'emergency', title: '911 call', body: 'Robin called 911' })
+  expect(hidden.shown.map(({ body }) => body)).toEqual(['New message', 'A text on Main', 'Robin called 911'])
+  const named = notifier(true)
+  named.notify(TEXT)
+  expect(named.shown).toEqual([{ title: 'Ada', body: 'I need help', silent: false }])
+})
+
+test('one thing shows once, but not less than once', () => {
+  const { notify, shown, opened, here, tell, resetNotifications } = notifier()
+  here.focused = true
+  expect(notify(TEXT)).toBe(false)
+  here.focused = false
+  expect([notify(TEXT), notify(TEXT), notify({ ...TEXT, kind: 'faxes' })]).toEqual([true, false, true])
+  tell({ kind: 'clicked' })
+  expect(opened).toEqual(['/messages'])
+
+  tell({ kind: 'failed', error: 'no daemon' })
+  expect(notify({ ...TEXT, kind: 'faxes' })).toBe(true)
+  for (let n = 0; n < 1000; n += 1) notify({ ...TEXT, key: `other${n}` })
+  expect(notify(TEXT)).toBe(true)
+  resetNotifications()
+  expect(notify(TEXT)).toBe(true)
+  expect(shown).toHaveLength(1005)
+})
+
+test('a badge is a whole number', () => {
+  const { setBadge } = notifier()
+  expect([-3, 2.7, 'x', Number.NaN].map(setBadge)).toEqual([0, 2, 0, 0])
+})
