@@ -1,0 +1,29 @@
+// Measures what the product promises about speed. Each figure is a ratio of two things timed in turn in the same run,
+// so it says the same on a slow computer as on a fast one. With names, it measures only these files of tools/bench.
+import { readdirSync } from 'node:fs'
+import { resolve } from 'node:path'
+
+import { build } from 'vite'
+
+const asked = process.argv.slice(2)
+const names = readdirSync('tools/bench')
+  .filter((file) => file.endsWith('.bench.ts'))
+  .map((file) => file.replace('.bench.ts', ''))
+  .filter((name) => asked.length === 0 || asked.includes(name))
+
+for (const name of names) {
+  const outDir = resolve('dist/bench', name)
+  await build({
+    configFile: false,
+    logLevel: 'warn',
+    build: { ssr: `tools/bench/${name}.bench.ts`, outDir, target: 'node20' },
+  })
+  const { ratios } = await import(`${outDir}/${name}.bench.js`)
+  for (const { what, atLeast, atMost, measure } of ratios) {
+    const ratio = await measure()
+    const met = atLeast === undefined ? ratio <= atMost : ratio >= atLeast
+    const aim = atLeast === undefined ? `at most ${atMost}` : `at least ${atLeast}`
+    console.log(`${met ? '✓' : '✗'} ${name}: ${what}: ${ratio.toFixed(2)} (${aim})`)
+    if (!met) process.exitCode = 1
+  }
+}

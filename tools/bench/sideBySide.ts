@@ -1,0 +1,26 @@
+export interface Ratio {
+  what: string
+  atLeast?: number
+  atMost?: number
+  measure: () => Promise<number>
+}
+
+/** What it gives back, if anything, is run after the clock has stopped. */
+type Job = () => void | (() => void) | Promise<void>
+
+/** The median time of each of two jobs, in milliseconds. They take turns, so that a busy moment hits both. */
+export async function sideBySide(rounds: number, one: Job, other: Job): Promise<[one: number, other: number]> {
+  const times: [number[], number[]] = [[], []]
+  for (let round = 0; round <= rounds; round++) {
+    for (const [index, job] of [one, other].entries()) {
+      const start = performance.now()
+      const cleanUp = await job()
+      const took = performance.now() - start
+      // The first round only warms up.
+      if (round > 0) times[index]?.push(took)
+      cleanUp?.()
+    }
+  }
+  const median = (all: number[]) => all.toSorted((a, b) => a - b)[Math.floor(all.length / 2)] ?? 0
+  return [median(times[0]), median(times[1])]
+}
