@@ -19,7 +19,7 @@ export function createKivoBridge({ invoke, on, send }: Transport): KivoBridge {
 
   function methodOf(entry: Entry): (...params: never[]) => unknown {
     const channel = channelOf(entry.name)
-    if (entry.kind === 'call') return (...params: unknown[]) => ask(channel, entry.argumentOf(...params))
+    if (entry.kind === 'call') return async (...params: unknown[]) => ask(channel, entry.argumentOf(...params))
     if (entry.kind === 'send') return (...params: unknown[]) => send(channel, ...entry.valuesOf(...params))
     return (listener: (...heard: unknown[]) => void) => on(channel, (payload) => listener(...entry.heardAs(payload)))
   }

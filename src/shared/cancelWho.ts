@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
 /** How far a client's clock may run ahead of this computer's. */
-export const CANCEL_WHO_SKEW_MS = 60_000
+const CANCEL_WHO_SKEW_MS = 60_000
 
 const cancelWho = z.discriminatedUnion('cancel_source', [
   z.strictObject({ cancel_source: z.literal('practice'), rescheduled: z.boolean() }),
