@@ -1,17 +1,50 @@
 import type { CancelWho } from '#shared/cancelWho.ts'
+import type {
+  CallFromLine,
+  CloseLine,
+  EmergencyAddress,
+  EmergencyAddressInput,
+  EmergencyAddresses,
+  LineMemberRecord,
+  LineOwner,
+  LineRecord,
+  MyCalls,
+  PracticeInvite,
+  PracticeUser,
+  RingingPeople,
+  ServerLine,
+} from '#shared/lines.ts'
 import type { MailingAddress } from '#shared/mailingAddress.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 
 import { asGiven, call, payloadOnly, push } from './define.ts'
 
-export type LineOwner = { kind: 'person'; person_user_id: string } | { kind: 'shared' }
+type EmergencyAddressAnswer =
+  | { ok: true; address: EmergencyAddress }
+  | { ok: false; code: string | null; message: string; suggested: EmergencyAddressInput | null }
 
-export interface EmergencyAddressInput {
-  street_address: string
-  extended_address: string
-  locality: string
-  administrative_area: string
-  postal_code: string
+type CallerIdAnswer = { ok: true; line: ServerLine | null } | { ok: false; status: number; message: string }
+
+interface ForwardingCheck {
+  id: string
+  status: 'checking' | 'works' | 'not_reaching'
+}
+
+interface PracticeIdentity {
+  enabled: boolean
+  status: string | null
+  numbers_allowed: boolean
+  /** Whose check it is: the practice owner's, or on an older service one's own. */
+  source: 'practice' | 'self'
+}
+
+interface OnboardingState {
+  role: string | null
+  practice_id: string | null
+  steps: unknown[]
+  next: string | null
+  next_surface: string | null
+  complete: boolean
 }
 
 interface SpokenText {
@@ -32,31 +65,35 @@ export const signal = {
 }
 
 export const lines = {
-  list: call('LINES_LIST').gives<unknown>('lines ring while locked'),
-  get: call('LINES_GET', (lineId: string) => ({ lineId })),
+  list: call('LINES_LIST').gives<LineRecord[]>('lines ring while locked'),
+  get: call('LINES_GET', (lineId: string) => ({ lineId })).gives<LineRecord | null>(),
   getSettings: call('LINES_GET_SETTINGS', (lineId: string) => ({ lineId })),
-  refresh: call('LINES_REFRESH').gives<unknown>('lines ring while locked'),
-  update: call('LINES_UPDATE', (lineId: string, patch: unknown) => ({ lineId, patch })),
-  listMembers: call('LINES_LIST_MEMBERS', (lineId: string) => ({ lineId })),
-  callFrom: call('LINES_CALL_FROM', (options?: { emergency?: boolean }) => options).gives<unknown>(
+  refresh: call('LINES_REFRESH').gives<LineRecord[]>('lines ring while locked'),
+  update: call('LINES_UPDATE', (lineId: string, patch: unknown) => ({ lineId, patch })).gives<LineRecord | null>(),
+  listMembers: call('LINES_LIST_MEMBERS', (lineId: string) => ({ lineId })).gives<LineMemberRecord[]>(),
+  callFrom: call('LINES_CALL_FROM', (options?: { emergency?: boolean }) => options).gives<CallFromLine[]>(
     '911 and 988 can be called while locked',
   ),
-  addMember: call('LINES_ADD_MEMBER', (lineId: string, userId: string, role?: string) => ({ lineId, userId, role })),
-  removeMember: call('LINES_REMOVE_MEMBER', (lineId: string, userId: string) => ({ lineId, userId })),
+  addMember: call('LINES_ADD_MEMBER', (lineId: string, userId: string, role?: string) => ({
+    lineId,
+    userId,
+    role,
+  })).gives<void>(),
+  removeMember: call('LINES_REMOVE_MEMBER', (lineId: string, userId: string) => ({ lineId, userId })).gives<void>(),
   inviteToPractice: call('PRACTICE_INVITE_MEMBER', (email: string, role: string, lineIds?: string[]) => ({
     email,
     role,
     lineIds,
-  })),
-  listInvites: call('USERS_LIST_INVITES'),
-  revokeInvite: call('USERS_REVOKE_INVITE', (inviteId: string) => ({ inviteId })),
+  })).gives<{ ok: true }>(),
+  listInvites: call('USERS_LIST_INVITES').gives<PracticeInvite[]>(),
+  revokeInvite: call('USERS_REVOKE_INVITE', (inviteId: string) => ({ inviteId })).gives<{ ok: true }>(),
   searchAvailable: call('LINES_SEARCH_AVAILABLE', asGiven<unknown>),
   provision: call('LINES_PROVISION', (phoneNumber: string, displayName: string, options?: NewLineOptions) => ({
     phoneNumber,
     displayName,
     ...options,
-  })),
-  deactivate: call('LINES_DEACTIVATE', (lineId: string) => ({ lineId })),
+  })).gives<LineRecord>(),
+  deactivate: call('LINES_DEACTIVATE', (lineId: string) => ({ lineId })).gives<void>(),
 
   getForwarding: call('LINES_GET_FORWARDING', (lineId: string) => ({ lineId })),
   updateForwarding: call('LINES_UPDATE_FORWARDING', (lineId: string, rule: unknown) => ({ lineId, rule })),
@@ -90,7 +127,7 @@ export const lines = {
     config,
   })),
 
-  setLineStatus: call('LINES_SET_STATUS', (lineId: string, status: string) => ({ lineId, status })),
+  setLineStatus: call('LINES_SET_STATUS', (lineId: string, status: string) => ({ lineId, status })).gives<void>(),
   repairNumber: call('LINES_REPAIR', (lineId: string) => ({ lineId })),
   submit10dlc: call('LINES_SUBMIT_10DLC', (lineId: string, campaignContent: unknown, acceptFeeCents?: number) => ({
     lineId,
@@ -166,46 +203,54 @@ export const lines = {
 }
 
 export const lineControls = {
-  all: call('LINECTL_ALL').gives<unknown>('911 needs each line’s address'),
+  all: call('LINECTL_ALL').gives<ServerLine[]>('911 needs each line’s address'),
   hours: call('LINECTL_HOURS'),
   setHours: call('LINECTL_SET_HOURS', (hours: unknown) => ({ hours })),
-  close: call('LINECTL_CLOSE', (lineId: string, body: unknown) => ({ lineId, body })),
+  close: call('LINECTL_CLOSE', (lineId: string, body: CloseLine) => ({ lineId, body })),
   reopen: call('LINECTL_REOPEN', (lineId: string) => ({ lineId })),
   setOwner: call('LINECTL_SET_OWNER', (lineId: string, owner: LineOwner) => ({ lineId, owner })),
-  setCallerIdName: call('LINECTL_SET_CALLER_ID_NAME', (lineId: string, name: string | null) => ({ lineId, name })),
-  ringing: call('LINECTL_RINGING', (lineId: string) => ({ lineId })),
+  setCallerIdName: call('LINECTL_SET_CALLER_ID_NAME', (lineId: string, name: string | null) => ({
+    lineId,
+    name,
+  })).gives<CallerIdAnswer>(),
+  ringing: call('LINECTL_RINGING', (lineId: string) => ({ lineId })).gives<RingingPeople | null>(),
   setDeviceRings: call('LINECTL_SET_DEVICE_RINGS', (lineId: string, deviceId: string, rings: boolean) => ({
     lineId,
     deviceId,
     rings,
   })),
-  myCalls: call('LINECTL_MY_CALLS'),
-  pause: call('LINECTL_PAUSE', (hours?: number) => ({ hours })),
-  resume: call('LINECTL_RESUME'),
-  setPauseHours: call('LINECTL_PAUSE_HOURS', (hours: number) => ({ hours })),
-  emergencyAddresses: call('LINECTL_E911_LIST').gives<unknown>('911 needs the address'),
+  myCalls: call('LINECTL_MY_CALLS').gives<MyCalls | null>(),
+  pause: call('LINECTL_PAUSE', (hours?: number) => ({ hours })).gives<MyCalls>(),
+  resume: call('LINECTL_RESUME').gives<MyCalls>(),
+  setPauseHours: call('LINECTL_PAUSE_HOURS', (hours: number) => ({ hours })).gives<MyCalls>(),
+  emergencyAddresses: call('LINECTL_E911_LIST').gives<EmergencyAddresses | null>('911 needs the address'),
   addEmergencyAddress: call('LINECTL_E911_ADD', (address: EmergencyAddressInput, makeDefault?: boolean) => ({
     address,
     makeDefault,
-  })),
+  })).gives<EmergencyAddressAnswer>(),
   setLineEmergency: call('LINECTL_E911_SET_LINE', (lineId: string, addressId: string | null) => ({
     lineId,
     addressId,
   })),
-  acknowledgeE911: call('LINECTL_E911_ACK', (advisoryVersion: string) => ({ advisoryVersion })),
+  acknowledgeE911: call('LINECTL_E911_ACK', (advisoryVersion: string) => ({ advisoryVersion })).gives<{
+    acknowledged: boolean
+  }>(),
   setForwardedFrom: call('LINECTL_FWD_SET', (lineId: string, number: string | null) => ({ lineId, number })),
-  startForwardingCheck: call('LINECTL_FWD_CHECK', (lineId: string) => ({ lineId })),
-  forwardingCheck: call('LINECTL_FWD_CHECK_GET', (lineId: string, checkId: string) => ({ lineId, checkId })),
-  practiceIdentity: call('LINECTL_IDENTITY'),
-  onboardingState: call('ONBOARDING_STATE'),
+  startForwardingCheck: call('LINECTL_FWD_CHECK', (lineId: string) => ({ lineId })).gives<ForwardingCheck>(),
+  forwardingCheck: call('LINECTL_FWD_CHECK_GET', (lineId: string, checkId: string) => ({
+    lineId,
+    checkId,
+  })).gives<ForwardingCheck>(),
+  practiceIdentity: call('LINECTL_IDENTITY').gives<PracticeIdentity | null>(),
+  onboardingState: call('ONBOARDING_STATE').gives<OnboardingState | null>(),
 }
 
 export const lineSync = {
-  sync: call('LINE_SYNC', (lineId: string) => ({ lineId })),
+  sync: call('LINE_SYNC', (lineId: string) => ({ lineId })).gives<{ ok: boolean; count: number }>(),
   syncAll: call('LINE_SYNC_ALL').gives<void>(),
 }
 
 export const users = {
-  list: call('USERS_LIST'),
-  resetMfa: call('USERS_RESET_MFA', (userId: string) => ({ userId })),
+  list: call('USERS_LIST').gives<PracticeUser[]>(),
+  resetMfa: call('USERS_RESET_MFA', (userId: string) => ({ userId })).gives<{ ok: true; sessions_revoked: number }>(),
 }

@@ -1,0 +1,107 @@
+/** A line as this computer keeps it. It holds nothing secret. */
+export interface LineRecord {
+  id: string
+  practice_id: string
+  telnyx_number: string
+  display_name: string
+  ai_enabled: 0 | 1
+  /** The service's record as JSON text. */
+  forwarding_rule: string | null
+  cnam: string | null
+  campaign_status: string | null
+  campaign_status_reason: string | null
+  sms_enabled: 0 | 1
+  created_at: number
+  timezone: string | null
+  toll_free_verification_status: string | null
+  toll_free_verification_reason: string | null
+}
+
+export interface LineMemberRecord {
+  line_id: string
+  user_id: string
+  role: string
+  invited_at: number
+  can_read_messages: 0 | 1
+}
+
+export interface PracticeInvite {
+  invite_id: string
+  email?: string
+  role: string
+  status: string
+  created_at: string
+  expires_at: string
+}
+
+/** A line that the signed-in person may place calls from. */
+export interface CallFromLine {
+  id: string
+  name: string
+  number: string
+}
+
+export interface PracticeUser {
+  user_id: string
+  email: string
+  name?: string | null
+  role: string
+  roles?: string[]
+}
+
+export type LineOwner = { kind: 'person'; person_user_id: string } | { kind: 'shared' }
+
+export interface EmergencyAddressInput {
+  street_address: string
+  extended_address: string
+  locality: string
+  administrative_area: string
+  postal_code: string
+}
+
+export interface EmergencyAddress {
+  id: string
+  text: string
+}
+
+export interface EmergencyAddresses {
+  addresses: EmergencyAddress[]
+  default_id: string | null
+  suggested: EmergencyAddressInput | null
+  acknowledged: boolean
+}
+
+export interface LineClosure {
+  closed_at: string
+  closed_by: string | null
+  until: string | null
+  reason: string | null
+  mode: string
+  forward_to: string | null
+}
+
+/** What callers get while the line is closed. */
+export interface CloseLine {
+  reason?: string
+  /** Null for "until it is opened again". */
+  until: string | null
+  mode: string
+  forward_to?: string
+}
+
+/** A line as the service lists it; its other fields belong to the screens that edit them. */
+export interface ServerLine extends Record<string, unknown> {
+  id: string
+  display_name: string
+  telnyx_number: string
+  closure?: LineClosure | null
+}
+
+export interface RingingPeople {
+  people: { me: boolean; devices: { device_id: string; rings: boolean }[]; paused_until: string | null }[]
+}
+
+export interface MyCalls {
+  paused_until: string | null
+  pause_hours: number
+}
