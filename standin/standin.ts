@@ -48,6 +48,8 @@ export async function startStandin({ file, port = 0, now = Date.now }: StandinOp
       KIVO_BROKER_URL: origin,
       KIVO_SIGNAL_URL: `${origin.replace('http', 'ws')}/ws`,
       KIVO_FIREBASE_API_KEY: 'standin',
+      BUILD_KIVO_AUTH_URL: `${origin}/portal/`,
+      BUILD_KIVO_PASSWORD_CHECK_URL: origin,
     },
     stop: async () => {
       clearInterval(saving)

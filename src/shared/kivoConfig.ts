@@ -14,6 +14,7 @@ export interface KivoConfig {
   formsUrl: string
   /** The web API key of the password check; empty means that passwords can't be checked. */
   firebaseApiKey: string
+  passwordCheckUrl: string
   updatesUrl: string
   templatesUrl: string
   /** Under which computers register; the line-only build is "kivo_line". */
@@ -70,6 +71,7 @@ export function resolveKivoConfig(settings: BuildSettings): KivoConfig {
     emailDomain: setting('EMAIL_DOMAIN', `mail.${domain}`),
     formsUrl: setting('FORMS_URL', `https://forms.${domain}`),
     firebaseApiKey: setting('FIREBASE_API_KEY', ''),
+    passwordCheckUrl: setting('PASSWORD_CHECK_URL', 'https://identitytoolkit.googleapis.com'),
     updatesUrl: setting('UPDATES_URL', `${storageUrl}/kivo-updates`),
     templatesUrl: setting('TEMPLATES_URL', `${storageUrl}/kivo-form-templates`),
     appId,

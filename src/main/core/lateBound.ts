@@ -43,3 +43,19 @@ export const getNewestSessionToken = lateBound<() => Promise<string | null>>(asy
 export const clearSession = lateBound<() => Promise<void>>(async () => {})
 export const lockNow = lateBound<(reason?: string) => Promise<void>>(async () => {})
 export const revoke = lateBound<(why: RevokeReason, scope: RevokeScope) => Promise<void>>(async () => {})
+
+/** Takes every end-to-end key out of memory and the keychain. */
+export const wipeKeyScopes = lateBound<(reason: 'sign_out' | 'practice_switch' | 'session_revoked') => Promise<void>>(
+  async () => {},
+)
+export const keysAreOpen = lateBound<() => boolean>(() => false)
+export const openKeysWithPassword = lateBound<(password: string) => Promise<void>>(async () => {})
+/** Opens the keys with the password that the portal sealed for this sign-in. */
+export const openKeysFromTransfer = lateBound<
+  (record: { nonce: string; ciphertext: string; salt: string }, deviceCode: string) => Promise<void>
+>(async () => {})
+export const restoreKeyVault = lateBound<() => Promise<void>>(async () => {})
+export const startSignal = lateBound<() => void>(() => {})
+export const stopSignal = lateBound<() => void>(() => {})
+/** The status of the call that this computer is in, if any. */
+export const activeCallStatus = lateBound<() => string | null>(() => null)

@@ -1,9 +1,8 @@
+import { PASSWORD_CHECK_UNAVAILABLE } from '#main/core/kivoConfig.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
-
-export const PASSWORD_CHECK_UNAVAILABLE = 'PASSWORD_CHECK_UNAVAILABLE'
 
 export interface PasswordCheckDeps {
   api: ApiClient

@@ -37,7 +37,7 @@ export interface SessionRenewalDeps {
   api: ApiClient
   broker: ApiClient
   helper: DeviceKeyHelper
-  encryption: StringEncryption
+  encryption: () => StringEncryption
   meta: {
     get: (key: string) => string | null
     set: (key: string, value: string) => void
@@ -92,7 +92,10 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
     log('session_renewal_key_dropped', { reason })
     meta.delete(RECORD_KEY)
   }
-  const canEncrypt = () => encryption.available().catch(() => false)
+  const canEncrypt = () =>
+    encryption()
+      .available()
+      .catch(() => false)
 
   async function currentSession() {
     const stored = await deps.activeSession()
@@ -148,7 +151,7 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
     if (!(await canEncrypt())) return notEnrolled({ reason: 'keychain_unavailable' })
     const owner = await base()
     const { publicKey, privatePem } = makePasswordKey()
-    const wrapped = Buffer.from(await encryption.encrypt(privatePem)).toString('base64')
+    const wrapped = Buffer.from(await encryption().encrypt(privatePem)).toString('base64')
     const { answer, withdraw } = await register(owner.device_id, { public_key: publicKey, protection: 'password' })
     if (answer.status >= 300)
       return notEnrolled({ reason: 'register_refused', status: answer.status, kind: 'password' })
@@ -165,10 +168,10 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
   async function signWithPasswordKey(key: RenewalKey & { kind: 'password' }, message: string): Promise<string | null> {
     try {
       if (!(await canEncrypt())) throw new Error('keychain_unavailable')
-      const { text, encryptAgain } = await encryption.decrypt(Buffer.from(key.wrapped, 'base64'))
+      const { text, encryptAgain } = await encryption().decrypt(Buffer.from(key.wrapped, 'base64'))
       const signature = signWithPem(text, message)
       if (encryptAgain)
-        await encryption
+        await encryption()
           .encrypt(text)
           .then((bytes) => writeKey({ ...key, wrapped: Buffer.from(bytes).toString('base64') }))
           .catch(() => {})

@@ -1,0 +1,174 @@
+import { apiClient } from '#main/core/apiClient.ts'
+import { brokerClient } from '#main/core/brokerClient.ts'
+import { closePracticeWrites, purgeLineData } from '#main/core/db.ts'
+import { deviceIdentity } from '#main/core/deviceIdentity.ts'
+import { deviceRegistration } from '#main/core/deviceRegistration.ts'
+import { authPortalHost, kivoConfig } from '#main/core/kivoConfig.ts'
+import { keysAreOpen, openKeysFromTransfer, stopSignal, wipeKeyScopes } from '#main/core/lateBound.ts'
+import { legalHold } from '#main/core/legalHold.ts'
+import { linkApproval } from '#main/core/linkApproval.ts'
+import { logger } from '#main/core/logger.ts'
+import { resetNotifications } from '#main/core/notify.ts'
+import { practiceContext } from '#main/core/practiceContext.ts'
+import { practicePlace } from '#main/core/practicePlace.ts'
+import { switchErrorMessage, switchFailureFrom } from '#main/core/practiceSwitchFailure.ts'
+import { push } from '#main/core/push.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
+import { forgetSession, sendWhatWaits } from '#main/core/sessionEnd.ts'
+import { sessionEpoch } from '#main/core/sessionEpoch.ts'
+import { sessionStore, switchPending } from '#main/core/sessionStore.ts'
+
+import { createAuthFlow } from './authFlow.ts'
+import { createDeviceSignIn } from './deviceSignIn.ts'
+import { idleLockService, unlockAttempts } from './lockService.ts'
+import { isPortalUrl } from './portalUrl.ts'
+import { createPracticeSwitch } from './practiceSwitch.ts'
+import { sessionRenewal } from './renewalService.ts'
+import { createSessionContext } from './sessionContext.ts'
+import { createSignOut } from './signOut.ts'
+import { wipeService } from './wipeService.ts'
+
+const now = () => runtime().now()
+const log = logger.info
+const warn = logger.warn
+const PORTAL_DOMAIN = new URL(kivoConfig.siteUrl).host
+
+const { logout, leavePractice } = createSignOut({
+  activeSession: sessionStore.getActiveSession,
+  stopSignal: stopSignal.run,
+  raiseEpoch: sessionEpoch.raise,
+  sendWhatWaits,
+  forgetSession,
+  forgetRenewalKey: sessionRenewal.forget,
+  releaseSession: sessionStore.releaseSession,
+  clearGates: () => {
+    linkApproval.clear()
+    linkApproval.sessionEnded()
+    practiceContext.clear()
+  },
+  releaseLegalHold: legalHold.reset,
+  forgetDeviceKeys: ({ onboardingKey }) => deviceIdentity.forgetDeviceKeys({ keepIdentity: true, onboardingKey }),
+  closePracticeWrites,
+  purgePractice: () => purgeLineData({ keepDeviceKeys: true }),
+  eraseKeys: wipeService.afterSignOut,
+  wipeKeyScopes: wipeKeyScopes.run,
+  dropPendingSwitch: switchPending.clear,
+  forgetRegistrations: deviceRegistration.forgetMemo,
+  clearSession: sessionStore.clearSession,
+  markSignedOut: sessionStore.markSignedOut,
+  rememberIdentity: sessionStore.rememberLastIdentity,
+  resetNotices: resetNotifications,
+  stopIdleLock: idleLockService.stop,
+  resetAttempts: unlockAttempts.reset,
+  clearBrowserStorage: () => runtime().shell.clearData('all'),
+  log,
+  warn,
+})
+
+const { getSession } = createSessionContext({
+  api: apiClient,
+  broker: brokerClient,
+  session: {
+    active: sessionStore.getActiveSession,
+    clear: sessionStore.clearSession,
+    store: sessionStore.upsertSession,
+    setEmail: sessionStore.updateSessionEmail,
+  },
+  claimsOf: decodeJwtPayload,
+  registerDevice: deviceRegistration.registerDeviceKeyOnce,
+  setPractice: (practiceId, name) => {
+    practicePlace.setPractice(practiceId, name)
+    void practicePlace.refresh()
+  },
+  testMode: process.env['KIVO_E2E_MODE'] === '1',
+  now,
+  log,
+  warn,
+})
+
+const { switchPractice, resumePendingSwitch, upgradeSession } = createPracticeSwitch({
+  broker: brokerClient,
+  activeSession: sessionStore.getActiveSession,
+  storeSession: sessionStore.upsertSession,
+  sessionRenewedAt: sessionStore.getSessionRenewedAt,
+  leavePractice,
+  epochGuard: sessionEpoch.guard,
+  pending: switchPending,
+  revokePending: wipeService.isPending,
+  clearPracticeMark: practiceContext.clear,
+  refusalOf: (status, data) => {
+    const failure = switchFailureFrom(status, data)
+    return { failure, message: switchErrorMessage(failure) }
+  },
+  claimsOf: decodeJwtPayload,
+  now,
+  log,
+  warn,
+})
+
+const { deviceStart, devicePoll } = createDeviceSignIn({
+  broker: brokerClient,
+  portal: kivoConfig.authPortalUrl,
+  productHint: kivoConfig.practiceScope ? 'kivo' : 'kivo_line',
+  session: {
+    active: sessionStore.getActiveSession,
+    store: sessionStore.upsertSession,
+    release: sessionStore.releaseSession,
+    lastKnownSignIn: sessionStore.lastKnownSignIn,
+    isStored: sessionStore.hasStoredSession,
+    isSignedOut: sessionStore.isSignedOut,
+  },
+  claimsOf: decodeJwtPayload,
+  settleWipe: wipeService.settle,
+  signOutPrevious: logout,
+  previousSignedOut: () => push.toAll('AUTH_PREVIOUS_SIGNED_OUT'),
+  noteIdentity: deviceRegistration.noteSignInIdentity,
+  registerDevice: deviceRegistration.registerDeviceKey,
+  enrollRenewal: sessionRenewal.enrollAfterSignIn,
+  keys: { isUnlocked: keysAreOpen.run, openFromTransfer: openKeysFromTransfer.run },
+  lock: { pending: idleLockService.lockPending, signedIn: idleLockService.signedIn },
+  resetAttempts: unlockAttempts.reset,
+  now,
+  log,
+  warn,
+})
+
+export const authService = {
+  deviceStart,
+  devicePoll,
+  getSession,
+  logout,
+  switchPractice,
+  resumePendingSwitch,
+  upgradeSession,
+  async repairDeviceKeys(): Promise<void> {
+    const session = await sessionStore.getActiveSession()
+    if (!session?.token || !session.practiceId) throw new Error('No active session')
+    if (!(await deviceRegistration.registerDeviceKey(session.practiceId, session.token)))
+      throw new Error('device_key_registration_failed')
+  },
+}
+
+export const authFlowService = createAuthFlow({
+  deviceStart,
+  devicePoll,
+  openPortal: async (url) => {
+    const hosts = { portalHost: authPortalHost, domain: PORTAL_DOMAIN, loopbackAllowed: !runtime().packaged }
+    if (!isPortalUrl(url, hosts)) throw new Error('Refusing to open a non-Kivo URL for sign-in')
+    await runtime().shell.openExternal(url)
+  },
+  lastIdentity: sessionStore.getLastSessionIdentity,
+  completed: (requestId) => push.toAll('AUTH_FLOW_COMPLETED', { requestId }),
+  focusWindow: () => {
+    const window = runtime().shell.windowOf('main')
+    window?.show()
+    window?.focus()
+  },
+  openLock: () => {
+    idleLockService.unlock('lock_screen_sign_in')
+    unlockAttempts.reset()
+  },
+  now,
+  log,
+})

@@ -1,0 +1,30 @@
+import { getDb, meta } from '#main/core/db.ts'
+import { activeCallStatus, lockNow } from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import { push } from '#main/core/push.ts'
+import { runtime } from '#main/core/runtime.ts'
+
+import { createIdleLock } from './idleLock.ts'
+import { createPinLock } from './pinLockStore.ts'
+import { createUnlockAttempts } from './unlockAttempts.ts'
+import { dbAttemptStore } from './unlockAttemptsStore.ts'
+
+const now = () => runtime().now()
+
+export const unlockAttempts = createUnlockAttempts(dbAttemptStore(getDb), now)
+
+export const pinLockService = createPinLock(getDb, now)
+
+export const idleLockService = createIdleLock({
+  now,
+  meta,
+  idleSeconds: () => runtime().shell.idleSeconds(),
+  onPower: (event, listener) => runtime().shell.on(event, listener),
+  callStatus: activeCallStatus.run,
+  clearSecrets: () => {},
+  push: (event, reason) =>
+    event === 'session-locked' && reason ? push.toMain(event, reason) : push.toMain('session-unlocked'),
+  log: logger.info,
+})
+
+lockNow.bind(async () => idleLockService.lockNow())

@@ -1,0 +1,44 @@
+import { join } from 'node:path'
+
+import { apiClient } from '#main/core/apiClient.ts'
+import { brokerClient } from '#main/core/brokerClient.ts'
+import { meta } from '#main/core/db.ts'
+import { deviceIdentity } from '#main/core/deviceIdentity.ts'
+import { logger } from '#main/core/logger.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
+import { sessionEpoch } from '#main/core/sessionEpoch.ts'
+import { sessionStore } from '#main/core/sessionStore.ts'
+import { DESKTOP_PLATFORM } from '#shared/devices.ts'
+
+import { createDeviceKeyHelper } from './deviceKeyHelper.ts'
+import { createSessionRenewal } from './sessionRenewal.ts'
+import { wipeService } from './wipeService.ts'
+
+export const deviceKeyHelper = createDeviceKeyHelper({
+  path: () => {
+    const { platform, packaged, resources } = runtime()
+    if (platform !== 'darwin') return null
+    return packaged ? join(resources, 'kivo-device-key') : join(resources, 'build', 'native', 'kivo-device-key')
+  },
+  log: logger.warn,
+})
+
+export const sessionRenewal = createSessionRenewal({
+  platform: () => runtime().platform,
+  api: apiClient,
+  broker: brokerClient,
+  helper: deviceKeyHelper,
+  encryption: () => runtime().stringEncryption,
+  meta,
+  activeSession: sessionStore.getActiveSession,
+  storeSession: sessionStore.upsertSession,
+  epochGuard: sessionEpoch.guard,
+  deviceId: async (practiceId) => (await deviceIdentity.ensureDeviceKeypair(practiceId)).deviceId,
+  devicePlatform: DESKTOP_PLATFORM,
+  claimsOf: decodeJwtPayload,
+  revoke: () => wipeService.revoke('device_revoked'),
+  now: () => runtime().now(),
+  log: logger.info,
+  warn: logger.warn,
+})

@@ -1,0 +1,117 @@
+import { keysAreOpen, openKeysWithPassword, startSignal } from '#main/core/lateBound.ts'
+import { restoreKeyVault } from '#main/core/lateBound.ts'
+import { sessionEndReason } from '#main/core/sessionEndReason.ts'
+import type { HandlersOf } from '#main/ipc/handlers.ts'
+import type { auth, biometric, pin, session } from '#shared/ipcChannels/signIn.ts'
+
+import { authFlowService, authService } from './authService.ts'
+import { idleLockService, pinLockService, unlockAttempts } from './lockService.ts'
+import { changeEmail, verifyPassword } from './passwordService.ts'
+import { sessionRenewal } from './renewalService.ts'
+import { failsWith } from './unlockAttempts.ts'
+
+const LONGEST_PASSWORD = 1024
+
+async function getSessionAndStart() {
+  const context = await authService.getSession()
+  if (context) {
+    await restoreKeyVault.run().catch(() => {})
+    startSignal.run()
+  }
+  return context
+}
+
+async function renewWithPassword(password: unknown) {
+  if (typeof password !== 'string' || !password || password.length > LONGEST_PASSWORD)
+    return { status: 'wrong_password' as const }
+  unlockAttempts.refuseWhileLockedOut()
+  if (!(await sessionRenewal.dueWithPassword())) return { status: 'not_due' as const }
+  const { status } = await sessionRenewal.renewWithPassword(password)
+  if (status === 'renewed') {
+    unlockAttempts.reset()
+    if (!keysAreOpen.run()) await openKeysWithPassword.run(password).catch(() => {})
+  }
+  if (status === 'wrong_password') unlockAttempts.recordFailure()
+  return { status: status === 'cancelled' ? ('unavailable' as const) : status }
+}
+
+/** Touch ID renews an ending session in the same touch. Its plain prompt exists in no desktop that Kivo runs on yet. */
+async function promptTouchId() {
+  if (unlockAttempts.status().lockedUntil !== null || !(await sessionRenewal.due())) return { ok: false }
+  const { status } = await sessionRenewal.renew()
+  if (status === 'renewed') {
+    unlockAttempts.reset()
+    return { ok: true, renewed: true }
+  }
+  if (status === 'cancelled') return { ok: false }
+  const signedIn = await sessionRenewal.signedIn()
+  if (status !== 'refused' && status !== 'offline') return signedIn ? { ok: false } : { ok: false, signedOut: true }
+  unlockAttempts.reset()
+  if (signedIn) return { ok: true }
+  return status === 'refused' ? { ok: false, signedOut: true } : { ok: false, offline: true }
+}
+
+export const signInHandlers: HandlersOf<{
+  auth: typeof auth
+  session: typeof session
+  pin: typeof pin
+  biometric: typeof biometric
+}> = {
+  AUTH_DEVICE_START: (args) => authService.deviceStart(args),
+  AUTH_DEVICE_POLL: (args) => authService.devicePoll(args),
+  AUTH_FLOW_START: (args) => authFlowService.startFlow(args),
+  AUTH_FLOW_RESUME: () => authFlowService.resumeFlow(),
+  AUTH_FLOW_STATUS: () => authFlowService.getStatus(),
+  AUTH_FLOW_CANCEL: () => authFlowService.cancelFlow(),
+  AUTH_GET_SESSION: getSessionAndStart,
+  AUTH_LOGOUT: () => authService.logout(),
+  AUTH_SWITCH_PRACTICE: ({ practiceId }) => authService.switchPractice(practiceId),
+  AUTH_REPAIR_DEVICE_KEYS: () => authService.repairDeviceKeys(),
+  AUTH_VERIFY_PASSWORD: ({ password }) =>
+    unlockAttempts.guarded(() => verifyPassword(password), failsWith('INVALID_CREDENTIALS')),
+  AUTH_CHANGE_EMAIL: ({ newEmail }) => changeEmail(newEmail),
+  AUTH_UPGRADE_SESSION: () => authService.upgradeSession(),
+
+  SESSION_GET_CONTEXT: () => authService.getSession(),
+  SESSION_START_IDLE_LOCK: () => {
+    idleLockService.start()
+    idleLockService.resetGrace()
+    return { ok: true }
+  },
+  SESSION_UNLOCK: () => {
+    unlockAttempts.refuseWhileLockedOut()
+    idleLockService.unlock()
+    return { ok: true }
+  },
+  UNLOCK_ATTEMPTS_STATUS: () => unlockAttempts.status(),
+  SESSION_IS_LOCKED: () => ({ locked: idleLockService.isLocked(), reason: idleLockService.lockReason() }),
+  SESSION_LOCK_NOW: () => {
+    idleLockService.lockNow()
+    return { ok: true }
+  },
+  SESSION_END_REASON: () => ({ reason: sessionEndReason.get() }),
+  SESSION_RENEWAL_AVAILABLE: async () => {
+    const method = await sessionRenewal.method()
+    const due = method === 'password' && (await sessionRenewal.dueWithPassword())
+    return { available: method !== null, method, due }
+  },
+  SESSION_RENEW_WITH_PASSWORD: ({ password }) => renewWithPassword(password),
+
+  PIN_HAS: () => ({ has_pin: pinLockService.hasPin() }),
+  PIN_SET: ({ pin: digits }) => {
+    pinLockService.setPin(digits)
+    return { ok: true }
+  },
+  PIN_VERIFY: ({ pin: digits }) =>
+    unlockAttempts.guarded(() => {
+      if (!pinLockService.verifyPin(digits)) throw new Error('incorrect_pin')
+      return { ok: true as const }
+    }, failsWith('incorrect_pin')),
+  PIN_CLEAR: () => {
+    pinLockService.clearPin()
+    return { ok: true }
+  },
+
+  BIOMETRIC_CAN_PROMPT: () => ({ available: false }),
+  BIOMETRIC_PROMPT: promptTouchId,
+}

@@ -1,0 +1,65 @@
+import { join } from 'node:path'
+
+import { apiClient } from '#main/core/apiClient.ts'
+import { closePracticeWrites, meta, purgeLineData, snapshotDeviceRows } from '#main/core/db.ts'
+import { deviceIdentity } from '#main/core/deviceIdentity.ts'
+import { keyErasure } from '#main/core/keyErasure.ts'
+import { revoke, stopSignal, wipeKeyScopes } from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import { createPendingStore } from '#main/core/pendingRecords.ts'
+import { purgeFiles } from '#main/core/purgeFiles.ts'
+import { classesFor } from '#main/core/purgeRegistry.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { forgetSession } from '#main/core/sessionEnd.ts'
+import { endsSessionOnly, sessionEndReason } from '#main/core/sessionEndReason.ts'
+import { sessionEpoch } from '#main/core/sessionEpoch.ts'
+import { sessionStore, switchPending } from '#main/core/sessionStore.ts'
+import { REVOKE_PENDING_FILE } from '#main/core/wipeClasses.ts'
+
+import { createWipe } from './wipe.ts'
+
+const STEP_UP_KEY = 'kivo_step_up_proof_key'
+
+export const wipeService = createWipe({
+  pending: createPendingStore(() => join(runtime().userData, REVOKE_PENDING_FILE)),
+  session: {
+    isStored: sessionStore.hasStoredSession,
+    isActive: sessionStore.hasActiveSession,
+    isSignedOut: sessionStore.isSignedOut,
+    renewedAt: sessionStore.getSessionRenewedAt,
+    practiceId: sessionStore.storedSessionPracticeId,
+    newestToken: sessionStore.getNewestSessionToken,
+    owner: deviceIdentity.identityOwner,
+    markSignedOut: sessionStore.markSignedOut,
+    markErased: sessionStore.markDeviceErased,
+    rememberIdentity: sessionStore.rememberLastIdentity,
+    lastEndReason: sessionStore.lastEndReason,
+    isSwept: sessionStore.signedOutSwept,
+    markSwept: sessionStore.markSignedOutSwept,
+  },
+  sayErased: sessionEndReason.markErased,
+  endsSessionOnly,
+  dropPendingSwitch: switchPending.clear,
+  raiseEpoch: sessionEpoch.raise,
+  closePracticeWrites,
+  stopSignal: stopSignal.run,
+  forgetSession,
+  purgePractice: () => purgeLineData({ keepDeviceKeys: true }),
+  dropProofKey: () => meta.delete(STEP_UP_KEY),
+  forgetIdentity: (practiceId, sub) => deviceIdentity.forgetIdentity(practiceId, sub, 'removed'),
+  snapshotDeviceRows,
+  practicesWithKeys: keyErasure.practicesWithKeys,
+  cryptoErase: (practiceIds, mode, keep) => keyErasure.cryptoErase(practiceIds, mode, keep ? { keep } : {}),
+  clearScreenStorage: () => runtime().shell.clearData('all'),
+  wipeKeyScopes: wipeKeyScopes.run,
+  deleteFiles: async (mode) => {
+    const { userData, temp } = runtime()
+    await purgeFiles({ classes: classesFor(mode), folders: { userData, temp }, warn: logger.warn })
+  },
+  api: apiClient,
+  now: () => runtime().now(),
+  log: logger.info,
+  warn: logger.warn,
+})
+
+revoke.bind(wipeService.revoke)
