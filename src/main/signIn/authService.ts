@@ -1,7 +1,7 @@
 import { apiClient } from '#main/core/apiClient.ts'
 import { brokerClient } from '#main/core/brokerClient.ts'
 import { closePracticeWrites, purgeLineData } from '#main/core/db.ts'
-import { deviceIdentity } from '#main/core/deviceIdentity.ts'
+import { deviceIdentity } from '#main/core/deviceIdentityService.ts'
 import { deviceRegistration } from '#main/core/deviceRegistration.ts'
 import { authPortalHost, kivoConfig } from '#main/core/kivoConfig.ts'
 import { keysAreOpen, openKeysFromTransfer, stopSignal, wipeKeyScopes } from '#main/core/lateBound.ts'
@@ -17,7 +17,7 @@ import { runtime } from '#main/core/runtime.ts'
 import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
 import { forgetSession, sendWhatWaits } from '#main/core/sessionEnd.ts'
 import { sessionEpoch } from '#main/core/sessionEpoch.ts'
-import { sessionStore, switchPending } from '#main/core/sessionStore.ts'
+import { sessionStore, switchPending } from '#main/core/sessionService.ts'
 
 import { createAuthFlow } from './authFlow.ts'
 import { createDeviceSignIn } from './deviceSignIn.ts'
@@ -32,7 +32,7 @@ import { wipeService } from './wipeService.ts'
 const now = () => runtime().now()
 const log = logger.info
 const warn = logger.warn
-const PORTAL_DOMAIN = new URL(kivoConfig.siteUrl).host
+const PORTAL_DOMAIN = kivoConfig.domain
 
 const { logout, leavePractice } = createSignOut({
   activeSession: sessionStore.getActiveSession,

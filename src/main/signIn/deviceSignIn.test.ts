@@ -54,7 +54,7 @@ function signIn(known: { last: Account | null; locked?: boolean }, approved: { s
       active: () => Promise.resolve(null),
       store: (session) => (stored.push(session), step('store')()),
       release: step('release'),
-      lastKnownSignIn: () => known.last,
+      lastKnownSignIn: () => Promise.resolve(known.last),
       isStored: () => true,
       isSignedOut: () => false,
     },

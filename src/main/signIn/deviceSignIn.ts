@@ -41,7 +41,7 @@ export interface DeviceSignInDeps {
     active: () => Promise<ActiveSession | null>
     store: (session: ActiveSession) => Promise<void>
     release: (token: string) => Promise<void>
-    lastKnownSignIn: () => Account | null
+    lastKnownSignIn: () => Promise<Account | null>
     isStored: () => boolean
     isSignedOut: () => boolean
   }
@@ -143,7 +143,7 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
       return { status: 'error', error: 'different_account' }
     }
     await deps.settleWipe()
-    if (!expect && mustSignOutFirst(account)) {
+    if (!expect && (await mustSignOutFirst(account))) {
       await deps.signOutPrevious()
       deps.previousSignedOut()
     }
@@ -153,8 +153,8 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
   }
 
   /** Whoever signs in finds nothing of another person, nor of another practice: their records would mix. */
-  function mustSignOutFirst({ sub, practiceId }: Account): boolean {
-    const last = quietly(session.lastKnownSignIn, null)
+  async function mustSignOutFirst({ sub, practiceId }: Account): Promise<boolean> {
+    const last = await session.lastKnownSignIn().catch(() => null)
     const locked = quietly(deps.lock.pending, false)
     const sameSub = last !== null && last.sub === sub
     if (locked) {

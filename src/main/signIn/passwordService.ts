@@ -3,7 +3,7 @@ import { httpRequest } from '#main/core/httpRequest.ts'
 import { kivoConfig, passwordCheckApiKey } from '#main/core/kivoConfig.ts'
 import { logger } from '#main/core/logger.ts'
 import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
-import { sessionStore } from '#main/core/sessionStore.ts'
+import { sessionStore } from '#main/core/sessionService.ts'
 
 import { createPasswordCheck } from './passwordCheck.ts'
 

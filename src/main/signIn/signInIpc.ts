@@ -1,5 +1,4 @@
-import { keysAreOpen, openKeysWithPassword, startSignal } from '#main/core/lateBound.ts'
-import { restoreKeyVault } from '#main/core/lateBound.ts'
+import { keysAreOpen, openKeysWithPassword, restoreKeyVault, startSignal } from '#main/core/lateBound.ts'
 import { sessionEndReason } from '#main/core/sessionEndReason.ts'
 import type { HandlersOf } from '#main/ipc/handlers.ts'
 import type { auth, biometric, pin, session } from '#shared/ipcChannels/signIn.ts'

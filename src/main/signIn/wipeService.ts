@@ -2,8 +2,9 @@ import { join } from 'node:path'
 
 import { apiClient } from '#main/core/apiClient.ts'
 import { closePracticeWrites, meta, purgeLineData, snapshotDeviceRows } from '#main/core/db.ts'
-import { deviceIdentity } from '#main/core/deviceIdentity.ts'
-import { keyErasure } from '#main/core/keyErasure.ts'
+import { deviceIdentity } from '#main/core/deviceIdentityService.ts'
+import type { DeviceRowSnapshot } from '#main/core/deviceRowsStore.ts'
+import { cryptoErase, practicesWithKeys } from '#main/core/keyErasureService.ts'
 import { revoke, stopSignal, wipeKeyScopes } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { createPendingStore } from '#main/core/pendingRecords.ts'
@@ -13,15 +14,15 @@ import { runtime } from '#main/core/runtime.ts'
 import { forgetSession } from '#main/core/sessionEnd.ts'
 import { endsSessionOnly, sessionEndReason } from '#main/core/sessionEndReason.ts'
 import { sessionEpoch } from '#main/core/sessionEpoch.ts'
-import { sessionStore, switchPending } from '#main/core/sessionStore.ts'
+import { sessionStore, switchPending } from '#main/core/sessionService.ts'
 import { REVOKE_PENDING_FILE } from '#main/core/wipeClasses.ts'
 
-import { createWipe } from './wipe.ts'
+import { createWipe, type RevokePending } from './wipe.ts'
 
 const STEP_UP_KEY = 'kivo_step_up_proof_key'
 
 export const wipeService = createWipe({
-  pending: createPendingStore(() => join(runtime().userData, REVOKE_PENDING_FILE)),
+  pending: createPendingStore<RevokePending<DeviceRowSnapshot>>(() => join(runtime().userData, REVOKE_PENDING_FILE)),
   session: {
     isStored: sessionStore.hasStoredSession,
     isActive: sessionStore.hasActiveSession,
@@ -48,8 +49,8 @@ export const wipeService = createWipe({
   dropProofKey: () => meta.delete(STEP_UP_KEY),
   forgetIdentity: (practiceId, sub) => deviceIdentity.forgetIdentity(practiceId, sub, 'removed'),
   snapshotDeviceRows,
-  practicesWithKeys: keyErasure.practicesWithKeys,
-  cryptoErase: (practiceIds, mode, keep) => keyErasure.cryptoErase(practiceIds, mode, keep ? { keep } : {}),
+  practicesWithKeys,
+  cryptoErase,
   clearScreenStorage: () => runtime().shell.clearData('all'),
   wipeKeyScopes: wipeKeyScopes.run,
   deleteFiles: async (mode) => {

@@ -50,8 +50,8 @@ export const auth = {
   changeEmail: call('AUTH_CHANGE_EMAIL', (newEmail: string) => ({ newEmail })),
   upgradeSession: call('AUTH_UPGRADE_SESSION').gives<unknown>('the session after accepted terms'),
   unbridged: {
-    deviceStart: call('AUTH_DEVICE_START', asGiven<unknown>).gives<unknown>('signing in'),
-    devicePoll: call('AUTH_DEVICE_POLL', asGiven<unknown>).gives<unknown>('signing in'),
+    deviceStart: call('AUTH_DEVICE_START', asGiven<AuthFlowStart>).gives<unknown>('signing in'),
+    devicePoll: call('AUTH_DEVICE_POLL', asGiven<{ deviceCode: string }>).gives<unknown>('signing in'),
   },
 }
 
