@@ -5,8 +5,9 @@ import { wipeService } from '#main/signIn/wipeService.ts'
 import { clientIdentity } from './core/clientHeaders.ts'
 import { computerPrefs } from './core/computerPrefs.ts'
 import { DEEP_LINK_SCHEMES, extractDeepLinkPath, findDeepLink } from './core/deepLinks.ts'
-import { keychainStartupDecision } from './core/keychain.ts'
+import { keychain } from './core/keychain.ts'
 import { isProductionEnvironment, kivoConfig } from './core/kivoConfig.ts'
+import { rendererMayRead } from './core/lateBound.ts'
 import { logger } from './core/logger.ts'
 import { createMainWindow, navigateSoon, showMainWindow } from './core/mainWindow.ts'
 import { initOfflineLimit } from './core/offlineLimit.ts'
@@ -14,6 +15,7 @@ import { pageStorage } from './core/pageStorage.ts'
 import { push } from './core/push.ts'
 import { runQuitSteps } from './core/quitting.ts'
 import { installRuntime, type Runtime } from './core/runtime.ts'
+import { createTray } from './core/tray.ts'
 import { updateRequired } from './core/updateRequired.ts'
 import { createIpcRegistry } from './ipc/ipcRegistry.ts'
 import { registerIpcHandlers } from './ipc/registerIpcHandlers.ts'
@@ -80,9 +82,9 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
   const browser = shell.start()
   browser.catch(() => {})
   clientIdentity.set(version, platform)
-  const keychain = await keychainStartupDecision(packaged)
-  if (keychain !== 'ok') logger.error('keychain_unavailable_at_start', { packaged })
-  if (keychain === 'stop') {
+  const keychainState = await keychain.keychainStartupDecision(packaged)
+  if (keychainState !== 'ok') logger.error('keychain_unavailable_at_start', { packaged })
+  if (keychainState === 'stop') {
     await browser
     await shell.showError(NO_KEYCHAIN_TITLE, NO_KEYCHAIN_TEXT)
     await shell.quit()
@@ -91,7 +93,7 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
 
   registerIpcHandlers(
     registry,
-    { mayRead: mayReadPracticeData, idleLocked: () => Promise.resolve(idleLockService.isLocked()) },
+    { mayRead: rendererMayRead.run, idleLocked: () => Promise.resolve(idleLockService.isLocked()) },
     logger,
   )
   idleLockService.setTimeoutMinutes(computerPrefs.get().lock_minutes)
@@ -107,7 +109,7 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
   await attempt('page_storage_not_read', pageStorage.load)
   await browser
   await createMainWindow(() => quitting)
-  setTray(shell, quitApp)
+  createTray(() => void quitApp())
 
   const link = pendingLink ?? findDeepLink(args)
   const path = link && extractDeepLinkPath(link)

@@ -13,6 +13,11 @@ export function numberOrNull(value: unknown): number | null {
   return typeof value === 'number' && Number.isFinite(value) ? value : null
 }
 
+/** Ids are texts or numbers, depending on the record they stand in. */
+export function idOf(value: unknown): string | null {
+  return textOrNull(value) ?? (numberOrNull(value) === null ? null : String(value))
+}
+
 export function listOf(value: unknown): unknown[] {
   return Array.isArray(value) ? value : []
 }

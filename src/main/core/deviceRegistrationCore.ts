@@ -1,5 +1,5 @@
-import { idOf } from '#main/signIn/sessionRecords.ts'
-import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { DESKTOP_PLATFORM } from '#shared/devices.ts'
+import { idOf, listOf, recordOf, textOrNull } from '#shared/read.ts'
 
 import type { DeviceIdentity } from './computerName.ts'
 import type { createDeviceIdentity } from './deviceIdentityCore.ts'
@@ -9,9 +9,6 @@ import type { LogEvent } from './logEvent.ts'
 import type { ApiClient } from './makeClient.ts'
 import { tokenSub } from './sessionClaims.ts'
 import type { SignInAccount } from './signInMemory.ts'
-
-/** The service's word for computers, as against phones. */
-export const DESKTOP_PLATFORM = 'desktop'
 
 const REGISTRATION_TTL_MS = 21_600_000
 

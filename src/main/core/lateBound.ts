@@ -48,6 +48,8 @@ export const revoke = lateBound<(why: RevokeReason, scope: RevokeScope) => Promi
 export const wipeKeyScopes = lateBound<(reason: 'sign_out' | 'practice_switch' | 'session_revoked') => Promise<void>>(
   async () => {},
 )
+/** Whether the screens may see what tells of clients. Closed until the keys say otherwise. */
+export const rendererMayRead = lateBound<() => Promise<boolean>>(async () => false)
 export const keysAreOpen = lateBound<() => boolean>(() => false)
 export const openKeysWithPassword = lateBound<(password: string) => Promise<void>>(async () => {})
 /** Opens the keys with the password that the portal sealed for this sign-in. */

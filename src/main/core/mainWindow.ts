@@ -80,7 +80,10 @@ export async function createMainWindow(isQuitting: () => boolean): Promise<Shell
     minSize: MIN_SIZE,
   })
   window.onClose(() => (isQuitting() ? 'close' : 'hide'))
-  window.on('open-window', (url) => void openExternalLink(url, { source: 'window_open', parent: window }).catch(() => {}))
+  window.on(
+    'open-window',
+    (url) => void openExternalLink(url, { source: 'window_open', parent: window }).catch(() => {}),
+  )
   logRefusedPermissions(window, logger.warn)
   if (kivoConfig.cspMode === 'report-only')
     window.on('console', (_level, text) => {

@@ -2,7 +2,7 @@ import { apiClient } from '#main/core/apiClient.ts'
 import { brokerClient } from '#main/core/brokerClient.ts'
 import { closePracticeWrites, purgeLineData } from '#main/core/db.ts'
 import { deviceIdentity } from '#main/core/deviceIdentityService.ts'
-import { deviceRegistration } from '#main/core/deviceRegistration.ts'
+import { deviceRegistration } from '#main/core/deviceRegistrationService.ts'
 import { authPortalHost, kivoConfig } from '#main/core/kivoConfig.ts'
 import { keysAreOpen, openKeysFromTransfer, stopSignal, wipeKeyScopes } from '#main/core/lateBound.ts'
 import { legalHold } from '#main/core/legalHold.ts'
@@ -54,7 +54,7 @@ const { logout, leavePractice } = createSignOut({
   eraseKeys: wipeService.afterSignOut,
   wipeKeyScopes: wipeKeyScopes.run,
   dropPendingSwitch: switchPending.clear,
-  forgetRegistrations: deviceRegistration.forgetMemo,
+  forgetRegistrations: deviceRegistration.forgetRegistrations,
   clearSession: sessionStore.clearSession,
   markSignedOut: sessionStore.markSignedOut,
   rememberIdentity: sessionStore.rememberLastIdentity,
@@ -142,12 +142,7 @@ export const authService = {
   switchPractice,
   resumePendingSwitch,
   upgradeSession,
-  async repairDeviceKeys(): Promise<void> {
-    const session = await sessionStore.getActiveSession()
-    if (!session?.token || !session.practiceId) throw new Error('No active session')
-    if (!(await deviceRegistration.registerDeviceKey(session.practiceId, session.token)))
-      throw new Error('device_key_registration_failed')
-  },
+  repairDeviceKeys: deviceRegistration.repairDeviceKeys,
 }
 
 export const authFlowService = createAuthFlow({

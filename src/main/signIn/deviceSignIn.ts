@@ -1,11 +1,11 @@
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { idOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 import { ONBOARDING_PRACTICE, type PracticeChoice } from '#shared/session.ts'
 
 import { RETURN_TO, buildAuthPortalUrl, type PortalParams } from './portalUrl.ts'
-import { idOf, mapPractices } from './sessionRecords.ts'
+import { mapPractices } from './sessionRecords.ts'
 
 export interface Account {
   sub: string

@@ -1,9 +1,8 @@
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiClient } from '#main/core/makeClient.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { idOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
-import { idOf } from './sessionRecords.ts'
 import type { Leaving } from './signOut.ts'
 
 const UPGRADED_LIFETIME_S = 604_800

@@ -1,10 +1,10 @@
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { idOf, recordOf, textOrNull } from '#shared/read.ts'
 import { ONBOARDING_PRACTICE, type SessionContext } from '#shared/session.ts'
 
-import { contextFrom, idOf, personName } from './sessionRecords.ts'
+import { contextFrom, personName } from './sessionRecords.ts'
 
 export interface SessionContextDeps {
   api: ApiClient

@@ -1,4 +1,4 @@
-import { listOf, numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import { idOf, listOf, oneOf, recordOf, textOrNull } from '#shared/read.ts'
 import type { PracticeChoice, SessionContext } from '#shared/session.ts'
 
 const PRODUCT_CODES = ['kivo_inbox', 'kivo_pms', 'kivo_forms', 'kivo_line'] as const
@@ -7,11 +7,6 @@ const PRODUCT_CODES = ['kivo_inbox', 'kivo_pms', 'kivo_forms', 'kivo_line'] as c
 export function parseProducts(input: unknown): string[] {
   const codes = Array.isArray(input) ? input.map(String) : Object.keys(recordOf(input))
   return codes.flatMap((code) => oneOf(PRODUCT_CODES, code) ?? [])
-}
-
-/** Ids are texts or numbers, depending on the record they stand in. */
-export function idOf(value: unknown): string | null {
-  return textOrNull(value) ?? (numberOrNull(value) === null ? null : String(value))
 }
 
 export function mapPractices(input: unknown): PracticeChoice[] {
