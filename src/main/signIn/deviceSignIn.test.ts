@@ -62,7 +62,7 @@ function signIn(known: { last: Account | null; locked?: boolean }, approved: { s
     settleWipe: step('settle'),
     signOutPrevious: step('sign-out'),
     previousSignedOut: () => {},
-    noteIdentity: () => {},
+    noteIdentity: () => Promise.resolve(),
     registerDevice: () => Promise.resolve(true),
     enrollRenewal: () => Promise.resolve(),
     keys: { isUnlocked: () => false, openFromTransfer: () => Promise.resolve() },

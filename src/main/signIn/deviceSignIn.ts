@@ -50,7 +50,7 @@ export interface DeviceSignInDeps {
   settleWipe: () => Promise<void>
   signOutPrevious: () => Promise<void>
   previousSignedOut: () => void
-  noteIdentity: (sub: string | null) => void
+  noteIdentity: (sub: string | null) => Promise<unknown>
   registerDevice: (practiceId: string, token: string) => Promise<boolean>
   enrollRenewal: (session: { token: string; practiceId: string; email: string | null }) => Promise<void>
   keys: {
@@ -192,7 +192,7 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
     const { token, tokenExpiry, practiceId, sub, email } = given
     const before = await session.active().catch(() => null)
     if (before?.token && before.token !== token) await session.release(before.token).catch(() => {})
-    quietly(() => deps.noteIdentity(sub), undefined)
+    await deps.noteIdentity(sub).catch(() => null)
     await session.store({ practiceId: practiceId ?? ONBOARDING_PRACTICE, token, tokenExpiry, userEmail: email })
 
     if (practiceId && practiceId !== ONBOARDING_PRACTICE) {

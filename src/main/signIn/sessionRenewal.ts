@@ -261,7 +261,7 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
   }
 
   return {
-    enrollAfterSignIn(session: Enrolment): Promise<void> {
+    enrollAfterSignIn: (session: Enrolment): Promise<void> => {
       enrolling ??= enroll(session)
         .catch((error: unknown) => warn('session_renewal_enroll_failed', { error: String(error).slice(0, 120) }))
         .finally(() => {
@@ -271,11 +271,11 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
     },
     due: async () => readKey() !== null && (await isDue()),
     dueWithPassword: async () => readKey()?.kind === 'password' && (await isDue()),
-    async signedIn(): Promise<boolean> {
+    signedIn: async (): Promise<boolean> => {
       const session = await currentSession()
       return session !== null && (session.endsAt === null || session.endsAt > now())
     },
-    async method(): Promise<RenewalKey['kind'] | null> {
+    method: async (): Promise<RenewalKey['kind'] | null> => {
       const key = readKey()
       if (!key) return null
       const usable = key.kind === 'password' ? await canEncrypt() : await helper.isSupported()
@@ -284,7 +284,7 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
     renew: (): Promise<{ status: RenewStatus }> =>
       readKey()?.kind === 'password' ? Promise.resolve({ status: 'unavailable' }) : renewOnce(null),
     renewWithPassword: (password: string) => renewOnce(password),
-    async forget(token: string | null): Promise<void> {
+    forget: async (token: string | null): Promise<void> => {
       const key = readKey()
       if (!key) return
       const exp = token ? numberOrNull(claimsOf(token)?.exp) : null

@@ -27,7 +27,7 @@ export interface SignOutDeps extends LeavingDeps {
   forgetRegistrations: () => void
   clearSession: () => void
   markSignedOut: () => void
-  rememberIdentity: () => void
+  rememberIdentity: () => Promise<void>
   resetNotices: () => void
   stopIdleLock: () => void
   resetAttempts: () => void

@@ -36,7 +36,7 @@ function computer({
       owner: () => 'kivo:dana',
       markSignedOut: () => void done.push('signed out'),
       markErased: () => {},
-      rememberIdentity: () => {},
+      rememberIdentity: () => Promise.resolve(),
       lastEndReason: () => null,
       isSwept: () => false,
       markSwept: () => {},

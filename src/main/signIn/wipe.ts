@@ -33,7 +33,7 @@ export interface WipeDeps<DeviceRows> {
     owner: () => string | null
     markSignedOut: () => void
     markErased: (reason: RevokeReason) => void
-    rememberIdentity: () => void
+    rememberIdentity: () => Promise<void>
     lastEndReason: () => string | null
     isSwept: () => boolean
     markSwept: () => void
@@ -160,7 +160,7 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
   }
 
   async function sweepSignedOut(): Promise<void> {
-    quietly(session.rememberIdentity)
+    await session.rememberIdentity().catch(() => {})
     deps.purgePractice()
     await deps.cryptoErase(await deps.practicesWithKeys(), 'signout')
     await deps.deleteFiles('signout')
@@ -208,14 +208,14 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
   return {
     revoke,
     /** For a sign-in: a running removal ends first, and one that was cut short is finished before the new session. */
-    async settle(): Promise<void> {
+    settle: async (): Promise<void> => {
       await running
       const record = pending.read()
       if (record) await revoke(record.reason)
     },
     isPending: () => pending.read() !== null,
     atStartup: () => startUp().catch((error: unknown) => warn('wipe_startup_failed', { error: short(error) })),
-    async afterSignOut(practiceId: string | null, mode: 'signout' | 'switch'): Promise<void> {
+    afterSignOut: async (practiceId: string | null, mode: 'signout' | 'switch'): Promise<void> => {
       const left = await deps.practicesWithKeys()
       await deps.cryptoErase([...new Set([...(practiceId ? [practiceId] : []), ...left])], 'signout')
       await deps.deleteFiles(mode)
