@@ -1,3 +1,5 @@
+import { refreshMotion, downloadMotion, uploadMotion } from './motions/flowMotions.ts'
+import { sendMotion } from './motions/movingMotions.ts'
 import { pathIcon } from './pathIcon.ts'
 
 export const ArrowDownIcon = pathIcon('arrow-down', 'Move down', {
@@ -103,6 +105,7 @@ export const RefreshIcon = pathIcon('refresh', 'Refresh / sync', {
   outline: 'M4.3 8.7A8.38 8.38 0 0 1 20 9.5M20 4.5v5h-5M19.7 15.3A8.38 8.38 0 0 1 4 14.5M4 19.5v-5h5',
   filled:
     'M7.24 4.36q-2.4 1.5-3.51 4.09l1.14 .5q.96-2.24 3.03-3.53 2.07-1.29 4.5-1.16 2.43 .12 4.35 1.61 1.58 1.22 2.35 3.01l-4.1-.01v1.26l5.63-.01v-5.62h-1.25v2.31q-.77-1.08-1.86-1.93-2.24-1.73-5.06-1.87-2.82-.15-5.22 1.35zM3.38 13.88v5.62h1.25v-2.31q.76 1.08 1.85 1.93 2.24 1.73 5.06 1.87 2.82 .15 5.22-1.35 2.4-1.5 3.51-4.09l-1.14-.5q-.96 2.24-3.03 3.53-2.07 1.29-4.5 1.16-2.43-.12-4.35-1.61-1.58-1.22-2.35-3l4.1-.01v-1.24z',
+  animated: refreshMotion,
 })
 
 export const ResetIcon = pathIcon('reset', 'Reset to default', {
@@ -128,16 +131,19 @@ export const DownloadIcon = pathIcon('download', 'Download', {
   outline: 'M12 4v11M7.5 10.5L12 15l4.5-4.5M4.5 15.75V17a3 3 0 0 0 3 3h9a3 3 0 0 0 3-3v-1.25',
   filled:
     'M7 10.25l5 5 5-5h-3.25v-6.25h-3.5v6.25zM5 15.75v1.25q0 1.04 .73 1.77 .73 .73 1.77 .73h9q1.04 0 1.77-.73 .73-.73 .73-1.77v-1.25h1v1.25q0 1.45-1.03 2.47-1.02 1.03-2.47 1.03h-9q-1.45 0-2.47-1.03-1.03-1.02-1.03-2.47v-1.25z',
+  animated: downloadMotion,
 })
 
 export const UploadIcon = pathIcon('upload', 'Upload', {
   outline: 'M12 15V4M7.5 8.5L12 4l4.5 4.5M4.5 15.75V17a3 3 0 0 0 3 3h9a3 3 0 0 0 3-3v-1.25',
   filled:
     'M7 8.75l5-5 5 5h-3.25v6.25h-3.5v-6.25zM5 15.75v1.25q0 1.04 .73 1.77 .73 .73 1.77 .73h9q1.04 0 1.77-.73 .73-.73 .73-1.77v-1.25h1v1.25q0 1.45-1.03 2.47-1.02 1.03-2.47 1.03h-9q-1.45 0-2.47-1.03-1.03-1.02-1.03-2.47v-1.25z',
+  animated: uploadMotion,
 })
 
 export const SendIcon = pathIcon('send', 'Send', {
   outline: 'M20.5 3.5L3.5 9.75l7 3.75 3.75 7zM10.5 13.5l4-4',
   filled: 'M3.5 9.75l17-6.25-6.25 17-2.99-5.57 4.59-4.58a1.55 1.55 0 0 0 0-2.2 1.55 1.55 0 0 0-2.2 0l-4.58 4.59z',
+  animated: sendMotion,
   mirrorRtl: true,
 })

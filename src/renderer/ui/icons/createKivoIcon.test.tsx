@@ -42,6 +42,21 @@ test('every icon has a name of its own that follows from its id', () => {
   }
 })
 
+test('every motion names parts that it draws, and stops for a pause and for less motion', () => {
+  const moving = Object.values(icons).filter((icon) => icon.hasAnimation)
+  expect(moving).toHaveLength(32)
+  for (const Icon of moving) {
+    const svg = drawn(<Icon animated />)
+    const css = svg.querySelector('style')?.textContent ?? ''
+    const parts = new Set(css.match(/(?<=\.)ki-[\w-]+/g))
+    expect([...parts].filter((part) => !svg.querySelector(`.${part}`))).toEqual([])
+    const animations = css.match(/(?<=animation:)(?!none)[^}]+/g) ?? []
+    expect(animations.filter((animation) => !animation.includes('var(--ki-play,running)'))).toEqual([])
+    expect(css).toContain(`ki-${Icon.iconId}-`)
+    expect(css).toContain('prefers-reduced-motion:reduce')
+  }
+})
+
 test('the caller’s attributes win', () => {
   const svg = drawn(<SendIcon className="mine" aria-hidden={false} aria-label="Send" paused style={{ color: 'red' }} />)
   expect(svg.getAttribute('class')).toBe('ki-icon ki-icon-send ki-icon-mirror-rtl mine')

@@ -1,3 +1,4 @@
+import { devicesMotion } from './motions/flowMotions.ts'
 import { pathIcon } from './pathIcon.ts'
 
 export const DevicesIcon = pathIcon('devices', 'Your devices', {
@@ -5,6 +6,7 @@ export const DevicesIcon = pathIcon('devices', 'Your devices', {
     'M11.83 15.5h-6.83a2.5 2.5 0 0 1-2.5-2.5v-6.5a2.5 2.5 0 0 1 2.5-2.5h11a2.5 2.5 0 0 1 2.5 2.5v.09M16.75 9.5h2.75a2 2 0 0 1 2 2v7.5a2 2 0 0 1 -2 2h-2.75a2 2 0 0 1 -2 -2v-7.5a2 2 0 0 1 2 -2zM6.5 19.25h5',
   filled:
     'M16 4h-11a2.5 2.5 0 0 0-2.5 2.5v6.5a2.5 2.5 0 0 0 2.5 2.5h6.75v-4q0-2.07 1.46-3.54 1.47-1.46 3.54-1.46h1.75a2.5 2.5 0 0 0-2.5-2.5zM16.75 9.5h2.75a2 2 0 0 1 2 2v7.5a2 2 0 0 1-2 2h-2.75a2 2 0 0 1-2-2v-7.5a2 2 0 0 1 2-2zM11.25 18.88h-4.75v.75h4.75z',
+  animated: devicesMotion,
 })
 
 export const LaptopIcon = pathIcon('laptop', 'Laptop', {

@@ -1,3 +1,5 @@
+import { copyMotion } from './motions/movingMotions.ts'
+import { fileLockMotion } from './motions/swapMotions.ts'
 import { pathIcon } from './pathIcon.ts'
 
 export const FileIcon = pathIcon('file', 'File', {
@@ -26,6 +28,7 @@ export const FileLockIcon = pathIcon('file-lock', 'Sealed answers', {
     'M19 10.54v-1.79l-5.75-5.75h-5.5a2.75 2.75 0 0 0-2.75 2.75v12.5a2.75 2.75 0 0 0 2.75 2.75h3.99M13.25 3v3.75a2 2 0 0 0 2 2h3.75M15.9 16.75h4.2a1.4 1.4 0 0 1 1.4 1.4v2.2a1.4 1.4 0 0 1 -1.4 1.4h-4.2a1.4 1.4 0 0 1 -1.4 -1.4v-2.2a1.4 1.4 0 0 1 1.4 -1.4zM16 16.75v-1.5a2 2 0 0 1 4 0v1.5',
   filled:
     'M11.75 6.75v-3.75h-4a2.75 2.75 0 0 0-2.75 2.75v12.5a2.75 2.75 0 0 0 2.75 2.75h3.79q-.04-.32-.04-.65v-2.2q0-1.82 1.29-3.11 .11-.11 .23-.21 .13-1.8 1.44-3.12 1.47-1.46 3.54-1.46 .52 0 1 .09v-.09h-3.75q-1.45 0-2.47-1.03-1.03-1.02-1.03-2.47zM14.75 6.75v-2.25l2.75 2.75h-2.25q-.5 0-.5-.5zM15.93 15.25v1.5h-.03a1.4 1.4 0 0 0-1.4 1.4v2.2a1.4 1.4 0 0 0 1.4 1.4h4.2a1.4 1.4 0 0 0 1.4-1.4v-2.2a1.4 1.4 0 0 0-1.4-1.4h-.02v-1.5q0-.86-.61-1.47-.61-.6-1.47-.6-.86 0-1.47 .6-.6 .61-.6 1.47zM19.92 15.25v1.5h-3.84v-1.5q0-.8 .56-1.36 .56-.57 1.36-.57 .8 0 1.36 .57 .56 .56 .56 1.36z',
+  animated: fileLockMotion,
 })
 
 export const FileSignatureIcon = pathIcon('file-signature', 'Agreement (BAA)', {
@@ -54,6 +57,7 @@ export const CopyIcon = pathIcon('copy', 'Copy', {
     'M11.75 9h6a2.75 2.75 0 0 1 2.75 2.75v6a2.75 2.75 0 0 1 -2.75 2.75h-6a2.75 2.75 0 0 1 -2.75 -2.75v-6a2.75 2.75 0 0 1 2.75 -2.75zM6 15h-.25a2.25 2.25 0 0 1-2.25-2.25v-7A2.25 2.25 0 0 1 5.75 3.5h7A2.25 2.25 0 0 1 15 5.75V6',
   filled:
     'M5.75 3.5h7a2.25 2.25 0 0 1 2.25 2.25v.25h-3.25q-2.38 0-4.07 1.68-1.68 1.69-1.68 4.07v3.25h-.25a2.25 2.25 0 0 1-2.25-2.25v-7a2.25 2.25 0 0 1 2.25-2.25zM17.75 9h-6a2.75 2.75 0 0 0-2.75 2.75v6a2.75 2.75 0 0 0 2.75 2.75h6a2.75 2.75 0 0 0 2.75-2.75v-6a2.75 2.75 0 0 0-2.75-2.75z',
+  animated: copyMotion,
 })
 
 export const DuplicateIcon = pathIcon('duplicate', 'Duplicate', {

@@ -1,3 +1,5 @@
+import { squareCheckMotion, signatureMotion } from './motions/drawnMotions.ts'
+import { toggleMotion } from './motions/swapMotions.ts'
 import { pathIcon } from './pathIcon.ts'
 
 export const CheckboxIcon = pathIcon('checkbox', 'Checkbox', {
@@ -10,6 +12,7 @@ export const SquareCheckIcon = pathIcon('square-check', 'Several choices', {
   outline: 'M7 4h10a3 3 0 0 1 3 3v10a3 3 0 0 1 -3 3h-10a3 3 0 0 1 -3 -3v-10a3 3 0 0 1 3 -3zM8 12.25L10.75 15 16 9.5',
   filled:
     'M17 4h-10a3 3 0 0 0-3 3v10a3 3 0 0 0 3 3h10a3 3 0 0 0 3-3v-10a3 3 0 0 0-3-3zM9.33 10.92l1.39 1.4 3.92-4.11a1.87 1.87 0 0 1 2.65-.07 1.88 1.88 0 0 1 .07 2.65l-5.25 5.5a1.87 1.87 0 0 1-2.69 .04l-2.75-2.75a1.87 1.87 0 0 1 0-2.66 1.87 1.87 0 0 1 2.66 0z',
+  animated: squareCheckMotion,
 })
 
 export const RadioIcon = pathIcon('radio', 'One choice', {
@@ -32,6 +35,7 @@ export const ToggleIcon = pathIcon('toggle', 'Yes or no', {
   solid: 'M12.75 12a3 3 0 1 0 6 0a3 3 0 1 0 -6 0z',
   filled:
     'M15.75 6.25h-7.5a5.75 5.75 0 0 0-5.75 5.75 5.75 5.75 0 0 0 5.75 5.75h7.5a5.75 5.75 0 0 0 5.75-5.75 5.75 5.75 0 0 0-5.75-5.75zM15.75 15.75a3.75 3.75 0 0 1-3.75-3.75 3.75 3.75 0 0 1 6.4-2.65 3.75 3.75 0 0 1-2.65 6.4z',
+  animated: toggleMotion,
 })
 
 export const InputTextIcon = pathIcon('input-text', 'Short answer', {
@@ -49,9 +53,10 @@ export const InputTextareaIcon = pathIcon('input-textarea', 'Long answer', {
 
 export const SignatureIcon = pathIcon('signature', 'Signature', {
   outline:
-    'M2.75 20c1.5-3.25 3-4.75 3.75-4.25s-1.25 3.75 0 4.25 2.25-2.25 3.25-2 .25 2 1.5 2h4.25M11.75 15.5l.7-3.3 7-7a1.83 1.83 0 0 1 2.6 2.6l-7 7z',
+    'M2.25 19.25c1.4-3.1 2.8-4.6 3.5-4.1s-1.1 3.6.1 4.1 2.15-2.2 3.1-1.95.3 1.95 1.5 1.95h1.8M12.75 15.25l.7-3.3 6.35-6.35a1.83 1.83 0 0 1 2.6 2.6l-6.35 6.35z',
   filled:
-    'M12.45 12.2l-.7 3.3 3.3-.7 7-7a1.84 1.84 0 0 0-1.3-3.14 1.84 1.84 0 0 0-1.3 .54zM2.52 19.9q1.11-2.41 2.2-3.6 1.16-1.27 1.92-.76 .48 .32 0 2.09-.53 1.94-.05 2.14 .52 .2 1.57-.99 1.04-1.17 1.65-1.02 .62 .15 .82 1.19 .16 .8 .62 .8h4.25v.5h-4.25q-.87 0-1.11-1.2-.14-.73-.45-.81-.31-.08-1.16 .87-1.28 1.46-2.12 1.12-.9-.36-.25-2.73 .38-1.42 .2-1.54-.4-.27-1.27 .68-1.04 1.13-2.11 3.46z',
+    'M13.45 11.95l-.7 3.3 3.3-.7 6.35-6.35a1.84 1.84 0 0 0 0-2.6 1.84 1.84 0 0 0-2.6 0zM2.02 19.15q1.04-2.31 2.05-3.46 1.1-1.26 1.83-.74 .44 .32 .03 1.99-.46 1.88 .02 2.08 .48 .2 1.48-.96 1-1.16 1.58-1 .59 .15 .82 1.15 .18 .79 .62 .79h1.8v.5h-1.8q-.84 0-1.11-1.18-.16-.7-.45-.78-.29-.07-1.08 .85-1.24 1.43-2.06 1.09-.86-.36-.3-2.66 .33-1.34 .15-1.47-.35-.25-1.15 .66-.96 1.1-1.97 3.34z',
+  animated: signatureMotion,
 })
 
 export const FormIcon = pathIcon('form', 'Intake form', {

@@ -1,20 +1,26 @@
+import { checkMotion, checkCircleMotion, checkDoubleMotion, starMotion } from './motions/drawnMotions.ts'
+import { alertCircleMotion } from './motions/movingMotions.ts'
+import { xMotion } from './motions/swapMotions.ts'
 import { pathIcon } from './pathIcon.ts'
 
 export const CheckIcon = pathIcon('check', 'Done', {
   outline: 'M4.75 12.75l4.75 4.75L19.25 7',
   filled: 'M9.48 16.6l-4.29-4.29-.88 .88 5.21 5.21 10.19-10.97-.92-.86z',
+  animated: checkMotion,
 })
 
 export const CheckCircleIcon = pathIcon('check-circle', 'Success', {
   outline: 'M3 12a9 9 0 1 0 18 0a9 9 0 1 0 -18 0zM8 12.25L10.75 15 16 9.5',
   filled:
     'M5.63 18.37a9 9 0 0 1 6.37-15.37 9 9 0 0 1 6.37 15.37 9 9 0 0 1-12.74 0zM9.33 10.92l1.39 1.4 3.92-4.11a1.87 1.87 0 0 1 2.65-.07 1.88 1.88 0 0 1 .07 2.65l-5.25 5.5a1.87 1.87 0 0 1-2.69 .04l-2.75-2.75a1.87 1.87 0 0 1 0-2.66 1.87 1.87 0 0 1 2.66 0z',
+  animated: checkCircleMotion,
 })
 
 export const CheckDoubleIcon = pathIcon('check-double', 'Delivered', {
   outline: 'M2 12.75l4.75 4.75L15.75 7M12 16.5l1 1L22 7',
   filled:
     'M6.71 16.58l-4.27-4.27-.88 .88 5.23 5.23 9.43-11.01-.94-.82zM12.96 16.58l-.52-.52-.88 .88 1.48 1.48 9.43-11.01-.94-.82z',
+  animated: checkDoubleMotion,
 })
 
 export const CircleIcon = pathIcon('circle', 'Not done', {
@@ -26,6 +32,7 @@ export const XIcon = pathIcon('x', 'Close / remove', {
   outline: 'M6.25 6.25l11.5 11.5M17.75 6.25l-11.5 11.5',
   filled:
     'M12 11.12l-5.31-5.31-.88 .88 5.31 5.31-5.31 5.31 .88 .88 5.31-5.31 5.31 5.31 .88-.88-5.31-5.31 5.31-5.31-.88-.88z',
+  animated: xMotion,
 })
 
 export const XCircleIcon = pathIcon('x-circle', 'Failed', {
@@ -48,6 +55,7 @@ export const AlertCircleIcon = pathIcon('alert-circle', 'Error', {
   outline: 'M3 12a9 9 0 1 0 18 0a9 9 0 1 0 -18 0zM12 7.5v5M12 16.2h0M11.6 16.2a.4 .4 0 1 0 .8 0a.4 .4 0 1 0 -.8 0z',
   filled:
     'M5.63 18.37a9 9 0 0 1 6.37-15.37 9 9 0 0 1 6.37 15.37 9 9 0 0 1-12.74 0zM13.88 7.25l-.01 4.75a1.87 1.87 0 0 1-1.23 1.76 2.28 2.28 0 0 1 1.64 2.34 2.28 2.28 0 0 1-3.94 1.71 2.28 2.28 0 0 1-.61-1.71 2.28 2.28 0 0 1 1.63-2.34 1.88 1.88 0 0 1-1.23-1.76l-.01-4.75a1.87 1.87 0 0 1 1.88-1.87 1.87 1.87 0 0 1 1.88 1.87z',
+  animated: alertCircleMotion,
 })
 
 export const AlertTriangleIcon = pathIcon('alert-triangle', 'Warning', {
@@ -86,6 +94,7 @@ export const InfoIcon = pathIcon('info', 'Info', {
 export const StarIcon = pathIcon('star', 'Rate / favourite', {
   outline: 'M12 3.5L14.53 9.42L20.94 10L16.09 14.23L17.53 20.5L12 17.2L6.47 20.5L7.91 14.23L3.06 10L9.47 9.42z',
   filled: 'M12 3.5l2.53 5.92 6.41 .58-4.85 4.23 1.44 6.27-5.53-3.3-5.53 3.3 1.44-6.27-4.85-4.23 6.41-.58z',
+  animated: starMotion,
 })
 
 export const FlagIcon = pathIcon('flag', 'Flag / status', {

@@ -1,3 +1,5 @@
+import { bellMotion } from './motions/movingMotions.ts'
+import { messageLockMotion } from './motions/swapMotions.ts'
 import { pathIcon } from './pathIcon.ts'
 
 export const MessageIcon = pathIcon('message', 'Text message', {
@@ -32,6 +34,7 @@ export const MessageLockIcon = pathIcon('message-lock', 'Secure chat', {
     'M11.71 17.75h-.21l-3.75 3.25v-3.25h-1.25a3 3 0 0 1-3-3v-7.25a3 3 0 0 1 3-3h11a3 3 0 0 1 3 3v3.63M15.9 16.75h4.2a1.4 1.4 0 0 1 1.4 1.4v2.2a1.4 1.4 0 0 1 -1.4 1.4h-4.2a1.4 1.4 0 0 1 -1.4 -1.4v-2.2a1.4 1.4 0 0 1 1.4 -1.4zM16 16.75v-1.5a2 2 0 0 1 4 0v1.5',
   filled:
     'M17.5 4.5h-11a3 3 0 0 0-3 3v7.25a3 3 0 0 0 3 3h1.25v3.25l3.75-3.25h.02q.12-1.57 1.27-2.71 .11-.11 .23-.21 .13-1.8 1.44-3.12 1.47-1.46 3.54-1.46 1.39 0 2.5 .66v-3.41a3 3 0 0 0-3-3zM15.93 15.25v1.5h-.03a1.4 1.4 0 0 0-1.4 1.4v2.2a1.4 1.4 0 0 0 1.4 1.4h4.2a1.4 1.4 0 0 0 1.4-1.4v-2.2a1.4 1.4 0 0 0-1.4-1.4h-.02v-1.5q0-.86-.61-1.47-.61-.6-1.47-.6-.86 0-1.47 .6-.6 .61-.6 1.47zM19.92 15.25v1.5h-3.84v-1.5q0-.8 .56-1.36 .56-.57 1.36-.57 .8 0 1.36 .57 .56 .56 .56 1.36z',
+  animated: messageLockMotion,
 })
 
 export const MessageOffIcon = pathIcon('message-off', 'Texting off', {
@@ -104,6 +107,7 @@ export const BellIcon = pathIcon('bell', 'Notifications', {
     'M6 9.75a6 6 0 0 1 12 0c0 3.75.85 5.05 1.9 6.3a.85.85 0 0 1-.65 1.4H4.75a.85.85 0 0 1-.65-1.4C5.15 14.8 6 13.5 6 9.75zM9.75 20.25a2.5 2.5 0 0 0 4.5 0M12 2.75v1',
   filled:
     'M11.82 3.75a6 6 0 0 0-5.82 6c0 3.75-.85 5.05-1.9 6.3a.85 .85 0 0 0 .65 1.4h14.5a.85 .85 0 0 0 .65-1.4c-1.05-1.25-1.9-2.55-1.9-6.3a6 6 0 0 0-5.82-6v-1h-.36zM10.05 20.51q.68 1.06 1.95 1.06 1.27 0 1.95-1.06l.3 .18q-.79 1.23-2.25 1.23-1.46 0-2.25-1.23z',
+  animated: bellMotion,
 })
 
 export const SpamIcon = pathIcon('spam', 'Spam', {

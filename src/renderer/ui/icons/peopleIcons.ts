@@ -1,3 +1,4 @@
+import { handHeartMotion } from './motions/movingMotions.ts'
 import { pathIcon } from './pathIcon.ts'
 
 export const PersonIcon = pathIcon('person', 'Person', {
@@ -59,6 +60,7 @@ export const HandHeartIcon = pathIcon('hand-heart', 'Crisis care', {
     'M14 11.6l-3.45-3.4a2.4 2.4 0 0 1 3.45-3.3 2.4 2.4 0 0 1 3.45 3.3zM3 14h2.5a4 4 0 0 1 2.5.85l1.05.85h3.2a1.6 1.6 0 0 1 0 3.2H9.5M13.5 17l5-2.75a1.65 1.65 0 0 1 1.65 2.85l-5.9 3.45a5 5 0 0 1-2.5.7H3',
   filled:
     'M10.55 8.2l3.45 3.4 3.45-3.4a2.4 2.4 0 0 0-3.45-3.3 2.4 2.4 0 0 0-3.45 3.3zM3 13.57h2.5q1.54-.01 2.76 .95l.94 .76h3.05q.84 0 1.43 .59 .18 .18 .31 .38l4.31-2.38h.01q.74-.37 1.52-.13 .79 .24 1.2 .95 .41 .71 .22 1.51-.18 .8-.86 1.25l-.01 .01-5.92 3.46q-1.25 .74-2.71 .75l-8.75 .01v-.85h8.75q1.23-.02 2.29-.65l5.88-3.44q.95-.64 .37-1.63-.57-.99-1.59-.48l-4.44 2.44q.01 .11 .01 .23 0 .84-.59 1.43-.59 .6-1.43 .6h-2.75v-.85h2.75q1.17 0 1.17-1.18 0-1.18-1.17-1.18h-3.35l-1.16-.94q-.99-.77-2.24-.75h-2.5z',
+  animated: handHeartMotion,
 })
 
 export const GiftIcon = pathIcon('gift', 'Referral', {

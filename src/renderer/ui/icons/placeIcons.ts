@@ -1,3 +1,5 @@
+import { mapPinMotion } from './motions/movingMotions.ts'
+import { aiMotion } from './motions/pulseMotions.ts'
 import { pathIcon } from './pathIcon.ts'
 
 export const HomeIcon = pathIcon('home', 'Home', {
@@ -46,6 +48,7 @@ export const MapPinIcon = pathIcon('map-pin', 'Address / location', {
     'M12 21c4.5-4.4 6.75-7.9 6.75-10.9a6.75 6.75 0 0 0-13.5 0c0 3 2.25 6.5 6.75 10.9zM9.5 10a2.5 2.5 0 1 0 5 0a2.5 2.5 0 1 0 -5 0z',
   filled:
     'M18.75 10.1c0 3-2.25 6.5-6.75 10.9-4.5-4.4-6.75-7.9-6.75-10.9a6.75 6.75 0 0 1 6.75-6.75 6.75 6.75 0 0 1 6.75 6.75zM12 13.1a3.1 3.1 0 0 1-3.1-3.1 3.1 3.1 0 0 1 5.29-2.19 3.1 3.1 0 0 1-2.19 5.29z',
+  animated: mapPinMotion,
 })
 
 export const KivoMarkIcon = pathIcon('kivo-mark', 'Kivo mark', {
@@ -60,4 +63,5 @@ export const AiIcon = pathIcon('ai', 'AI', {
     'M10.5 5.25c.95 4.9 2.85 6.8 7.75 7.75-4.9.95-6.8 2.85-7.75 7.75-.95-4.9-2.85-6.8-7.75-7.75 4.9-.95 6.8-2.85 7.75-7.75zM18 2.25c.45 2.2 1.05 2.8 3.25 3.25-2.2.45-2.8 1.05-3.25 3.25-.45-2.2-1.05-2.8-3.25-3.25 2.2-.45 2.8-1.05 3.25-3.25z',
   filled:
     'M10.5 5.25c.95 4.9 2.85 6.8 7.75 7.75-4.9 .95-6.8 2.85-7.75 7.75-.95-4.9-2.85-6.8-7.75-7.75 4.9-.95 6.8-2.85 7.75-7.75zM18 2.25c.45 2.2 1.05 2.8 3.25 3.25-2.2 .45-2.8 1.05-3.25 3.25-.45-2.2-1.05-2.8-3.25-3.25 2.2-.45 2.8-1.05 3.25-3.25z',
+  animated: aiMotion,
 })

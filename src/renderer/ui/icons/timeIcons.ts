@@ -1,3 +1,5 @@
+import { calendarCheckMotion } from './motions/drawnMotions.ts'
+import { hourglassMotion } from './motions/flowMotions.ts'
 import { pathIcon } from './pathIcon.ts'
 
 export const CalendarIcon = pathIcon('calendar', 'Schedule', {
@@ -12,6 +14,7 @@ export const CalendarCheckIcon = pathIcon('calendar-check', 'Booked', {
     'M6.5 5h11a3 3 0 0 1 3 3v9.5a3 3 0 0 1 -3 3h-11a3 3 0 0 1 -3 -3v-9.5a3 3 0 0 1 3 -3zM3.5 10h17M8 3v3.75M16 3v3.75M8.75 15.1L11 17.35l4.25-4.35',
   filled:
     'M7.75 5h-1.25a3 3 0 0 0-3 3v.45h17v-.45a3 3 0 0 0-3-3h-1.25v-2h-.5v2h-7.5v-2h-.5zM20.5 11.55h-17v5.95a3 3 0 0 0 3 3h11a3 3 0 0 0 3-3zM10.97 15.21l-.67-.66a1.7 1.7 0 0 0-2.4 0 1.7 1.7 0 0 0 0 2.4l1.9 1.9a1.7 1.7 0 0 0 2.43-.03l3.8-4a1.7 1.7 0 0 0-1.27-2.87 1.7 1.7 0 0 0-1.19 .53z',
+  animated: calendarCheckMotion,
 })
 
 export const CalendarClockIcon = pathIcon('calendar-clock', 'A time', {
@@ -53,6 +56,7 @@ export const HourglassIcon = pathIcon('hourglass', 'Waitlist', {
     'M5.75 3.25h12.5M5.75 20.75h12.5M7.5 3.25v2.9a3.5 3.5 0 0 0 1.2 2.65L12 12l3.3-3.2a3.5 3.5 0 0 0 1.2-2.65v-2.9M7.5 20.75v-2.9a3.5 3.5 0 0 1 1.2-2.65L12 12l3.3 3.2a3.5 3.5 0 0 1 1.2 2.65v2.9',
   filled:
     'M5.75 3h12.5v.5h-1.75v2.65a3.5 3.5 0 0 1-1.2 2.65l-3.3 3.2-3.3-3.2a3.5 3.5 0 0 1-1.2-2.65v-2.65h-1.75zM16.5 20.5v-2.65a3.5 3.5 0 0 0-1.2-2.65l-3.3-3.2-3.3 3.2a3.5 3.5 0 0 0-1.2 2.65v2.65h-1.75v.5h12.5v-.5z',
+  animated: hourglassMotion,
 })
 
 export const TimerIcon = pathIcon('timer', 'Wait step', {
