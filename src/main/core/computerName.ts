@@ -10,7 +10,7 @@ export interface DeviceIdentity {
   os?: 'macos' | 'windows' | 'linux'
 }
 
-export function deviceOs(platform: NodeJS.Platform): DeviceIdentity['os'] {
+function deviceOs(platform: NodeJS.Platform): DeviceIdentity['os'] {
   const names: Partial<Record<NodeJS.Platform, DeviceIdentity['os']>> = {
     darwin: 'macos',
     win32: 'windows',

@@ -9,12 +9,12 @@ type Cell = null | string | number | { b64: string }
 /** This computer's own rows as plain JSON, so that they can wait in a file while the database is made anew. */
 export type DeviceRowSnapshot = { table: string; sql: string | null; rows: Record<string, Cell>[] }[]
 
-export function toCell(value: Value): Cell {
+function toCell(value: Value): Cell {
   if (Buffer.isBuffer(value)) return { b64: value.toString('base64') }
   return typeof value === 'bigint' ? Number(value) : value
 }
 
-export function fromCell(cell: Cell): Value {
+function fromCell(cell: Cell): Value {
   return cell !== null && typeof cell === 'object' ? Buffer.from(cell.b64, 'base64') : cell
 }
 

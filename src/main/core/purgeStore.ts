@@ -16,7 +16,7 @@ export function tablesOf(db: Database): string[] {
 }
 
 /** Children before the tables that they refer to. */
-export function purgeOrder(db: Database, tables: string[]): string[] {
+function purgeOrder(db: Database, tables: string[]): string[] {
   const parents = new Map(
     tables.toSorted().map((name) => {
       const keys = db.pragma(`foreign_key_list(${quoted(name)})`) as { table: string }[]

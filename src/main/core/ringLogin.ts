@@ -33,7 +33,7 @@ export function deviceRingProof({ privateKey, publicKey, serverPublicKey, transc
 }
 
 /** The service computes the same from its own private key. */
-export function ringLoginProof(
+function ringLoginProof(
   shared: Uint8Array,
   serverPublicKey: Uint8Array,
   devicePublicKey: Uint8Array,

@@ -7,6 +7,7 @@ import { deviceIdentity } from './deviceIdentityService.ts'
 import { decryptFieldFor, encryptFieldFor } from './fieldEncryption.ts'
 import { httpRequest } from './httpRequest.ts'
 import { clearSession, getActiveSession, getNewestSessionToken } from './lateBound.ts'
+import { linkApproval } from './linkApproval.ts'
 import { logger } from './logger.ts'
 import { createSwitchPending } from './pendingRecords.ts'
 import { practiceContext } from './practiceContext.ts'
@@ -26,7 +27,11 @@ export const sessionStore = {
     fields: { encryptFieldFor, decryptFieldFor },
     practiceWrites: { areClosed: practiceWritesAreClosed, open: openPracticeWrites, close: closePracticeWrites },
     epoch: sessionEpoch,
-    accountChanged: practiceContext.clear,
+    accountChanged: () => {
+      linkApproval.sessionEnded()
+      linkApproval.clear()
+      practiceContext.clear()
+    },
     now,
   }),
   ...createSessionDevice({

@@ -2,18 +2,9 @@ import { createPurgeRegistry } from './purgeRegistry.ts'
 
 // Every feature names here, in a line of its own, the files and meta keys that it keeps; tables name their class where
 // they are created. A table that nobody named counts as practice data, a meta key that nobody named outlives sign-out.
-export const {
-  registerTable,
-  table,
-  tableClass,
-  keptRowsOf,
-  registerMetaKeys,
-  metaKeyClass,
-  metaPrefixesOf,
-  registerFile,
-  filesOf,
-  onFilePurged,
-} = createPurgeRegistry()
+const registry = createPurgeRegistry()
+const { registerTable, registerMetaKeys, registerFile } = registry
+export const { table, tableClass, keptRowsOf, metaKeyClass, metaPrefixesOf, filesOf, onFilePurged } = registry
 
 registerTable('meta', 'device', { keepWhere: "key = 'schema_version'" })
 // Created on first use, by their services.
