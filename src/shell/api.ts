@@ -9,8 +9,11 @@ export interface Rect {
   height: number
 }
 
-/** A window is found by its role. The card has no frame, stays on top and is left out of the taskbar. */
-export type WindowRole = 'main' | 'card'
+/**
+ * A window is found by its role. The card has no frame, stays on top and is left out of the taskbar; dialogs are the
+ * shell's own and in no list.
+ */
+export type WindowRole = 'main' | 'card' | 'dialog'
 
 export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
@@ -27,9 +30,9 @@ export interface Reply {
 }
 
 export interface PageOptions {
-  /** The made-up host that the page lives on, such as "kivo.invalid"; each role has its own. */
-  host: string
-  /** Serves every request to that host; null is "not found". Without it a real server answers: the screens' in development. */
+  /** Where the page lives, such as "https://kivo.invalid": a made-up host, one for each role. */
+  origin: string
+  /** Serves every request to that origin; null is "not found". Without it a real server answers: the screens' in development. */
   answer?: (url: string) => Reply | null | Promise<Reply | null>
   /** Bundled code that builds the page's bridge, run before the page's own scripts. */
   bridge?: string

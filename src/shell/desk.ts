@@ -27,5 +27,5 @@ export interface Desk extends Pick<
 /** What asks the person something, or takes what they hold. The browser draws it. */
 export type Dialogs = Pick<
   DesktopShell,
-  'ask' | 'showError' | 'chooseFiles' | 'chooseSavePath' | 'readClipboard' | 'writeClipboard'
+  'ask' | 'showError' | 'printHtml' | 'chooseFiles' | 'chooseSavePath' | 'readClipboard' | 'writeClipboard'
 >

@@ -26,7 +26,7 @@ const inPage = (bridge: string) => `(() => {
   const shellPost = globalThis.${BINDING}
   delete globalThis.${BINDING}
   if (!shellPost || globalThis !== globalThis.top) return
-  const shellReceive = inspect
+  const shellReceive = inspect;
   ${bridge}
 })()`
 

@@ -1,0 +1,224 @@
+import type { PageOptions, Rect, Reply, WindowOptions } from '#shell/api.ts'
+
+import { launchBrowser, type BrowserOptions, type RunningBrowser } from './launchBrowser.ts'
+import { createPage, type LivePage, type PageDeps } from './page.ts'
+import { answerRequests, BLANK_PATH } from './requests.ts'
+import { createWindow, type LiveWindow } from './window.ts'
+import type { X11Windows } from './x11Windows.ts'
+
+export interface HostOptions extends BrowserOptions, PageDeps {
+  /** The main window's. */
+  startOrigin: string
+  x11: X11Windows | null
+  log: (event: string, meta?: Record<string, unknown>) => void
+}
+
+export type BrowserHost = ReturnType<typeof createBrowserHost>
+
+const NEW_WINDOW_MS = 3_000
+
+/** Keeps one browser running with all the pages that are wanted, and starts it again when it dies. */
+export function createBrowserHost(options: HostOptions) {
+  const { startOrigin, x11, headless, log } = options
+  const pages = new Set<LivePage>()
+  const windows: LiveWindow[] = []
+  const contexts = new Set<string>()
+  const served = new Map<string, Reply>()
+  let expected: ((targetId: string) => void)[] = []
+  let running: RunningBrowser | null = null
+  let startTarget: string | null = null
+  let ending = false
+  let ready: Promise<void> = Promise.resolve()
+  let lastOpening: Promise<unknown> = Promise.resolve()
+
+  function browser() {
+    if (!running) throw new Error('BROWSER_GONE')
+    return running.connection
+  }
+
+  function start(): Promise<void> {
+    ready = startBrowser()
+    return ready
+  }
+
+  async function startBrowser() {
+    const started = await launchBrowser(options, startOrigin + BLANK_PATH)
+    running = started
+    const { connection } = started
+    void connection.gone.then(() => cameToEnd(started))
+    connection.on('Target.targetCreated', ({ targetInfo }) => {
+      const { type, targetId, browserContextId = '' } = targetInfo
+      if (type !== 'page' || contexts.has(browserContextId)) return
+      const take = expected.shift()
+      if (take) take(targetId)
+      else connection.tell('Target.closeTarget', { targetId })
+    })
+    const first = nextTarget()
+    await Promise.all([
+      answerRequests(connection, () => pages, served, options.reachableHosts),
+      connection.send('Target.setDiscoverTargets', { discover: true }),
+    ])
+    startTarget = await first
+    await refuseKeptHistory(startTarget)
+  }
+
+  /** A managed browser may forbid windows that leave nothing on the disk. */
+  async function refuseKeptHistory(targetId: string) {
+    const [{ targetInfo }, { defaultBrowserContextId }] = await Promise.all([
+      browser().send('Target.getTargetInfo', { targetId }),
+      browser().send('Target.getBrowserContexts'),
+    ])
+    if (!defaultBrowserContextId || targetInfo.browserContextId !== defaultBrowserContextId) return
+    await end()
+    throw new Error('BROWSER_KEEPS_HISTORY')
+  }
+
+  async function cameToEnd(ended: RunningBrowser) {
+    if (running !== ended) return
+    running = null
+    expected = []
+    contexts.clear()
+    if (ending) return
+    log('browser_gone')
+    for (const page of pages) if (!windows.some((window) => window === page)) page.destroy()
+    await start()
+    for (const window of windows) await giveWindow(window, window.options.bounds)
+    log('browser_returned')
+  }
+
+  function nextTarget(): Promise<string> {
+    return new Promise((resolve, reject) => {
+      expected.push(resolve)
+      setTimeout(() => reject(new Error('WINDOW_NOT_OPENED')), NEW_WINDOW_MS).unref()
+    })
+  }
+
+  async function openWindow(wanted: WindowOptions, receive = options.receive): Promise<LiveWindow> {
+    const window = createWindow(createPage(wanted, { ...options, receive }), wanted, { x11, onScreen: !headless })
+    await ready
+    windows.push(window)
+    keep(window)
+    await giveWindow(window, wanted.bounds)
+    return window
+  }
+
+  function keep(page: LivePage) {
+    pages.add(page)
+    page.on('closed', () => {
+      pages.delete(page)
+      const at = windows.findIndex((window) => window === page)
+      if (at !== -1) windows.splice(at, 1)
+    })
+  }
+
+  // Windows open one after the other: a new one is known only by being the latest.
+  function giveWindow(window: LiveWindow, bounds: Rect): Promise<void> {
+    const opening = lastOpening.then(async () => {
+      const known = x11 ? await x11.ofProcess(running?.pid ?? 0) : []
+      const first = startTarget
+      startTarget = null
+      const targetId = first ?? (await openPopup(window.options.origin, bounds))
+      const handle = x11 ? await newHandle(x11, first ? [] : known) : null
+      await window.attach(browser(), targetId)
+      await window.takePlace(browser(), targetId, handle)
+    })
+    lastOpening = opening.catch(() => {})
+    return opening
+  }
+
+  async function newHandle(x: X11Windows, known: number[]): Promise<number | null> {
+    for (const until = Date.now() + NEW_WINDOW_MS; Date.now() < until;) {
+      const handle = (await x.ofProcess(running?.pid ?? 0)).find((one) => !known.includes(one))
+      if (handle) return handle
+      await new Promise((resolve) => setTimeout(resolve, 5))
+    }
+    return null
+  }
+
+  /** Only a window that the application's own window opens comes without an address bar. */
+  async function openPopup(origin: string, { x, y, width, height }: Rect): Promise<string> {
+    const opener = mainWindow()
+    const place = `popup,noopener,left=${x},top=${y},width=${width},height=${height}`
+    const { executionContextId } = await opener.session.send('Page.createIsolatedWorld', { frameId: opener.targetId })
+    const target = nextTarget()
+    await opener.session.send('Runtime.evaluate', {
+      expression: `void open('${origin}${BLANK_PATH}', '', '${place}')`,
+      contextId: executionContextId,
+      userGesture: true,
+    })
+    return target
+  }
+
+  function mainWindow(): LiveWindow {
+    const main = windows.find((window) => window.role === 'main')
+    if (!main) throw new Error('NO_MAIN_WINDOW')
+    return main
+  }
+
+  async function openHidden(wanted: PageOptions, permissions: string[] = []): Promise<LivePage> {
+    const { browserContextId } = await browser().send('Target.createBrowserContext', {
+      disposeOnDetach: true,
+      proxyServer: 'http://127.0.0.1:9',
+      proxyBypassList: '<-loopback>',
+    })
+    contexts.add(browserContextId)
+    for (const name of permissions) {
+      const { origin } = wanted
+      browser().tell('Browser.setPermission', { permission: { name }, setting: 'granted', origin, browserContextId })
+    }
+    const page = createPage(wanted, options)
+    keep(page)
+    const { targetId } = await browser().send('Target.createTarget', {
+      url: 'about:blank',
+      browserContextId,
+      hidden: true,
+      background: true,
+    })
+    await page.attach(browser(), targetId)
+    page.on('closed', () => running?.connection.tell('Target.disposeBrowserContext', { browserContextId }))
+    return page
+  }
+
+  async function workAreas(): Promise<Rect[]> {
+    const { screenInfos } = await mainWindow().session.send('Emulation.getScreenInfos')
+    return screenInfos.map(({ availLeft, availTop, availWidth, availHeight }) => ({
+      x: availLeft,
+      y: availTop,
+      width: availWidth,
+      height: availHeight,
+    }))
+  }
+
+  async function clearData(what: 'cache' | 'all') {
+    for (const { session, options: page } of windows) {
+      await session.send('Network.clearBrowserCache')
+      if (what === 'all') {
+        await session.send('Storage.clearDataForOrigin', { origin: page.origin, storageTypes: 'all' })
+      }
+    }
+  }
+
+  /** Answers one address with a reply of the shell's own. */
+  function serve(url: string, reply: Reply): () => void {
+    served.set(url, reply)
+    return () => void served.delete(url)
+  }
+
+  async function end() {
+    ending = true
+    await running?.end()
+  }
+
+  return {
+    start,
+    end,
+    connection: browser,
+    openWindow,
+    openHidden,
+    windows,
+    mainWindow,
+    workAreas,
+    clearData,
+    serve,
+  }
+}

@@ -1,0 +1,69 @@
+import { randomUUID } from 'node:crypto'
+
+import type { FileFilter } from '#shell/api.ts'
+import type { Dialogs } from '#shell/desk.ts'
+
+import type { BrowserHost } from './browserHost.ts'
+
+/** The browser's own dialogs: the same way on every system, and the page never learns where a file lies. */
+export function createFileDialogs(host: BrowserHost): Pick<Dialogs, 'chooseFiles' | 'chooseSavePath'> {
+  /** Runs outside the page's scripts, as if the person had just clicked. */
+  async function run(expression: string) {
+    const { session, targetId: frameId } = host.mainWindow()
+    const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', { frameId })
+    const { result } = await session.send('Runtime.evaluate', {
+      expression,
+      contextId,
+      userGesture: true,
+      awaitPromise: true,
+    })
+    return { session, result }
+  }
+
+  async function chooseFiles({ filters, several = false }: { filters: FileFilter[]; several?: boolean }) {
+    const accept = filters.flatMap(({ extensions }) => extensions.map((extension) => `.${extension}`)).join()
+    const { session, result } = await run(`new Promise((chosen) => {
+      const input = Object.assign(document.createElement('input'), ${JSON.stringify({ type: 'file', accept, multiple: several })})
+      input.onchange = input.oncancel = () => chosen([...input.files])
+      input.click()
+    })`)
+    const { result: entries } = await session.send('Runtime.getProperties', {
+      objectId: result.objectId ?? '',
+      ownProperties: true,
+    })
+    const files = entries.flatMap(({ value }) =>
+      value?.className === 'File' && value.objectId ? [value.objectId] : [],
+    )
+    return Promise.all(files.map(async (objectId) => (await session.send('DOM.getFileInfo', { objectId })).path))
+  }
+
+  /** The browser asks where to keep an empty file. Whoever wanted the path writes the file itself. */
+  async function chooseSavePath({ name }: { name: string }) {
+    const browser = host.connection()
+    const url = `${host.mainWindow().options.origin}/.save/${randomUUID()}`
+    const served = host.serve(url, {
+      headers: { 'Content-Disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}` },
+      body: '',
+    })
+    let download = ''
+    const path = new Promise<string | null>((resolve) => {
+      browser.on('Browser.downloadWillBegin', (begun) => {
+        if (begun.url === url) download = begun.guid
+      })
+      browser.on('Browser.downloadProgress', ({ guid, state, filePath }) => {
+        if (guid === download && state !== 'inProgress') resolve(state === 'completed' ? (filePath ?? null) : null)
+      })
+      void browser.gone.then(() => resolve(null))
+    })
+    await browser.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true })
+    try {
+      await run(`Object.assign(document.createElement('a'), { href: '${url}', download: '' }).click()`)
+      return await path
+    } finally {
+      served()
+      browser.tell('Browser.setDownloadBehavior', { behavior: 'deny' })
+    }
+  }
+
+  return { chooseFiles, chooseSavePath }
+}

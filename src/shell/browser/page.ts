@@ -1,0 +1,148 @@
+import type { KeptStorage, PageEvents, PageOptions, ShellPage } from '#shell/api.ts'
+import { createEvents } from '#shell/events.ts'
+
+import { linkBridge, type BridgeLink, type Receive } from './bridgeLink.ts'
+import type { Connection, Session } from './connection.ts'
+import { installGuard, type GuardNotice } from './guard.ts'
+import { BLANK_PATH, type Requester } from './requests.ts'
+
+/** A page that outlives its browser: after a crash it is attached to a new target and loads what it showed. */
+export interface LivePage extends ShellPage, Requester {
+  attach: (browser: Connection, targetId: string) => Promise<void>
+  readonly session: Session
+  /** What the page's guard tells: the focus, and links that want a window of their own. */
+  onNotice: (hear: (notice: GuardNotice) => void) => void
+}
+
+export interface PageDeps {
+  receive: (page: ShellPage, ...message: Parameters<Receive>) => unknown
+  development: boolean
+}
+
+let lastPage = 0
+
+export function createPage(options: PageOptions, { receive, development }: PageDeps): LivePage {
+  const { on, emit } = createEvents<PageEvents>()
+  const id = `page-${(lastPage += 1)}`
+  let live: { browser: Connection; session: Session; targetId: string; link: BridgeLink | null } | null = null
+  let url = ''
+  let wanted = ''
+  let destroyed = false
+  let noticed = (_notice: GuardNotice) => {}
+
+  function current() {
+    if (!live || destroyed) throw new Error('PAGE_GONE')
+    return live
+  }
+
+  async function attach(browser: Connection, targetId: string) {
+    const session = await browser.attach(targetId)
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (!frame.parentId) url = frame.url + (frame.urlFragment ?? '')
+    })
+    session.on('Page.navigatedWithinDocument', (moved) => {
+      if (moved.frameId === targetId) url = moved.url
+    })
+    session.on('Page.loadEventFired', () => {
+      // The browser asks before it closes a page only if someone has used it.
+      session.tell('Runtime.evaluate', { expression: '0', userGesture: true })
+      emit('loaded')
+    })
+    session.on('Page.windowOpen', (opened) => {
+      if (!opened.url.endsWith(BLANK_PATH)) emit('open-window', opened.url)
+    })
+    session.on('Inspector.targetCrashed', () => emit('crashed'))
+    session.on('Runtime.consoleAPICalled', ({ type, args }) => {
+      emit('console', type, args.map(({ value, description }) => String(value ?? description)).join(' '))
+    })
+    session.on('Runtime.exceptionThrown', ({ exceptionDetails }) => {
+      emit('console', 'error', exceptionDetails.exception?.description ?? exceptionDetails.text)
+    })
+    session.on('Log.entryAdded', ({ entry }) => emit('console', entry.level, entry.text))
+
+    live = { browser, session, targetId, link: null }
+    const [link] = await Promise.all([
+      options.bridge ? linkBridge(session, targetId, options.bridge, (...message) => receive(page, ...message)) : null,
+      installGuard(session, development, (notice) => {
+        if (notice.kind === 'open') emit('open-window', notice.url)
+        else noticed(notice)
+      }),
+      options.storage && keepStorage(session, options.storage),
+      session.send('Page.enable'),
+      session.send('Runtime.enable'),
+      session.send('Log.enable'),
+      session.send('Inspector.enable'),
+    ])
+    live.link = link
+    if (wanted) await load(url.startsWith('http') ? url : wanted)
+  }
+
+  async function load(target: string) {
+    const { session } = current()
+    wanted = target
+    const loaded = new Promise<void>((resolve) => {
+      const off = on('loaded', () => {
+        off()
+        resolve()
+      })
+    })
+    let { errorText } = await session.send('Page.navigate', { url: target })
+    // The load with which a new window begins may still be ending, and takes the next one with it.
+    if (errorText === 'net::ERR_ABORTED') ({ errorText } = await session.send('Page.navigate', { url: target }))
+    if (errorText) throw new Error(`PAGE_NOT_LOADED: ${errorText}`)
+    await loaded
+  }
+
+  const page: LivePage = {
+    id,
+    options,
+    get url() {
+      return url
+    },
+    get destroyed() {
+      return destroyed
+    },
+    get session() {
+      return current().session
+    },
+    get targetId() {
+      return live?.targetId ?? ''
+    },
+    attach,
+    load,
+    on,
+    send: (channel, ...values) => live?.link?.push(channel, values),
+    onNotice: (hear) => {
+      noticed = hear
+    },
+    navigationRefused: (refused) => emit('navigate-refused', refused),
+    destroy: () => {
+      if (destroyed) return
+      destroyed = true
+      live?.browser.tell('Target.closeTarget', { targetId: live.targetId })
+      emit('closed')
+    },
+  }
+  return page
+}
+
+/** Lays the kept entries back before the page's scripts run for the first time, and hears of every change. */
+async function keepStorage(session: Session, { read, write }: KeptStorage) {
+  session.on('DOMStorage.domStorageItemAdded', ({ key, newValue }) => write(key, newValue))
+  session.on('DOMStorage.domStorageItemUpdated', ({ key, newValue }) => write(key, newValue))
+  session.on('DOMStorage.domStorageItemRemoved', ({ key }) => write(key, null))
+  session.on('DOMStorage.domStorageItemsCleared', () => {
+    for (const key of Object.keys(read())) write(key, null)
+  })
+  const entries = JSON.stringify(Object.entries(read()))
+  const [{ identifier }] = await Promise.all([
+    session.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: `if (self === top) for (const [key, value] of ${entries}) localStorage.setItem(key, value)`,
+    }),
+    session.send('DOMStorage.enable'),
+  ])
+  const off = session.on('Page.loadEventFired', () => {
+    off()
+    session.tell('Page.removeScriptToEvaluateOnNewDocument', { identifier })
+  })
+}

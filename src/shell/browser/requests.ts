@@ -1,0 +1,79 @@
+import type { Protocol } from 'devtools-protocol/types/protocol.js'
+
+import type { PageOptions, Reply } from '#shell/api.ts'
+
+import type { Connection } from './connection.ts'
+
+/** A page as the requests see it. */
+export interface Requester {
+  readonly targetId: string
+  readonly options: Pick<PageOptions, 'origin' | 'answer'>
+  /** The page wanted to leave its origin. */
+  navigationRefused: (url: string) => void
+}
+
+type Paused = Protocol.Fetch.RequestPausedEvent
+
+/** An empty page on every made-up host: a window opens there until its own page is ready to load. */
+export const BLANK_PATH = '/.blank'
+const BLANK: Reply = { headers: { 'Content-Type': 'text/html; charset=utf-8' }, body: '' }
+
+/** A page may use nothing but what its own answer allows. */
+const NO_PERMISSIONS =
+  'microphone=(), camera=(), geolocation=(), display-capture=(), speaker-selection=(), local-fonts=(), midi=(), clipboard-read=()'
+
+/**
+ * Answers every request of every page: a page's own origin from memory, the named hosts from the network, nothing else.
+ * The made-up hosts exist only inside this browser; no socket listens for them.
+ */
+export async function answerRequests(
+  browser: Connection,
+  pages: () => Iterable<Requester>,
+  served: Map<string, Reply>,
+  reachable: string[],
+) {
+  function ownerOf({ frameId, request }: Paused): Requester | undefined {
+    const { origin } = new URL(request.url)
+    const there = [...pages()].filter((page) => page.options.origin === origin)
+    return there.find((page) => page.targetId === frameId) ?? there[0]
+  }
+
+  async function respond(paused: Paused) {
+    const { requestId, request, resourceType, frameId } = paused
+    const own = new URL(request.url).pathname === BLANK_PATH ? BLANK : served.get(request.url)
+    if (own) return fulfil(requestId, own)
+    const leaving = resourceType === 'Document' && [...pages()].find((page) => page.targetId === frameId)
+    const owner = ownerOf(paused)
+
+    if (leaving && leaving !== owner) {
+      leaving.navigationRefused(request.url)
+      return browser.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    }
+    if (owner?.options.answer) return fulfil(requestId, await owner.options.answer(request.url))
+    if (owner || isReachable(request.url, reachable)) return browser.tell('Fetch.continueRequest', { requestId })
+    browser.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
+  }
+
+  function fulfil(requestId: string, reply: Reply | null) {
+    const { status = 200, headers = {}, body } = reply ?? { status: 404, body: '' }
+    browser.tell('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: status,
+      responseHeaders: Object.entries({ 'Permissions-Policy': NO_PERMISSIONS, ...headers }).map(([name, value]) => ({
+        name,
+        value,
+      })),
+      body: Buffer.from(body).toString('base64'),
+    })
+  }
+
+  browser.on('Fetch.requestPaused', (paused) => {
+    respond(paused).catch(() => fulfil(paused.requestId, { status: 500, body: '' }))
+  })
+  await browser.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
+}
+
+function isReachable(url: string, hosts: string[]): boolean {
+  const { protocol, hostname } = new URL(url)
+  return protocol === 'https:' && hosts.includes(hostname)
+}

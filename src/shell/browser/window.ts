@@ -1,0 +1,122 @@
+import type { Rect, ShellWindow, WindowOptions, WindowState } from '#shell/api.ts'
+import { createEvents } from '#shell/events.ts'
+
+import type { Connection } from './connection.ts'
+import type { LivePage } from './page.ts'
+import type { X11Windows } from './x11Windows.ts'
+
+export interface LiveWindow extends ShellWindow, LivePage {
+  readonly options: WindowOptions
+  /** Takes the window that a started browser has opened for this page. */
+  takePlace: (browser: Connection, targetId: string, handle: number | null) => Promise<void>
+}
+
+export interface WindowDeps {
+  x11: X11Windows | null
+  /** Without a screen, being hidden is only remembered. */
+  onScreen: boolean
+}
+
+/** A page with a place on the screen. Closing it only hides it, unless someone decides otherwise. */
+export function createWindow(page: LivePage, options: WindowOptions, { x11, onScreen }: WindowDeps): LiveWindow {
+  const { on, emit } = createEvents<{ focus: [focused: boolean] }>()
+  const card = options.role === 'card'
+  let place: { browser: Connection; windowId: number; handle: number | null } | null = null
+  let visible = options.show === true
+  let focused = false
+  let lastBounds = options.bounds
+  let decide: () => 'hide' | 'close' = () => (options.role === 'main' ? 'hide' : 'close')
+
+  async function takePlace(browser: Connection, targetId: string, handle: number | null) {
+    const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
+    place = { browser, windowId, handle }
+    if (handle && card) await x11?.makeCard(handle)
+    if (handle) await x11?.setMinSize(handle, options.minSize ?? { width: 1, height: 1 })
+    setBounds(lastBounds)
+    if (!visible) hide()
+
+    const requested = { at: 0, url: '' }
+    page.session.on('Page.frameRequestedNavigation', ({ url }) => Object.assign(requested, { at: Date.now(), url }))
+    page.session.on('Page.javascriptDialogOpening', ({ type }) => {
+      const navigation = Date.now() - requested.at < 50
+      const accept = type === 'beforeunload' && (navigation ? mayNavigate(requested.url) : mayClose())
+      page.session.tell('Page.handleJavaScriptDialog', { accept })
+    })
+  }
+
+  function mayNavigate(url: string): boolean {
+    const own = URL.canParse(url) && new URL(url).origin === options.origin
+    if (!own) page.navigationRefused(url)
+    return own
+  }
+
+  function mayClose(): boolean {
+    if (page.destroyed || decide() === 'close') return true
+    hide()
+    return false
+  }
+
+  function hide() {
+    visible = false
+    if (place?.handle) x11?.withdraw(place.handle)
+    else if (onScreen) setState('minimized')
+  }
+
+  function show() {
+    visible = true
+    if (place?.handle) void x11?.present(place.handle)
+    else if (onScreen) setState('normal')
+  }
+
+  function setState(windowState: WindowState) {
+    place?.browser.tell('Browser.setWindowBounds', { windowId: place.windowId, bounds: { windowState } })
+  }
+
+  function setBounds(bounds: Partial<Rect>) {
+    lastBounds = { ...lastBounds, ...bounds }
+    const { x: left, y: top, width, height } = lastBounds
+    place?.browser.tell('Browser.setWindowBounds', { windowId: place.windowId, bounds: { left, top, width, height } })
+  }
+
+  async function placeNow() {
+    if (!place) return { windowState: 'normal' as const }
+    return (await place.browser.send('Browser.getWindowBounds', { windowId: place.windowId })).bounds
+  }
+
+  page.onNotice((notice) => {
+    if (notice.kind === 'open' || focused === (notice.kind === 'focus')) return
+    focused = notice.kind === 'focus'
+    emit('focus', focused)
+  })
+  page.on('crashed', () => void page.load(page.url).catch(() => {}))
+
+  // The window is its page, so that whoever hears from the page knows the window.
+  return Object.defineProperties(
+    page as LiveWindow,
+    Object.getOwnPropertyDescriptors({
+      role: options.role,
+      get visible() {
+        return visible
+      },
+      get focused() {
+        return focused
+      },
+      takePlace,
+      show,
+      hide,
+      focus: show,
+      bounds: async () => {
+        const { left = 0, top = 0, width = 0, height = 0 } = await placeNow()
+        return { x: left, y: top, width, height }
+      },
+      setBounds,
+      state: async () => (await placeNow()).windowState ?? 'normal',
+      setState,
+      onClose: (answer: typeof decide) => {
+        decide = answer
+        return () => void (decide = () => 'hide')
+      },
+      onFocus: (listener: (focused: boolean) => void) => on('focus', listener),
+    }),
+  )
+}

@@ -1,0 +1,77 @@
+import type { X11Display } from '#shell/x11Display.ts'
+
+const SUBSTRUCTURE = 0x18_0000
+const REPLACE = 0
+const PLACED_BY_USER = 1 << 0
+const MINIMUM_SIZE = 1 << 4
+const GRAVITY = 1 << 9
+/** The place is the page's, not the frame's; otherwise the window wanders at each showing. */
+const STATIC = 10
+const FROM_A_PAGER = 2
+
+export type X11Windows = ReturnType<typeof createX11Windows>
+
+/** What the browser's protocol can't do to a window on an X11 desktop. */
+export function createX11Windows({ client, root, ask }: X11Display) {
+  const atoms = new Map<string, Promise<number>>()
+
+  function atom(name: string): Promise<number> {
+    const known = atoms.get(name) ?? ask<number>((done) => client.InternAtom(false, name, done))
+    atoms.set(name, known)
+    return known
+  }
+
+  async function numbersOf(window: number, property: string): Promise<number[]> {
+    const name = await atom(property)
+    const { data } = await ask<{ data: Buffer }>((done) => client.GetProperty(0, window, name, 0, 0, 10_000, done))
+    return Array.from({ length: data.length >> 2 }, (_, at) => data.readUInt32LE(at * 4))
+  }
+
+  async function tellManager(window: number, message: string, ...values: number[]) {
+    const event = Buffer.alloc(32)
+    event.writeUInt8(33, 0)
+    event.writeUInt8(32, 1)
+    event.writeUInt32LE(window, 4)
+    event.writeUInt32LE(await atom(message), 8)
+    for (const [at, value] of values.entries()) event.writeUInt32LE(value, 12 + at * 4)
+    client.SendEvent(root, 0, SUBSTRUCTURE, event)
+  }
+
+  return {
+    /** All windows of a process that the desktop manages, in the order in which they appeared. */
+    ofProcess: async (pid: number): Promise<number[]> => {
+      const windows = await numbersOf(root, '_NET_CLIENT_LIST')
+      const owners = await Promise.all(windows.map((window) => numbersOf(window, '_NET_WM_PID').catch(() => [])))
+      return windows.filter((_, at) => owners[at]?.[0] === pid)
+    },
+    /** No frame, above all others, not in the taskbar. */
+    makeCard: async (window: number) => {
+      const hints = await atom('_MOTIF_WM_HINTS')
+      client.ChangeProperty(REPLACE, window, hints, hints, 32, [2, 0, 0, 0, 0])
+      const [above, skip] = await Promise.all([atom('_NET_WM_STATE_ABOVE'), atom('_NET_WM_STATE_SKIP_TASKBAR')])
+      await tellManager(window, '_NET_WM_STATE', 1, above, skip, 1)
+    },
+    /** Also keeps the window's place when it is hidden and shown again. */
+    setMinSize: async (window: number, { width, height }: { width: number; height: number }) => {
+      const [hints, type] = await Promise.all([atom('WM_NORMAL_HINTS'), atom('WM_SIZE_HINTS')])
+      const values = Array.from({ length: 18 }, () => 0)
+      values.splice(0, 1, PLACED_BY_USER | MINIMUM_SIZE | GRAVITY)
+      values.splice(5, 2, width, height)
+      values.splice(17, 1, STATIC)
+      client.ChangeProperty(REPLACE, window, hints, type, 32, values)
+    },
+    /** Gone from the screen and the taskbar; the page runs on. */
+    withdraw: (window: number) => {
+      client.UnmapWindow(window)
+      const event = Buffer.alloc(32)
+      event.writeUInt8(18, 0)
+      event.writeUInt32LE(root, 4)
+      event.writeUInt32LE(window, 8)
+      client.SendEvent(root, 0, SUBSTRUCTURE, event)
+    },
+    present: async (window: number, activate = true) => {
+      client.MapWindow(window)
+      if (activate) await tellManager(window, '_NET_ACTIVE_WINDOW', FROM_A_PAGER, 0, 0)
+    },
+  }
+}
