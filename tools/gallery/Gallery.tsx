@@ -5,12 +5,14 @@ import { IconChapter } from './IconChapter.tsx'
 import { LoaderChapter } from './LoaderChapter.tsx'
 import { PageChapter } from './PageChapter.tsx'
 import { SpineChapter } from './SpineChapter.tsx'
+import { StateChapter } from './StateChapter.tsx'
 
 const CHAPTERS = [
   { id: 'buttons', title: 'Buttons and fields', Chapter: ButtonChapter },
   { id: 'controls', title: 'Controls', Chapter: ControlChapter },
   { id: 'pages', title: 'Pages', Chapter: PageChapter },
   { id: 'spine', title: 'Spine', Chapter: SpineChapter },
+  { id: 'states', title: 'States and moments', Chapter: StateChapter },
   { id: 'icons', title: 'Icons', Chapter: IconChapter },
   { id: 'loaders', title: 'Loaders', Chapter: LoaderChapter },
 ]

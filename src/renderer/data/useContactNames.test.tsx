@@ -1,0 +1,32 @@
+import { act, renderHook } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { useContactNames } from './useContactNames.ts'
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+})
+
+test('names follow the newest question, and equal numbers ask nothing', async () => {
+  const answers: ((names: Record<string, string>) => void)[] = []
+  const batchLookupNames = vi.fn<(phones: string[]) => Promise<Record<string, string>>>(
+    () => new Promise((answer) => answers.push(answer)),
+  )
+  vi.stubGlobal('kivo', { contacts: { batchLookupNames } })
+  const { result, rerender } = renderHook((phones: (string | null)[]) => useContactNames(phones), {
+    initialProps: ['+1b', '+1a', null, '+1a'],
+  })
+  rerender(['+1a', '+1b'])
+  expect(batchLookupNames.mock.calls).toEqual([[['+1a', '+1b']]])
+
+  rerender(['+1c'])
+  act(() => void window.dispatchEvent(new Event('kivo-contacts-changed')))
+  expect(batchLookupNames).toHaveBeenCalledTimes(3)
+  await act(async () => answers[2]?.({ '+1c': 'Cleo' }))
+  await act(async () => answers[1]?.({ '+1c': 'Old name' }))
+  await act(async () => answers[0]?.({ '+1a': 'Ana' }))
+  expect(result.current).toEqual({ '+1c': 'Cleo' })
+
+  rerender([])
+  expect([result.current, batchLookupNames.mock.calls.length]).toEqual([{}, 3])
+})

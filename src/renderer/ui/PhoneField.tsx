@@ -1,0 +1,62 @@
+import { Input, type InputProps, type InputRef } from 'antd'
+import { useLayoutEffect, useRef, type Ref } from 'react'
+
+import { formatPhoneTyping, readDialled } from '#shared/phone.ts'
+
+import './phoneField.css'
+
+/**
+ * The text of the field. Only what can become a US number is put into its form. Anything else stays as it was typed or
+ * pasted, since ten digits cut from a longer number are someone else's.
+ */
+export function phoneFieldText(text: string): string {
+  if (/^\s*\+(?!\s*1)/.test(text)) return text
+  const dialled = readDialled(text)
+  if (dialled.kind === 'emergency') return dialled.code
+  return dialled.kind === 'us' || dialled.kind === 'short' ? formatPhoneTyping(text) : text
+}
+
+const digitsIn = (text: string) => text.replace(/\D/g, '').length
+
+/** Where as many digits follow as did before the text was put into its form. */
+function caretBefore(digits: number, text: string): number {
+  let caret = text.length
+  while (caret > 0 && digitsIn(text.slice(caret)) < digits) caret--
+  return caret
+}
+
+export interface PhoneFieldProps extends Omit<InputProps, 'value' | 'onChange' | 'prefix' | 'type' | 'ref'> {
+  /** As typed or as stored; `readDialled` tells what it means. */
+  value: string
+  onChange: (value: string) => void
+  ref?: Ref<InputRef>
+}
+
+export function PhoneField({ value, onChange, ...rest }: PhoneFieldProps) {
+  const field = useRef<HTMLInputElement | null>(null)
+  const caret = useRef<number | null>(null)
+  const text = phoneFieldText(value)
+
+  useLayoutEffect(() => {
+    if (caret.current === null || document.activeElement !== field.current) return
+    field.current?.setSelectionRange(caret.current, caret.current)
+    caret.current = null
+  })
+
+  return (
+    <Input
+      inputMode="tel"
+      autoComplete="off"
+      {...rest}
+      value={text}
+      prefix={/^\s*(\+|0)/.test(text) ? undefined : <span className="kivo-phone-field__country">+1</span>}
+      onChange={(event) => {
+        const { value: typed, selectionStart } = event.target
+        const shown = phoneFieldText(typed)
+        field.current = event.target as HTMLInputElement
+        caret.current = caretBefore(digitsIn(typed.slice(selectionStart ?? typed.length)), shown)
+        onChange(shown)
+      }}
+    />
+  )
+}

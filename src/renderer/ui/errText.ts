@@ -1,0 +1,17 @@
+import { parseApiError } from '#shared/apiErrorText.ts'
+
+const BRIDGE_PREFIX = /^(Error invoking remote method '[^']*': )?(\w*Error: )?/
+const CODE_PREFIX = /^[A-Z][A-Z0-9_]+: /
+const SENTENCE = /^\p{Lu}.*\s.*[.!?…]$/su
+
+/**
+ * What a person can read of a failure: the service's own words, or a sentence that the main process threw. Codes and the
+ * network's wording help nobody, so then the caller's sentence stands.
+ */
+export function errText(error: unknown, fallback = 'Something went wrong. Try again.'): string {
+  const refusal = parseApiError(error)
+  if (refusal) return refusal.message ?? fallback
+  const text = error instanceof Error ? error.message : typeof error === 'string' ? error : ''
+  const words = text.replace(BRIDGE_PREFIX, '').replace(CODE_PREFIX, '').trim()
+  return SENTENCE.test(words) ? words : fallback
+}

@@ -1,0 +1,86 @@
+import { act, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { Button } from 'antd'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+
+import { APPEARANCE_KEY, readAppearance, writeAppearance } from './appearance.ts'
+import { KivoThemeProvider } from './KivoThemeProvider.tsx'
+
+/** The system's preferences, changed by the test as someone would in its settings. */
+const system = { dark: false, reduce: false }
+const listeners = new Set<() => void>()
+const change = (preferences: Partial<typeof system>) =>
+  act(() => {
+    Object.assign(system, preferences)
+    listeners.forEach((changed) => changed())
+  })
+
+beforeEach(() => {
+  Object.assign(system, { dark: false, reduce: false })
+  localStorage.clear()
+  vi.stubGlobal('matchMedia', (query: string) => ({
+    get matches() {
+      return query.includes('dark') ? system.dark : query.includes('reduced-motion') && system.reduce
+    },
+    addEventListener: (_: string, changed: () => void) => listeners.add(changed),
+    removeEventListener: (_: string, changed: () => void) => listeners.delete(changed),
+    addListener: () => {},
+    removeListener: () => {},
+  }))
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+})
+
+const shown = () => {
+  const { theme, colorScheme } = document.documentElement.dataset
+  return [theme, colorScheme]
+}
+
+test('the look follows the system until someone chooses', () => {
+  render(<KivoThemeProvider>Today</KivoThemeProvider>)
+  expect(shown()).toEqual([undefined, 'light'])
+  change({ dark: true })
+  expect(shown()).toEqual([undefined, 'dark'])
+  act(() => writeAppearance('light'))
+  expect([shown(), readAppearance()]).toEqual([['light', 'light'], 'light'])
+  act(() => writeAppearance('system'))
+  expect(shown()).toEqual([undefined, 'dark'])
+  localStorage.setItem(APPEARANCE_KEY, 'blue')
+  expect(readAppearance()).toBe('system')
+})
+
+test.each([false, true])(
+  'typed words outlive a change of look and of motion, reduced at the start: %s',
+  async (reduce) => {
+    system.reduce = reduce
+    render(
+      <KivoThemeProvider>
+        <textarea aria-label="Text to Maria" />
+      </KivoThemeProvider>,
+    )
+    const field = screen.getByRole<HTMLTextAreaElement>('textbox')
+    await userEvent.type(field, 'See you at nine')
+    change({ reduce: !reduce })
+    change({ dark: true })
+    change({ reduce })
+    expect(screen.getByRole('textbox')).toBe(field)
+    expect(field.value).toBe('See you at nine')
+  },
+)
+
+test('a working button says so, and is then as it was', () => {
+  const button = (loading: boolean) => (
+    <KivoThemeProvider>
+      <Button loading={loading} aria-disabled={false}>
+        Save
+      </Button>
+    </KivoThemeProvider>
+  )
+  const { rerender } = render(button(false))
+  const state = () => ['aria-busy', 'aria-disabled'].map((name) => screen.getByRole('button').getAttribute(name))
+  rerender(button(true))
+  expect(state()).toEqual(['true', 'true'])
+  rerender(button(false))
+  expect(state()).toEqual([null, 'false'])
+})
