@@ -1,4 +1,5 @@
-import type { DesktopShell, Off } from '#shell/api.ts'
+import type { Off } from '#shell/api.ts'
+import type { Desk } from '#shell/desk.ts'
 import { openX11, type X11Display } from '#shell/x11Display.ts'
 
 import { setBadge } from './badge.ts'
@@ -14,30 +15,10 @@ import { createShortcuts } from './shortcuts.ts'
 import { thisSystem } from './system.ts'
 import { createTray } from './tray.ts'
 
-type Offers = Pick<
-  DesktopShell,
-  | 'noticesSupported'
-  | 'notify'
-  | 'setTray'
-  | 'openExternal'
-  | 'idleSeconds'
-  | 'shortcut'
-  | 'openAtLogin'
-  | 'registerSchemes'
-  | 'setBadge'
->
-
-interface SystemDesk extends Offers {
-  /** Resolves once it is known what this desktop offers. */
-  start: () => Promise<void>
-  on: (event: PowerEvent, listener: () => void) => Off
-  close: () => Promise<void>
-}
-
 type Log = (event: string, meta: Record<string, unknown>) => void
 
 /** What this computer's desktop offers. What it lacks is logged once, and the application goes on without it. */
-export function createSystemDesk(app: App, log: Log): SystemDesk {
+export function createSystemDesk(app: App, log: Log): Desk {
   const system = thisSystem
   const logged = new Set<string>()
   const logOnce: Log = (event, meta) => {
