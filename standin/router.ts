@@ -115,7 +115,8 @@ export function createRouter(tables: Routes[]) {
     changing: () => routes.filter((route) => route.method !== 'GET').map((route) => `${route.method} ${route.pattern}`),
     seen,
     listen: (port = 0) =>
-      new Promise<string>((done) => {
+      new Promise<string>((done, failed) => {
+        server.once('error', failed)
         server.listen(port, '127.0.0.1', () => done(`http://127.0.0.1:${(server.address() as AddressInfo).port}`))
       }),
     close: () =>

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 
 import { keychainAccess } from './keychainAccess.ts'
-import { startTestSession } from './testSession.ts'
+import { startOwnSession } from './ownSession.ts'
 
 test('keeps secrets in the session’s keychain', async () => {
-  const session = await startTestSession({ keychain: true })
+  const session = await startOwnSession({ keychain: true })
   Object.assign(process.env, session.env)
   await keychainAccess.set('practice', 'key::1', 'süß')
   await keychainAccess.set('practice', 'key::1', 'newer')

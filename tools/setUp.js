@@ -1,0 +1,58 @@
+// Gets this computer ready: our packages, and programs of the system. Plain Node, as there may be no package yet.
+import { execFileSync, spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, lstatSync, readFileSync, writeFileSync } from 'node:fs'
+import { delimiter, dirname, join } from 'node:path'
+
+/** Debian's packages, each with the programs of which one tells that it is there. */
+const PROGRAMS = {
+  chromium: ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'],
+  dbus: ['dbus-daemon'],
+  'gnome-keyring': ['gnome-keyring-daemon'],
+  'xdg-utils': ['xdg-mime'],
+  xvfb: ['Xvfb'],
+  iproute2: ['ip'],
+  python3: ['python3'],
+  make: ['make'],
+  'g++': ['g++'],
+}
+
+const folders = process.env.PATH.split(delimiter)
+const isThere = (program) => folders.some((folder) => existsSync(join(folder, program)))
+const missingOf = (packages) => packages.filter((name) => !PROGRAMS[name].some(isThere))
+
+/** Installs what is missing if it may, which is as root on Debian; gives what is still missing. */
+export function getPrograms(packages) {
+  const missing = missingOf(packages)
+  if (missing.length === 0 || process.getuid?.() !== 0 || !isThere('apt-get')) return missing
+  console.log(`Installing ${missing.join(', ')} …`)
+  const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  const apt = (...args) => spawnSync('apt-get', args, { stdio: ['ignore', 'ignore', 'inherit'], env: environment })
+  apt('update', '-q')
+  apt('install', '-qy', '--no-install-recommends', ...missing)
+  return missingOf(packages)
+}
+
+export function needPrograms(packages) {
+  const missing = getPrograms(packages)
+  if (missing.length === 0) return
+  console.error(`Please install ${missing.join(', ')}, then run this again.`)
+  process.exit(1)
+}
+
+/** Installs our packages unless they are those of the lockfile already. */
+export function getPackages() {
+  const done = 'node_modules/.set-up'
+  const wanted = createHash('sha256').update(readFileSync('package-lock.json')).update(process.version).digest('hex')
+  if (existsSync(done) && readFileSync(done, 'utf8') === wanted) return
+  // A worktree that borrows another's packages must not replace them.
+  if (existsSync('node_modules') && lstatSync('node_modules').isSymbolicLink()) return
+
+  needPrograms(['python3', 'make', 'g++'])
+  console.log('Installing our packages …')
+  // Some are compiled, with Node's headers. Where these lie beside it, none are downloaded.
+  const prefix = dirname(dirname(process.execPath))
+  const headers = existsSync(join(prefix, 'include/node/node.h')) ? { npm_config_nodedir: prefix } : {}
+  execFileSync('npm', ['ci', '--no-audit', '--no-fund'], { stdio: 'inherit', env: { ...headers, ...process.env } })
+  writeFileSync(done, wanted)
+}

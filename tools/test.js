@@ -1,0 +1,49 @@
+// Runs every check, every unit test and every end-to-end test. The last line says how many passed and failed.
+import { spawnSync } from 'node:child_process'
+import { readFileSync, rmSync } from 'node:fs'
+import { networkInterfaces } from 'node:os'
+
+import { runChecks } from './check.js'
+import { getPackages, needPrograms } from './setUp.js'
+
+getPackages()
+needPrograms(['chromium', 'dbus', 'gnome-keyring', 'xdg-utils', 'xvfb', 'iproute2'])
+const leaveNetwork = joinNetwork()
+
+const run = (...command) => spawnSync('npx', command, { stdio: ['ignore', 'inherit', 'inherit'] }).status === 0
+const outcomes = await runChecks({ but: ['check:tests'] })
+outcomes.push(run('node', 'tools/build.js'))
+outcomes.push(...runTests('node', 'system', 'screens'))
+outcomes.push(...runTests('e2e'))
+leaveNetwork()
+
+const failed = outcomes.filter((passed) => !passed).length
+process.exitCode = failed === 0 ? 0 : 1
+console.log(`\n${outcomes.length - failed} passed, ${failed} failed`)
+
+/** Says of each test whether it passed. A run that fails with no test to blame counts as one that failed. */
+function runTests(...projects) {
+  const report = 'dist/tests.json'
+  rmSync(report, { force: true })
+  const reports = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
+  const passed = run('vitest', 'run', ...reports, ...projects.map((project) => `--project=${project}`))
+  const { testResults } = JSON.parse(readFileSync(report, 'utf8'))
+  const tests = testResults
+    .flatMap(({ assertionResults }) => assertionResults)
+    .filter(({ status }) => status === 'passed' || status === 'failed')
+    .map(({ status }) => status === 'passed')
+  return passed || tests.includes(false) ? tests : [...tests, false]
+}
+
+/**
+ * A browser that finds only the loopback interface tells its pages that they are offline. Two ends of a virtual cable
+ * change its mind.
+ */
+function joinNetwork() {
+  const outside = Object.values(networkInterfaces()).some((addresses) => addresses.some(({ internal }) => !internal))
+  const ip = (...args) => spawnSync('ip', args, { stdio: 'ignore' }).status === 0
+  if (outside || !ip('link', 'add', 'kivo0', 'type', 'veth', 'peer', 'name', 'kivo1')) return () => {}
+  ip('address', 'add', '192.0.2.1/24', 'dev', 'kivo0')
+  for (const end of ['kivo0', 'kivo1']) ip('link', 'set', end, 'up')
+  return () => ip('link', 'delete', 'kivo0')
+}
