@@ -45,7 +45,7 @@ async function macName(): Promise<string | undefined> {
 }
 
 /** Never rejects: a name that can't be found out is left out. */
-export async function deviceIdentity(platform: NodeJS.Platform): Promise<DeviceIdentity> {
+export async function describeComputer(platform: NodeJS.Platform): Promise<DeviceIdentity> {
   const name = await computerName(platform).catch(() => undefined)
   const os = deviceOs(platform)
   return { ...(name ? { device_name: name } : {}), ...(os ? { os } : {}) }

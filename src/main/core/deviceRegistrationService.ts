@@ -1,5 +1,5 @@
 import { apiClient } from './apiClient.ts'
-import { deviceIdentity as describeComputer } from './computerName.ts'
+import { describeComputer } from './computerName.ts'
 import { getDb } from './db.ts'
 import { deviceIdentity } from './deviceIdentityService.ts'
 import { createDeviceKeysStore } from './deviceKeysStore.ts'

@@ -1,12 +1,10 @@
+import { SCOPE_KEY_PREFIX } from '#main/keys/vault/sealedCopies.ts'
 import { ONBOARDING_PRACTICE } from '#shared/session.ts'
 
 import type { DeviceRowSnapshot } from './deviceRowsStore.ts'
 import { MASTER_KEY_PREFIX } from './fieldEncryptionCore.ts'
 import { KEYCHAIN_SERVICE, type Keychain } from './keychainCore.ts'
 import type { LogEvent } from './logEvent.ts'
-
-/** Followed by the practice, "::" and the key's name: the key vault's sealed copies of private keys. */
-const SCOPE_KEY_PREFIX = 'kivo_scope_key::'
 
 export interface KeyErasureDeps {
   keychain: Pick<Keychain, 'deletePassword' | 'findCredentials'>
