@@ -5,7 +5,7 @@ import { installRuntime, type Runtime } from '#main/core/runtime.ts'
 import type { Sender, ShellPage } from '#shell/api.ts'
 
 import type { IpcHandler, IpcRegistry } from './ipcRegistry.ts'
-import { registerIpcHandlers } from './registerIpcHandlers.ts'
+import { registerIpcHandlers, unbuiltChannels } from './registerIpcHandlers.ts'
 import { guardIpcHandle } from './senderGuard.ts'
 
 const screens: Sender = { page: {} as ShellPage, url: `${START_PAGE}#/faxes` }
@@ -26,7 +26,8 @@ beforeEach(() => {
   const warn = (...entry: unknown[]) => void warnings.push(entry)
   guardIpcHandle(registry, warn)
   const questions = { mayRead: async () => keysOpen, idleLocked: () => idleLocked() }
-  registerIpcHandlers(registry, questions, { warn, info: () => {} })
+  // Every channel is called below, the one that erases this computer too: no real handler may stand behind them.
+  registerIpcHandlers(registry, questions, { warn, info: () => {} }, [])
 })
 
 async function answerOf(channel: string, from = screens): Promise<string> {
@@ -70,4 +71,8 @@ test.each([
   const refused = await refusedWith('VAULT_LOCKED')
   expect(refused).toEqual([...channels.keys()].filter((name) => /^(payments|contactPayments):/.test(name)))
   expect(refused).toContain('payments:capability')
+})
+
+test('the features answer no channel twice', () => {
+  expect(unbuiltChannels).not.toThrow()
 })

@@ -23,9 +23,9 @@ const notBuilt: IpcHandler = () => {
   throw new Error('NOT_BUILT')
 }
 
-function handlersByName(): Map<string, IpcHandler> {
+function handlersByName(tables: typeof handlerTables): Map<string, IpcHandler> {
   const handlers = new Map<string, IpcHandler>()
-  for (const [name, handler] of handlerTables.flatMap((table) => Object.entries(table))) {
+  for (const [name, handler] of tables.flatMap((table) => Object.entries(table))) {
     if (handlers.has(name)) throw new Error(`${name} has two handlers`)
     handlers.set(name, (from, argument) => handler(argument as never, from))
   }
@@ -34,19 +34,24 @@ function handlersByName(): Map<string, IpcHandler> {
 
 /** Calls that the screens can already make and that nothing answers yet. */
 export function unbuiltChannels(): string[] {
-  const handlers = handlersByName()
+  const handlers = handlersByName(handlerTables)
   return [...CALLS].filter((name) => !handlers.has(name))
 }
 
 /** Called once, before any window opens; the guards installed on the registry before it stand outside its gate. */
-export function registerIpcHandlers(registry: IpcRegistry, { mayRead, idleLocked }: GateQuestions, log: Logger): void {
+export function registerIpcHandlers(
+  registry: IpcRegistry,
+  { mayRead, idleLocked }: GateQuestions,
+  log: Logger,
+  tables = handlerTables,
+): void {
   const { packaged, shell } = runtime()
   installPlaintextGate(registry, mayRead, {
     strict: !packaged,
     idleLocked,
     onRefused: (channel, why) => log.warn('ipc_refused_vault_locked', { channel, why }),
   })
-  const handlers = handlersByName()
+  const handlers = handlersByName(tables)
   for (const name of CALLS) registry.handle(IPC[name], handlers.get(name) ?? notBuilt)
   listenForCallTraces(shell, log.info)
 }
