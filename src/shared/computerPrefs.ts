@@ -87,11 +87,11 @@ export function normalizeLockMinutes(value: unknown): number {
 export function mergePrefs(base: ComputerPrefs, patch: unknown): ComputerPrefs {
   const given = recordOf(patch)
   return {
-    notifications: overlay(base.notifications, given['notifications'], DEFAULT_PREFS.notifications),
-    sounds: overlay(base.sounds, given['sounds'], DEFAULT_PREFS.sounds),
-    shortcuts: overlay(base.shortcuts, given['shortcuts'], DEFAULT_PREFS.shortcuts),
-    lock_minutes: typeof given['lock_minutes'] === 'number' ? given['lock_minutes'] : base.lock_minutes,
-    updates: overlay(base.updates, given['updates'], DEFAULT_PREFS.updates),
+    notifications: overlay(base.notifications, given.notifications, DEFAULT_PREFS.notifications),
+    sounds: overlay(base.sounds, given.sounds, DEFAULT_PREFS.sounds),
+    shortcuts: overlay(base.shortcuts, given.shortcuts, DEFAULT_PREFS.shortcuts),
+    lock_minutes: typeof given.lock_minutes === 'number' ? given.lock_minutes : base.lock_minutes,
+    updates: overlay(base.updates, given.updates, DEFAULT_PREFS.updates),
   }
 }
 

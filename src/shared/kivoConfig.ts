@@ -61,7 +61,7 @@ export function resolveKivoConfig(settings: BuildSettings): KivoConfig {
 
   return {
     domain,
-    environment: settings['BUILD_KIVO_ENV'] === 'staging' ? 'staging' : 'production',
+    environment: settings.BUILD_KIVO_ENV === 'staging' ? 'staging' : 'production',
     appName: setting('APP_NAME', 'Kivo'),
     apiUrl: setting('API_URL', `https://api.${domain}`),
     brokerUrl: setting('BROKER_URL', `https://broker.${domain}`),
@@ -76,7 +76,7 @@ export function resolveKivoConfig(settings: BuildSettings): KivoConfig {
     templatesUrl: setting('TEMPLATES_URL', `${storageUrl}/kivo-form-templates`),
     appId,
     practiceScope: appId === 'kivo',
-    emergencyCalling: settings['BUILD_KIVO_EMERGENCY_CALLING'] !== '0',
+    emergencyCalling: settings.BUILD_KIVO_EMERGENCY_CALLING !== '0',
     cspMode: setting('CSP_MODE', '') === 'report-only' ? 'report-only' : 'enforce',
 
     supportEmail: setting('SUPPORT_EMAIL', `support@${domain}`),

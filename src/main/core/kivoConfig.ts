@@ -14,5 +14,5 @@ export const authPortalHost = URL.canParse(kivoConfig.authPortalUrl) ? new URL(k
 export const PASSWORD_CHECK_UNAVAILABLE = 'PASSWORD_CHECK_UNAVAILABLE'
 
 export function passwordCheckApiKey(environment: NodeJS.ProcessEnv, buildKey: string): string {
-  return environment['KIVO_FIREBASE_API_KEY']?.trim() || environment['GCIP_API_KEY']?.trim() || buildKey.trim()
+  return environment.KIVO_FIREBASE_API_KEY?.trim() || environment.GCIP_API_KEY?.trim() || buildKey.trim()
 }

@@ -18,7 +18,7 @@ const isRecord = (value: unknown) => typeof value === 'object' && value !== null
 const text = (value: unknown) => (typeof value === 'string' ? value : null)
 
 const isConflict = ({ status, data }: ApiResponse, code: string) =>
-  status === 409 && recordOf(recordOf(data)['error'])['code'] === code
+  status === 409 && recordOf(recordOf(data).error).code === code
 
 export const isLinkApprovalRequired = (answer: ApiResponse) => isConflict(answer, 'LINK_APPROVAL_REQUIRED')
 export const isPracticeRequired = (answer: ApiResponse) => isConflict(answer, 'PRACTICE_REQUIRED')
@@ -26,7 +26,7 @@ export const isPracticeRequired = (answer: ApiResponse) => isConflict(answer, 'P
 /** The service puts these members into the body, its link or its error; the first that has one says it. */
 export function approvalDetailFrom(data: unknown, ownDeviceId: string | null): LinkApprovalDetail {
   const body = recordOf(data)
-  const places = [body, recordOf(body['link']), recordOf(recordOf(body['error'])['details'])]
+  const places = [body, recordOf(body.link), recordOf(recordOf(body.error).details)]
   const member = (name: string) => places.find((place) => name in place)?.[name]
   const memberCanApprove = member('member_can_approve')
   return {
@@ -39,7 +39,7 @@ export function approvalDetailFrom(data: unknown, ownDeviceId: string | null): L
 export function approverDevicesFrom(raw: unknown, ownDeviceId: string | null): ApproverDevice[] | null {
   if (!Array.isArray(raw) || !raw.every(isRecord)) return null
   return raw.map(recordOf).flatMap((device) => {
-    const id = textOrNull(device['device_id'])
+    const id = textOrNull(device.device_id)
     if (!id || id === ownDeviceId) return []
     const { device_name: name, platform, last_seen_at: seen } = device
     return [{ device_id: id, device_name: text(name), platform: text(platform), last_seen_at: text(seen) }]
@@ -52,25 +52,25 @@ export function waitingForFrom(raw: unknown): WaitingFor[] {
     .slice(0, 5)
     .map(recordOf)
     .map((device) => ({
-      device_name: text(device['device_name']),
-      platform: text(device['platform']),
-      last_used_at: text(device['last_used_at']),
+      device_name: text(device.device_name),
+      platform: text(device.platform),
+      last_used_at: text(device.last_used_at),
     }))
 }
 
 export function isNoApprover(link: unknown): boolean {
-  return recordOf(link)['no_approver'] === true
+  return recordOf(link).no_approver === true
 }
 
 /** Which keys a new or recovered member's computer waits for; null when it waits for none, or for no one. */
 export function invitedApprovalScope(link: unknown): ApprovalScope | null {
   const { standing, needs_approval: needs } = recordOf(link)
   if (!oneOf(['first_device', 'recovered'], standing) || isNoApprover(link)) return null
-  if (listOf(recordOf(needs)['line_ids']).length > 0) return 'line'
-  return recordOf(needs)['practice'] === true ? 'practice' : null
+  if (listOf(recordOf(needs).line_ids).length > 0) return 'line'
+  return recordOf(needs).practice === true ? 'practice' : null
 }
 
 export function otherDeviceApprovalScope(link: unknown): ApprovalScope {
-  const { line_ids: lines, practice } = recordOf(recordOf(link)['needs_approval'])
+  const { line_ids: lines, practice } = recordOf(recordOf(link).needs_approval)
   return Array.isArray(lines) && lines.length === 0 && practice === true ? 'practice' : 'line'
 }

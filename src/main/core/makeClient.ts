@@ -62,7 +62,7 @@ export function makeClient(baseUrl: string, logPrefix: string, client: ClientOpt
     const answer = await httpRequest(url, { method, headers, ...body, ...silence })
     const { status } = answer
     const data = parseJson(answer, logPrefix, url)
-    recordApiResponse(status, recordOf(recordOf(data)['error'])['code'])
+    recordApiResponse(status, recordOf(recordOf(data).error).code)
     await passGates({ status, data }, token ?? null, client)
     return { status, data }
   }

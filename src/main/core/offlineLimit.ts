@@ -78,7 +78,7 @@ export async function checkOfflineLimit(deps: Partial<CheckDeps> = {}): Promise<
   if (!token) return locked('signed_out')
   const answer = await request(token)
   if (answer?.status === 401) {
-    const { code, details } = recordOf(recordOf(answer.data)['error'])
+    const { code, details } = recordOf(recordOf(answer.data).error)
     // The client has begun the wipe, unless the answer was for a session that has been replaced meanwhile.
     if (endsByRemoval(code, details) && sessionEndReason.revoked()) await revoked()
     return locked('signed_out')

@@ -24,13 +24,11 @@ export const practiceContext = {
 /** The code of a refusal in any of the shapes that the service and the broker use. */
 export function codeOf(data: unknown): string | null {
   const { error, error_code: errorCode } = recordOf(data)
-  const codes = [recordOf(error)['code'], error, errorCode]
+  const codes = [recordOf(error).code, error, errorCode]
   return codes.find((code) => typeof code === 'string') ?? null
 }
 
 export function isNoPracticeContext(status: number, data: unknown): boolean {
   if (status !== 403) return false
-  return (
-    codeOf(data) === 'NO_PRACTICE_CONTEXT' || recordOf(recordOf(data)['error'])['message'] === 'No practice context'
-  )
+  return codeOf(data) === 'NO_PRACTICE_CONTEXT' || recordOf(recordOf(data).error).message === 'No practice context'
 }

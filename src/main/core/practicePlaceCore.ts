@@ -37,10 +37,10 @@ export function createPracticePlace({ session, client, guard, warn }: PracticePl
     if (!isCurrent()) return
     if (place.practiceId !== practiceId) place = { ...NOWHERE, practiceId, practice: place.practice }
     if (snapshot.status === 'fulfilled' && snapshot.value.status < 400) {
-      place = { ...place, callerId: practiceCallerId(recordOf(snapshot.value.data)['practice']) }
+      place = { ...place, callerId: practiceCallerId(recordOf(snapshot.value.data).practice) }
     }
     if (lines.status === 'fulfilled' && lines.value.status < 400) {
-      const list = recordOf(lines.value.data)['lines']
+      const list = recordOf(lines.value.data).lines
       if (Array.isArray(list)) place = { ...place, ...namesOf(list) }
     }
     const failed = [snapshot, lines].find((answer) => answer.status === 'rejected')
@@ -83,11 +83,11 @@ function namesOf(lines: unknown[]) {
   const overrides = new Map<string, string>()
   const tollFree = new Set<string>()
   for (const line of listOf(lines).map(recordOf)) {
-    const id = textOrNull(line['id'])
+    const id = textOrNull(line.id)
     if (!id) continue
     const { caller_id_name_override: override, telnyx_number: number } = line
     if (typeof override === 'string' && override.trim()) overrides.set(id, override.trim())
-    if (line['cnam_status'] === 'toll_free' || isTollFreeE164(textOrNull(number))) tollFree.add(id)
+    if (line.cnam_status === 'toll_free' || isTollFreeE164(textOrNull(number))) tollFree.add(id)
   }
   return { overrides, tollFree }
 }

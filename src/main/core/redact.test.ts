@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { sanitize } from './redact.ts'
 
 const circle: Record<string, unknown> = { id: 1 }
-circle['self'] = circle
+circle.self = circle
 
 test.each([
   {

@@ -16,7 +16,7 @@ export function endsSession(code: unknown): boolean {
 
 export function endsSessionOnly(code: unknown, details: unknown): boolean {
   if (code === 'SESSION_SIGNED_OUT') return true
-  return code === 'SESSION_REVOKED' && oneOf(SESSION_ONLY_REASONS, recordOf(details)['reason']) !== null
+  return code === 'SESSION_REVOKED' && oneOf(SESSION_ONLY_REASONS, recordOf(details).reason) !== null
 }
 
 export function endsByRemoval(code: unknown, details: unknown): boolean {
@@ -24,7 +24,7 @@ export function endsByRemoval(code: unknown, details: unknown): boolean {
 }
 
 export function removalReason(details: unknown): RevokeReason {
-  return oneOf(REMOVAL_REASONS, recordOf(details)['reason']) ?? 'session_revoked'
+  return oneOf(REMOVAL_REASONS, recordOf(details).reason) ?? 'session_revoked'
 }
 
 const NONE = { reason: null as SessionEndReason | null, revoked: false, erased: false }
@@ -33,7 +33,7 @@ let state = NONE
 /** Why the last session ended, for the screen that asks to sign in again. */
 export const sessionEndReason = {
   record: (code: unknown, details: unknown) => {
-    const recovered = code === 'SESSION_REVOKED' && recordOf(details)['reason'] === 'recovered_with_code'
+    const recovered = code === 'SESSION_REVOKED' && recordOf(details).reason === 'recovered_with_code'
     const signedOut = endsSessionOnly(code, details) ? 'signed_out' : null
     const reason = recovered ? 'recovered_with_code' : code === 'SESSION_ROLE_CHANGED' ? 'role_changed' : signedOut
     state = { ...state, reason, revoked: state.revoked || endsByRemoval(code, details) }

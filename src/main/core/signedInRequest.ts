@@ -64,7 +64,7 @@ function outcomeOf(
   refusals: readonly string[],
   usable: (data: unknown) => boolean,
 ): Outcome {
-  const { code } = recordOf(recordOf(data)['error'])
+  const { code } = recordOf(recordOf(data).error)
   if (status >= 200 && status < 300) return usable(data) ? 'done' : 'unknown'
   if (isLegalAnswer(status, code)) return 'notSent'
   if (status === 429 || status >= 500) {
@@ -90,9 +90,9 @@ export interface Refusal {
 /** For the caller whom `dataOf` gave nothing to go on with: a success that can't be read is not known to be one. */
 export function refusalOf({ status, outcome, data }: ServiceAnswer): Refusal {
   if (outcome === 'done' || outcome === 'unknown') return { ok: false, code: 'UNKNOWN', message: null, status }
-  const error = recordOf(recordOf(data)['error'])
-  const code = textOrNull(error['code']) ?? (outcome === 'notSent' ? 'NOT_SENT' : 'REFUSED')
-  return { ok: false, code, message: textOrNull(error['message']), status }
+  const error = recordOf(recordOf(data).error)
+  const code = textOrNull(error.code) ?? (outcome === 'notSent' ? 'NOT_SENT' : 'REFUSED')
+  return { ok: false, code, message: textOrNull(error.message), status }
 }
 
 /** A call to the service for whoever is signed in. It never rejects for want of a connection: it tells what is known. */

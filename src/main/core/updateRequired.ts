@@ -23,8 +23,8 @@ export const updateRequired = {
 
 /** The version that a refusal asks for, empty when it names none; null for every other answer. */
 export function upgradeMinFrom(status: number, data: unknown): string | null {
-  const error = recordOf(recordOf(data)['error'])
-  if (status !== 426 || error['code'] !== 'UPGRADE_REQUIRED') return null
-  const minVersion = recordOf(error['details'])['min_version']
+  const error = recordOf(recordOf(data).error)
+  if (status !== 426 || error.code !== 'UPGRADE_REQUIRED') return null
+  const minVersion = recordOf(error.details).min_version
   return typeof minVersion === 'string' && /^\d+\.\d+\.\d+$/.test(minVersion) ? minVersion : ''
 }
