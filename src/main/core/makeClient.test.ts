@@ -9,6 +9,7 @@ import { clearSession, getActiveSession, getNewestSessionToken, lockNow, revoke 
 import { legalHold } from './legalHold.ts'
 import { type ApiClient, makeClient } from './makeClient.ts'
 import { practiceContext } from './practiceContext.ts'
+import { expectSessionEnd } from './responseGates.ts'
 import { sessionEndReason } from './sessionEndReason.ts'
 import { installTestRuntime } from './testRuntime.ts'
 import { updateRequired } from './updateRequired.ts'
@@ -139,6 +140,16 @@ test('an ended session counts for the newest stored one when none is active', as
   await api('/x', { token: TOKEN })
   expect(sessionEndReason.get()).toBe('signed_out')
   getNewestSessionToken.bind(async () => null)
+})
+
+test('an end that was asked for on this computer is no news', async () => {
+  const locked = vi.fn<() => Promise<void>>(async () => {})
+  lockNow.bind(locked)
+  expectSessionEnd(TOKEN)
+  answers(401, { code: 'SESSION_REVOKED' })
+  await api('/x', { token: TOKEN })
+  expectSessionEnd('')
+  expect(locked).not.toHaveBeenCalled()
 })
 
 test('updated terms hold back all but reading the account, accepting them and calling', async () => {

@@ -83,6 +83,11 @@ export function createOfflineStamps() {
       return state
     },
     peek: () => ({ ...stamps }),
+    /** For when this computer starts afresh. */
+    forget: () => {
+      stamps.lastServerOkAt = null
+      stamps.highestSeenAt = null
+    },
   }
 }
 

@@ -2,6 +2,7 @@ import { apiClient } from './apiClient.ts'
 import { getActiveSession } from './lateBound.ts'
 import { logger } from './logger.ts'
 import { createPracticePlace } from './practicePlaceCore.ts'
+import { onSessionEnd } from './sessionEnd.ts'
 import { sessionEpoch } from './sessionEpoch.ts'
 
 export const practicePlace = createPracticePlace({
@@ -10,3 +11,5 @@ export const practicePlace = createPracticePlace({
   guard: sessionEpoch.guard,
   warn: logger.warn,
 })
+
+onSessionEnd('left', practicePlace.clear)

@@ -17,7 +17,7 @@ export async function passGates(
   token: string | null,
   client: ClientOptions,
 ): Promise<void> {
-  const { code, details } = recordOf(recordOf(data)['error'])
+  const { code, details } = recordOf(recordOf(data).error)
 
   if (token) {
     if (status === 401 && endsSession(code) && (await isCurrent(token))) endSession(token, code, details)
@@ -30,7 +30,7 @@ export async function passGates(
   }
 
   if (isLegalAnswer(status, code)) {
-    const required = listOf(recordOf(details)['required'])
+    const required = listOf(recordOf(details).required)
     if (client.legalGated) legalHold.hold(required)
     tell(() => push.toAll('legal:required', required))
   }
@@ -45,12 +45,20 @@ function endSession(token: string, code: unknown, details: unknown) {
   detach(lockNow.run())
   if (!endsByRemoval(code, details)) return
   const sub = tokenSub(token)
-  const practiceId = textOrNull(recordOf(details)['practice_id'])
+  const practiceId = textOrNull(recordOf(details).practice_id)
   detach(revoke.run(removalReason(details), { practiceId, ...(sub ? { sub } : {}) }))
+}
+
+let endedHere: string | null = null
+
+/** For an end that the person asked for on this computer: what the service answers to it is no news. */
+export function expectSessionEnd(token: string): void {
+  endedHere = token
 }
 
 /** A call may still run with the token of a session that a sign-in has replaced: its end is no news for the new one. */
 async function isCurrent(token: string): Promise<boolean> {
+  if (token === endedHere) return false
   try {
     const active = await getActiveSession.run()
     return token === (active ? active.token : await getNewestSessionToken.run())

@@ -1,10 +1,12 @@
 import { accountHandlers } from '#main/account/accountIpc.ts'
+import { coreHandlers } from '#main/core/coreIpc.ts'
 import { lineHandlers } from '#main/lines/linesIpc.ts'
 import { signInHandlers } from '#main/signIn/signInIpc.ts'
 import type { Sender } from '#shell/api.ts'
 
 /** One line a feature. A channel that no table names answers NOT_BUILT. */
 export const handlerTables: Readonly<Record<string, (argument: never, from: Sender) => unknown>>[] = [
+  coreHandlers,
   signInHandlers,
   accountHandlers,
   lineHandlers,

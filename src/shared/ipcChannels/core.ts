@@ -113,7 +113,7 @@ export const settings = {
   getMe: call('SETTINGS_GET_ME').gives<unknown>('the person’s own profile decides on the welcome steps'),
   bootstrapPractice: call('SETTINGS_BOOTSTRAP_PRACTICE', asGiven<NewPractice>).gives<{ ok: true }>(),
   acceptBaa: call('SETTINGS_ACCEPT_BAA', asGiven<{ agreed: boolean; signer_name: string }>).gives<{ ok: true }>(),
-  completeSetup: call('SETTINGS_COMPLETE_SETUP', asGiven<unknown>),
+  completeSetup: call('SETTINGS_COMPLETE_SETUP', asGiven<{ signer_name: string }>).gives<{ ok: true }>(),
   getLocalSettings: call('SETTINGS_GET_LOCAL', (person: PersonHere = {}) => person).gives<LocalSettings>(
     'tours and window of this computer',
   ),

@@ -1,0 +1,66 @@
+import { cutText, type HandlersOf, textOr } from '#main/ipc/handlers.ts'
+import type * as areas from '#shared/ipcChannels/core.ts'
+import { recordOf } from '#shared/read.ts'
+
+import { computerPrefs } from './computerPrefs.ts'
+import { eraseLocalData } from './eraseLocalData.ts'
+import { notify, setBadge } from './notify.ts'
+import { checkOfflineLimit } from './offlineLimit.ts'
+import { runtime } from './runtime.ts'
+import {
+  clientLocationService,
+  localSettingsService,
+  messagingSettingsService,
+  settingsService,
+} from './settingsService.ts'
+import { systemService } from './systemService.ts'
+import { updateRequired } from './updateRequired.ts'
+
+type Core = Pick<typeof areas, 'system' | 'settings' | 'messaging' | 'clientLocation' | 'offlineLimit'> & {
+  updateRequired: typeof areas.updateRequired
+  // The calls pause their own keys while a shortcut is being recorded.
+  computerPrefs: Omit<typeof areas.computerPrefs, 'recording'>
+}
+
+export const coreHandlers: HandlersOf<Core> = {
+  SYSTEM_GET_APP_INFO: () => systemService.getAppInfo(),
+  SYSTEM_OPEN_EXTERNAL: ({ url }) => systemService.openExternal(url),
+  SYSTEM_COPY_CLIPBOARD: ({ text }) => systemService.copyToClipboard(textOr(text, '')),
+  SYSTEM_TEST_NOTIFICATION: () => systemService.testNotification(),
+  SYSTEM_GET_OPEN_AT_LOGIN: () => systemService.getOpenAtLogin(),
+  SYSTEM_SET_OPEN_AT_LOGIN: (open) => systemService.setOpenAtLogin(open === true),
+
+  SETTINGS_GET_SNAPSHOT: () => settingsService.getSnapshot(),
+  SETTINGS_SET_BRAND_COLOR: ({ hex }) => settingsService.setBrandColor(hex ?? null),
+  SETTINGS_SET_POWERED_BY: ({ patch }) => settingsService.setPoweredBy(patch),
+  SETTINGS_SET_CALLER_ID_NAME: ({ name }) => settingsService.setCallerIdName(cutText(name, 200, null)),
+  SETTINGS_MEMBERSHIPS: () => settingsService.memberships(),
+  SETTINGS_GET_ME: () => settingsService.getMe(),
+  SETTINGS_BOOTSTRAP_PRACTICE: (practice) => settingsService.bootstrapPractice(practice),
+  SETTINGS_ACCEPT_BAA: (agreement) => settingsService.acceptBaa(agreement),
+  SETTINGS_COMPLETE_SETUP: (agreement) => settingsService.completeSetup(agreement),
+  SETTINGS_GET_LOCAL: ({ practiceId, userId }) => localSettingsService.get(practiceId, userId),
+  SETTINGS_UPDATE_LOCAL: ({ practiceId, userId, patch }) => localSettingsService.update(practiceId, userId, patch),
+  SETTINGS_CLEAR_CACHE: async () => {
+    const { shell } = runtime()
+    await shell.clearData('cache')
+    await shell.clearData('all')
+  },
+  SETTINGS_ERASE_LOCAL_DATA: () => eraseLocalData(),
+
+  MESSAGING_GET: () => messagingSettingsService.get(),
+  MESSAGING_SAVE: ({ patch }) => messagingSettingsService.save(patch),
+  MESSAGING_APPOINTMENT_REMINDERS: ({ bookingId }) => messagingSettingsService.appointmentReminders(bookingId),
+
+  CLIENT_LOCATION_GET: () => clientLocationService.get(),
+  CLIENT_LOCATION_SAVE: ({ mode }) => clientLocationService.save(mode),
+
+  PREFS_GET: () => computerPrefs.get(),
+  PREFS_UPDATE: (patch) => computerPrefs.update(recordOf(patch)),
+  PREFS_SET_BADGE: ({ count }) => setBadge(count),
+  PREFS_TEST_NOTIFICATION: () =>
+    notify({ kind: 'other', title: 'Kivo', body: 'Notifications are working.', evenWhenFocused: true }),
+
+  OFFLINE_LIMIT_CHECK: () => checkOfflineLimit(),
+  UPDATE_REQUIRED_GET: () => updateRequired.get(),
+}

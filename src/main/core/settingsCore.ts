@@ -1,0 +1,182 @@
+import type { CallerIdSync, Membership, PoweredByPlace } from '#shared/ipcChannels/core.ts'
+import { listOf, numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+
+import { bodyOrThrow } from './bodyOrThrow.ts'
+import { holds } from './holds.ts'
+import type { ActiveSession } from './lateBound.ts'
+import type { LogEvent } from './logEvent.ts'
+import { codeOf } from './practiceContext.ts'
+import type { ApiRequest, ServiceAnswer } from './signedInRequest.ts'
+
+const POWERED_BY_PLACES = ['forms', 'booking', 'packets', 'website_chat', 'secure_chat'] as const
+const CALLER_ID_LENGTH = 200
+
+export interface SettingsDeps {
+  request: ApiRequest
+  session: () => Promise<ActiveSession | null>
+  /** Reads again what calls show of the practice. */
+  refreshPlace: () => Promise<void>
+  newId: () => string
+  warn: LogEvent
+}
+
+type Refused = { ok: false; code: string; message: string }
+
+export function createSettings({ request, session, refreshPlace, newId, warn }: SettingsDeps) {
+  async function requirePractice(): Promise<ActiveSession> {
+    const active = await session()
+    if (!active?.token || !active.practiceId) throw new Error('No active session')
+    return active
+  }
+
+  async function read(path: string, failure: string): Promise<unknown> {
+    await requirePractice()
+    const { outcome, status, data } = await request(path)
+    if (outcome !== 'done') throw new Error(`${failure}:${status}`)
+    return data
+  }
+
+  async function setUp(path: string, tag: string, body: object): Promise<{ ok: true }> {
+    await requirePractice()
+    bodyOrThrow(tag, await request(path, { method: 'POST', body }))
+    return { ok: true }
+  }
+
+  /** A practice must not be made twice: when the answer is lost, a look at the person's practices settles it. */
+  async function bootstrapPractice(given: { practice_name: string; practice_type: string }): Promise<{ ok: true }> {
+    const { userEmail } = await requirePractice()
+    const { practice_name: name, practice_type: type } = given
+    const answer = await request('/onboarding/bootstrap', {
+      method: 'POST',
+      body: {
+        first_name: userEmail?.split('@')[0] ?? '',
+        last_name: '',
+        practice_name: name,
+        practice_type: type,
+        request_id: newId(),
+      },
+    })
+    const exists = answer.outcome === 'unknown' && (await memberships()).some((practice) => practice.name === name)
+    if (!exists) bodyOrThrow('bootstrap_practice_failed', answer)
+    return { ok: true }
+  }
+
+  /** Saves part of the practice's record. A lost answer is settled by what the service then shows of it. */
+  async function savePractice(patch: Record<string, unknown>, event: string): Promise<ServiceAnswer> {
+    const answer = await request('/practice', { method: 'PATCH', body: patch })
+    if (answer.outcome === 'unknown' && (await showsSaved(patch))) return { status: 200, data: null, outcome: 'done' }
+    if (answer.status !== 200) warn(event, { status: answer.status, code: codeFor(answer) })
+    return answer
+  }
+
+  async function showsSaved(patch: Record<string, unknown>): Promise<boolean> {
+    const { outcome, data } = await request('/settings/snapshot')
+    return outcome === 'done' && holds(recordOf(data).practice, patch)
+  }
+
+  async function setBrandColor(hex: unknown): Promise<{ ok: true } | Refused> {
+    if (hex !== null && !(typeof hex === 'string' && /^#[0-9a-f]{6}$/i.test(hex))) {
+      return { ok: false, code: 'invalid_input', message: 'Use a colour like #3F6E5E.' }
+    }
+    await requirePractice()
+    const answer = await savePractice({ brand_color: hex }, 'brand_color_save_failed')
+    if (answer.status === 200) return { ok: true }
+    const message = messageOf(answer) ?? 'The colour couldn’t be saved. Try again.'
+    return { ok: false, code: codeFor(answer), message }
+  }
+
+  async function setPoweredBy(patch: unknown): Promise<{ ok: true } | Refused> {
+    const switches = Object.entries(recordOf(patch)).filter(
+      (entry): entry is [PoweredByPlace, boolean] =>
+        oneOf(POWERED_BY_PLACES, entry[0]) !== null && typeof entry[1] === 'boolean',
+    )
+    if (switches.length === 0) return { ok: false, code: 'invalid_input', message: 'Nothing to change.' }
+    await requirePractice()
+    const answer = await savePractice({ powered_by: Object.fromEntries(switches) }, 'powered_by_save_failed')
+    if (answer.status === 200) return { ok: true }
+    const denied = answer.status === 403
+    return {
+      ok: false,
+      code: codeFor(answer),
+      message: denied ? 'Only the practice owner or an admin can change this.' : 'That couldn’t be saved. Try again.',
+    }
+  }
+
+  async function setCallerIdName(
+    given: unknown,
+  ): Promise<{ ok: true; caller_id: CallerIdSync | null } | (Refused & { status: number })> {
+    const active = await session().catch(() => null)
+    if (!active?.token || !active.practiceId) {
+      return { ok: false, status: 401, code: 'no_session', message: 'Sign in again.' }
+    }
+    const name = typeof given === 'string' ? given.slice(0, CALLER_ID_LENGTH) : null
+    const answer = await savePractice({ caller_id_name: name }, 'caller_id_save_failed')
+    if (answer.status === 200) {
+      void refreshPlace()
+      return { ok: true, caller_id: callerIdSyncOf(recordOf(answer.data).caller_id) }
+    }
+    const { status } = answer
+    const message = messageOf(answer) ?? 'Couldn’t save.'
+    return { ok: false, status, code: codeFor(answer), message }
+  }
+
+  async function memberships(): Promise<Membership[]> {
+    const { outcome, data } = await request('/memberships')
+    return outcome === 'done' ? listOf(recordOf(data).memberships).flatMap(membershipFrom) : []
+  }
+
+  return {
+    getMe: async () => (await read('/me', 'me_fetch_failed')) ?? {},
+    getSnapshot: () => read('/settings/snapshot', 'settings_snapshot_failed'),
+    bootstrapPractice,
+    acceptBaa: ({ agreed, signer_name }: { agreed: boolean; signer_name: string }) =>
+      setUp('/compliance/baa', 'accept_baa_failed', { agreed, signer_name }),
+    completeSetup: ({ signer_name }: { signer_name: string }) =>
+      setUp('/onboarding/complete-setup', 'complete_setup_failed', { signer_name }),
+    setBrandColor,
+    setPoweredBy,
+    setCallerIdName,
+    memberships,
+  }
+}
+
+const messageOf = ({ status, data }: ServiceAnswer) =>
+  status === 0 ? null : textOrNull(recordOf(recordOf(data).error).message)
+
+/** "network" only when nothing was sent; a save whose answer was lost and that can't be seen stays unknown. */
+function codeFor({ status, outcome, data }: ServiceAnswer): string {
+  if (status === 0) return outcome === 'notSent' ? 'network' : 'UNKNOWN'
+  return codeOf(data) ?? `http_${status}`
+}
+
+function membershipFrom(value: unknown): Membership[] {
+  const { practice: given, role } = recordOf(value)
+  const practice = recordOf(given)
+  const id = textOrNull(practice.id)
+  if (!id) return []
+  const text = (named: unknown) => (typeof named === 'string' ? named : null)
+  return [
+    {
+      practice_id: id,
+      name: textOrNull(practice.display_name) ?? text(practice.name) ?? '',
+      brand_color: text(practice.brand_color),
+      role: text(role),
+    },
+  ]
+}
+
+/** The lines on which the new name has, or hasn't, been taken. */
+export function callerIdSyncOf(value: unknown): CallerIdSync | null {
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) return null
+  const sync = recordOf(value)
+  const text = (named: unknown) => (typeof named === 'string' ? named : null)
+  return {
+    set: numberOrNull(sync.set) ?? 0,
+    failed: numberOrNull(sync.failed) ?? 0,
+    toll_free: numberOrNull(sync.toll_free) ?? 0,
+    failed_lines: listOf(sync.failed_lines).flatMap((entry) => {
+      const { line_id: id, display_name: name, telnyx_number: number } = recordOf(entry)
+      return typeof id === 'string' ? [{ line_id: id, display_name: text(name), telnyx_number: text(number) }] : []
+    }),
+  }
+}
