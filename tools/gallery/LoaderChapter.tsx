@@ -1,6 +1,9 @@
 import { Button, Select, Spin } from 'antd'
 
+import { KivoLogo } from '#ui/KivoLogo.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { KivoProgress } from '#ui/loaders/KivoProgress.tsx'
+import { KivoProgressRing } from '#ui/loaders/KivoProgressRing.tsx'
 
 import { Specimen } from './Specimen.tsx'
 
@@ -34,6 +37,24 @@ export function LoaderChapter() {
             <KivoLoader key={size} variant="wind" size={size} />
           ))}
           <KivoLoader variant="wind" size={96} still />
+        </div>
+      </Specimen>
+      <Specimen name="Progress">
+        <div className="gallery-stack">
+          <KivoProgress label="Reading your texts" value={340} total={1200} hint="You can go on working." />
+          <KivoProgress label="Keys" value={3} total={5} className="kivo-ldr-grove--nodes" />
+          <KivoProgress label="Looking for the update…" value={0} total={null} />
+          <div className="gallery-row">
+            {[16, 24, 48].map((size) => (
+              <KivoProgressRing key={size} label="Sending" value={2} total={3} size={size} />
+            ))}
+          </div>
+        </div>
+      </Specimen>
+      <Specimen name="Logo">
+        <div className="gallery-row">
+          <KivoLogo variant="horizontal" />
+          <KivoLogo variant="vertical" />
         </div>
       </Specimen>
       <Specimen name="Busy framework controls">
