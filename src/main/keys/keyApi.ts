@@ -1,3 +1,4 @@
+import type { ApproverDevice } from '#main/core/linkApprovalRecords.ts'
 import type { ApiResponse } from '#main/core/makeClient.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
@@ -25,13 +26,6 @@ export interface LineKeyCopy extends KeyCopy {
 export interface NewKey {
   public_key_b64: string
   wrapped_private_key: WrappedPrivateKey
-}
-
-export interface ApproverDevice {
-  device_id: string
-  device_name: string | null
-  platform: string | null
-  last_seen_at: string | null
 }
 
 /** How this computer stands with the keys of the person's lines. */
@@ -266,5 +260,12 @@ export type AnswerOf<Call extends keyof KeyApi> = KeyApi[Call]['answer']
 export type KeyRequest = (path: string, call?: { method?: string; body?: unknown }) => Promise<ApiResponse>
 
 export const succeeded = ({ status }: ApiResponse): boolean => status >= 200 && status < 300
+
+/**
+ * Whether an answer leaves it open what there is, so that nothing read is not nothing there. Refusals settle it, and so
+ * does the legal hold, which the person ends by accepting.
+ */
+export const leavesOpen = ({ status }: ApiResponse): boolean =>
+  status === 0 || (status >= 400 && ![403, 404, 409, 428].includes(status))
 
 export const errorCodeOf = ({ data }: ApiResponse): string | null => textOrNull(recordOf(recordOf(data).error).code)

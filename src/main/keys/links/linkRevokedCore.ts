@@ -117,12 +117,10 @@ export function createLinkRevoked({ meta, notify, forgetLine, lineName, log }: L
   }
 
   /** What the practice, inbox and address keys are handed: they ask before they declare themselves linked. */
-  function adminUnlinkHook(deviceIdOf: () => string | null, onRevoked?: (scope: LinkScope) => void) {
+  function adminUnlinkHook(deviceIdOf: () => string | null) {
     function note(scope: LinkScope): void {
       const deviceId = deviceIdOf()
-      if (!deviceId) return
-      onRevoked?.(scope)
-      void noteAdminUnlink(deviceId, scope)
+      if (deviceId) void noteAdminUnlink(deviceId, scope)
     }
     return {
       has: (entry: string) => linkRevoked.has(deviceIdOf(), entry),

@@ -1,5 +1,5 @@
-import { createKeyRing, type KeyRing, type Kept, type LineKeypair } from './keyRing.ts'
-import type { HeldScopeKeys, ScopeKeyEntry } from './keyScope.ts'
+import { createKeyRing, type KeyRing, type Kept, type LineKeypair } from '#main/keys/keyRing.ts'
+import type { HeldScopeKeys, ScopeKeyEntry } from '#main/keys/keyScope.ts'
 
 export type LineKeyCache = ReturnType<typeof createLineKeyCache>
 
@@ -28,7 +28,7 @@ export function createLineKeyCache() {
     entries: (): HeldScopeKeys[] =>
       [...lines].map(([scope_id, ring]) => ({ scope_type: 'line', scope_id, keys: ring.entries() })),
     forgetLine,
-    clearCaches(): void {
+    clearCaches: (): void => {
       for (const lineId of lines.keys()) forgetLine(lineId)
     },
   }

@@ -1,0 +1,30 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+import { fromB64Loose, toB64 } from '#main/keys/crypto/base64.ts'
+import { succeeded } from '#main/keys/keyApi.ts'
+import type { SignedIn } from '#main/keys/signedIn.ts'
+import { recordOf } from '#shared/read.ts'
+
+const PATH = '/users/me/key-salt'
+
+/** The screens tell it from a wrong password, and it doesn't count as a wrong try. */
+export const KEY_SALT_UNAVAILABLE = 'KEY_SALT_UNAVAILABLE'
+
+/** The person's key salt, or null when they have none yet. */
+export async function readKeySalt({ request }: SignedIn, warn: LogEvent): Promise<Buffer | null> {
+  const { status, data } = await request(PATH)
+  if (status === 404 && recordOf(data).error) return null
+  const salt = status === 200 ? fromB64Loose(recordOf(data).salt) : null
+  if (salt?.length) return salt
+  warn('key_salt_unavailable', { status })
+  throw new Error(KEY_SALT_UNAVAILABLE)
+}
+
+/** Stores a first salt, and answers the one that holds: another computer may have been faster. */
+export async function storeKeySalt(me: SignedIn, salt: Buffer, warn: LogEvent): Promise<Buffer> {
+  const answer = await me.request(PATH, { method: 'POST', body: { salt: toB64(salt) } })
+  if (succeeded(answer)) return salt
+  const stored = answer.status === 409 ? await readKeySalt(me, warn) : null
+  if (stored) return stored
+  warn('key_salt_store_failed', { status: answer.status })
+  throw new Error(KEY_SALT_UNAVAILABLE)
+}

@@ -1,0 +1,118 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+import { sameKey } from '#main/keys/crypto/base64.ts'
+import { succeeded } from '#main/keys/keyApi.ts'
+import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
+import type { SignedIn } from '#main/keys/signedIn.ts'
+import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+import type { LineKeyCache } from './lineKeyCache.ts'
+import type { LineKeysAnswer } from './lineKeyCopies.ts'
+
+export const linePath = (lineId: string) => `/lines/${encodeURIComponent(lineId)}`
+
+export const publicKeyOf = (line: Record<string, unknown>) =>
+  textOrNull(line.public_key_b64) ?? textOrNull(line.line_public_key_b64)
+
+export interface LineKeyImportDeps {
+  signedIn: () => Promise<SignedIn>
+  vault: Pick<KeyVault, 'canWrap' | 'wrap'>
+  cache: LineKeyCache
+  fetchLineKeys: (me: SignedIn) => Promise<LineKeysAnswer>
+  selfDeclare: (lineIds: string[]) => Promise<number>
+  backUpSoon: () => void
+  info: LogEvent
+  warn: LogEvent
+}
+
+/** Line keys that come from elsewhere: from another device, or from the backup under the recovery code. */
+export function createLineKeyImport(deps: LineKeyImportDeps) {
+  const { signedIn, vault, cache, fetchLineKeys, backUpSoon, info, warn } = deps
+  /** Versions whose copy on the service is known to be under the present password. */
+  const stored = new Set<string>()
+  const storedName = (lineId: string, version: number) => `${lineId}::${version}`
+
+  async function importLineKey(lineId: string, keys: ScopeKeyEntry[]): Promise<{ kept: number; stored: number }> {
+    const me = await signedIn()
+    const held = new Set(cache.getAllKeypairs(lineId).map(({ version }) => version))
+    const listed = keys.some((key) => !held.has(key.key_version)) ? await currentKeyOf(me, lineId) : null
+    // Whoever knows this computer's public key can seal a "newer" key to it, to which clients' details would then go.
+    const welcome = keys.filter(({ key_version, pub }) => {
+      if (held.has(key_version)) return true
+      if (!listed) return held.size === 0
+      return key_version < listed.version || (key_version === listed.version && sameKey(pub, listed.publicKeyB64))
+    })
+    return keepAndStore(me, lineId, welcome)
+  }
+
+  async function currentKeyOf({ request }: SignedIn, lineId: string) {
+    const answer = await request(linePath(lineId))
+    const line = recordOf(answer.data)
+    const publicKeyB64 = succeeded(answer) ? publicKeyOf(line) : null
+    return publicKeyB64 && { publicKeyB64, version: numberOrNull(line.key_version) ?? 1 }
+  }
+
+  /** Into memory, and to the service under the present password where that is known. */
+  async function keepAndStore(
+    me: SignedIn,
+    lineId: string,
+    keys: ScopeKeyEntry[],
+  ): Promise<{ kept: number; stored: number }> {
+    const count = { kept: 0, stored: 0 }
+    let news = false
+    for (const key of keys) {
+      const { key_version, pub } = key
+      const kept = cache.cacheLineKeypair(lineId, key)
+      if (kept === 'refused') {
+        warn('line_key_import_refused', { line_id: lineId, key_version })
+        continue
+      }
+      count.kept += 1
+      news ||= kept === 'added'
+      const name = storedName(lineId, key_version)
+      if (!stored.has(name) && vault.canWrap()) {
+        const body = { ...vault.wrap(key.priv), key_version, public_key_b64: pub }
+        const answer = await me.request(`${linePath(lineId)}/members/me/wrapped-key`, { method: 'POST', body })
+        if (succeeded(answer)) {
+          stored.add(name)
+          news = true
+        } else warn('line_key_copy_refused', { line_id: lineId, key_version, status: answer.status })
+      }
+      if (stored.has(name)) count.stored += 1
+    }
+    if (news) {
+      info('line_key_imported', { line_id: lineId, versions: keys.map((key) => key.key_version) })
+      backUpSoon()
+    }
+    return count
+  }
+
+  async function importFromBackup(lineId: string, keys: ScopeKeyEntry[]): Promise<number> {
+    if (!vault.canWrap()) throw new Error('line_key_locked')
+    const me = await signedIn()
+    const { copies } = await fetchLineKeys(me)
+    const listed = new Map(
+      copies.filter((copy) => copy.line_id === lineId).map((copy) => [copy.key_version, copy.public_key_b64]),
+    )
+    const current = await currentKeyOf(me, lineId)
+    if (current) listed.set(current.version, current.publicKeyB64)
+    const known = keys.filter(({ key_version, pub }) => {
+      const fits = sameKey(pub, listed.get(key_version))
+      if (!fits) warn('line_key_backup_mismatch', { line_id: lineId, key_version })
+      return fits
+    })
+    if (known.length === 0) return 0
+    const { stored: count } = await keepAndStore(me, lineId, known)
+    deps
+      .selfDeclare([lineId])
+      .catch((error: unknown) => warn('line_key_backup_self_declare_failed', { error: String(error) }))
+    return count
+  }
+
+  return {
+    importLineKey,
+    importFromBackup,
+    noteStored: (lineId: string, version: number) => void stored.add(storedName(lineId, version)),
+    forgetStored: () => stored.clear(),
+  }
+}

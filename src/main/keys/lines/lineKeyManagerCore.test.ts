@@ -1,0 +1,320 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+
+import { linkApproval } from '#main/core/linkApproval.ts'
+import type { ApiResponse } from '#main/core/makeClient.ts'
+import { sessionEpoch } from '#main/core/sessionEpoch.ts'
+import { toB64 } from '#main/keys/crypto/base64.ts'
+import { deriveLineKey, encryptField, type PasswordKey } from '#main/keys/crypto/lineCrypto.ts'
+import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
+import type { KeyCopy, LineKeyCopy, NewKey } from '#main/keys/keyApi.ts'
+import type { DeviceLinkOperations } from '#main/keys/keyOperations.ts'
+import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
+import { signedInAs } from '#main/keys/signedIn.ts'
+import { lineScope } from '#main/keys/vault/keyScopes.ts'
+import { createKeyVault } from '#main/keys/vault/keyVaultCore.ts'
+
+import { createLineKeyCache } from './lineKeyCache.ts'
+import { createLineKeyManager } from './lineKeyManagerCore.ts'
+
+const SALT = Buffer.alloc(16, 3)
+const derived = new Map<string, PasswordKey>()
+for (const password of ['right', 'wrong']) derived.set(password, await deriveLineKey(password, SALT))
+const rightKey = derived.get('right') as PasswordKey
+
+function entry(key_version = 1): ScopeKeyEntry {
+  const { publicKey, privateKey } = generateLineKeypair()
+  return { key_version, pub: toB64(publicKey), priv: privateKey }
+}
+const copyOf = (line_id: string, { key_version, pub, priv }: ScopeKeyEntry): LineKeyCopy => ({
+  line_id,
+  key_version,
+  public_key_b64: pub,
+  ...encryptField(priv, rightKey),
+})
+
+interface Line {
+  id: string
+  public_key_b64: string | null
+  key_version: number
+}
+
+let service: ReturnType<typeof newService>
+function newService() {
+  const state = { salt: toB64(SALT) as string | null, copies: [] as LineKeyCopy[], lines: [] as Line[], link: {} }
+  const planned = new Map<string, ApiResponse & { lost?: boolean }>()
+  const calls: string[] = []
+
+  function answer(call: string, body: Record<string, unknown>): ApiResponse {
+    const ok = (data: unknown) => ({ status: 200, data })
+    const [, lineId = '', what = ''] = /^\w+ \/lines\/([^/]+)(.*)$/.exec(call) ?? []
+    const line = state.lines.find((one) => one.id === lineId)
+    if (call === 'GET /users/me/key-salt')
+      return state.salt ? ok({ salt: state.salt }) : { status: 404, data: { error: { code: 'NO_SALT' } } }
+    if (call === 'POST /users/me/key-salt') {
+      state.salt = String(body.salt)
+      return ok({})
+    }
+    if (call === 'GET /users/me/line-keys') return ok({ keys: state.copies, link: state.link })
+    if (call === 'GET /lines') return ok({ lines: state.lines })
+    if (call === `GET /lines/${lineId}`) return line ? ok(line) : { status: 404, data: null }
+    if (what === '/keypair' && line) {
+      line.key_version = line.public_key_b64 ? line.key_version + 1 : 1
+      const rotated = line.public_key_b64 !== null
+      line.public_key_b64 = String(body.public_key_b64)
+      const { wrapped_private_key: wrapped } = body as unknown as NewKey
+      const { key_version, public_key_b64 } = line
+      state.copies.push({ line_id: lineId, key_version, public_key_b64, ...wrapped })
+      return ok({ key_version, rotated })
+    }
+    if (what === '/members/me/wrapped-key') state.copies.push({ line_id: lineId, ...(body as unknown as KeyCopy) })
+    return ok({})
+  }
+
+  async function request(path: string, { method = 'GET', body = {} }: { method?: string; body?: unknown } = {}) {
+    const call = `${method} ${path}`
+    calls.push(call)
+    const plan = planned.get(call)
+    if (plan?.lost) answer(call, body as Record<string, unknown>)
+    return plan ?? answer(call, body as Record<string, unknown>)
+  }
+  return { state, planned, calls, request }
+}
+
+function newManager() {
+  const events: string[] = []
+  const log = (event: string) => void events.push(event)
+  const cache = createLineKeyCache()
+  const removed = new Set<string>()
+  const whoIsSignedIn = async () =>
+    signedInAs({ practiceId: 'harbor', sub: 'dana', deviceId: 'laptop', devicePublicKeyB64: null }, service.request)
+  const derive = async (password: string) => ({ ...(derived.get(password) as PasswordKey), forget: () => {} })
+  const vault = createKeyVault({
+    derive,
+    verifyAccountPassword: async () => 'rejected',
+    practiceId: async () => 'harbor',
+    store: { list: async () => [], set: async () => {}, remove: async () => {} },
+    seal: async () => '',
+    unseal: async () => Buffer.alloc(0),
+    log,
+  })
+  const deviceLinks = {
+    selfDeclare: vi.fn<DeviceLinkOperations['selfDeclare']>(async (lineIds) => lineIds.length),
+    applyKeyUpdates: vi.fn<DeviceLinkOperations['applyKeyUpdates']>(async () => 0),
+    distributeLineKey: vi.fn<DeviceLinkOperations['distributeLineKey']>(async () => 2),
+  }
+  const wrongTries = { count: 0 }
+  const manager = createLineKeyManager({
+    whoIsSignedIn,
+    vault,
+    cache,
+    derive,
+    restoreKeys: vault.restore,
+    approval: linkApproval,
+    linkRevoked: { has: (_deviceId, name) => removed.has(name) },
+    noteLinkRevoked: async (_deviceId, { scope_id }) => void removed.add(`line:${scope_id}`),
+    clearIdentityRetiredNote: () => {},
+    deviceLinks,
+    keyBackup: { onKeysUnlocked: async () => log('backup_hook'), refreshKeyBackupSoon: () => {} },
+    passwordProven: () => log('password_proven'),
+    noteLines: () => {},
+    guarded: async (attempt, isWrong) => {
+      const result = await attempt()
+      if (isWrong(result)) wrongTries.count += 1
+      return result
+    },
+    resetDecryptedViews: () => {},
+    info: log,
+    warn: log,
+  })
+  vault.register(lineScope({ manager, cache, whoIsSignedIn, isUnlinked: (name) => removed.has(name) }))
+  return { manager, vault, cache, events, removed, deviceLinks, wrongTries }
+}
+
+beforeEach(() => {
+  service = newService()
+  linkApproval.clear()
+})
+afterEach(() => void vi.useRealTimers())
+
+test('a first unlock stores a salt, and makes the keys of lines that have none', async () => {
+  service.state.salt = null
+  service.state.lines = [
+    { id: 'l1', public_key_b64: null, key_version: 0 },
+    { id: 'l2', public_key_b64: entry().pub, key_version: 1 },
+  ]
+  const { manager, cache, events } = newManager()
+  await expect(manager.initialize('right')).rejects.toThrow('INVALID_PASSWORD')
+  expect(service.state.salt).not.toBeNull()
+  service.state.copies = [copyOf('l3', entry())]
+  await manager.initialize('right')
+  expect(events).toContain('password_proven')
+  await vi.waitFor(() => expect(cache.heldLineIds()).toEqual(['l3', 'l1']))
+  expect(service.calls).not.toContain('POST /lines/l2/keypair')
+})
+
+test.each([
+  { why: 'an outage', call: 'GET /users/me/key-salt', status: 500, fails: 'KEY_SALT_UNAVAILABLE' },
+  { why: 'a 404 that says nothing', call: 'GET /users/me/key-salt', status: 404, fails: 'KEY_SALT_UNAVAILABLE' },
+  { why: 'copies that can’t be asked for', call: 'GET /users/me/line-keys', status: 0, fails: 'KEY_SALT_UNAVAILABLE' },
+  { why: 'a server that fails', call: 'GET /users/me/line-keys', status: 502, fails: 'KEY_SALT_UNAVAILABLE' },
+])('no wrong try is counted for $why', async ({ call, status, fails }) => {
+  service.planned.set(call, { status, data: null })
+  await expect(newManager().manager.initialize('right')).rejects.toThrow(fails)
+})
+
+test('another computer’s salt wins over ours', async () => {
+  service.state.salt = null
+  service.state.copies = [copyOf('l1', entry())]
+  service.planned.set('POST /users/me/key-salt', { status: 409, data: null })
+  const { manager, vault } = newManager()
+  const unlocking = manager.initialize('right')
+  await Promise.resolve()
+  service.state.salt = toB64(SALT)
+  await unlocking
+  expect(vault.salt()).toEqual(SALT)
+})
+
+test('a line that an administrator took away stays shut, from the answer that says so on', async () => {
+  service.state.copies = [copyOf('l1', entry()), copyOf('l2', entry()), copyOf('l3', entry())]
+  service.state.link = { unlinked_line_ids: ['l2', 'l3', ''] }
+  const { manager, cache, deviceLinks } = newManager()
+  expect(await manager.initialize('right')).toBe(1)
+  expect(cache.heldLineIds()).toEqual(['l1'])
+  expect(deviceLinks.selfDeclare).toHaveBeenCalledOnce()
+})
+
+test.each([
+  { link: { standing: 'first_device', needs_approval: { line_ids: [], practice: true } }, required: true },
+  {
+    link: { standing: 'first_device', no_approver: true, needs_approval: { line_ids: [], practice: true } },
+    required: false,
+  },
+])('a new member’s computer waits for a key holder, if there is one: $required', async ({ link, required }) => {
+  service.state.copies = [copyOf('l1', entry())]
+  service.state.link = link
+  const { manager, deviceLinks } = newManager()
+  await manager.initialize('right')
+  expect([linkApproval.isRequired(), linkApproval.scope()]).toEqual([required, required ? 'practice' : 'line'])
+  expect(deviceLinks.applyKeyUpdates).toHaveBeenCalledTimes(required ? 0 : 1)
+})
+
+test.each([
+  { retry_after: 1, seconds: 5 },
+  { retry_after: 3600, seconds: 600 },
+  { retry_after: undefined, seconds: 30 },
+])(
+  'the last copies serve while the service can’t judge this computer, for $seconds s',
+  async ({ retry_after, seconds }) => {
+    service.state.copies = [copyOf('l1', entry())]
+    const { manager, events } = newManager()
+    await manager.initialize('right')
+    vi.useFakeTimers()
+    const data = { error: { code: 'STANDING_CHECK_UNAVAILABLE', details: { retry_after } } }
+    service.planned.set('GET /users/me/line-keys', { status: 503, data })
+    expect(await manager.hasLines()).toBe(true)
+    service.planned.clear()
+    await vi.advanceTimersByTimeAsync(seconds * 1000 - 1)
+    expect(events).not.toContain('key_vault_reopened')
+    await vi.advanceTimersByTimeAsync(1)
+    expect(events).toContain('key_vault_reopened')
+
+    service.planned.set('GET /users/me/line-keys', { status: 503, data })
+    await manager.wipe('sign_out')
+    expect(await manager.hasLines()).toBe(false)
+    await manager.wipe('sign_out')
+  },
+)
+
+test('a key whose upload got no answer is adopted when the service took it', async () => {
+  service.state.copies = [copyOf('l0', entry())]
+  service.state.lines = [{ id: 'l1', public_key_b64: entry().pub, key_version: 1 }]
+  const { manager, cache } = newManager()
+  await manager.initialize('right')
+  service.planned.set('POST /lines/l1/keypair', { status: 0, data: null, lost: true })
+  expect(await manager.createLineKeypair('l1')).toMatchObject({ keyVersion: 2, rotated: true })
+  expect(cache.getKeypair('l1')?.version).toBe(2)
+  service.planned.set('POST /lines/l1/keypair', { status: 0, data: null })
+  await expect(manager.createLineKeypair('l1')).rejects.toThrow('line_keypair_upload_failed:0')
+})
+
+test('a rotation goes to every linked device, and old versions stay', async () => {
+  const first = entry()
+  service.state.copies = [copyOf('l1', first)]
+  service.state.lines = [{ id: 'l1', public_key_b64: first.pub, key_version: 1 }]
+  const { manager, cache, deviceLinks } = newManager()
+  await expect(manager.rotateLineKeypair('l1')).rejects.toThrow('VAULT_LOCKED')
+  await manager.initialize('right')
+  expect(await manager.rotateLineKeypair('l1')).toEqual({ keyVersion: 2, devices: 2 })
+  expect(deviceLinks.distributeLineKey).toHaveBeenCalledWith('l1', { keyVersion: 2 })
+  expect(cache.getAllKeypairs('l1').map((pair) => pair.version)).toEqual([2, 1])
+})
+
+test('keys from other devices never replace one, and never outrun the service', async () => {
+  const [one, two] = [entry(1), entry(2)]
+  service.state.copies = [copyOf('l1', one)]
+  service.state.lines = [{ id: 'l1', public_key_b64: two.pub, key_version: 2 }]
+  const { manager, cache } = newManager()
+  await manager.initialize('right')
+  const versions = () => cache.getAllKeypairs('l1').map((pair) => pair.version)
+
+  expect(await manager.importLineKey('l1', [entry(1), entry(2), entry(3), { ...two, pub: one.pub }])).toEqual({
+    kept: 0,
+    stored: 0,
+  })
+  expect(versions()).toEqual([1])
+  expect(await manager.importLineKey('l1', [two, one])).toEqual({ kept: 2, stored: 2 })
+  expect(versions()).toEqual([2, 1])
+  const calls = service.calls.length
+  await manager.importLineKey('l1', [two, one])
+  expect(service.calls.length).toBe(calls)
+})
+
+test('the backup brings back what the service lists, and says what it stored', async () => {
+  const [one, two] = [entry(1), entry(2)]
+  service.state.copies = [copyOf('l0', entry())]
+  service.state.lines = [
+    { id: 'l1', public_key_b64: Buffer.from(two.pub, 'base64').toString('base64url'), key_version: 2 },
+  ]
+  const { manager, events } = newManager()
+  await expect(manager.importFromBackup('l1', [two])).rejects.toThrow('line_key_locked')
+  await manager.initialize('right')
+  expect(await manager.importFromBackup('l1', [one])).toBe(0)
+  expect(events).toContain('line_key_backup_mismatch')
+  service.planned.set('POST /lines/l1/members/me/wrapped-key', { status: 403, data: null })
+  expect(await manager.importFromBackup('l1', [two])).toBe(0)
+  service.planned.clear()
+  expect(await manager.importFromBackup('l1', [two])).toBe(1)
+})
+
+test('a typed password is right, wrong, or can’t be told; only wrong ones count', async () => {
+  service.state.copies = [copyOf('l1', entry())]
+  const { manager, wrongTries } = newManager()
+  await expect(manager.verifyPassword('right')).rejects.toThrow('No salt available')
+  await manager.initialize('right')
+  expect([await manager.verifyPassword('right'), await manager.verifyPassword('wrong')]).toEqual([true, false])
+  service.planned.set('GET /users/me/line-keys', { status: 0, data: null })
+  await expect(manager.verifyPassword('right')).rejects.toThrow('LINE_KEYS_UNAVAILABLE')
+  expect(wrongTries.count).toBe(1)
+})
+
+test('an existing key is told from a question that got no answer', async () => {
+  service.state.copies = [copyOf('l0', entry())]
+  service.state.lines = [{ id: 'l1', public_key_b64: null, key_version: 0 }]
+  const { manager } = newManager()
+  expect(await manager.ensureLineKeypair('l1')).toBe('unknown')
+  await manager.initialize('right')
+  await vi.waitFor(() => expect(service.state.lines[0]?.public_key_b64).toBeTruthy())
+  expect(await manager.ensureLineKeypair('l1')).toBe('has_key')
+  expect(await manager.ensureLineKeypair('gone')).toBe('unknown')
+})
+
+test('nothing opens for a session that ended meanwhile', async () => {
+  service.state.copies = [copyOf('l1', entry())]
+  const { manager, cache, vault } = newManager()
+  await manager.initialize('right')
+  const reopening = vault.reopen()
+  sessionEpoch.raise()
+  await manager.wipe('sign_out')
+  await reopening
+  expect([cache.heldLineIds(), vault.canWrap()]).toEqual([[], false])
+})

@@ -1,0 +1,319 @@
+import { sameKey, toB64 } from '#main/keys/crypto/base64.ts'
+import {
+  decryptField,
+  decryptFromDeviceTransfer,
+  generateSalt,
+  type deriveLineKey,
+  type DeviceTransfer,
+} from '#main/keys/crypto/lineCrypto.ts'
+import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
+import { zero } from '#main/keys/crypto/secretBytes.ts'
+import { succeeded } from '#main/keys/keyApi.ts'
+import type { DeviceLinkOperations, KeyBackupOperations, LineKeyOperations } from '#main/keys/keyOperations.ts'
+import type { LinkRevoked } from '#main/keys/links/linkRevokedCore.ts'
+import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
+import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
+import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+import { readKeySalt, storeKeySalt } from './keySalt.ts'
+import type { LineKeyCache } from './lineKeyCache.ts'
+import { createLineKeyCopies, type LineKeyCopiesDeps, type WrappedLineKey } from './lineKeyCopies.ts'
+import { createLineKeyImport, linePath, publicKeyOf } from './lineKeyImport.ts'
+
+const BACKUP_AFTER_MS = 3000
+
+export interface LineKeyManagerDeps extends Omit<LineKeyCopiesDeps, 'retry'> {
+  whoIsSignedIn: WhoIsSignedIn
+  vault: KeyVault
+  cache: LineKeyCache
+  derive: typeof deriveLineKey
+  /** Registers the key scopes and puts the keys of the last run back. */
+  restoreKeys: () => Promise<unknown>
+  linkRevoked: Pick<LinkRevoked['linkRevoked'], 'has'>
+  deviceLinks: DeviceLinkOperations
+  keyBackup: KeyBackupOperations
+  /** The person just proved the password, which may end a lock from before this launch. */
+  passwordProven: () => unknown
+  /** The lines that the service lists, for emergency calls. */
+  noteLines: (lines: unknown[]) => void
+  /** Runs an attempt at the password, unless too many were wrong. */
+  guarded: <T>(attempt: () => Promise<T>, isWrong: (result: T | null) => boolean) => Promise<T>
+  resetDecryptedViews: () => void
+}
+
+interface NewKeypair {
+  publicKeyB64: string
+  keyVersion: number
+  rotated: boolean
+}
+
+export type LineKeyManager = ReturnType<typeof createLineKeyManager>
+
+const textOf = (error: unknown) => ({ error: String(error) })
+
+/** Every line's key versions, and the way in for each unlock: one password opens them and every other key. */
+export function createLineKeyManager(deps: LineKeyManagerDeps) {
+  const { vault, cache, deviceLinks, keyBackup, info, warn } = deps
+  const { fetchLineKeys, forget } = createLineKeyCopies({ ...deps, retry: () => vault.reopen() })
+  const { importLineKey, importFromBackup, noteStored, forgetStored } = createLineKeyImport({
+    ...deps,
+    signedIn,
+    fetchLineKeys,
+    selfDeclare: deviceLinks.selfDeclare,
+    backUpSoon,
+  })
+
+  async function signedIn(): Promise<SignedIn> {
+    const me = await deps.whoIsSignedIn()
+    if (!me) throw new Error('No active session')
+    return me
+  }
+
+  /** The person typed the password. Answers how many lines are open. */
+  async function initialize(password: string): Promise<number> {
+    const me = await signedIn()
+    const salt = (await readKeySalt(me, warn)) ?? (await storeKeySalt(me, generateSalt(), warn))
+    const lines = await unlock(password, salt, true)
+    try {
+      await deps.passwordProven()
+    } catch (error) {
+      warn('idle_lock_password_proof_failed', textOf(error))
+    }
+    return lines
+  }
+
+  /** The password was carried over from signing in. */
+  async function initializeFromTransfer(transfer: DeviceTransfer, deviceCode: string): Promise<number> {
+    const me = await signedIn()
+    const { password, salt } = decryptFromDeviceTransfer(transfer, deviceCode)
+    return unlock(password, (await readKeySalt(me, warn)) ?? (await storeKeySalt(me, salt, warn)), false)
+  }
+
+  async function unlock(password: string, salt: Buffer, checkPassword: boolean): Promise<number> {
+    // Before anything is stored again: what isn't in memory yet would count as gone.
+    await deps.restoreKeys()
+    forgetStored()
+    await vault.unlock(password, salt, { checkPassword })
+    const timer = setTimeout(() => {
+      keyBackup.onKeysUnlocked().catch((error: unknown) => warn('key_backup_unlock_error', textOf(error)))
+    }, BACKUP_AFTER_MS)
+    timer.unref()
+    return cache.heldLineIds().length
+  }
+
+  /** Opens the line scope; what follows an opening goes on in the background. */
+  async function openLines(): Promise<void> {
+    const me = await signedIn()
+    const { copies } = await fetchLineKeys(me)
+    const opened = openCopies(me, copies)
+    info('line_keys_initialized', { lines_unlocked: opened })
+    if (deps.approval.isRequired()) return
+    void shareKeys(opened > 0 ? copies : []).catch((error: unknown) =>
+      warn('device_links_post_unlock_error', textOf(error)),
+    )
+    void repairMissingKeypairs(me, copies).catch((error: unknown) => warn('keypair_repair_failed', textOf(error)))
+  }
+
+  async function shareKeys(copies: WrappedLineKey[]): Promise<void> {
+    if (copies.length > 0) await deviceLinks.selfDeclare(copies.map((copy) => copy.line_id))
+    await deviceLinks.applyKeyUpdates()
+  }
+
+  function openCopies({ deviceId }: SignedIn, copies: WrappedLineKey[]): number {
+    if (!vault.canWrap()) throw new Error('Derived key not available')
+    let opened = 0
+    for (const { line_id, key_version, public_key_b64: pub, wrapped_private_key } of copies) {
+      if (deps.linkRevoked.has(deviceId, `line:${line_id}`)) continue
+      try {
+        const priv = vault.unwrap(wrapped_private_key)
+        const kept = cache.cacheLineKeypair(line_id, { key_version, pub, priv })
+        zero(priv)
+        if (kept === 'refused') throw new Error('key_mismatch')
+        noteStored(line_id, key_version)
+        opened += 1
+      } catch (error) {
+        warn('line_key_unwrap_failed', { line_id, ...textOf(error) })
+      }
+    }
+    return opened
+  }
+
+  async function repairMissingKeypairs(me: SignedIn, copies: WrappedLineKey[]): Promise<void> {
+    if (!vault.canWrap()) return
+    const answer = await me.request('/lines')
+    if (!succeeded(answer)) return warn('keypair_repair_list_failed', { error: `HTTP ${answer.status}` })
+    const lines = listOf(recordOf(answer.data).lines).map(recordOf)
+    deps.noteLines(lines)
+    const missing = lines
+      .filter((line) => !publicKeyOf(line) && !copies.some((copy) => copy.line_id === line.id))
+      .flatMap((line) => textOrNull(line.id) ?? [])
+    if (missing.length === 0) return
+    info('keypair_repair_starting', { missing_count: missing.length, line_ids: missing })
+    for (const line_id of missing) {
+      try {
+        await createLineKeypair(line_id, me)
+        info('keypair_repair_created', { line_id })
+      } catch (error) {
+        warn('keypair_repair_line_failed', { line_id, ...textOf(error) })
+      }
+    }
+  }
+
+  /** The service decides whether it is the line's first key or its next version. */
+  async function createLineKeypair(lineId: string, session?: SignedIn): Promise<NewKeypair> {
+    if (!vault.canWrap()) throw new Error('Derived key not available — call initialize first')
+    const me = session ?? (await signedIn())
+    const { publicKey, privateKey: priv } = generateLineKeypair()
+    try {
+      const pub = toB64(publicKey)
+      const body = { public_key_b64: pub, wrapped_private_key: vault.wrap(priv) }
+      const answer = await me.request(`${linePath(lineId)}/keypair`, { method: 'POST', body })
+      const { key_version, rotated } = recordOf(answer.data)
+      const version = succeeded(answer)
+        ? (numberOrNull(key_version) ?? 1)
+        : await versionTaken(me, lineId, pub, answer.status)
+      if (!version) throw new Error(`line_keypair_upload_failed:${answer.status}`)
+
+      const isNext = rotated === true || (!succeeded(answer) && version > 1)
+      if (cache.cacheLineKeypair(lineId, { key_version: version, pub, priv }) === 'refused')
+        warn('line_key_version_conflict', { line_id: lineId, key_version: version })
+      else noteStored(lineId, version)
+      info(isNext ? 'line_keypair_rotated' : 'line_keypair_created', { line_id: lineId, key_version: version })
+      backUpSoon()
+      return { publicKeyB64: pub, keyVersion: version, rotated: isNext }
+    } finally {
+      zero(priv)
+    }
+  }
+
+  /** Without an answer the service may have taken the key all the same, and texts arrive sealed to it. */
+  async function versionTaken(me: SignedIn, lineId: string, pub: string, status: number): Promise<number | null> {
+    if (status !== 0) return null
+    const { copies } = await fetchLineKeys(me).catch(() => ({ copies: [] }))
+    return copies.find((copy) => copy.line_id === lineId && sameKey(copy.public_key_b64, pub))?.key_version ?? null
+  }
+
+  async function rotateLineKeypair(lineId: string): Promise<{ keyVersion: number; devices: number }> {
+    await deps.restoreKeys()
+    const { keyVersion, devices = 0 } = await vault.rotate('line', lineId)
+    return { keyVersion, devices }
+  }
+
+  /** The line scope's own rotation. Old versions stay, so that what was sealed to them still opens. */
+  async function rotateLine(lineId: string): Promise<{ keyVersion: number; devices: number }> {
+    const { keyVersion } = await createLineKeypair(lineId)
+    const devices = await deviceLinks.distributeLineKey(lineId, { keyVersion })
+    info('line_key_rotation_complete', { line_id: lineId, key_version: keyVersion, devices })
+    return { keyVersion, devices }
+  }
+
+  /** For a line that the service made. A key that exists is never replaced. */
+  async function ensureLineKeypair(lineId: string): Promise<'created' | 'has_key' | 'unknown'> {
+    const me = await deps.whoIsSignedIn()
+    if (!vault.canWrap() || !me) return 'unknown'
+    const answer = await me.request(linePath(lineId))
+    if (!succeeded(answer) || !answer.data) return 'unknown'
+    if (publicKeyOf(recordOf(answer.data))) return 'has_key'
+    await createLineKeypair(lineId, me)
+    info('line_keypair_created_for_server_line', { line_id: lineId })
+    return 'created'
+  }
+
+  /**
+   * Whether it is the person's password, before something leaves the computer. Wrong ones count as tries; it rejects
+   * when nobody could tell.
+   */
+  async function verifyPassword(password: string): Promise<boolean> {
+    const salt = vault.salt()
+    if (!salt) throw new Error('No salt available — not initialized')
+    if (password === '') return false
+    const me = await signedIn()
+    return deps.guarded(
+      async () => {
+        const { copies } = await fetchLineKeys(me)
+        if (copies.length === 0) {
+          warn('verify_password_no_keys', { msg: 'No wrapped keys available for verification' })
+          throw new Error('PASSWORD_CHECK_UNAVAILABLE')
+        }
+        const key = await deps.derive(password, salt)
+        try {
+          return copies.some((copy) => {
+            try {
+              zero(decryptField(copy.wrapped_private_key, key))
+              return true
+            } catch {
+              return false
+            }
+          })
+        } finally {
+          key.forget()
+        }
+      },
+      (right) => right === false,
+    )
+  }
+
+  async function wrapKeyForMember(lineId: string, memberUserId: string): Promise<void> {
+    const devices = await deviceLinks.distributeLineKey(lineId, { onlySub: memberUserId })
+    info('line_key_wrapped_for_member', { line_id: lineId, member: memberUserId, devices })
+  }
+
+  /** Rejects when the service can't say, which is not the same as none. */
+  async function hasLines(): Promise<boolean> {
+    const me = await deps.whoIsSignedIn()
+    if (!me) return false
+    const { copies, failed } = await fetchLineKeys(me)
+    if (failed) throw new Error('LINE_KEYS_UNAVAILABLE')
+    return copies.length > 0
+  }
+
+  function backUpSoon(): void {
+    vault.changed()
+    keyBackup.refreshKeyBackupSoon()
+  }
+
+  function clear(): void {
+    vault.close()
+    deps.resetDecryptedViews()
+    info('line_keys_cleared')
+  }
+
+  async function wipe(reason: 'sign_out' | 'practice_switch' | 'session_revoked'): Promise<void> {
+    forget()
+    forgetStored()
+    try {
+      await vault.wipe(reason)
+    } finally {
+      deps.resetDecryptedViews()
+    }
+    info('line_keys_wiped', { reason })
+  }
+
+  return {
+    initialize,
+    initializeFromTransfer,
+    fetchLineKeys,
+    openLines,
+    createLineKeypair: (lineId: string) => createLineKeypair(lineId),
+    rotateLineKeypair,
+    rotateLine,
+    importLineKey,
+    importFromBackup,
+    ensureLineKeypair,
+    verifyPassword,
+    wrapKeyForMember,
+    hasLines,
+    clear,
+    wipe,
+    backupEntries: cache.entries,
+    reopenAll: vault.reopen,
+    isUnlocked: vault.canWrap,
+    wrapSecret: vault.wrap,
+    unwrapSecret: vault.unwrap,
+    adoptPasswordKey: vault.adoptPasswordKey,
+    currentSaltB64: () => {
+      const salt = vault.salt()
+      return salt && toB64(salt)
+    },
+  } satisfies LineKeyOperations & Record<string, unknown>
+}

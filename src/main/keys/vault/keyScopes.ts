@@ -1,0 +1,172 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { WrappedPrivateKey } from '#main/keys/crypto/lineCrypto.ts'
+import { zero } from '#main/keys/crypto/secretBytes.ts'
+import { leavesOpen, succeeded } from '#main/keys/keyApi.ts'
+import type { CopiesProof, HeldScopeKeys, KeyScope, ScopeKeyEntry, Unwrap } from '#main/keys/keyScope.ts'
+import type { LineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
+import type { LineKeyManager } from '#main/keys/lines/lineKeyManagerCore.ts'
+import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
+import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+
+// How each key manager looks to the key vault.
+
+interface Copies {
+  copies: unknown[]
+  failed: boolean
+}
+
+/** Whether one of the service's copies opens under the password in question. */
+export function proveCopies({ copies, failed }: Copies, unwrap: Unwrap): CopiesProof {
+  const wrapped = copies.flatMap((copy): WrappedPrivateKey[] => {
+    const [nonce, ciphertext] = [textOrNull(recordOf(copy).nonce), textOrNull(recordOf(copy).ciphertext)]
+    return nonce && ciphertext ? [{ nonce, ciphertext }] : []
+  })
+  const opened = wrapped.some((copy) => {
+    try {
+      zero(unwrap(copy))
+      return true
+    } catch {
+      return false
+    }
+  })
+  return { wrapped: wrapped.length, opened: opened ? 1 : 0, failed }
+}
+
+export const createCopiesAt =
+  (whoIsSignedIn: WhoIsSignedIn) =>
+  async (path: string): Promise<Copies> => {
+    const answer = await (await whoIsSignedIn())?.request(path)
+    if (!answer) return { copies: [], failed: false }
+    const copies = succeeded(answer) ? listOf(recordOf(answer.data).wrapped_private_keys) : []
+    return { copies, failed: leavesOpen(answer) }
+  }
+
+export interface ScopeDeps {
+  copies: () => Promise<Copies>
+  practiceId: () => Promise<string | null>
+  /** An administrator took this scope from this computer; the name is its type, ":" and its id. */
+  isUnlinked: (entry: string) => boolean
+  /** Starts once the keys are open, and isn't waited for. */
+  afterOpen: () => Promise<unknown>
+  warn: LogEvent
+}
+
+function startAfterOpen(type: string, { afterOpen, warn }: Pick<ScopeDeps, 'afterOpen' | 'warn'>): void {
+  afterOpen().catch((error: unknown) => {
+    warn('key_vault_after_open_failed', { scope_type: type, error: String(error) })
+  })
+}
+
+export interface LineScopeDeps extends Pick<ScopeDeps, 'isUnlinked'> {
+  manager: Pick<LineKeyManager, 'fetchLineKeys' | 'openLines' | 'rotateLine'>
+  cache: LineKeyCache
+  whoIsSignedIn: WhoIsSignedIn
+}
+
+export function lineScope({ manager, cache, whoIsSignedIn, isUnlinked }: LineScopeDeps): KeyScope {
+  return {
+    type: 'line',
+    prove: async (unwrap) => {
+      const me = await whoIsSignedIn()
+      if (!me) return { wrapped: 0, opened: 0 }
+      const { copies, failed } = await manager.fetchLineKeys(me)
+      return proveCopies({ copies: copies.map((copy) => copy.wrapped_private_key), failed }, unwrap)
+    },
+    open: manager.openLines,
+    held: cache.entries,
+    restore: (lineId, keys) =>
+      isUnlinked(`line:${lineId}`) ? 0 : keys.filter((key) => cache.cacheLineKeypair(lineId, key) !== 'refused').length,
+    rotate: manager.rotateLine,
+    clear: cache.clearCaches,
+  }
+}
+
+/** What a manager of the practice, inbox or address keys offers its scope. */
+interface ScopeManager {
+  unlock: () => Promise<unknown>
+  clear: () => void
+}
+
+export interface PracticeScopeManager extends ScopeManager {
+  status: () => { practiceId: string | null; keyVersion: number | null }
+  /** Copies, which the caller zeroes. */
+  entries: () => ScopeKeyEntry[]
+  restore: (practiceId: string, keys: ScopeKeyEntry[]) => number
+  rotateNow: () => Promise<boolean>
+}
+
+export function practiceScope(manager: PracticeScopeManager, deps: Omit<ScopeDeps, 'practiceId'>): KeyScope {
+  return {
+    type: 'practice',
+    prove: async (unwrap) => proveCopies(await deps.copies(), unwrap),
+    open: async () => {
+      await manager.unlock()
+      startAfterOpen('practice', deps)
+    },
+    held: () => heldUnder('practice', manager.status().practiceId, manager.entries),
+    restore: (practiceId, keys) => (deps.isUnlinked(`practice:${practiceId}`) ? 0 : manager.restore(practiceId, keys)),
+    rotate: async () => {
+      if (!(await manager.rotateNow())) throw new Error('practice_key_rotate_skipped')
+      return { keyVersion: manager.status().keyVersion ?? 0 }
+    },
+    clear: manager.clear,
+  }
+}
+
+export interface InboxScopeManager extends ScopeManager {
+  sub: () => string | null
+  /** Copies, which the caller zeroes. */
+  entries: () => ScopeKeyEntry[]
+  restore: (practiceId: string, sub: string, keys: ScopeKeyEntry[]) => number
+}
+
+export function inboxScope(manager: InboxScopeManager, deps: ScopeDeps): KeyScope {
+  return {
+    type: 'inbox',
+    prove: async (unwrap) => proveCopies(await deps.copies(), unwrap),
+    open: async () => {
+      await manager.unlock()
+      startAfterOpen('inbox', deps)
+    },
+    held: () => heldUnder('inbox', manager.sub(), manager.entries),
+    restore: async (sub, keys) => {
+      const practiceId = await deps.practiceId()
+      return practiceId && !deps.isUnlinked(`inbox:${sub}`) ? manager.restore(practiceId, sub, keys) : 0
+    },
+    clear: manager.clear,
+  }
+}
+
+export interface AddressScopeManager extends ScopeManager {
+  status: () => { addresses: { scope_key_id: string; key_version: number | null }[] }
+  /** Copies, which the caller zeroes. */
+  held: () => { scope_id: string; keys: ScopeKeyEntry[] }[]
+  restore: (practiceId: string, scopeKeyId: string, keys: ScopeKeyEntry[]) => number
+  rotateNow: (scopeKeyId: string) => Promise<boolean>
+}
+
+/** Address keys take no part in proving the password. */
+export function addressScope(
+  manager: AddressScopeManager,
+  { practiceId, isUnlinked }: Pick<ScopeDeps, 'practiceId' | 'isUnlinked'>,
+): KeyScope {
+  return {
+    type: 'address',
+    open: async () => void (await manager.unlock()),
+    held: () => manager.held().map((entry) => ({ ...entry, scope_type: 'address' })),
+    restore: async (scopeKeyId, keys) => {
+      const practice = await practiceId()
+      return practice && !isUnlinked(`email_address:${scopeKeyId}`) ? manager.restore(practice, scopeKeyId, keys) : 0
+    },
+    rotate: async (scopeKeyId) => {
+      if (!(await manager.rotateNow(scopeKeyId))) throw new Error('address_key_rotate_skipped')
+      const address = manager.status().addresses.find((one) => one.scope_key_id === scopeKeyId)
+      return { keyVersion: address?.key_version ?? 0 }
+    },
+    clear: manager.clear,
+  }
+}
+
+function heldUnder(scope_type: string, scope_id: string | null, entries: () => ScopeKeyEntry[]): HeldScopeKeys[] {
+  return scope_id ? [{ scope_type, scope_id, keys: entries() }] : []
+}
