@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
+import { holdsLinks } from './keyRecords.ts'
 import { ok, refuse, type Routes } from './router.ts'
 import { endSessions, fieldsOf, signedIn, textOf, withToken, type World } from './world.ts'
 
@@ -51,6 +52,7 @@ export function accountRoutes(world: World): Routes {
             last_seen_at: one.lastSeenAt,
             status: 'active',
             usable: true,
+            holds_links: holdsLinks(world, one.deviceId),
           })),
       }),
     ),

@@ -1,6 +1,8 @@
 import { writeFileSync, renameSync } from 'node:fs'
 
 import { accountRoutes } from './account.ts'
+import { keyRoutes } from './keys.ts'
+import { lineRoutes } from './lines.ts'
 import { createRouter } from './router.ts'
 import { createSignal } from './signal.ts'
 import { signInRoutes } from './signIn.ts'
@@ -26,7 +28,13 @@ export async function startStandin({ file, port = 0, now = Date.now }: StandinOp
     feature: <T>(name: string, first: () => T) => (records.features[name] ??= first()) as T,
   }
   // One line a feature.
-  const router = createRouter([signInRoutes(world), accountRoutes(world), signal.routes(world)])
+  const router = createRouter([
+    signInRoutes(world),
+    accountRoutes(world),
+    signal.routes(world),
+    keyRoutes(world),
+    lineRoutes(world),
+  ])
   signal.attach(router.server)
   origin = await router.listen(port)
 

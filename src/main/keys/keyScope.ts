@@ -1,4 +1,5 @@
-import type { WrappedPrivateKey } from './crypto/lineCrypto.ts'
+import type { WrappedPrivateKey } from '#shared/keyApi.ts'
+
 import { zero } from './crypto/secretBytes.ts'
 
 /**

@@ -1,7 +1,6 @@
 import type { ApiResponse } from '#main/core/makeClient.ts'
 import { sessionEpoch } from '#main/core/sessionEpoch.ts'
-
-import type { KeyRequest } from './keyApi.ts'
+import type { KeyRequest } from '#main/keys/keyRequest.ts'
 
 /** Who was signed in when some work with keys began. */
 export interface SignedIn {

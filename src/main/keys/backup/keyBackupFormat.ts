@@ -10,8 +10,8 @@ import {
   type BoxKeyPair,
 } from '#main/keys/crypto/lineSealedBox.ts'
 import { zero, zeroWithin } from '#main/keys/crypto/secretBytes.ts'
-import type { KeyBackupKdf, KeyBackupPart, KeyBackupRecord, ServedKeyBackup } from '#main/keys/keyApi.ts'
 import { isScopeKeyEntry, type HeldScopeKeys, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
+import type { KeyBackupKdf, KeyBackupPart, KeyBackupRecord, ServedKeyBackup } from '#shared/keyApi.ts'
 import { listOf, recordOf } from '#shared/read.ts'
 
 import { normalizeRecoveryCode, recoveryCodeHash } from './recoveryCode.ts'

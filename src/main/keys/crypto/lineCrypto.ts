@@ -1,14 +1,10 @@
 import { createCipheriv, createDecipheriv, createHash, pbkdf2, randomBytes } from 'node:crypto'
 import { promisify } from 'node:util'
 
+import type { WrappedPrivateKey } from '#shared/keyApi.ts'
+
 import { fromB64, toB64 } from './base64.ts'
 import { secretFromB64, secretToB64, zero } from './secretBytes.ts'
-
-/** A private key's base64 text under a password key; both members are standard base64. */
-export interface WrappedPrivateKey {
-  nonce: string
-  ciphertext: string
-}
 
 /** Wraps and unwraps. The key itself can't be read back, only forgotten, after which it does neither. */
 export interface PasswordKey {

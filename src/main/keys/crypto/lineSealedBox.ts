@@ -1,16 +1,13 @@
 import sodium from 'sodium-native'
 
+import type { SealedPayload } from '#shared/keyApi.ts'
+
 import { fromB64, toB64 } from './base64.ts'
 import { copyOf, readSecretJson, secretJson, zero } from './secretBytes.ts'
 
 export interface BoxKeyPair {
   publicKey: Buffer
   privateKey: Buffer
-}
-
-/** A sealed box, in standard base64: anyone can seal, only the holder of the private key opens. */
-export interface SealedPayload {
-  ciphertext_b64: string
 }
 
 export function generateLineKeypair(): BoxKeyPair {

@@ -2,8 +2,9 @@ import { createHash } from 'node:crypto'
 
 import sodium from 'sodium-native'
 
+import type { WrappedPrivateKey } from '#shared/keyApi.ts'
+
 import { decodeStrict, toB64 } from './base64.ts'
-import type { WrappedPrivateKey } from './lineCrypto.ts'
 
 export interface SigningKeyPair {
   publicKey: Buffer

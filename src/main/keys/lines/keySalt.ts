@@ -1,6 +1,6 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { fromB64Loose, toB64 } from '#main/keys/crypto/base64.ts'
-import { succeeded } from '#main/keys/keyApi.ts'
+import { succeeded } from '#main/keys/keyRequest.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
 import { recordOf } from '#shared/read.ts'
 

@@ -9,10 +9,10 @@ import {
 } from '#main/core/linkApprovalRecords.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse } from '#main/core/makeClient.ts'
-import type { WrappedPrivateKey } from '#main/keys/crypto/lineCrypto.ts'
-import { errorCodeOf, leavesOpen } from '#main/keys/keyApi.ts'
+import { errorCodeOf, leavesOpen } from '#main/keys/keyRequest.ts'
 import type { LinkScope } from '#main/keys/links/linkRevokedCore.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
+import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 const RETRY_SECONDS = { least: 5, usual: 30, most: 600 }

@@ -1,31 +1,8 @@
 import { decodeStrict } from '#main/keys/crypto/base64.ts'
 import { signBytes, verifyEd25519 } from '#main/keys/crypto/signatures.ts'
+import type { ApprovalRecord, RootAttestation } from '#shared/keyApi.ts'
 
 import { canonicalJson } from './canonicalJson.ts'
-
-/** States that a device belongs to a person. Another device of the person signs it, or the person's signing root. */
-export interface ApprovalRecord {
-  sub: string
-  practice_id: string
-  device_id: string
-  /** Where other devices seal keys to. */
-  device_public_key_b64: string
-  device_signing_public_key_b64: string
-  signer_kind: 'device' | 'person_root'
-  signer_device_id: string | null
-  issued_at: string
-}
-
-/** States that a person's signing root was replaced; a device of someone else vouches for it. */
-export interface RootAttestation {
-  sub: string
-  practice_id: string
-  old_root_public_key_b64: string | null
-  new_root_public_key_b64: string
-  attester_sub: string
-  attester_device_id: string
-  issued_at: string
-}
 
 /** Proves that a new copy of the signing root was wrapped by its holder. */
 export interface RootRewrap {

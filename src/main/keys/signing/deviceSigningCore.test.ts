@@ -6,8 +6,8 @@ import { decryptField, deriveLineKey, encryptField } from '#main/keys/crypto/lin
 import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
 import { zero } from '#main/keys/crypto/secretBytes.ts'
 import { verifyEd25519 } from '#main/keys/crypto/signatures.ts'
-import type { SigningRoot } from '#main/keys/keyApi.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
+import type { SigningRoot } from '#shared/keyApi.ts'
 
 import { createDeviceSigning } from './deviceSigningCore.ts'
 import type { RootPins } from './deviceTrust.ts'

@@ -1,8 +1,9 @@
 import { normaliseKeyB64, toB64 } from '#main/keys/crypto/base64.ts'
 import { copyOf } from '#main/keys/crypto/secretBytes.ts'
 import { signBytes } from '#main/keys/crypto/signatures.ts'
-import { errorCodeOf, succeeded, type LinkRequest } from '#main/keys/keyApi.ts'
+import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
 import type { KeyScope } from '#main/keys/keyScope.ts'
+import type { LinkRequest } from '#shared/keyApi.ts'
 
 import { signApproval } from './deviceRecords.ts'
 import { checkTarget, type Target, type TargetDecision } from './deviceTrust.ts'

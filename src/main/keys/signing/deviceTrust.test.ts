@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { toB64 } from '#main/keys/crypto/base64.ts'
 import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
 import { generateSigningKeypair, signBytes } from '#main/keys/crypto/signatures.ts'
+import type { ApprovalRecord } from '#shared/keyApi.ts'
 
 import { approvalListingFromApi } from './approvalListing.ts'
 import { canonicalJson } from './canonicalJson.ts'
@@ -12,7 +13,6 @@ import {
   attestationSignedBytes,
   isCanonicalTime,
   signApproval,
-  type ApprovalRecord,
 } from './deviceRecords.ts'
 import { checkTarget, evaluateRoots, type RootPins } from './deviceTrust.ts'
 

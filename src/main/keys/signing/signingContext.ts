@@ -1,14 +1,13 @@
 import type { ApiResponse } from '#main/core/makeClient.ts'
 import { normaliseKeyB64, toB64 } from '#main/keys/crypto/base64.ts'
-import type { WrappedPrivateKey } from '#main/keys/crypto/lineCrypto.ts'
 import { copyOf, zero } from '#main/keys/crypto/secretBytes.ts'
 import { generateSigningKeypair, type SigningKeyPair } from '#main/keys/crypto/signatures.ts'
-import { errorCodeOf, succeeded } from '#main/keys/keyApi.ts'
+import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
+import type { ApprovalRecord, WrappedPrivateKey } from '#shared/keyApi.ts'
 import { recordOf } from '#shared/read.ts'
 
 import { approvalListingFromApi, type ApprovalListing } from './approvalListing.ts'
-import type { ApprovalRecord } from './deviceRecords.ts'
 import { evaluateRoots, type RootEvaluation, type RootPins, type RootWarning } from './deviceTrust.ts'
 import type { PendingRewrap } from './signingRoot.ts'
 

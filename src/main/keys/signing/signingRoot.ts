@@ -1,9 +1,9 @@
 import { normaliseKeyB64, sameKey, toB64 } from '#main/keys/crypto/base64.ts'
-import type { WrappedPrivateKey } from '#main/keys/crypto/lineCrypto.ts'
 import { zero } from '#main/keys/crypto/secretBytes.ts'
 import { generateSigningKeypair, signBytes, wrappedSha256 } from '#main/keys/crypto/signatures.ts'
-import { errorCodeOf, succeeded, type KeyRequest } from '#main/keys/keyApi.ts'
+import { errorCodeOf, succeeded, type KeyRequest } from '#main/keys/keyRequest.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
+import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
 import { rewrapSignedBytes, signApproval } from './deviceRecords.ts'

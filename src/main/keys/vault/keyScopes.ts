@@ -1,11 +1,11 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { WrappedPrivateKey } from '#main/keys/crypto/lineCrypto.ts'
 import { zero } from '#main/keys/crypto/secretBytes.ts'
-import { leavesOpen, succeeded } from '#main/keys/keyApi.ts'
+import { leavesOpen, succeeded } from '#main/keys/keyRequest.ts'
 import type { CopiesProof, HeldScopeKeys, KeyScope, ScopeKeyEntry, Unwrap } from '#main/keys/keyScope.ts'
 import type { LineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
 import type { LineKeyManager } from '#main/keys/lines/lineKeyManagerCore.ts'
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
+import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 import { listOf, recordOf, textOrNull } from '#shared/read.ts'
 
 // How each key manager looks to the key vault.

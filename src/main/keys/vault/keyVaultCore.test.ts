@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import { toB64 } from '#main/keys/crypto/base64.ts'
-import { deriveLineKey, encryptField, type WrappedPrivateKey } from '#main/keys/crypto/lineCrypto.ts'
+import { deriveLineKey, encryptField } from '#main/keys/crypto/lineCrypto.ts'
 import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
 import { copyOf, zero } from '#main/keys/crypto/secretBytes.ts'
 import type { KeyScope, ScopeKeyEntry } from '#main/keys/keyScope.ts'
+import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 
 import { createKeyVault, type KeyVaultDeps } from './keyVaultCore.ts'
 

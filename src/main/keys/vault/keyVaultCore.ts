@@ -1,5 +1,6 @@
-import { decryptField, encryptField, type PasswordKey, type WrappedPrivateKey } from '#main/keys/crypto/lineCrypto.ts'
+import { decryptField, encryptField, type PasswordKey } from '#main/keys/crypto/lineCrypto.ts'
 import { zeroEntries, zeroKeys, type HeldScopeKeys, type KeyScope, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
+import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 
 import { createSealedCopies, parseStoreName, storeName, type SealedCopiesDeps } from './sealedCopies.ts'
 

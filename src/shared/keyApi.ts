@@ -1,10 +1,4 @@
-import type { ApproverDevice } from '#main/core/linkApprovalRecords.ts'
-import type { ApiResponse } from '#main/core/makeClient.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
-
-import type { WrappedPrivateKey } from './crypto/lineCrypto.ts'
-import type { SealedPayload } from './crypto/lineSealedBox.ts'
-import type { ApprovalRecord, RootAttestation } from './signing/deviceRecords.ts'
+import type { ApproverDevice } from './deviceLinks.ts'
 
 // The key service as its clients rely on it. It sees public keys, and private keys only wrapped or sealed.
 //
@@ -12,6 +6,17 @@ import type { ApprovalRecord, RootAttestation } from './signing/deviceRecords.ts
 // KEYS_CHANGED when a copy is neither re-wrapped nor listed as unreadable; an approved practice key also comes as a
 // practice-key update; a device is "pending" or not "linked" while it lacks the current version; a device that an
 // administrator unlinked gets neither copies nor updates; a refreshed backup keeps the parts that weren't sent.
+
+/** A private key's base64 text under its person's password key; both members are standard base64. */
+export interface WrappedPrivateKey {
+  nonce: string
+  ciphertext: string
+}
+
+/** A sealed box, in standard base64: anyone can seal, only the holder of the private key opens. */
+export interface SealedPayload {
+  ciphertext_b64: string
+}
 
 export interface KeyCopy extends WrappedPrivateKey {
   key_version: number
@@ -133,6 +138,30 @@ export interface PasswordChangeBody {
   }
 }
 
+/** States that a device belongs to a person. Another device of the person signs it, or the person's signing root. */
+export interface ApprovalRecord {
+  sub: string
+  practice_id: string
+  device_id: string
+  /** Where other devices seal keys to. */
+  device_public_key_b64: string
+  device_signing_public_key_b64: string
+  signer_kind: 'device' | 'person_root'
+  signer_device_id: string | null
+  issued_at: string
+}
+
+/** States that a person's signing root was replaced; a device of someone else vouches for it. */
+export interface RootAttestation {
+  sub: string
+  practice_id: string
+  old_root_public_key_b64: string | null
+  new_root_public_key_b64: string
+  attester_sub: string
+  attester_device_id: string
+  issued_at: string
+}
+
 export interface SignedApproval {
   record: ApprovalRecord
   signature_b64: string
@@ -241,6 +270,7 @@ export interface KeyApi {
   'POST /me/key-backup/open': { body: { code_hash: string }; answer: ServedKeyBackup }
   'GET /me/recovery-code': { answer: { exists: boolean; origin: string | null } }
   'PUT /me/recovery-code': { body: { verifier: string }; answer: object }
+  'GET /recovery-codes/remaining': { answer: { remaining: number } }
 
   'POST /devices/:id/signing-key': { body: { signing_public_key_b64: string }; answer: { created: boolean } }
   'POST /devices/:id/approval': { body: SignedApproval; answer: object }
@@ -255,17 +285,3 @@ export interface KeyApi {
 
 export type BodyOf<Call extends keyof KeyApi> = KeyApi[Call] extends { body: infer Body } ? Body : undefined
 export type AnswerOf<Call extends keyof KeyApi> = KeyApi[Call]['answer']
-
-/** One signed-in call: status 0 when no answer came, 401 when nobody is signed in. */
-export type KeyRequest = (path: string, call?: { method?: string; body?: unknown }) => Promise<ApiResponse>
-
-export const succeeded = ({ status }: ApiResponse): boolean => status >= 200 && status < 300
-
-/**
- * Whether an answer leaves it open what there is, so that nothing read is not nothing there. Refusals settle it, and so
- * does the legal hold, which the person ends by accepting.
- */
-export const leavesOpen = ({ status }: ApiResponse): boolean =>
-  status === 0 || (status >= 400 && ![403, 404, 409, 428].includes(status))
-
-export const errorCodeOf = ({ data }: ApiResponse): string | null => textOrNull(recordOf(recordOf(data).error).code)

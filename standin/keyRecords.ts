@@ -1,0 +1,174 @@
+import type {
+  KeyBackupRecord,
+  KeyCopy,
+  LinkRequest,
+  SealedScopeKey,
+  SignedApproval,
+  SigningRoot,
+} from '#shared/keyApi.ts'
+
+import type { Caller, Device, World } from './world.ts'
+
+/** A line, the practice or someone's forms inbox. Each has one key with numbered versions. */
+export interface Scope {
+  scope_type: string
+  scope_id: string
+}
+
+export interface KeyVersion {
+  key_version: number
+  public_key_b64: string
+}
+
+export interface ScopeKey extends Scope {
+  versions: KeyVersion[]
+  createdAt: string
+  rotationRequired: boolean
+}
+
+/** That a device holds the keys of a scope, up to a version. */
+export interface Link extends Scope {
+  id: string
+  deviceId: string
+  sub: string
+  version: number
+  revoked: string | null
+}
+
+export interface KeyRecords {
+  keys: ScopeKey[]
+  /** Private keys under their person's password. */
+  copies: (Scope & KeyCopy & { sub: string })[]
+  links: Link[]
+  /** Keys sealed to a device; the newest of a scope stays and is served again and again. */
+  updates: (Scope & { deviceId: string; ciphertext_b64: string })[]
+  requests: (LinkRequest & { practiceId: string; sealed_keys: SealedScopeKey[] })[]
+  /** Devices that a recovery code let in. */
+  recovered: string[]
+  signingKeys: Record<string, string>
+  approvals: Record<string, SignedApproval & { createdAt: string }>
+  roots: Record<string, SigningRoot>
+  backups: Record<string, KeyBackupRecord & { updatedAt: string }>
+  recoveryCodes: Record<string, string>
+  codeTries: Record<string, number>
+}
+
+export const keyRecords = (world: World) =>
+  world.feature<KeyRecords>('keys', () => ({
+    keys: [],
+    copies: [],
+    links: [],
+    updates: [],
+    requests: [],
+    recovered: [],
+    signingKeys: {},
+    approvals: {},
+    roots: {},
+    backups: {},
+    recoveryCodes: {},
+    codeTries: {},
+  }))
+
+export const sameScope = (one: Scope, other: Scope) =>
+  one.scope_type === other.scope_type && one.scope_id === other.scope_id
+
+export const keyOf = (world: World, scope: Scope) => keyRecords(world).keys.find((one) => sameScope(one, scope))
+
+export const currentVersion = (key: ScopeKey | undefined): KeyVersion | undefined => key?.versions.at(-1)
+
+export const devicesOf = (world: World, practiceId: string, subs: string[]): Device[] =>
+  world.records.devices.filter((one) => one.practiceId === practiceId && subs.includes(one.sub) && !one.removed)
+
+export const linkOf = (world: World, deviceId: string | null, scope: Scope) =>
+  keyRecords(world).links.find((one) => one.deviceId === deviceId && sameScope(one, scope))
+
+export const holdsLinks = (world: World, deviceId: string) =>
+  keyRecords(world).links.some((one) => one.deviceId === deviceId && !one.revoked)
+
+/** Other computers of the person that could let this one in. */
+export const approversOf = (world: World, practiceId: string, sub: string, deviceId: string | null): Device[] =>
+  devicesOf(world, practiceId, [sub]).filter((one) => one.deviceId !== deviceId && holdsLinks(world, one.deviceId))
+
+/**
+ * A device that holds keys is linked. Any other waits while the person has one that does, unless a recovery code let it
+ * in; without such a one it is the person's first.
+ */
+export function standingOf(world: World, practiceId: string, sub: string, deviceId: string | null) {
+  if (deviceId && holdsLinks(world, deviceId)) return 'linked'
+  if (deviceId && keyRecords(world).recovered.includes(deviceId)) return 'recovered'
+  return approversOf(world, practiceId, sub, deviceId).length > 0 ? 'waiting' : 'first_device'
+}
+
+export const mayHoldKeys = (world: World, { deviceId, sub, practiceId }: Device) =>
+  standingOf(world, practiceId, sub, deviceId) !== 'waiting'
+
+/** Notes that a device holds a scope's current version. An administrator's removal stands until `again`. */
+export function link(world: World, device: { deviceId: string; sub: string }, scope: Scope, again = false): Link {
+  const records = keyRecords(world)
+  const version = currentVersion(keyOf(world, scope))?.key_version ?? 1
+  const known = linkOf(world, device.deviceId, scope)
+  if (known) {
+    known.version = version
+    if (again) known.revoked = null
+    return known
+  }
+  const { scope_type, scope_id } = scope
+  const made = { id: `link-${records.links.length + 1}`, ...device, scope_type, scope_id, version, revoked: null }
+  records.links.push(made)
+  return made
+}
+
+export const linkAnswer = ({ id, deviceId, scope_type, scope_id, revoked }: Link) => ({
+  id,
+  device_id: deviceId,
+  scope_type,
+  scope_id,
+  status: revoked ? 'revoked' : 'active',
+})
+
+/** The caller's own copies of a scope, unless their computer waits or was taken off it. */
+export function copiesFor(world: World, caller: Caller, scope: Scope): KeyCopy[] {
+  const { practiceId, person, deviceId } = caller
+  if (standingOf(world, practiceId, person.sub, deviceId) === 'waiting' || linkOf(world, deviceId, scope)?.revoked)
+    return []
+  return keyRecords(world)
+    .copies.filter((one) => one.sub === person.sub && sameScope(one, scope))
+    .map(({ key_version, public_key_b64, nonce, ciphertext }) => ({ key_version, public_key_b64, nonce, ciphertext }))
+}
+
+export function storeCopy(world: World, sub: string, scope: Scope, copy: KeyCopy): void {
+  const records = keyRecords(world)
+  const { scope_type, scope_id } = scope
+  const { key_version, public_key_b64, nonce, ciphertext } = copy
+  records.copies = [
+    ...records.copies.filter((one) => !(one.sub === sub && sameScope(one, scope) && one.key_version === key_version)),
+    { sub, scope_type, scope_id, key_version, public_key_b64, nonce, ciphertext },
+  ]
+}
+
+/** Seals to devices as their senders left them; a device that was taken off the scope gets none. */
+export function storeUpdates(
+  world: World,
+  scope: Scope,
+  updates: { device_id: string; sub: string; ciphertext_b64: string }[],
+): number {
+  const records = keyRecords(world)
+  const { scope_type, scope_id } = scope
+  const welcome = updates.filter((one) => {
+    const device = world.records.devices.find((known) => known.deviceId === one.device_id && known.sub === one.sub)
+    return device && !device.removed && !linkOf(world, one.device_id, scope)?.revoked
+  })
+  for (const { device_id: deviceId, sub, ciphertext_b64 } of welcome) {
+    records.updates = [
+      ...records.updates.filter((one) => !(one.deviceId === deviceId && sameScope(one, scope))),
+      { scope_type, scope_id, deviceId, ciphertext_b64 },
+    ]
+    link(world, { deviceId, sub }, scope)
+  }
+  return welcome.length
+}
+
+export const updatesFor = (world: World, deviceId: string | null, scopeType: string) =>
+  keyRecords(world).updates.filter(
+    (one) => one.deviceId === deviceId && one.scope_type === scopeType && !linkOf(world, deviceId, one)?.revoked,
+  )
