@@ -13,6 +13,11 @@ export interface WrappedPrivateKey {
   ciphertext: string
 }
 
+/** The password typed at sign-in, sealed for the device code, so that the first unlock needs no second prompt. */
+export interface DeviceTransfer extends WrappedPrivateKey {
+  salt: string
+}
+
 /** A sealed box, in standard base64: anyone can seal, only the holder of the private key opens. */
 export interface SealedPayload {
   ciphertext_b64: string

@@ -57,6 +57,8 @@ export const openKeysFromTransfer = lateBound<
   (record: { nonce: string; ciphertext: string; salt: string }, deviceCode: string) => Promise<void>
 >(async () => {})
 export const restoreKeyVault = lateBound<() => Promise<void>>(async () => {})
+/** Hears of the person's lines as the service lists them, wherever they were read. */
+export const noteServiceLines = lateBound<(lines: Record<string, unknown>[]) => void>(() => {})
 export const startSignal = lateBound<() => void>(() => {})
 export const stopSignal = lateBound<() => void>(() => {})
 /** The status of the call that this computer is in, if any. */

@@ -1,5 +1,6 @@
 import { accountHandlers } from '#main/account/accountIpc.ts'
 import { coreHandlers } from '#main/core/coreIpc.ts'
+import { keyHandlers } from '#main/keys/keysIpc.ts'
 import { lineHandlers } from '#main/lines/linesIpc.ts'
 import { signInHandlers } from '#main/signIn/signInIpc.ts'
 import type { Sender } from '#shell/api.ts'
@@ -8,6 +9,7 @@ import type { Sender } from '#shell/api.ts'
 export const handlerTables: Readonly<Record<string, (argument: never, from: Sender) => unknown>>[] = [
   coreHandlers,
   signInHandlers,
+  keyHandlers,
   accountHandlers,
   lineHandlers,
 ]

@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, createHash, pbkdf2, randomBytes } from 'node:crypto'
 import { promisify } from 'node:util'
 
-import type { WrappedPrivateKey } from '#shared/keyApi.ts'
+import type { DeviceTransfer, WrappedPrivateKey } from '#shared/keyApi.ts'
 
 import { fromB64, toB64 } from './base64.ts'
 import { secretFromB64, secretToB64, zero } from './secretBytes.ts'
@@ -76,11 +76,6 @@ export function decryptField(wrapped: WrappedPrivateKey, key: PasswordKey): Buff
   } finally {
     zero(text)
   }
-}
-
-/** What the sign-in broker hands over so that the first unlock needs no second password prompt. */
-export interface DeviceTransfer extends WrappedPrivateKey {
-  salt: string
 }
 
 export function decryptFromDeviceTransfer(

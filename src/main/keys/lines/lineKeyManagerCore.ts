@@ -4,7 +4,6 @@ import {
   decryptFromDeviceTransfer,
   generateSalt,
   type deriveLineKey,
-  type DeviceTransfer,
 } from '#main/keys/crypto/lineCrypto.ts'
 import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
 import { zero } from '#main/keys/crypto/secretBytes.ts'
@@ -13,6 +12,7 @@ import { succeeded } from '#main/keys/keyRequest.ts'
 import type { LinkRevoked } from '#main/keys/links/linkRevokedCore.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
+import type { DeviceTransfer } from '#shared/keyApi.ts'
 import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 import { readKeySalt, storeKeySalt } from './keySalt.ts'
@@ -35,7 +35,7 @@ export interface LineKeyManagerDeps extends Omit<LineKeyCopiesDeps, 'retry'> {
   /** The person just proved the password, which may end a lock from before this launch. */
   passwordProven: () => unknown
   /** The lines that the service lists, for emergency calls. */
-  noteLines: (lines: unknown[]) => void
+  noteLines: (lines: Record<string, unknown>[]) => void
   /** Runs an attempt at the password, unless too many were wrong. */
   guarded: <T>(attempt: () => Promise<T>, isWrong: (result: T | null) => boolean) => Promise<T>
   resetDecryptedViews: () => void
@@ -82,11 +82,15 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     return lines
   }
 
-  /** The password was carried over from signing in. */
-  async function initializeFromTransfer(transfer: DeviceTransfer, deviceCode: string): Promise<number> {
+  /** The password was carried over from signing in. One that comes by way of the screens must be proven all the same. */
+  async function initializeFromTransfer(
+    transfer: DeviceTransfer,
+    deviceCode: string,
+    checkPassword = false,
+  ): Promise<number> {
     const me = await signedIn()
     const { password, salt } = decryptFromDeviceTransfer(transfer, deviceCode)
-    return unlock(password, (await readKeySalt(me, warn)) ?? (await storeKeySalt(me, salt, warn)), false)
+    return unlock(password, (await readKeySalt(me, warn)) ?? (await storeKeySalt(me, salt, warn)), checkPassword)
   }
 
   async function unlock(password: string, salt: Buffer, checkPassword: boolean): Promise<number> {

@@ -113,7 +113,13 @@ export function createLinkRevoked({ meta, notify, forgetLine, lineName, log }: L
   async function noteLinkRevoked(deviceId: string, scope: LinkScope): Promise<boolean> {
     if (scope.scope_type !== 'line') return noteAdminUnlink(deviceId, scope)
     forgetLine(scope.scope_id)
-    return noteAdminUnlink(deviceId, scope, lineName(scope.scope_id))
+    let name: string | null = null
+    try {
+      name = lineName(scope.scope_id)
+    } catch {
+      // The removal counts without a name.
+    }
+    return noteAdminUnlink(deviceId, scope, name)
   }
 
   /** What the practice, inbox and address keys are handed: they ask before they declare themselves linked. */

@@ -1,0 +1,7 @@
+import { createListeners } from '#main/core/listeners.ts'
+
+const reset = createListeners()
+
+/** Features that keep opened records in memory forget them when the keys go. */
+export const onDecryptedViewsReset = reset.add
+export const resetDecryptedViews = (): void => reset.tell()

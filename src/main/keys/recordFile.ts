@@ -1,0 +1,49 @@
+import { readFile, rename } from 'node:fs/promises'
+import { basename } from 'node:path'
+
+import { createInTurn } from '#main/core/inTurn.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
+import { writePrivateFile } from '#main/core/writePrivateFile.ts'
+import { recordOf } from '#shared/read.ts'
+
+type Records = Record<string, unknown>
+
+/**
+ * A small JSON file of records by name. Changes run one at a time, and the file is replaced whole; a damaged one is kept
+ * beside. It rejects when the file is there and can't be read, so that nothing takes its place.
+ */
+export function createRecordFile(file: () => string, warn: LogEvent) {
+  const inTurn = createInTurn()
+
+  async function load(): Promise<Records> {
+    const path = file()
+    const text = await readFile(path, 'utf8').catch((error: NodeJS.ErrnoException) => {
+      if (error.code === 'ENOENT') return '{}'
+      throw error
+    })
+    try {
+      return recordOf(JSON.parse(text))
+    } catch {
+      warn('record_file_damaged', { file: basename(path) })
+      await rename(path, `${path}.bad`)
+      return {}
+    }
+  }
+
+  return {
+    read: async (name: string): Promise<unknown> => (await inTurn('file', load))[name],
+    /** A write that fails is logged, and the change lasts no longer than its caller makes it. */
+    update: (name: string, change: (record: unknown) => unknown): Promise<void> =>
+      inTurn('file', async () => {
+        const records = await load()
+        const before = JSON.stringify(records[name])
+        const record = change(records[name])
+        if (JSON.stringify(record) === before) return
+        await writePrivateFile(file(), JSON.stringify({ ...records, [name]: record }, null, 2)).catch(
+          (error: unknown) => warn('record_file_write_failed', { file: basename(file()), error: String(error) }),
+        )
+      }),
+  }
+}
+
+export type RecordFile = ReturnType<typeof createRecordFile>
