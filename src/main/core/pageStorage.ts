@@ -25,7 +25,7 @@ async function write(): Promise<void> {
 
 /** The browser keeps a page's local storage in memory. The few keys that outlive it are sealed on this computer. */
 export const pageStorage = {
-  async load(): Promise<void> {
+  load: async (): Promise<void> => {
     try {
       const { text } = await runtime().stringEncryption.decrypt(await readFile(file()))
       const stored = Object.entries(recordOf(JSON.parse(text)))
@@ -35,7 +35,7 @@ export const pageStorage = {
     }
   },
   read: () => kept,
-  write(key: string, value: string | null): void {
+  write: (key: string, value: string | null): void => {
     if (!key.startsWith(PREFIX)) return
     const { [key]: _before, ...others } = kept
     kept = value === null ? others : { ...others, [key]: value }

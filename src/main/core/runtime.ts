@@ -16,6 +16,7 @@ export interface Runtime {
   shell: DesktopShell
   stringEncryption: StringEncryption
   now: () => number
+  exit: (code: number) => void
 }
 
 let current: Runtime | null = null

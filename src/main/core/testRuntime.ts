@@ -27,6 +27,7 @@ export function installTestRuntime({ shell, ...parts }: Partial<Omit<Runtime, 's
     resources: tmpdir(),
     stringEncryption: {} as StringEncryption,
     now: () => Date.now(),
+    exit: () => {},
     ...parts,
     shell: {
       windows: () => windows,

@@ -1,0 +1,25 @@
+import { join } from 'node:path'
+
+import { kivoConfig } from './kivoConfig.ts'
+import { showMainWindow } from './mainWindow.ts'
+import { runtime } from './runtime.ts'
+
+export function createTray(quit: () => void): void {
+  const { shell, platform, resources } = runtime()
+  const { appName, siteUrl } = kivoConfig
+  shell.setTray({
+    icon: join(resources, platform === 'darwin' ? 'trayTemplate.png' : platform === 'win32' ? 'tray.ico' : 'tray.png'),
+    tooltip: appName,
+    click: () => showMainWindow(),
+    menu: [
+      { label: `Open ${appName}`, click: () => showMainWindow() },
+      'separator',
+      { label: 'Home', click: () => showMainWindow('/home') },
+      { label: 'Settings', click: () => showMainWindow('/settings') },
+      'separator',
+      { label: `Visit ${new URL(siteUrl).host}`, click: () => void shell.openExternal(siteUrl).catch(() => {}) },
+      'separator',
+      { label: 'Quit', click: quit },
+    ],
+  })
+}

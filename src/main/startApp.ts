@@ -1,0 +1,127 @@
+import { authService } from '#main/signIn/authService.ts'
+import { idleLockService } from '#main/signIn/lockService.ts'
+import { wipeService } from '#main/signIn/wipeService.ts'
+
+import { clientIdentity } from './core/clientHeaders.ts'
+import { computerPrefs } from './core/computerPrefs.ts'
+import { DEEP_LINK_SCHEMES, extractDeepLinkPath, findDeepLink } from './core/deepLinks.ts'
+import { seedDevelopmentData } from './core/demo/demoDataService.ts'
+import { keychain } from './core/keychain.ts'
+import { isProductionEnvironment } from './core/kivoConfig.ts'
+import { rendererMayRead } from './core/lateBound.ts'
+import { logger } from './core/logger.ts'
+import { createMainWindow, navigateSoon, showMainWindow } from './core/mainWindow.ts'
+import { initOfflineLimit } from './core/offlineLimit.ts'
+import { pageStorage } from './core/pageStorage.ts'
+import { push } from './core/push.ts'
+import { runQuitSteps } from './core/quitting.ts'
+import { installRuntime, type Runtime } from './core/runtime.ts'
+import { createTray } from './core/tray.ts'
+import { updateRequired } from './core/updateRequired.ts'
+import { createIpcRegistry } from './ipc/ipcRegistry.ts'
+import { registerIpcHandlers } from './ipc/registerIpcHandlers.ts'
+import { guardIpcHandle } from './ipc/senderGuard.ts'
+
+const TEST_MODE_REFUSED =
+  '[Kivo] KIVO_E2E_MODE=1 is not allowed in production builds. Remove this environment variable before packaging.'
+const NO_KEYCHAIN_TITLE = 'Kivo can’t start'
+const NO_KEYCHAIN_TEXT =
+  'Kivo couldn’t open this computer’s keychain, so it can’t keep your practice’s data locked. Quit and reinstall Kivo, or contact Kivo support.'
+
+/** A failing step is told and left behind: a start with less is better than none. */
+async function attempt(event: string, step: () => unknown): Promise<void> {
+  try {
+    await step()
+  } catch (error) {
+    logger.warn(event, { error: String(error).slice(0, 120) })
+  }
+}
+
+function silenceConsole(): void {
+  for (const level of ['log', 'info', 'warn', 'error', 'debug'] as const) console[level] = () => {}
+}
+
+/**
+ * Starts the main process. The order matters: handlers exist before the page that calls them, and a switch or a wipe
+ * that the last run left is finished before anyone can look.
+ */
+export async function startApp(given: Runtime): Promise<'running' | 'handed-over' | 'stopped'> {
+  installRuntime(given)
+  const { shell, packaged, platform, version, args } = given
+  let quitting = false
+  let pendingLink: string | null = null
+
+  const registry = createIpcRegistry(shell)
+  guardIpcHandle(registry, logger.warn)
+  if (packaged) {
+    silenceConsole()
+    if (process.env['KIVO_E2E_MODE'] === '1') throw new Error(TEST_MODE_REFUSED)
+  }
+
+  function openDeepLink(url: string): void {
+    const path = extractDeepLinkPath(url)
+    if (path && shell.windowOf('main')) showMainWindow(path)
+    else if (path) pendingLink = url
+  }
+  shell.on('open-url', openDeepLink)
+  shell.on('second-launch', (launch) => {
+    if (!shell.windowOf('main')) return
+    showMainWindow()
+    const link = findDeepLink(launch)
+    if (link) openDeepLink(link)
+  })
+  shell.on('activate', () => showMainWindow())
+  shell.on('before-quit', () => {
+    quitting = true
+    runQuitSteps(logger.warn)
+  })
+  if ((await shell.claimInstance(args)) === 'handed-over') return 'handed-over'
+  if (packaged && isProductionEnvironment)
+    void attempt('schemes_not_registered', () => shell.registerSchemes(DEEP_LINK_SCHEMES))
+
+  // The browser starts while the data is being looked after; nothing shows before that is done.
+  const browser = shell.start()
+  browser.catch(() => {})
+  clientIdentity.set(version, platform)
+  const keychainState = await keychain.keychainStartupDecision(packaged)
+  if (keychainState !== 'ok') logger.error('keychain_unavailable_at_start', { packaged })
+  if (keychainState === 'stop') {
+    await browser
+    await shell.showError(NO_KEYCHAIN_TITLE, NO_KEYCHAIN_TEXT)
+    await shell.quit()
+    given.exit(1)
+    return 'stopped'
+  }
+
+  registerIpcHandlers(
+    registry,
+    { mayRead: rendererMayRead.run, idleLocked: () => Promise.resolve(idleLockService.isLocked()) },
+    logger,
+  )
+  idleLockService.setTimeoutMinutes(computerPrefs.get().lock_minutes)
+  computerPrefs.onChange((prefs) => idleLockService.setTimeoutMinutes(prefs.lock_minutes))
+  updateRequired.onChange((state) => {
+    logger.warn('update_required', { min_version: state.minVersion, version })
+    push.toAll('UPDATE_REQUIRED_CHANGED', state)
+  })
+
+  await attempt('practice_switch_resume_failed', authService.resumePendingSwitch)
+  await attempt('wipe_startup_failed', wipeService.atStartup)
+  await attempt('offline_limit_init_failed', () => initOfflineLimit())
+  await attempt('page_storage_not_read', pageStorage.load)
+  if (!packaged) await attempt('demo_data_failed', seedDevelopmentData)
+  await browser
+  await createMainWindow(() => quitting)
+  createTray(() => void quitApp())
+
+  const link = pendingLink ?? findDeepLink(args)
+  const path = link && extractDeepLinkPath(link)
+  if (path) navigateSoon(path)
+  logger.info('app_ready', { isDev: !packaged })
+  return 'running'
+
+  async function quitApp(): Promise<void> {
+    await shell.quit()
+    given.exit(0)
+  }
+}
