@@ -152,15 +152,18 @@ test('closed practice writes swallow late rows, and let deletions and this compu
   expect(count(db, 'messages')).toBe(1)
 })
 
-test('a purge and a compaction leave no client’s number in any of the files', () => {
+test('a purge and a compaction leave no client’s number in any of the files, late answers included', () => {
   const { database } = openOnDisk()
   const db = database.getDb()
   addText(db)
   db.exec("INSERT INTO meta VALUES ('people_cursor:p1', '+15125550143'), ('last_sign_in', 'x')")
   const holdsNumber = () => database.dbFilePaths().some((path) => readFileSync(path).includes('5125550143'))
   expect(holdsNumber()).toBe(true)
+  database.closePracticeWrites()
   database.purgeLineData({ keepDeviceKeys: true })
+  addText(db, 'late')
   database.compactDatabase()
+  addText(db, 'later')
   expect(holdsNumber()).toBe(false)
   expect(db.prepare('SELECT key FROM meta ORDER BY key').pluck().all()).toEqual(['last_sign_in', 'schema_version'])
 

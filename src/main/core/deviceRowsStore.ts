@@ -45,8 +45,9 @@ export function restoreDeviceRows(db: Database, keep: DeviceRowSnapshot): void {
     for (const { table, sql, rows } of keep) {
       if (tableClass(table) !== 'device') continue
       if (!present.has(table)) {
-        if (!sql) continue
-        db.exec(sql)
+        // The snapshot may come from a file: one statement that makes a table, and no other.
+        if (!sql?.startsWith('CREATE TABLE ')) continue
+        db.prepare(sql).run()
       }
       for (const row of rows) {
         const columns = Object.keys(row)
