@@ -62,10 +62,12 @@ function send(url: string, { body, silenceMs = 0, ...options }: HttpOptions, age
     let sent = false
     let answering = false
     const request = open(url, options, agent)
-    const fail = (error: Error) => {
-      if (!sent) return reject(new NotSentError(error.message, { cause: error }))
-      const wasIdle = request.reusedSocket && !answering && 'code' in error && error.code === 'ECONNRESET'
-      reject(new (wasIdle ? ClosedWhileIdleError : AnswerLostError)(error.message, { cause: error }))
+    const fail = (error: NodeJS.ErrnoException) => {
+      // A host with several addresses fails with one error for all, which has only a code.
+      const reason = error.message || error.code
+      if (!sent) return reject(new NotSentError(reason, { cause: error }))
+      const wasIdle = request.reusedSocket && !answering && error.code === 'ECONNRESET'
+      reject(new (wasIdle ? ClosedWhileIdleError : AnswerLostError)(reason, { cause: error }))
     }
 
     request.on('error', fail)
