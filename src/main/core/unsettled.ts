@@ -1,0 +1,9 @@
+import { randomUUID } from 'node:crypto'
+
+import { runtime } from './runtime.ts'
+import { onSessionEnd } from './sessionEnd.ts'
+import { createUnsettled } from './unsettledCore.ts'
+
+export const unsettled = createUnsettled({ now: () => runtime().now(), newId: randomUUID })
+
+onSessionEnd('left', unsettled.clear)
