@@ -7,10 +7,10 @@ const ORIGIN = 'https://clipboard.invalid'
 /** A hidden page may read and write the clipboard; the pages of the application may not read it. */
 export function createClipboard(host: BrowserHost): Pick<Dialogs, 'readClipboard' | 'writeClipboard'> {
   async function run(expression: string): Promise<string> {
-    const page = await host.openHidden({ origin: ORIGIN, answer: () => ({ body: '' }) }, [
-      'clipboard-read',
-      'clipboard-write',
-    ])
+    const page = await host.openHidden(
+      { origin: ORIGIN, answer: () => ({ headers: { 'Permissions-Policy': 'clipboard-read=(self)' }, body: '' }) },
+      ['clipboard-read', 'clipboard-write'],
+    )
     try {
       await page.load(`${ORIGIN}/`)
       await page.session.send('Emulation.setFocusEmulationEnabled', { enabled: true })

@@ -47,6 +47,7 @@ const PREFERENCES = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
   download: { prompt_for_download: true },
+  download_bubble: { partial_view_enabled: false },
   profile: {
     password_manager_enabled: false,
     default_content_setting_values: { automatic_downloads: 1, notifications: 2, local_fonts: 2 },
