@@ -1,0 +1,30 @@
+import type { DesktopShell, WindowRole } from '#shell/api.ts'
+import type { RecordingDesk } from '#shell/recordingDesk.ts'
+
+/** What a test may see and do at the desktop of an application that it started. */
+export function deskOperations(desk: RecordingDesk, shell: DesktopShell) {
+  const windowOf = (role: WindowRole) => {
+    const window = shell.windowOf(role)
+    if (!window) throw new Error(`There is no ${role} window`)
+    return window
+  }
+  return {
+    ...desk.person,
+    recorded: () => desk.recorded,
+    windows: () =>
+      Promise.all(
+        shell.windows().map(async (window) => ({
+          role: window.role,
+          visible: window.visible,
+          focused: window.focused,
+          url: window.url,
+          bounds: await window.bounds(),
+          state: await window.state(),
+        })),
+      ),
+    show: (role: WindowRole) => windowOf(role).show(),
+    quit: () => shell.quit(),
+  }
+}
+
+export type DeskOperations = ReturnType<typeof deskOperations>

@@ -1,0 +1,126 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { onTestFinished } from 'vitest'
+
+import { type OwnSession, startOwnSession } from '#shell/os/ownSession.ts'
+
+import { type Operations, type Remote, remoteOf } from './remote.ts'
+
+const PATIENCE_MS = 15_000
+
+export interface Launched<T extends Operations> {
+  /** What can be seen and done at the desktop around the application. */
+  desk: Remote<T>
+  /** The page of a window: the main one's, or of another origin. After a restart this finds the new one. */
+  screen: (origin?: string) => Promise<Page>
+  /** As the computer would end them: without a word. */
+  killBrowser: () => void
+  killApplication: () => Promise<void>
+  /** Starts the ended application again, with all that it left on the computer. */
+  startAgain: () => Promise<void>
+  /** The browsers' running processes. */
+  browserProcesses: () => number[]
+  userData: string
+}
+
+/**
+ * Starts a bundle of dist/e2e on a computer of its own: with its own folders, desktop session and keychain. All of it is
+ * gone when the test ends, and a failure leaves a picture of the screen in dist/e2e/failures.
+ */
+export async function launch<T extends Operations>(
+  bundle: string,
+  environment: Record<string, string> = {},
+): Promise<Launched<T>> {
+  const home = mkdtempSync(join(tmpdir(), 'kivo-e2e-'))
+  const userData = join(home, 'kivo')
+  const session: OwnSession = await startOwnSession({ keychain: true, home })
+  let child: ChildProcess
+  let desk: Remote<T>
+  let joined: Browser | null = null
+
+  async function start() {
+    child = spawn(process.execPath, ['--enable-source-maps', `dist/e2e/${bundle}.js`], {
+      env: { ...process.env, ...session.env, KIVO_DATA: userData, ...environment },
+      stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+      serialization: 'advanced',
+    })
+    desk = remoteOf<T>(child)
+    const ended = once(child, 'exit').then(() => Promise.reject(new Error('The application ended while it started')))
+    ended.catch(() => {})
+    await Promise.race([once(child, 'message'), ended])
+  }
+
+  async function screen(origin = 'https://kivo.invalid'): Promise<Page> {
+    for (const until = Date.now() + PATIENCE_MS; Date.now() < until; await wait(50)) {
+      if (!joined?.isConnected()) joined = await joinBrowser(userData).catch(() => null)
+      const pages = joined?.contexts().flatMap((context) => context.pages()) ?? []
+      const page = pages.find((one) => one.url().startsWith(`${origin}/`) && !one.url().endsWith('/.blank'))
+      if (page) return page
+    }
+    throw new Error(`No window shows ${origin}`)
+  }
+
+  async function killApplication() {
+    child.kill('SIGKILL')
+    await once(child, 'exit')
+  }
+
+  const browserProcesses = () =>
+    commands().flatMap(({ pid, line }) => (line.includes(home) && line.includes('--user-data-dir') ? [pid] : []))
+
+  onTestFinished(async ({ task }) => {
+    if (task.result?.state === 'fail') await keepPicture(task.name)
+    await joined?.close().catch(() => {})
+    if (child.exitCode === null && child.signalCode === null) {
+      child.disconnect()
+      await Promise.race([once(child, 'exit'), wait(5_000).then(killApplication)])
+    }
+    await session.stop()
+    rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+  })
+
+  async function keepPicture(name: string) {
+    const path = `dist/e2e/failures/${name.replaceAll(/\W+/g, '-')}.png`
+    const pictured = screen().then((page) => page.screenshot({ path }))
+    await Promise.race([pictured, wait(3_000)]).catch(() => {})
+  }
+
+  await start()
+  return {
+    get desk() {
+      return desk
+    },
+    screen,
+    killBrowser: () => process.kill(Math.min(...browserProcesses()), 'SIGKILL'),
+    killApplication,
+    startAgain: start,
+    browserProcesses,
+    userData,
+  }
+}
+
+async function joinBrowser(userData: string): Promise<Browser> {
+  const [port] = readFileSync(join(userData, 'browser', 'DevToolsActivePort'), 'utf8').split('\n')
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  // Without a listener it would answer the browser's own questions, and a closed window would be gone.
+  for (const context of browser.contexts()) context.on('dialog', () => {})
+  return browser
+}
+
+function commands(): { pid: number; line: string }[] {
+  return readdirSync('/proc')
+    .filter((name) => /^\d+$/.test(name))
+    .flatMap((name) => {
+      try {
+        return [{ pid: Number(name), line: readFileSync(`/proc/${name}/cmdline`, 'utf8') }]
+      } catch {
+        return []
+      }
+    })
+}

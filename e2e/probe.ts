@@ -1,0 +1,67 @@
+// The desktop shell alone, around a page that the test writes: for what must hold whatever the screens do.
+import { createDesktopShell } from '#shell/desktopShell.ts'
+import { createRecordingDesk } from '#shell/recordingDesk.ts'
+
+import { deskOperations } from './desk.ts'
+import { source as bridge } from './probeBridge.ts?script'
+import { answerTest } from './remote.ts'
+
+const ORIGIN = 'https://kivo.invalid'
+const PAGE = { 'Content-Type': 'text/html; charset=utf-8' }
+
+const desk = createRecordingDesk()
+const shell = await createDesktopShell({
+  app: { name: 'Kivo', id: 'kivo', icon: '', command: [] },
+  platform: process.platform,
+  userData: process.env['KIVO_DATA'] ?? '',
+  startOrigin: ORIGIN,
+  reachableHosts: [],
+  development: false,
+  log: () => {},
+  desk,
+  browserFlags: ['--remote-debugging-port=0'],
+})
+
+let html = ''
+const stored: Record<string, string> = {}
+const heard: unknown[][] = []
+const events: string[] = []
+shell.handle('echo', (_from, ...values) => values)
+shell.listen('tell', (from, ...values) => void heard.push([from.url, ...values]))
+
+await shell.start()
+const window = await shell.openWindow({
+  role: 'main',
+  origin: ORIGIN,
+  bounds: { x: 0, y: 0, width: 1200, height: 800 },
+  bridge,
+  storage: {
+    read: () => stored,
+    write: (key, value) => {
+      if (value === null) delete stored[key]
+      else stored[key] = value
+    },
+  },
+  answer: () => ({ headers: PAGE, body: html }),
+})
+window.on('open-window', (url) => events.push(`open ${url}`))
+window.on('navigate-refused', (url) => events.push(`leave ${url}`))
+
+const operations = {
+  ...deskOperations(desk, shell),
+  load: async (written: string, path = '/index.html') => {
+    html = written
+    await window.load(ORIGIN + path)
+    window.show()
+  },
+  push: (channel: string, ...values: unknown[]) => window.send(channel, ...values),
+  heard: () => heard.splice(0),
+  events: () => events.splice(0),
+  stored: () => stored,
+  pdf: (document: string) => shell.htmlToPdf(document),
+}
+export type ProbeOperations = typeof operations
+
+answerTest(operations)
+process.on('disconnect', () => void shell.quit().then(() => process.exit()))
+process.send?.('ready')

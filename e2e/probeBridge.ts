@@ -1,0 +1,3 @@
+import { expose, invoke, on, send } from '#shell/inPage/transport.ts'
+
+expose('probe', { invoke, on, send })

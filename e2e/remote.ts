@@ -1,0 +1,46 @@
+import type { ChildProcess } from 'node:child_process'
+
+export type Operations = Record<string, (...values: never[]) => unknown>
+
+/** The same operations, done by another process. */
+export type Remote<T extends Operations> = {
+  [K in keyof T]: (...values: Parameters<T[K]>) => Promise<Awaited<ReturnType<T[K]>>>
+}
+
+type Asked = { id: number; name: string; values: never[] }
+type Answered = { id: number; value?: unknown; error?: string }
+
+/** In the process that a test started: does what the test asks for. */
+export function answerTest(operations: Operations): void {
+  process.on('message', ({ id, name, values }: Asked) => {
+    const done = Promise.resolve().then(() => operations[name]?.(...values))
+    done.then(
+      (value) => process.send?.({ id, value }),
+      (error: unknown) => process.send?.({ id, error: String(error) }),
+    )
+  })
+}
+
+export function remoteOf<T extends Operations>(child: ChildProcess): Remote<T> {
+  const waiting = new Map<number, { resolve: (value: never) => void; reject: (error: Error) => void }>()
+  let lastId = 0
+  child.on('message', ({ id, value, error }: Answered) => {
+    const asked = waiting.get(id)
+    waiting.delete(id)
+    if (error === undefined) asked?.resolve(value as never)
+    else asked?.reject(new Error(error))
+  })
+  child.on('exit', () => {
+    for (const { reject } of waiting.values()) reject(new Error('The application has ended'))
+    waiting.clear()
+  })
+  const operation = (name: string) => {
+    return (...values: unknown[]) =>
+      new Promise((resolve, reject) => {
+        const id = (lastId += 1)
+        waiting.set(id, { resolve, reject })
+        child.send({ id, name, values })
+      })
+  }
+  return new Proxy({} as Remote<T>, { get: (_, name) => (name === 'then' ? undefined : operation(String(name))) })
+}

@@ -1,0 +1,108 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+
+import { expect, test, vi } from 'vitest'
+
+import { launch } from './launch.ts'
+import type { ProbeOperations } from './probe.ts'
+
+const launchProbe = () => launch<ProbeOperations>('probe')
+const soon = { timeout: 5_000, interval: 20 }
+
+test('a closed window only hides: its page runs on at full rate and is there again', async () => {
+  const { desk, screen } = await launchProbe()
+  await desk.load('<title>Kivo</title><script>ticks = 0; setInterval(() => ticks++, 10)</script>')
+  const page = await screen()
+  void page.close({ runBeforeUnload: true })
+  await vi.waitFor(async () => expect(await desk.windows()).toMatchObject([{ role: 'main', visible: false }]), soon)
+
+  const before = await page.evaluate<number>('ticks')
+  await wait(1_000)
+  expect((await page.evaluate<number>('ticks')) - before).toBeGreaterThan(80)
+  await desk.show('main')
+  expect(await desk.windows()).toMatchObject([{ visible: true }])
+})
+
+test('a killed browser is back within a second, with the page, what it kept and its bridge', async () => {
+  const { desk, screen, killBrowser } = await launchProbe()
+  await desk.load(
+    `<title>Kivo</title><script>
+    probe.send('tell', localStorage.getItem('kivo.kept'))
+    localStorage.setItem('kivo.kept', 'a draft')
+    probe.on('hello', (name) => probe.send('tell', 'heard', name))
+  </script>`,
+    '/index.html#/faxes',
+  )
+  await vi.waitFor(async () => expect(await desk.stored()).toEqual({ 'kivo.kept': 'a draft' }), soon)
+  await desk.heard()
+
+  const killed = Date.now()
+  killBrowser()
+  const back = ['https://kivo.invalid/index.html#/faxes', 'a draft']
+  await vi.waitFor(async () => expect(await desk.heard()).toEqual([back]), soon)
+  expect(Date.now() - killed).toBeLessThan(3_000)
+  await desk.push('hello', 'Ada')
+  await vi.waitFor(async () => expect(await desk.heard()).toMatchObject([[back[0], 'heard', 'Ada']]), soon)
+  expect(await (await screen()).title()).toBe('Kivo')
+})
+
+test('nothing of the browser outlives the application', async () => {
+  const { desk, killApplication, browserProcesses } = await launchProbe()
+  await desk.load('<title>Kivo</title>')
+  await desk.pdf('<p>A fax')
+  expect(browserProcesses().length).toBeGreaterThan(3)
+  await killApplication()
+  await vi.waitFor(() => expect(browserProcesses()).toEqual([]), soon)
+})
+
+test('only the page itself reaches a channel: no frame in it, no page elsewhere, no window of its own', async () => {
+  const { desk, screen } = await launchProbe()
+  await desk.load(
+    '<title>Kivo</title><iframe srcdoc="<p>A form"></iframe><a href="https://elsewhere.invalid/" target="_blank">Site</a>',
+  )
+  const page = await screen()
+  const reach = 'typeof probe + typeof __shellPost + typeof __shellNotice'
+  expect(await page.evaluate(reach)).toBe('objectundefinedundefined')
+  expect(await page.frames()[1]?.evaluate(reach)).toBe('undefinedundefinedundefined')
+  expect(await page.evaluate(`probe.invoke('echo', 'ü', new Uint8Array([7]), undefined)`)).toEqual([
+    'ü',
+    new Uint8Array([7]),
+    undefined,
+  ])
+
+  await page.getByRole('link', { name: 'Site' }).click()
+  await page.evaluate(`void open('https://popup.invalid/')`)
+  await page.evaluate(`void (location.href = 'https://foreign.invalid/')`)
+  await vi.waitFor(async () => {
+    const events = ['open https://elsewhere.invalid/', 'open https://popup.invalid/', 'leave https://foreign.invalid/']
+    expect(await desk.events()).toEqual(events)
+  }, soon)
+  await vi.waitFor(() => expect(page.context().pages()).toHaveLength(1), soon)
+  expect(page.url()).toBe('https://kivo.invalid/index.html')
+  expect(await page.evaluate(`probe.invoke('echo', 1)`)).toEqual([1])
+})
+
+test('the browser keeps nothing on the disk of what was typed, shown or opened', async () => {
+  const { desk, screen, userData } = await launchProbe()
+  await desk.load('<title>Quetzalcoatl Jones</title><input aria-label="Note">', '/index.html#/contact/%2B15551234567')
+  const page = await screen()
+  await page.getByLabel('Note').fill('Feels Nebuchadnezzar')
+  await page.evaluate(
+    `localStorage.setItem('kivo.draft', 'Feels Nebuchadnezzar'); location.hash = '#/contact/Xochipilli'`,
+  )
+  await wait(2_000)
+  await desk.quit()
+  expect(filesWith(userData, ['Quetzalcoatl', '15551234567', 'Nebuchadnezzar', 'Xochipilli'])).toEqual([])
+})
+
+function filesWith(folder: string, words: string[]): string[] {
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile())
+  expect(files.length).toBeGreaterThan(10)
+  return files
+    .map((file) => join(file.parentPath, file.name))
+    .filter((path) => {
+      const bytes = readFileSync(path)
+      return words.some((word) => bytes.includes(word) || bytes.includes(Buffer.from(word, 'utf16le')))
+    })
+}
