@@ -128,5 +128,8 @@ function open(key: Uint8Array, payload: Uint8Array): Buffer {
   const bytes = (text: string | undefined) => Buffer.from(text ?? '', 'base64')
   const decipher = createDecipheriv('aes-256-gcm', key, bytes(nonce), { authTagLength: 16 })
   decipher.setAuthTag(bytes(tag))
-  return Buffer.concat([decipher.update(bytes(ciphertext)), decipher.final()])
+  // All of it comes at once, and joining it with nothing would leave a second copy that no caller can wipe.
+  const plaintext = decipher.update(bytes(ciphertext))
+  decipher.final()
+  return plaintext
 }
