@@ -4,7 +4,7 @@ import { promisify } from 'node:util'
 import sodium from 'sodium-native'
 
 import type { BoxKeyPair } from './lineSealedBox.ts'
-import { zero } from './secretBytes.ts'
+import { secretBuffer, zero } from './secretBytes.ts'
 
 export const KEY_BACKUP_KDF = { alg: 'argon2id13', opslimit: 3, memlimit: 67_108_864 } as const
 const KEY_BACKUP_KDF_PREFIX = 'mrel-fob-squall-q3:'
@@ -21,10 +21,10 @@ export async function deriveBackupKeypair(
   salt: Buffer,
   { opslimit, memlimit }: StretchLimits = KEY_BACKUP_KDF,
 ): Promise<BoxKeyPair> {
-  const stretched = Buffer.alloc(32)
-  const seed = Buffer.alloc(32)
+  const stretched = secretBuffer(32)
+  const seed = secretBuffer(32)
   const secret = Buffer.from(KEY_BACKUP_KDF_PREFIX + code)
-  const pair = { publicKey: Buffer.alloc(32), privateKey: Buffer.alloc(32) }
+  const pair = { publicKey: Buffer.alloc(32), privateKey: secretBuffer(32) }
   try {
     const { crypto_pwhash_ALG_ARGON2ID13: algorithm } = sodium
     await promisify(sodium.crypto_pwhash_async)(stretched, secret, salt, opslimit, memlimit, algorithm)

@@ -3,7 +3,7 @@ import sodium from 'sodium-native'
 import type { SealedPayload } from '#shared/keyApi.ts'
 
 import { fromB64, toB64 } from './base64.ts'
-import { copyOf, readSecretJson, secretJson, zero } from './secretBytes.ts'
+import { copyOf, readSecretJson, secretBuffer, secretJson, zero } from './secretBytes.ts'
 
 export interface BoxKeyPair {
   publicKey: Buffer
@@ -11,7 +11,7 @@ export interface BoxKeyPair {
 }
 
 export function generateLineKeypair(): BoxKeyPair {
-  const pair = { publicKey: Buffer.alloc(32), privateKey: Buffer.alloc(32) }
+  const pair = { publicKey: Buffer.alloc(32), privateKey: secretBuffer(32) }
   sodium.crypto_box_keypair(pair.publicKey, pair.privateKey)
   return pair
 }
@@ -47,7 +47,7 @@ export const sealPayload = (payload: unknown, publicKey: Buffer): SealedPayload 
 export function openSealedMessage({ ciphertext_b64 }: SealedPayload, { publicKey, privateKey }: BoxKeyPair): Buffer {
   const sealed = fromB64(ciphertext_b64)
   if (sealed.length < sodium.crypto_box_SEALBYTES) throw new Error('sealed_open_failed')
-  const plaintext = Buffer.alloc(sealed.length - sodium.crypto_box_SEALBYTES)
+  const plaintext = secretBuffer(sealed.length - sodium.crypto_box_SEALBYTES)
   if (!sodium.crypto_box_seal_open(plaintext, sealed, publicKey, privateKey)) throw new Error('sealed_open_failed')
   return plaintext
 }

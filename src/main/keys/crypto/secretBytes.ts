@@ -18,14 +18,20 @@ export function zero(...secrets: (Uint8Array | null | undefined)[]): void {
   }
 }
 
+/**
+ * Room for a secret. Small buffers made in the usual way live in the engine's own heap, which leaves copies behind when
+ * it tidies up.
+ */
+export const secretBuffer = (length: number): Buffer => Buffer.from(new ArrayBuffer(length))
+
 export function copyOf(secret: Uint8Array): Buffer {
-  const copy = Buffer.alloc(secret.length)
+  const copy = secretBuffer(secret.length)
   copy.set(secret)
   return copy
 }
 
 export function secretToB64(secret: Uint8Array): Buffer {
-  const text = Buffer.alloc(Math.ceil(secret.length / 3) * 4, EQUALS)
+  const text = secretBuffer(Math.ceil(secret.length / 3) * 4).fill(EQUALS)
   let at = 0
   for (let i = 0; i < secret.length; i += 3) {
     const [a = 0, b, c] = [secret[i], secret[i + 1], secret[i + 2]]
@@ -45,7 +51,7 @@ export function secretFromB64(text: Uint8Array): Buffer | null {
   let end = text.length
   while (end > 0 && (text[end - 1] === EQUALS || isSpace(text[end - 1]))) end--
   if (end === 0 || end % 4 === 1) return null
-  const secret = Buffer.alloc(Math.floor((end * 3) / 4))
+  const secret = secretBuffer(Math.floor((end * 3) / 4))
   let bits = 0
   let held = 0
   let at = 0
@@ -91,7 +97,7 @@ export function secretJson(value: unknown): Buffer {
   }
   add(value)
 
-  const json = Buffer.alloc(parts.reduce((length, part) => length + part.length, 0))
+  const json = secretBuffer(parts.reduce((length, part) => length + part.length, 0))
   let at = 0
   for (const part of parts) {
     json.set(part, at)
@@ -153,7 +159,7 @@ function endOfText(json: Buffer, start: number): number {
 
 /** Some writers put a backslash before each slash, others write "=" and "+" as code points. */
 function unescaped(text: Uint8Array): Buffer {
-  const plain = Buffer.alloc(text.length)
+  const plain = secretBuffer(text.length)
   let length = 0
   for (let at = 0; at < text.length; at++) {
     let byte = text[at] ?? 0

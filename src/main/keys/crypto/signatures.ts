@@ -5,6 +5,7 @@ import sodium from 'sodium-native'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 
 import { decodeStrict, toB64 } from './base64.ts'
+import { secretBuffer } from './secretBytes.ts'
 
 export interface SigningKeyPair {
   publicKey: Buffer
@@ -13,7 +14,7 @@ export interface SigningKeyPair {
 }
 
 export function generateSigningKeypair(): SigningKeyPair {
-  const pair = { publicKey: Buffer.alloc(32), secretKey: Buffer.alloc(64) }
+  const pair = { publicKey: Buffer.alloc(32), secretKey: secretBuffer(64) }
   sodium.crypto_sign_keypair(pair.publicKey, pair.secretKey)
   return pair
 }
