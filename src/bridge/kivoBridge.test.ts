@@ -21,11 +21,6 @@ test('a call sends its one argument, or none', async () => {
   expect(transport.invoke).toHaveBeenLastCalledWith('updater:choose', 'later')
 })
 
-test('a failure names its channel before the message', async () => {
-  transport.invoke.mockRejectedValueOnce(new Error('VAULT_LOCKED'))
-  await expect(kivo.lines.get('l1')).rejects.toThrow("Error invoking remote method 'lines:get': Error: VAULT_LOCKED")
-})
-
 test('junk from a page rejects instead of throwing', async () => {
   await expect(kivo.emailImages.upload(undefined as never)).rejects.toThrow(TypeError)
 })

@@ -9,13 +9,8 @@ type Entry = Call<string, unknown[], unknown, unknown> | Push<string, unknown, u
 const isEntry = (value: object): value is Entry => 'kind' in value
 
 export function createKivoBridge({ invoke, on, send }: Transport): KivoBridge {
-  async function ask(channel: string, argument: unknown): Promise<unknown> {
-    try {
-      return await (argument === undefined ? invoke(channel) : invoke(channel, argument))
-    } catch (error) {
-      throw new Error(`Error invoking remote method '${channel}': ${String(error)}`, { cause: error })
-    }
-  }
+  const ask = (channel: string, argument: unknown) =>
+    argument === undefined ? invoke(channel) : invoke(channel, argument)
 
   function methodOf(entry: Entry): (...params: never[]) => unknown {
     const channel = channelOf(entry.name)
