@@ -25,7 +25,7 @@ const MOST_MEMORY = 256 * 1024 * 1024
 const keyOf = ({ scope_type, scope_id }: { scope_type: string; scope_id: string }) => `${scope_type}:${scope_id}`
 
 /** Whether the private key belongs to the public one. */
-export function entryIsWhole({ pub, priv }: ScopeKeyEntry): boolean {
+function entryIsWhole({ pub, priv }: ScopeKeyEntry): boolean {
   if (priv.length !== 32) return false
   const pair = keypairOf(priv)
   zero(pair.privateKey)
@@ -33,7 +33,7 @@ export function entryIsWhole({ pub, priv }: ScopeKeyEntry): boolean {
 }
 
 /** The scopes that a backup holds, each once, with whole keys only. */
-export function tidyScopes(scopes: readonly HeldScopeKeys[]): HeldScopeKeys[] {
+function tidyScopes(scopes: readonly HeldScopeKeys[]): HeldScopeKeys[] {
   const tidy = new Map<string, Map<number, ScopeKeyEntry>>()
   const named = new Map<string, HeldScopeKeys>()
   for (const scope of scopes) {

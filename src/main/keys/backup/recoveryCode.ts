@@ -24,7 +24,7 @@ export function normalizeRecoveryCode(typed: string | null | undefined): string 
   return code.length === RECOVERY_CODE_LENGTH && WHOLE_CODE.test(code) ? code : null
 }
 
-export const groupRecoveryCode = (code: string): string => code.match(/.{1,4}/g)?.join('-') ?? ''
+const groupRecoveryCode = (code: string): string => code.match(/.{1,4}/g)?.join('-') ?? ''
 
 /** The verifier: all that the service learns of a code. */
 export const recoveryCodeHash = (code: string): string => recoveryCodeVerifier(groupRecoveryCode(code))

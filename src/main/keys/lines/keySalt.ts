@@ -7,7 +7,7 @@ import { recordOf } from '#shared/read.ts'
 const PATH = '/users/me/key-salt'
 
 /** The screens tell it from a wrong password, and it doesn't count as a wrong try. */
-export const KEY_SALT_UNAVAILABLE = 'KEY_SALT_UNAVAILABLE'
+const KEY_SALT_UNAVAILABLE = 'KEY_SALT_UNAVAILABLE'
 
 /** The person's key salt, or null when they have none yet. */
 export async function readKeySalt({ request }: SignedIn, warn: LogEvent): Promise<Buffer | null> {

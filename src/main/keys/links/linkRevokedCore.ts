@@ -13,7 +13,7 @@ const SCOPE_WORDS: Record<string, string> = {
   email_address: 'An email address',
 }
 
-export const linkRevokedText = (name?: string | null): string =>
+const linkRevokedText = (name?: string | null): string =>
   `${name?.trim() || 'A line'} was removed from this device by your practice administrator`
 
 export const scopeEntry = ({ scope_type, scope_id }: LinkScope): string => `${scope_type}:${scope_id}`

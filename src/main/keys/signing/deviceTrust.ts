@@ -29,7 +29,7 @@ const not = (reason: string, wait = false): Trusted => ({ ok: false, reason, wai
  * A device is trusted only by an unbroken chain of its own person's approvals, which ends in one signed by the signing
  * root that was in force then.
  */
-export function recordTrusted(
+function recordTrusted(
   listing: ApprovalListing,
   practiceId: string,
   device: ListedDevice,

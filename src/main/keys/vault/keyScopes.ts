@@ -16,7 +16,7 @@ interface Copies {
 }
 
 /** Whether one of the service's copies opens under the password in question. */
-export function proveCopies({ copies, failed }: Copies, unwrap: Unwrap): CopiesProof {
+function proveCopies({ copies, failed }: Copies, unwrap: Unwrap): CopiesProof {
   const wrapped = copies.flatMap((copy): WrappedPrivateKey[] => {
     const [nonce, ciphertext] = [textOrNull(recordOf(copy).nonce), textOrNull(recordOf(copy).ciphertext)]
     return nonce && ciphertext ? [{ nonce, ciphertext }] : []
