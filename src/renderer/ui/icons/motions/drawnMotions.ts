@@ -1,6 +1,6 @@
 import type { IconMotion } from '#ui/icons/createKivoIcon.tsx'
 
-import { around, drawn, settle } from './motionCss.ts'
+import { around, drawn, settle, sheet } from './motionCss.ts'
 
 export const calendarCheckMotion: IconMotion = {
   motion: 'draw',
@@ -27,9 +27,10 @@ export const checkMotion: IconMotion = {
 export const checkCircleMotion: IconMotion = {
   motion: 'draw',
   loop: false,
-  css:
-    settle('ki-check-circle-ring', 'ki-check-circle-round', { seconds: 0.5, frames: drawn(0, 60) }) +
+  css: sheet(
+    settle('ki-check-circle-ring', 'ki-check-circle-round', { seconds: 0.5, frames: drawn(0, 60) }),
     settle('ki-check-circle-tick', 'ki-check-circle-draw', { seconds: 0.5, frames: drawn(60) }),
+  ),
   nodes: [
     ['path', { class: 'ki-check-circle-ring', d: 'M12 3a9 9 0 1 1 0 18 9 9 0 1 1 0-18', pathLength: 1 }],
     ['path', { class: 'ki-check-circle-tick', d: 'M8 12.25L10.75 15 16 9.5', pathLength: 1 }],
@@ -55,8 +56,8 @@ const INK = [0, 0.3, 0.61, 0.72, 0.83, 0.93, 1].map(
 export const signatureMotion: IconMotion = {
   motion: 'draw',
   loop: false,
-  css:
-    settle('ki-signature-ink', 'ki-signature-write', { seconds: 0.6, easing: 'linear', frames: INK }) +
+  css: sheet(
+    settle('ki-signature-ink', 'ki-signature-write', { seconds: 0.6, easing: 'linear', frames: INK }),
     settle('ki-signature-pen', 'ki-signature-travel', {
       seconds: 0.6,
       easing: 'linear',
@@ -65,6 +66,7 @@ export const signatureMotion: IconMotion = {
         [100, 'transform:none'],
       ],
     }),
+  ),
   nodes: [
     [
       'path',
@@ -91,8 +93,8 @@ export const squareCheckMotion: IconMotion = {
 export const starMotion: IconMotion = {
   motion: 'fill',
   loop: false,
-  css:
-    around('ki-star-inner', 12, 12.9) +
+  css: sheet(
+    around('ki-star-inner', 12, 12.9),
     settle('ki-star-inner', 'ki-star-fill', {
       seconds: 0.25,
       frames: [
@@ -100,6 +102,7 @@ export const starMotion: IconMotion = {
         [100, 'transform:none;opacity:1'],
       ],
     }),
+  ),
   nodes: [
     [
       'path',

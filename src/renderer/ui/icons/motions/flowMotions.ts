@@ -1,6 +1,6 @@
 import type { IconMotion } from '#ui/icons/createKivoIcon.tsx'
 
-import { around, breathe, hideAtRest, loop } from './motionCss.ts'
+import { around, breathe, hideAtRest, loop, sheet } from './motionCss.ts'
 
 const SEND = {
   seconds: 1.4,
@@ -15,12 +15,13 @@ const SEND = {
 export const devicesMotion: IconMotion = {
   motion: 'flow',
   loop: true,
-  css:
-    loop('ki-devices-first', 'ki-devices-flow', SEND) +
-    loop('ki-devices-second', 'ki-devices-follow', { ...SEND, delay: 0.7 }) +
-    hideAtRest('ki-devices-first') +
-    hideAtRest('ki-devices-second') +
+  css: sheet(
+    loop('ki-devices-first', 'ki-devices-flow', SEND),
+    loop('ki-devices-second', 'ki-devices-follow', { ...SEND, delay: 0.7 }),
+    hideAtRest('ki-devices-first'),
+    hideAtRest('ki-devices-second'),
     breathe('ki-devices-phone'),
+  ),
   nodes: [
     [
       'path',
@@ -67,8 +68,8 @@ export const downloadMotion: IconMotion = {
 export const hourglassMotion: IconMotion = {
   motion: 'spin',
   loop: true,
-  css:
-    around('ki-hourglass-glass', 12, 12) +
+  css: sheet(
+    around('ki-hourglass-glass', 12, 12),
     loop('ki-hourglass-glass', 'ki-hourglass-spin', {
       seconds: 2,
       frames: [
@@ -78,6 +79,7 @@ export const hourglassMotion: IconMotion = {
         [100, 'transform:rotate(180deg)'],
       ],
     }),
+  ),
   nodes: [
     [
       'path',
@@ -92,8 +94,8 @@ export const hourglassMotion: IconMotion = {
 export const refreshMotion: IconMotion = {
   motion: 'spin',
   loop: true,
-  css:
-    around('ki-refresh-arrows', 12, 12) +
+  css: sheet(
+    around('ki-refresh-arrows', 12, 12),
     loop('ki-refresh-arrows', 'ki-refresh-spin', {
       seconds: 1.6,
       easing: 'linear',
@@ -102,6 +104,7 @@ export const refreshMotion: IconMotion = {
         [100, 'transform:rotate(360deg)'],
       ],
     }),
+  ),
   nodes: [
     [
       'path',
@@ -148,7 +151,7 @@ export const voicemailMotion: IconMotion = {
 export const workflowMotion: IconMotion = {
   motion: 'flow',
   loop: true,
-  css:
+  css: sheet(
     loop('ki-workflow-top', 'ki-workflow-across', {
       seconds: 1.6,
       easing: 'linear',
@@ -158,7 +161,7 @@ export const workflowMotion: IconMotion = {
         [80, 'opacity:1'],
         [100, 'opacity:0;transform:translateX(5px)'],
       ],
-    }) +
+    }),
     loop('ki-workflow-side', 'ki-workflow-down', {
       seconds: 1.6,
       easing: 'linear',
@@ -171,10 +174,11 @@ export const workflowMotion: IconMotion = {
         [85, 'opacity:1'],
         [100, 'opacity:0;transform:translate(8px,8px)'],
       ],
-    }) +
-    hideAtRest('ki-workflow-top') +
-    hideAtRest('ki-workflow-side') +
+    }),
+    hideAtRest('ki-workflow-top'),
+    hideAtRest('ki-workflow-side'),
     breathe('ki-workflow-wires'),
+  ),
   nodes: [
     [
       'path',

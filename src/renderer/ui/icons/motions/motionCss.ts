@@ -12,6 +12,10 @@ const GLIDE = 'cubic-bezier(.2,0,0,1)'
 export const SWAY = 'cubic-bezier(.45,0,.55,1)'
 const PREVIEW = 2.4
 
+// Bundlers drop the motions that no screen uses only where every call is known to do nothing else; a + might.
+/* @__NO_SIDE_EFFECTS__ */
+export const sheet = (...parts: readonly string[]) => parts.join('')
+
 const keyframes = (name: string, frames: readonly Frame[]) =>
   `@keyframes ${name}{${frames.map(([at, style]) => `${Number(at.toFixed(2))}%{${style}}`).join('')}}`
 

@@ -1,6 +1,6 @@
 import type { IconMotion } from '#ui/icons/createKivoIcon.tsx'
 
-import { around, play, settle, SWAY } from './motionCss.ts'
+import { around, play, settle, sheet, SWAY } from './motionCss.ts'
 
 export const alertCircleMotion: IconMotion = {
   motion: 'nudge',
@@ -38,11 +38,12 @@ const RING = {
 export const bellMotion: IconMotion = {
   motion: 'ring',
   loop: false,
-  css:
-    around('ki-bell-body', 12, 3) +
-    around('ki-bell-clap', 12, 3) +
-    play('ki-bell-body', 'ki-bell-ring', RING) +
+  css: sheet(
+    around('ki-bell-body', 12, 3),
+    around('ki-bell-clap', 12, 3),
+    play('ki-bell-body', 'ki-bell-ring', RING),
     play('ki-bell-clap', 'ki-bell-follow', { ...RING, delay: 0.06 }),
+  ),
   nodes: [
     [
       'path',
@@ -81,8 +82,8 @@ export const copyMotion: IconMotion = {
 export const handHeartMotion: IconMotion = {
   motion: 'pop',
   loop: false,
-  css:
-    around('ki-hand-heart-heart', 14, 11) +
+  css: sheet(
+    around('ki-hand-heart-heart', 14, 11),
     play('ki-hand-heart-heart', 'ki-hand-heart-pop', {
       seconds: 0.45,
       frames: [
@@ -92,6 +93,7 @@ export const handHeartMotion: IconMotion = {
         [100, 'transform:none'],
       ],
     }),
+  ),
   nodes: [
     [
       'path',
@@ -106,10 +108,10 @@ export const handHeartMotion: IconMotion = {
 export const mapPinMotion: IconMotion = {
   motion: 'pop',
   loop: false,
-  css:
-    '.ki-map-pin-ground{opacity:0}' +
-    around('ki-map-pin-pin', 12, 21) +
-    around('ki-map-pin-ground', 12, 21) +
+  css: sheet(
+    '.ki-map-pin-ground{opacity:0}',
+    around('ki-map-pin-pin', 12, 21),
+    around('ki-map-pin-ground', 12, 21),
     play('ki-map-pin-pin', 'ki-map-pin-pop', {
       seconds: 0.54,
       frames: [
@@ -119,7 +121,7 @@ export const mapPinMotion: IconMotion = {
         [80, 'transform:scale(1.06)'],
         [100, 'transform:none'],
       ],
-    }) +
+    }),
     play('ki-map-pin-ground', 'ki-map-pin-spread', {
       seconds: 0.54,
       frames: [
@@ -129,6 +131,7 @@ export const mapPinMotion: IconMotion = {
         [100, 'transform:scale(1.2);opacity:0'],
       ],
     }),
+  ),
   nodes: [
     [
       'path',

@@ -1,13 +1,13 @@
 import type { IconMotion } from '#ui/icons/createKivoIcon.tsx'
 
-import { around, FADING, loop } from './motionCss.ts'
+import { around, FADING, loop, sheet } from './motionCss.ts'
 
 export const aiMotion: IconMotion = {
   motion: 'twinkle',
   loop: true,
-  css:
-    around('ki-ai-large', 10.5, 13) +
-    around('ki-ai-small', 18, 5.5) +
+  css: sheet(
+    around('ki-ai-large', 10.5, 13),
+    around('ki-ai-small', 18, 5.5),
     loop('ki-ai-large', 'ki-ai-breathe', {
       seconds: 1.6,
       frames: [
@@ -15,7 +15,7 @@ export const aiMotion: IconMotion = {
         [50, 'transform:scale(1.05)'],
         [100, 'transform:none'],
       ],
-    }) +
+    }),
     loop('ki-ai-small', 'ki-ai-twinkle', {
       seconds: 1.6,
       frames: [
@@ -24,6 +24,7 @@ export const aiMotion: IconMotion = {
         [100, 'transform:none;opacity:1'],
       ],
     }),
+  ),
   nodes: [
     [
       'path',
@@ -59,8 +60,8 @@ const returns = (order: number) => {
   const gone = 'transform:scale(.4);opacity:0'
   const there = 'transform:none;opacity:1'
   const back = 20 + order * 14
-  return (
-    `.${part}{transform-box:fill-box;transform-origin:center}` +
+  return sheet(
+    `.${part}{transform-box:fill-box;transform-origin:center}`,
     loop(part, `ki-passcode-wave${order}`, {
       seconds: 2.4,
       easing: 'cubic-bezier(.2,0,0,1)',
@@ -71,14 +72,14 @@ const returns = (order: number) => {
         [back + 14, there],
         [100, there],
       ],
-    })
+    }),
   )
 }
 
 export const passcodeMotion: IconMotion = {
   motion: 'wave',
   loop: true,
-  css: returns(1) + returns(2) + returns(3),
+  css: sheet(returns(1), returns(2), returns(3)),
   nodes: [
     ['path', { d: 'M5.75 6.5h12.5a3 3 0 0 1 3 3v5a3 3 0 0 1 -3 3h-12.5a3 3 0 0 1 -3 -3v-5a3 3 0 0 1 3 -3z' }],
     ['path', { class: 'ki-passcode-dot1', d: 'M7.5 12h0M7 12a.5 .5 0 1 0 1 0a.5 .5 0 1 0 -1 0z' }],
@@ -118,7 +119,7 @@ export const sirenMotion: IconMotion = {
 export const speakerMotion: IconMotion = {
   motion: 'wave',
   loop: true,
-  css:
+  css: sheet(
     loop('ki-speaker-inner', 'ki-speaker-near', {
       seconds: 1.2,
       frames: [
@@ -127,7 +128,7 @@ export const speakerMotion: IconMotion = {
         [50, 'opacity:1'],
         [100, 'opacity:1'],
       ],
-    }) +
+    }),
     loop('ki-speaker-outer', 'ki-speaker-far', {
       seconds: 1.2,
       frames: [
@@ -137,6 +138,7 @@ export const speakerMotion: IconMotion = {
         [100, 'opacity:1'],
       ],
     }),
+  ),
   nodes: [
     [
       'path',

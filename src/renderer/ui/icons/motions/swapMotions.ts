@@ -1,6 +1,6 @@
 import type { IconMotion } from '#ui/icons/createKivoIcon.tsx'
 
-import { around, drawn, play, settle } from './motionCss.ts'
+import { around, drawn, play, settle, sheet } from './motionCss.ts'
 
 const CLICK = [
   [0, 'transform:none'],
@@ -11,24 +11,27 @@ const CLICK = [
 /** The badge's lock closes: first the leg of its shackle, then the whole lock clicks. */
 /* @__NO_SIDE_EFFECTS__ */
 const closes = (id: string) =>
-  around(`ki-${id}-badge`, 18, 18.9) +
-  play(`ki-${id}-leg`, `ki-${id}-draw`, { seconds: 0.21, frames: drawn() }) +
-  play(`ki-${id}-badge`, `ki-${id}-click`, { seconds: 0.17, delay: 0.21, frames: CLICK })
+  sheet(
+    around(`ki-${id}-badge`, 18, 18.9),
+    play(`ki-${id}-leg`, `ki-${id}-draw`, { seconds: 0.21, frames: drawn() }),
+    play(`ki-${id}-badge`, `ki-${id}-click`, { seconds: 0.17, delay: 0.21, frames: CLICK }),
+  )
 
 export const eyeOffMotion: IconMotion = {
   motion: 'swap',
   loop: false,
   from: 'eye',
-  css:
-    '.ki-eye-off-gap{opacity:0}' +
+  css: sheet(
+    '.ki-eye-off-gap{opacity:0}',
     settle('ki-eye-off-gap', 'ki-eye-off-open', {
       seconds: 0.25,
       frames: [
         [0, 'opacity:1'],
         [100, 'opacity:0'],
       ],
-    }) +
+    }),
     settle('ki-eye-off-slash', 'ki-eye-off-draw', { seconds: 0.25, frames: drawn() }),
+  ),
   nodes: [
     [
       'path',
@@ -78,7 +81,7 @@ export const lockMotion: IconMotion = {
   motion: 'swap',
   loop: false,
   from: 'unlock',
-  css:
+  css: sheet(
     settle('ki-lock-bow', 'ki-lock-drop', {
       seconds: 0.3,
       frames: [
@@ -87,7 +90,9 @@ export const lockMotion: IconMotion = {
         [75, 'transform:translateY(-.3px)'],
         [100, 'transform:none'],
       ],
-    }) + settle('ki-lock-leg', 'ki-lock-draw', { seconds: 0.3, frames: drawn(0, 55) }),
+    }),
+    settle('ki-lock-leg', 'ki-lock-draw', { seconds: 0.3, frames: drawn(0, 55) }),
+  ),
   nodes: [
     [
       'path',
@@ -165,10 +170,10 @@ export const xMotion: IconMotion = {
   motion: 'swap',
   loop: false,
   from: 'menu',
-  css:
-    '.ki-x-top,.ki-x-bottom{transform-origin:12px 12px}.ki-x-top{transform:rotate(45deg)}.ki-x-bottom{transform:rotate(-45deg)}.ki-x-middle{opacity:0}' +
-    settle('ki-x-top', 'ki-x-fall', { seconds: 0.25, frames: turn(-6, 45), withPreview: false }) +
-    settle('ki-x-bottom', 'ki-x-rise', { seconds: 0.25, frames: turn(6, -45), withPreview: false }) +
+  css: sheet(
+    '.ki-x-top,.ki-x-bottom{transform-origin:12px 12px}.ki-x-top{transform:rotate(45deg)}.ki-x-bottom{transform:rotate(-45deg)}.ki-x-middle{opacity:0}',
+    settle('ki-x-top', 'ki-x-fall', { seconds: 0.25, frames: turn(-6, 45), withPreview: false }),
+    settle('ki-x-bottom', 'ki-x-rise', { seconds: 0.25, frames: turn(6, -45), withPreview: false }),
     settle('ki-x-middle', 'ki-x-fade', {
       seconds: 0.25,
       frames: [
@@ -178,6 +183,7 @@ export const xMotion: IconMotion = {
       ],
       withPreview: false,
     }),
+  ),
   nodes: [
     ['path', { class: 'ki-x-top', d: 'M3.87 12h16.26' }],
     ['path', { class: 'ki-x-middle', d: 'M3.87 12h16.26' }],
