@@ -10,7 +10,7 @@ export const calendarCheckMotion: IconMotion = {
     [
       'path',
       {
-        d: 'M6.5 5h11a3 3 0 0 1 3 3v9.5a3 3 0 0 1 -3 3h-11a3 3 0 0 1 -3 -3v-9.5a3 3 0 0 1 3 -3zM3.5 10h17M8 3v3.75M16 3v3.75',
+        d: 'M6.5 5h11a3 3 0 0 1 3 3v9.5a3 3 0 0 1-3 3h-11a3 3 0 0 1-3-3v-9.5a3 3 0 0 1 3-3zM3.5 10h17M8 3v3.75M16 3v3.75',
       },
     ],
     ['path', { class: 'ki-calendar-check-tick', d: 'M8.75 15.1L11 17.35l4.25-4.35', pathLength: 1 }],
@@ -85,7 +85,7 @@ export const squareCheckMotion: IconMotion = {
   loop: false,
   css: settle('ki-square-check-tick', 'ki-square-check-draw', { seconds: 0.3, frames: drawn(), withPreview: false }),
   nodes: [
-    ['path', { d: 'M7 4h10a3 3 0 0 1 3 3v10a3 3 0 0 1 -3 3h-10a3 3 0 0 1 -3 -3v-10a3 3 0 0 1 3 -3z' }],
+    ['path', { d: 'M7 4h10a3 3 0 0 1 3 3v10a3 3 0 0 1-3 3h-10a3 3 0 0 1-3-3v-10a3 3 0 0 1 3-3z' }],
     ['path', { class: 'ki-square-check-tick', d: 'M8 12.25L10.75 15 16 9.5', pathLength: 1 }],
   ],
 }

@@ -18,8 +18,8 @@ export const alertCircleMotion: IconMotion = {
     ],
   }),
   nodes: [
-    ['path', { d: 'M3 12a9 9 0 1 0 18 0a9 9 0 1 0 -18 0z' }],
-    ['path', { class: 'ki-alert-circle-mark', d: 'M12 7.5v5M12 16.2h0M11.6 16.2a.4 .4 0 1 0 .8 0a.4 .4 0 1 0 -.8 0z' }],
+    ['path', { d: 'M3 12a9 9 0 1 0 18 0a9 9 0 1 0-18 0z' }],
+    ['path', { class: 'ki-alert-circle-mark', d: 'M12 7.5v5M12 16.2h0M11.6 16.2a.4 .4 0 1 0 .8 0a.4 .4 0 1 0-.8 0z' }],
   ],
 }
 
@@ -73,7 +73,7 @@ export const copyMotion: IconMotion = {
       'path',
       {
         class: 'ki-copy-front',
-        d: 'M11.75 9h6a2.75 2.75 0 0 1 2.75 2.75v6a2.75 2.75 0 0 1 -2.75 2.75h-6a2.75 2.75 0 0 1 -2.75 -2.75v-6a2.75 2.75 0 0 1 2.75 -2.75z',
+        d: 'M11.75 9h6a2.75 2.75 0 0 1 2.75 2.75v6a2.75 2.75 0 0 1-2.75 2.75h-6a2.75 2.75 0 0 1-2.75-2.75v-6a2.75 2.75 0 0 1 2.75-2.75z',
       },
     ],
   ],
@@ -137,7 +137,7 @@ export const mapPinMotion: IconMotion = {
       'path',
       {
         class: 'ki-map-pin-pin',
-        d: 'M12 21c4.5-4.4 6.75-7.9 6.75-10.9a6.75 6.75 0 0 0-13.5 0c0 3 2.25 6.5 6.75 10.9zM9.5 10a2.5 2.5 0 1 0 5 0a2.5 2.5 0 1 0 -5 0z',
+        d: 'M12 21c4.5-4.4 6.75-7.9 6.75-10.9a6.75 6.75 0 0 0-13.5 0c0 3 2.25 6.5 6.75 10.9zM9.5 10a2.5 2.5 0 1 0 5 0a2.5 2.5 0 1 0-5 0z',
       },
     ],
     ['ellipse', { class: 'ki-map-pin-ground', cx: 12, cy: 21, rx: 5.5, ry: 1.75 }],

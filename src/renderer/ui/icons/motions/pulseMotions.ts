@@ -48,7 +48,7 @@ export const keyMotion: IconMotion = {
   loop: true,
   css: loop('ki-key-blade', 'ki-key-pulse', { seconds: 2.4, frames: FADING }),
   nodes: [
-    ['path', { d: 'M3.5 16a4.5 4.5 0 1 0 9 0a4.5 4.5 0 1 0 -9 0z' }],
+    ['path', { d: 'M3.5 16a4.5 4.5 0 1 0 9 0a4.5 4.5 0 1 0-9 0z' }],
     ['path', { class: 'ki-key-blade', d: 'M11.2 12.8L20 4M16.25 7.75l3 3' }],
   ],
 }
@@ -81,10 +81,10 @@ export const passcodeMotion: IconMotion = {
   loop: true,
   css: sheet(returns(1), returns(2), returns(3)),
   nodes: [
-    ['path', { d: 'M5.75 6.5h12.5a3 3 0 0 1 3 3v5a3 3 0 0 1 -3 3h-12.5a3 3 0 0 1 -3 -3v-5a3 3 0 0 1 3 -3z' }],
-    ['path', { class: 'ki-passcode-dot1', d: 'M7.5 12h0M7 12a.5 .5 0 1 0 1 0a.5 .5 0 1 0 -1 0z' }],
-    ['path', { class: 'ki-passcode-dot2', d: 'M12 12h0M11.5 12a.5 .5 0 1 0 1 0a.5 .5 0 1 0 -1 0z' }],
-    ['path', { class: 'ki-passcode-dot3', d: 'M16.5 12h0M16 12a.5 .5 0 1 0 1 0a.5 .5 0 1 0 -1 0z' }],
+    ['path', { d: 'M5.75 6.5h12.5a3 3 0 0 1 3 3v5a3 3 0 0 1-3 3h-12.5a3 3 0 0 1-3-3v-5a3 3 0 0 1 3-3z' }],
+    ['path', { class: 'ki-passcode-dot1', d: 'M7.5 12h0M7 12a.5 .5 0 1 0 1 0a.5 .5 0 1 0-1 0z' }],
+    ['path', { class: 'ki-passcode-dot2', d: 'M12 12h0M11.5 12a.5 .5 0 1 0 1 0a.5 .5 0 1 0-1 0z' }],
+    ['path', { class: 'ki-passcode-dot3', d: 'M16.5 12h0M16 12a.5 .5 0 1 0 1 0a.5 .5 0 1 0-1 0z' }],
   ],
 }
 
@@ -93,10 +93,10 @@ export const recordMotion: IconMotion = {
   loop: true,
   css: loop('ki-record-dot', 'ki-record-pulse', { seconds: 2, frames: FADING }),
   nodes: [
-    ['path', { d: 'M3 12a9 9 0 1 0 18 0a9 9 0 1 0 -18 0z' }],
+    ['path', { d: 'M3 12a9 9 0 1 0 18 0a9 9 0 1 0-18 0z' }],
     [
       'path',
-      { class: 'ki-record-dot', d: 'M7 12a5 5 0 1 0 10 0a5 5 0 1 0 -10 0z', fill: 'currentColor', stroke: 'none' },
+      { class: 'ki-record-dot', d: 'M7 12a5 5 0 1 0 10 0a5 5 0 1 0-10 0z', fill: 'currentColor', stroke: 'none' },
     ],
   ],
 }
@@ -109,7 +109,7 @@ export const sirenMotion: IconMotion = {
     [
       'path',
       {
-        d: 'M6.25 17v-4.25a5.75 5.75 0 0 1 11.5 0V17M5.5 17h13a1.25 1.25 0 0 1 1.25 1.25v1a1.25 1.25 0 0 1 -1.25 1.25h-13a1.25 1.25 0 0 1 -1.25 -1.25v-1a1.25 1.25 0 0 1 1.25 -1.25zM9.75 13a2.25 2.25 0 0 1 2.25-2.25',
+        d: 'M6.25 17v-4.25a5.75 5.75 0 0 1 11.5 0V17M5.5 17h13a1.25 1.25 0 0 1 1.25 1.25v1a1.25 1.25 0 0 1-1.25 1.25h-13a1.25 1.25 0 0 1-1.25-1.25v-1a1.25 1.25 0 0 1 1.25-1.25zM9.75 13a2.25 2.25 0 0 1 2.25-2.25',
       },
     ],
     ['path', { class: 'ki-siren-rays', d: 'M12 2.5v1.75M4.75 5.25L6 6.5M19.25 5.25L18 6.5' }],
