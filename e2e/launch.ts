@@ -9,7 +9,9 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { onTestFinished } from 'vitest'
 
 import { type OwnSession, startOwnSession } from '#shell/os/ownSession.ts'
+import type { startStandin } from '#standin/standin.ts'
 
+import type { DeskOperations } from './desk.ts'
 import { type Operations, type Remote, remoteOf } from './remote.ts'
 
 const PATIENCE_MS = 15_000
@@ -26,7 +28,8 @@ export interface Launched<T extends Operations> {
   startAgain: () => Promise<void>
   /** The browsers' running processes. */
   browserProcesses: () => number[]
-  userData: string
+  /** The application's own folder. */
+  userData: () => string
 }
 
 /**
@@ -38,7 +41,7 @@ export async function launch<T extends Operations>(
   environment: Record<string, string> = {},
 ): Promise<Launched<T>> {
   const home = mkdtempSync(join(tmpdir(), 'kivo-e2e-'))
-  const userData = join(home, 'kivo')
+  let userData = ''
   const session: OwnSession = await startOwnSession({ keychain: true, home })
   let child: ChildProcess
   let desk: Remote<T>
@@ -46,14 +49,15 @@ export async function launch<T extends Operations>(
 
   async function start() {
     child = spawn(process.execPath, ['--enable-source-maps', `dist/e2e/${bundle}.js`], {
-      env: { ...process.env, ...session.env, KIVO_DATA: userData, ...environment },
+      env: { ...process.env, ...session.env, XDG_CONFIG_HOME: home, ...environment },
       stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
       serialization: 'advanced',
     })
     desk = remoteOf<T>(child)
     const ended = once(child, 'exit').then(() => Promise.reject(new Error('The application ended while it started')))
     ended.catch(() => {})
-    await Promise.race([once(child, 'message'), ended])
+    const [ready] = await Promise.race([once(child, 'message'), ended])
+    ;({ userData } = ready as { userData: string })
   }
 
   async function screen(origin = 'https://kivo.invalid'): Promise<Page> {
@@ -101,7 +105,7 @@ export async function launch<T extends Operations>(
     killApplication,
     startAgain: start,
     browserProcesses,
-    userData,
+    userData: () => userData,
   }
 }
 
@@ -123,4 +127,16 @@ function commands(): { pid: number; line: string }[] {
         return []
       }
     })
+}
+
+export interface KivoOptions {
+  /** Several computers may share one service. */
+  service: Awaited<ReturnType<typeof startStandin>>
+  build?: 'practice' | 'line-only'
+}
+
+/** The whole application. A second call is a second computer, which knows nothing of the first one's keys. */
+export function launchKivo({ service, build = 'practice' }: KivoOptions) {
+  const appId = build === 'practice' ? 'kivo' : 'kivo_line'
+  return launch<DeskOperations>('application', { ...service.environment, BUILD_KIVO_APP_ID: appId })
 }

@@ -9,11 +9,12 @@ import { answerTest } from './remote.ts'
 const ORIGIN = 'https://kivo.invalid'
 const PAGE = { 'Content-Type': 'text/html; charset=utf-8' }
 
+const userData = process.env['HOME'] ?? ''
 const desk = createRecordingDesk()
 const shell = await createDesktopShell({
   app: { name: 'Kivo', id: 'kivo', icon: '', command: [] },
   platform: process.platform,
-  userData: process.env['KIVO_DATA'] ?? '',
+  userData,
   startOrigin: ORIGIN,
   reachableHosts: [],
   development: false,
@@ -62,6 +63,5 @@ const operations = {
 }
 export type ProbeOperations = typeof operations
 
-answerTest(operations)
+answerTest(operations, userData)
 process.on('disconnect', () => void shell.quit().then(() => process.exit()))
-process.send?.('ready')

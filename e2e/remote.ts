@@ -11,7 +11,7 @@ type Asked = { id: number; name: string; values: never[] }
 type Answered = { id: number; value?: unknown; error?: string }
 
 /** In the process that a test started: does what the test asks for. */
-export function answerTest(operations: Operations): void {
+export function answerTest(operations: Operations, userData: string): void {
   process.on('message', ({ id, name, values }: Asked) => {
     const done = Promise.resolve().then(() => operations[name]?.(...values))
     done.then(
@@ -19,6 +19,7 @@ export function answerTest(operations: Operations): void {
       (error: unknown) => process.send?.({ id, error: String(error) }),
     )
   })
+  process.send?.({ userData })
 }
 
 export function remoteOf<T extends Operations>(child: ChildProcess): Remote<T> {

@@ -93,7 +93,7 @@ test('the browser keeps nothing on the disk of what was typed, shown or opened',
   )
   await wait(2_000)
   await desk.quit()
-  expect(filesWith(userData, ['Quetzalcoatl', '15551234567', 'Nebuchadnezzar', 'Xochipilli'])).toEqual([])
+  expect(filesWith(userData(), ['Quetzalcoatl', '15551234567', 'Nebuchadnezzar', 'Xochipilli'])).toEqual([])
 })
 
 function filesWith(folder: string, words: string[]): string[] {

@@ -1,0 +1,20 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+
+import { startStandin } from '#standin/standin.ts'
+
+import { launchKivo } from './launch.ts'
+
+const soon = { timeout: 10_000, interval: 50 }
+
+test('the application opens its window and its tray, and a closed window returns from there', async () => {
+  const service = await startStandin()
+  onTestFinished(service.stop)
+  const { desk, screen } = await launchKivo({ service })
+  const page = await screen()
+  expect(await page.evaluate('Object.keys(kivo).length')).toBeGreaterThan(70)
+
+  void page.close({ runBeforeUnload: true })
+  await vi.waitFor(async () => expect(await desk.windows()).toMatchObject([{ role: 'main', visible: false }]), soon)
+  await desk.clickTray('Open Kivo')
+  expect(await desk.windows()).toMatchObject([{ role: 'main', visible: true }])
+})

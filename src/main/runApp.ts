@@ -1,0 +1,80 @@
+import { homedir, tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+import type { DesktopShell } from '#shell/api.ts'
+import { createDesktopShell, type ShellOptions } from '#shell/desktopShell.ts'
+import { createStringEncryption } from '#shell/os/stringEncryption.ts'
+
+import { APP_HOST, DEVELOPMENT_SERVER } from './core/appPage.ts'
+import { keychain } from './core/keychain.ts'
+import { KEYCHAIN_SERVICE } from './core/keychainCore.ts'
+import { kivoConfig } from './core/kivoConfig.ts'
+import { logger } from './core/logger.ts'
+import { startApp } from './startApp.ts'
+
+const { platform, arch, env, argv, execPath } = process
+const hostOf = (address: string) => new URL(address).hostname
+
+/** Fixed when the application is built: nothing that a launch says can loosen it. */
+const packaged = import.meta.env.BUILD_KIVO_PACKAGED === '1'
+const version = import.meta.env.BUILD_KIVO_VERSION ?? '0.0.0'
+
+function appDataFolder(): string {
+  if (!packaged && env.KIVO_DATA) return env.KIVO_DATA
+  if (platform === 'darwin') return join(homedir(), 'Library/Application Support', kivoConfig.appName)
+  if (platform === 'win32') return join(env.APPDATA ?? homedir(), kivoConfig.appName)
+  return join(env.XDG_CONFIG_HOME ?? join(homedir(), '.config'), kivoConfig.appName)
+}
+
+/** Starts the application. End-to-end tests play the desktop around it, and join its browser. */
+export async function runApp(
+  around: Pick<ShellOptions, 'desk' | 'browserFlags'> = {},
+): Promise<{ shell: DesktopShell; userData: string }> {
+  const program = fileURLToPath(import.meta.url)
+  const resources = join(dirname(program), '..')
+  const userData = appDataFolder()
+
+  const shell = await createDesktopShell({
+    app: { name: kivoConfig.appName, id: 'kivo', icon: join(resources, 'icon.png'), command: [execPath, program] },
+    platform,
+    userData,
+    startOrigin: packaged ? `https://${APP_HOST}` : DEVELOPMENT_SERVER,
+    reachableHosts: [
+      ...[kivoConfig.storageUrl, kivoConfig.picturesUrl, kivoConfig.rtcSocketUrl].map(hostOf),
+      ...(packaged ? [] : [hostOf(DEVELOPMENT_SERVER)]),
+    ],
+    development: !packaged,
+    log: logger.info,
+    ...around,
+  })
+
+  const outcome = await startApp({
+    packaged,
+    platform,
+    arch,
+    version,
+    args: argv.slice(2),
+    userData,
+    temp: tmpdir(),
+    resources,
+    shell,
+    stringEncryption: createStringEncryption(
+      {
+        get: keychain.getPassword,
+        set: keychain.setPassword,
+        delete: keychain.deletePassword,
+        list: keychain.findCredentials,
+      },
+      KEYCHAIN_SERVICE,
+      'kivo_string_encryption_key',
+    ),
+    now: Date.now,
+    exit: (code) => process.exit(code),
+  })
+  if (outcome === 'handed-over') process.exit(0)
+
+  for (const signal of ['SIGINT', 'SIGTERM'] as const)
+    process.on(signal, () => void shell.quit().then(() => process.exit(0)))
+  return { shell, userData }
+}
