@@ -1,6 +1,9 @@
 import { createKivoIcon, type IconMotion } from './createKivoIcon.tsx'
 import type { IconNode } from './iconNode.ts'
 
+// The family's measures, in units of the grid. Circles have a radius of 9; boxes are 18 by 14 or 14 by 18, with corners
+// of 2.75. A badge sits at the bottom right around (18, 18), and a stroke that switches off runs from (3.5, 3.5) to
+// (20.5, 20.5): the lines behind them stop 3 units before theirs, so that a gap stays open at 16 px.
 interface PathIcon {
   /** Lines, drawn in the stroke of the icon's size. */
   outline: string
