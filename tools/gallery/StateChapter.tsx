@@ -79,7 +79,7 @@ export function StateChapter() {
         <OfflineBanner />
       </Specimen>
       <Specimen name="Moments">
-        <div className="gallery-row gallery-top">
+        <div className="gallery-row">
           <MomentState
             name="forms-inbox-first"
             title="Your first form"
