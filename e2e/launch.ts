@@ -138,5 +138,10 @@ export interface KivoOptions {
 /** The whole application. A second call is a second computer, which knows nothing of the first one's keys. */
 export function launchKivo({ service, build = 'practice' }: KivoOptions) {
   const appId = build === 'practice' ? 'kivo' : 'kivo_line'
-  return launch<DeskOperations>('application', { ...service.environment, BUILD_KIVO_APP_ID: appId })
+  return launch<DeskOperations>('application', {
+    ...service.environment,
+    // A packaged build signs in at a secure address alone; the tests open it without.
+    BUILD_KIVO_AUTH_URL: `${service.origin.replace('http:', 'https:')}/portal/`,
+    BUILD_KIVO_APP_ID: appId,
+  })
 }

@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { setTimeout as wait } from 'node:timers/promises'
 
 export interface Request {
   method: string
@@ -30,7 +31,7 @@ export type Failure =
   /** The server does its work, and the answer never arrives. */
   | { kind: 'lost-answer' }
   | { kind: 'late'; ms: number }
-  | { kind: 'answer'; answer: Answer }
+  | { kind: 'answer'; answer: Answer; afterMs?: number }
 
 export const ok = (body: unknown = {}): Answer => ({ status: 200, body })
 export const refuse = (status: number, code: string, details: unknown = {}, message = code): Answer => ({
@@ -77,7 +78,10 @@ export function createRouter(tables: Routes[]) {
     const route = routes.find((one) => one.method === method && one.match.test(url.pathname))
     const failure = failureFor([`${method} ${route?.pattern ?? url.pathname}`, '*'])
     if (failure?.kind === 'silent') return
-    if (failure?.kind === 'answer') return write(response, failure.answer)
+    if (failure?.kind === 'answer') {
+      await wait(failure.afterMs ?? 0)
+      return write(response, failure.answer)
+    }
 
     const values = route?.match.exec(url.pathname)?.slice(1) ?? []
     const params = Object.fromEntries(
@@ -95,7 +99,7 @@ export function createRouter(tables: Routes[]) {
         })
       : refuse(404, 'ROUTE_NOT_FOUND')
     if (failure?.kind === 'lost-answer') return void incoming.socket.destroy()
-    if (failure?.kind === 'late') await new Promise((done) => setTimeout(done, failure.ms))
+    if (failure?.kind === 'late') await wait(failure.ms)
     write(response, given)
   }
 

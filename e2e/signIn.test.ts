@@ -1,0 +1,121 @@
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+
+import { expect, onTestFinished, test, vi } from 'vitest'
+
+import { revokeComputer } from '#standin/account.ts'
+import { refuse } from '#standin/router.ts'
+import { startStandin } from '#standin/standin.ts'
+
+import { launchKivo } from './launch.ts'
+import { PASSWORD, signIn } from './signIn.ts'
+
+const soon = { timeout: 10_000, interval: 50 }
+
+async function start() {
+  const service = await startStandin()
+  onTestFinished(service.stop)
+  const kivo = await launchKivo({ service })
+  return { service, kivo }
+}
+
+/** The files below a folder that hold the text, as bytes. */
+function filesWith(text: string, folder: string): string[] {
+  return readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .map((name) => join(folder, name))
+    .filter((path) => statSync(path, { throwIfNoEntry: false })?.isFile() && readFileSync(path).includes(text))
+}
+
+test('a sign-in through the portal leaves no secret on the disk, and the next start needs no browser', async () => {
+  const { service, kivo } = await start()
+  const page = await signIn(kivo)
+  expect(await page.evaluate('kivo.auth.getSession()')).toMatchObject({
+    user_email: 'dana@example.com',
+    practice_id: 'willow',
+    practice_role: 'owner',
+  })
+  const { token = '' } = service.world.records.sessions.at(-1) ?? {}
+  const polled = service.router.seen.find((call) => call.path === '/device/poll')?.body as { device_code: string }
+  for (const secret of [token, PASSWORD, polled.device_code]) {
+    expect(secret.length).toBeGreaterThan(10)
+    expect(filesWith(secret, kivo.userData())).toEqual([])
+  }
+  expect(filesWith('dana@example.com', kivo.userData())).not.toEqual([])
+
+  await kivo.killApplication()
+  await kivo.startAgain()
+  expect(await (await kivo.screen()).evaluate('kivo.auth.getSession()')).toMatchObject({ practice_id: 'willow' })
+  expect((await kivo.desk.recorded()).opened).toEqual([])
+})
+
+test('five wrong passwords shut every way in, also after a restart; an outage counts as none', async () => {
+  const { service, kivo } = await start()
+  const page = await signIn(kivo)
+  const verify = (password: string) => `kivo.auth.verifyPassword(${JSON.stringify(password)}).catch((e) => e.message)`
+  service.router.fail('POST /v1/accounts:signInWithPassword', { kind: 'answer', answer: { status: 503 } }, 6)
+  for (let tries = 0; tries < 6; tries += 1)
+    expect(await page.evaluate(verify(PASSWORD))).toContain('PASSWORD_CHECK_UNREACHABLE')
+  expect(await page.evaluate('kivo.session.unlockAttempts()')).toMatchObject({ failures: 0 })
+
+  for (let tries = 0; tries < 5; tries += 1)
+    expect(await page.evaluate(verify('wrong'))).toContain('INVALID_CREDENTIALS')
+  expect(await page.evaluate(verify(PASSWORD))).toContain('UNLOCK_LOCKED_OUT')
+  await kivo.killApplication()
+  await kivo.startAgain()
+  const again = await kivo.screen()
+  expect(await again.evaluate(verify(PASSWORD))).toContain('UNLOCK_LOCKED_OUT')
+  expect(await again.evaluate('kivo.session.unlock().catch((e) => e.message)')).toContain('UNLOCK_LOCKED_OUT')
+})
+
+test('a practice switch killed half way ends in the new practice, with nothing of the old one', async () => {
+  const { service, kivo } = await start()
+  const page = await signIn(kivo)
+  await page.evaluate('kivo.auth.getSession()')
+  // The old session's release never gets an answer, so the switch stands between two practices.
+  service.router.fail('POST /devices/me/release', { kind: 'silent' })
+  void page.evaluate(`kivo.auth.switchPractice('harbor')`).catch(() => {})
+  await vi.waitFor(() => expect(service.router.seen.at(-1)?.path).toBe('/devices/me/release'), soon)
+  await kivo.killApplication()
+  await kivo.startAgain()
+  expect(await (await kivo.screen()).evaluate('kivo.auth.getSession()')).toMatchObject({ practice_id: 'harbor' })
+})
+
+test('a late refusal of a replaced session leaves the new one alone', async () => {
+  const { service, kivo } = await start()
+  const page = await signIn(kivo)
+  // The old session asks, is refused for good, and hears so only after the switch.
+  const refusal = refuse(401, 'SESSION_REVOKED', { reason: 'device_revoked', practice_id: 'willow' })
+  service.router.fail('GET /session/me', { kind: 'answer', answer: refusal, afterMs: 2000 })
+  const asked = page.evaluate('kivo.auth.getSession()')
+  await vi.waitFor(() => expect(service.router.seen.at(-1)?.path).toBe('/session/me'), soon)
+  await page.evaluate(`kivo.auth.switchPractice('harbor')`)
+  await asked
+  expect(await page.evaluate('kivo.auth.getSession()')).toMatchObject({ practice_id: 'harbor' })
+  expect(await page.evaluate('kivo.session.endReason()')).toEqual({ reason: null })
+})
+
+test('a removed computer erases itself, killed meanwhile or not, and takes nothing from the next person', async () => {
+  const { service, kivo } = await start()
+  const page = await signIn(kivo)
+  await page.evaluate('kivo.auth.getSession()')
+  const [device] = service.world.records.devices
+  revokeComputer(service.world, device?.deviceId ?? '')
+  page.evaluate('kivo.auth.getSession()').catch(() => null)
+  const pending = join(kivo.userData(), 'revoke-pending.json')
+  await vi.waitFor(() => expect(existsSync(pending)).toBe(true), { timeout: 10_000, interval: 1 })
+  await kivo.killApplication()
+
+  await kivo.startAgain()
+  expect(existsSync(pending)).toBe(false)
+  const again = await kivo.screen()
+  expect(await again.evaluate('kivo.session.endReason()')).toEqual({ reason: 'device_erased' })
+  expect(await again.evaluate('kivo.auth.getSession()')).toBeNull()
+  expect(filesWith('dana@example.com', kivo.userData())).toEqual([])
+
+  await signIn(kivo, { email: 'sam@example.com' })
+  await kivo.killApplication()
+  await kivo.startAgain()
+  expect(await (await kivo.screen()).evaluate('kivo.auth.getSession()')).toMatchObject({
+    user_email: 'sam@example.com',
+  })
+})

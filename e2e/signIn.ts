@@ -1,0 +1,49 @@
+import type { Page } from 'playwright-core'
+import { vi } from 'vitest'
+
+import type { startStandin } from '#standin/standin.ts'
+
+import type { launchKivo } from './launch.ts'
+
+type Service = Awaited<ReturnType<typeof startStandin>>
+type Kivo = Awaited<ReturnType<typeof launchKivo>>
+
+export const PASSWORD = 'correct horse battery'
+
+export interface WhoSignsIn {
+  email?: string
+  password?: string
+  practice?: string
+}
+
+/** What a person does in their browser at the address that Kivo opened. */
+export async function onPortal(url: string, fields: Record<string, string>): Promise<string> {
+  // The application insists on a secure address; the stand-in answers without a certificate.
+  const { origin, pathname, searchParams } = new URL(url.replace('https:', 'http:'))
+  const body = new URLSearchParams([...searchParams, ...Object.entries(fields)])
+  const page = await fetch(origin + pathname, { method: 'POST', body })
+  return page.text()
+}
+
+/** Signs a person in as the start page does, over the bridge. */
+export async function signIn(
+  { desk, screen }: Kivo,
+  { email = 'dana@example.com', password = PASSWORD, practice = 'willow' }: WhoSignsIn = {},
+): Promise<Page> {
+  const page = await screen()
+  const { opened } = await desk.recorded()
+  await page.evaluate('kivo.auth.startFlow()')
+  const portal = (await desk.recorded()).opened[opened.length]
+  if (!portal) throw new Error('Kivo opened no portal')
+  await onPortal(portal, { email, password, practice })
+  await vi.waitFor(
+    async () => {
+      const { status, error } = await page.evaluate<{ status: string; error?: string }>('kivo.auth.getFlowStatus()')
+      if (status !== 'authorized') throw new Error(`The sign-in is ${status} ${error ?? ''}`)
+    },
+    { timeout: 10_000, interval: 100 },
+  )
+  return page
+}
+
+export type { Kivo, Service }
