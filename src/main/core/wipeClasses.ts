@@ -16,6 +16,7 @@ export const PEOPLE_META_KEYS = {
   parser: registerMetaKeys('people_parser_version:', 'practice'),
 }
 export const TEAM_CHAT_META_KEYS = { feedCursor: registerMetaKeys('team_feed_cursor:', 'practice') }
+export const CALLABLE_LINES_META_KEY = registerMetaKeys('callable_lines:', 'practice')
 export const PAYMENTS_META_KEYS = { cacheOwner: registerMetaKeys('payments_cache_owner:', 'practice') }
 
 export const FORMS_DRAFTS_FILE = registerFile('forms-drafts.json', 'practice')

@@ -1,0 +1,117 @@
+import type { ActiveSession } from '#main/core/lateBound.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
+import { tokenSub } from '#main/core/sessionClaims.ts'
+import type { ApiRequest } from '#main/core/signedInRequest.ts'
+import type { CallFromLine } from '#shared/lines.ts'
+
+import type { CallableLines } from './callableLines.ts'
+import { membership } from './lineAnswers.ts'
+import {
+  callFromLine,
+  createdAt,
+  lineCanPlaceCalls,
+  lineCanPlaceEmergencyCalls,
+  lineId,
+  listedLines,
+  type ListedLine,
+} from './lineRecords.ts'
+import type { LinesStore } from './linesStore.ts'
+
+export const CACHE_MS = 60_000
+/** Nobody who calls 911 waits longer than this for the service to name a line. */
+const EMERGENCY_WAIT_MS = 2000
+
+export interface CallFromLinesDeps {
+  request: ApiRequest
+  activeSession: () => Promise<ActiveSession | null>
+  epochGuard: () => () => boolean
+  store: Pick<LinesStore, 'list'>
+  callable: CallableLines
+  noteLines: (lines: ListedLine[]) => void
+  now: () => number
+  info: LogEvent
+}
+
+interface Lists {
+  lines: CallFromLine[]
+  emergency: CallFromLine[]
+}
+
+/** The lines that the signed-in person may call from. */
+export function createCallFromLines(deps: CallFromLinesDeps) {
+  const { request, store, callable, now, info } = deps
+  let cached: (Lists & { key: string; at: number }) | null = null
+  let cleared = 0
+
+  async function listCallFromLines({ emergency = false, fresh = false } = {}): Promise<CallFromLine[]> {
+    const session = await deps.activeSession().catch(() => null)
+    if (!session?.token) return []
+    const sub = tokenSub(session.token) ?? ''
+    const key = `${session.practiceId}|${sub}`
+    const wanted = emergency ? 'emergency' : 'lines'
+    if (!fresh && cached?.key === key && now() - cached.at < CACHE_MS) return cached[wanted]
+
+    const stored = () => storedLines(session.practiceId)
+    const answered = readLists(key, session.practiceId, sub)
+      .catch(() => null)
+      .then((lists) => lists?.[wanted] ?? stored())
+    return emergency ? soonest(answered, stored) : answered
+  }
+
+  async function readLists(key: string, practiceId: string, sub: string): Promise<Lists | null> {
+    const [isCurrent, clearedBefore, at] = [deps.epochGuard(), cleared, now()]
+    const { outcome, data } = await request('/lines')
+    if (outcome !== 'done' || !data) return null
+    const listed = listedLines(data).toSorted((one, other) => createdAt(one) - createdAt(other))
+    deps.noteLines(listed)
+
+    const memberships = await Promise.all(listed.map((line) => membership(request, lineId(line), sub)))
+    // Someone without a clear answer counts as on the line: a call that fails is better than none that can be tried.
+    const mine = listed.filter((_line, index) => memberships[index] !== false)
+    const lists = {
+      lines: mine.filter(lineCanPlaceCalls).map(callFromLine),
+      emergency: mine.filter(lineCanPlaceEmergencyCalls).map(callFromLine),
+    }
+    if (isCurrent()) {
+      const notMine = listed.filter((line) => !mine.includes(line))
+      callable.remember(practiceId, listed.filter(lineCanPlaceCalls).map(lineId), notMine.map(lineId))
+      if (cleared === clearedBefore) cached = { key, at, ...lists }
+    }
+    info('call_from_lines', {
+      source: 'api',
+      practice_lines: listed.length,
+      count: lists.lines.length,
+      emergency_count: lists.emergency.length,
+      membership_unknown: memberships.filter((answer) => answer === null).length,
+    })
+    return lists
+  }
+
+  function storedLines(practiceId: string): CallFromLine[] {
+    const lines = callable
+      .among(practiceId, store.list(practiceId).toReversed())
+      .filter((line) => line.telnyx_number)
+      .map((line) => callFromLine({ ...line }))
+    info('call_from_lines', { source: 'cache', count: lines.length })
+    return lines
+  }
+
+  function clearCallFromLines(): void {
+    cached = null
+    cleared += 1
+  }
+
+  return { listCallFromLines, clearCallFromLines }
+}
+
+/** The answer, or what is stored if that takes too long; without anything stored there is only the waiting. */
+async function soonest(answered: Promise<CallFromLine[]>, stored: () => CallFromLine[]): Promise<CallFromLine[]> {
+  let timer: NodeJS.Timeout | undefined
+  const late = new Promise<null>((done) => {
+    timer = setTimeout(() => done(null), EMERGENCY_WAIT_MS)
+  })
+  const first = await Promise.race([answered, late]).finally(() => clearTimeout(timer))
+  if (first) return first
+  const lines = stored()
+  return lines.length > 0 ? lines : answered
+}

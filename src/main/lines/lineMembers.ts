@@ -1,0 +1,70 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+
+import { failure, idInPath, linePath, membership } from './lineAnswers.ts'
+import { memberRecord } from './lineRecords.ts'
+import type { LinesStore } from './linesStore.ts'
+
+export interface LineMembersDeps {
+  request: ApiRequest
+  session: () => Promise<unknown>
+  store: LinesStore
+  keys: {
+    wrapKeyForMember: (lineId: string, userId: string) => Promise<void>
+    rotateLineKeypair: (lineId: string) => Promise<unknown>
+  }
+  /** A development build works on without a service that knows its lines. */
+  packaged: () => boolean
+  now: () => number
+  log: { info: LogEvent; warn: LogEvent; error: LogEvent }
+}
+
+/** Who is on a line. Who may change that is the service's to decide. */
+export function createLineMembers({ request, session, store, keys, packaged, now, log }: LineMembersDeps) {
+  async function addMember(lineId: string, userId: string, role = 'member'): Promise<void> {
+    await change('line_add_member_failed', async () => {
+      const answer = await request(linePath(lineId, '/members'), { method: 'POST', body: { user_id: userId, role } })
+      return (await isSettled(answer, lineId, userId, true)) ? null : answer
+    })
+    const ids = { line_id: lineId, user_id: userId }
+    await keys
+      .wrapKeyForMember(lineId, userId)
+      .catch((error: unknown) => log.warn('line_key_wrap_deferred', { ...ids, reason: String(error) }))
+    store.addMember(memberRecord(lineId, userId, role, now()))
+    log.info('line_member_added', ids)
+  }
+
+  async function removeMember(lineId: string, userId: string): Promise<void> {
+    await change('line_remove_member_failed', async () => {
+      const path = linePath(lineId, `/members/${idInPath(userId)}`)
+      const answer = await request(path, { method: 'DELETE' })
+      // Someone whom another computer has removed already is off the line, as was asked.
+      return answer.status === 404 || (await isSettled(answer, lineId, userId, false)) ? null : answer
+    })
+    const ids = { line_id: lineId, user_id: userId }
+    store.removeMember(lineId, userId)
+    await keys
+      .rotateLineKeypair(lineId)
+      .catch((error: unknown) => log.error('line_key_rotation_failed', { ...ids, error: String(error) }))
+    log.info('line_member_removed', ids)
+  }
+
+  /** Runs the request, which answers what went wrong. */
+  async function change(tag: string, run: () => Promise<ServiceAnswer | null>): Promise<void> {
+    try {
+      await session()
+      const failed = await run()
+      if (failed) throw failure(tag, failed)
+    } catch (error) {
+      if (packaged()) throw error
+    }
+  }
+
+  /** After a lost answer the list of members tells whether the change was made. */
+  async function isSettled(answer: ServiceAnswer, lineId: string, userId: string, onLine: boolean): Promise<boolean> {
+    if (answer.outcome !== 'unknown') return answer.outcome === 'done'
+    return (await membership(request, lineId, userId)) === onLine
+  }
+
+  return { listMembers: store.members, addMember, removeMember }
+}

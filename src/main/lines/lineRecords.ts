@@ -1,0 +1,89 @@
+import type { CallFromLine, LineMemberRecord, LineRecord, PracticeInvite } from '#shared/lines.ts'
+import { formatLineNumber } from '#shared/phone.ts'
+import { idOf, listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+/** A line as the service lists it: what is read of it is read when it is needed. */
+export type ListedLine = Record<string, unknown>
+
+/** The list comes bare or in a record; a line without an id can't be asked for and is passed over. */
+export function listedLines(data: unknown): ListedLine[] {
+  const lines = Array.isArray(data) ? data : listOf(recordOf(data).lines)
+  return lines.map(recordOf).filter((line) => lineId(line))
+}
+
+export const lineId = (line: ListedLine): string => idOf(line.id) ?? idOf(line.line_id) ?? ''
+
+export const lineNumber = (line: ListedLine): string =>
+  (textOrNull(line.telnyx_number) ?? textOrNull(line.phone_number) ?? '').trim()
+
+/** Milliseconds; 0 when there is no telling. */
+export function createdAt(line: ListedLine): number {
+  return numberOrNull(line.created_at) ?? (Date.parse(textOrNull(line.created_at) ?? '') || 0)
+}
+
+export function toLineRecord(line: ListedLine, practiceId: string, now: number): LineRecord {
+  return {
+    id: lineId(line),
+    practice_id: textOrNull(line.practice_id) ?? practiceId,
+    telnyx_number: lineNumber(line),
+    display_name: textOrNull(line.display_name) ?? textOrNull(line.name) ?? '',
+    ai_enabled: line.ai_enabled ? 1 : 0,
+    forwarding_rule: ruleText(line.forwarding_rule),
+    cnam: textOrNull(line.cnam),
+    campaign_status: textOrNull(line.campaign_status),
+    sms_enabled: line.sms_enabled ? 1 : 0,
+    created_at: createdAt(line) || now,
+    timezone: textOrNull(line.timezone),
+    campaign_status_reason: textOrNull(line.campaign_status_reason),
+    toll_free_verification_status: textOrNull(line.toll_free_verification_status),
+    toll_free_verification_reason: textOrNull(line.toll_free_verification_reason),
+  }
+}
+
+/** The forwarding rule as it is stored. */
+export function ruleText(rule: unknown): string | null {
+  return typeof rule === 'object' && rule !== null ? JSON.stringify(rule) : textOrNull(rule)
+}
+
+/** Null when the service didn't say who is on the line. */
+export function listedMembers(line: ListedLine, now: number): LineMemberRecord[] | null {
+  if (!Array.isArray(line.members)) return null
+  return line.members.map(recordOf).flatMap((member) => {
+    const userId = textOrNull(member.user_id)
+    return userId
+      ? [memberRecord(lineId(line), userId, textOrNull(member.role), numberOrNull(member.invited_at) ?? now)]
+      : []
+  })
+}
+
+export function memberRecord(line: string, userId: string, role: string | null, invitedAt: number): LineMemberRecord {
+  return { line_id: line, user_id: userId, role: role ?? 'member', invited_at: invitedAt, can_read_messages: 1 }
+}
+
+export function lineCanPlaceCalls(line: ListedLine): boolean {
+  const status = (textOrNull(line.status) ?? 'active').toLowerCase()
+  const released = textOrNull(line.line_status)?.toLowerCase() === 'released'
+  return status === 'active' && !released && lineNumber(line) !== ''
+}
+
+/** A line that a person can call from can also call 911. */
+export const lineCanPlaceEmergencyCalls = lineCanPlaceCalls
+
+export function callFromLine(line: ListedLine): CallFromLine {
+  const number = lineNumber(line)
+  const name = (textOrNull(line.display_name) ?? textOrNull(line.label) ?? '').trim()
+  return { id: lineId(line), name: name || formatLineNumber(number), number }
+}
+
+export function inviteFromApi(value: unknown): PracticeInvite {
+  const invite = recordOf(value)
+  const email = textOrNull(invite.intended_email) ?? textOrNull(invite.email)
+  return {
+    invite_id: idOf(invite.invite_id) ?? idOf(invite.id) ?? '',
+    ...(email ? { email } : {}),
+    role: textOrNull(invite.role) ?? 'CLINICIAN',
+    status: textOrNull(invite.status) ?? 'OPEN',
+    created_at: textOrNull(invite.created_at) ?? '',
+    expires_at: textOrNull(invite.expires_at) ?? '',
+  }
+}

@@ -1,0 +1,67 @@
+import { bodyOrThrow } from '#main/core/bodyOrThrow.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { ApiRequest } from '#main/core/signedInRequest.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { recordOf, textOrNull } from '#shared/read.ts'
+
+import type { CallableLines } from './callableLines.ts'
+import { failure, linePath } from './lineAnswers.ts'
+import { lineCanPlaceCalls, lineId, listedLines, listedMembers, ruleText, toLineRecord } from './lineRecords.ts'
+import type { LinesStore, MirroredLine } from './linesStore.ts'
+
+export interface LinesCoreDeps {
+  request: ApiRequest
+  /** Rejects when nobody is signed in. */
+  session: () => Promise<{ practiceId: string }>
+  /** Tells later whether the practice of now is still the one whose data may be written. */
+  epochGuard: () => () => boolean
+  store: LinesStore
+  callable: CallableLines
+  now: () => number
+  info: LogEvent
+}
+
+export function createLinesCore({ request, session, epochGuard, store, callable, now, info }: LinesCoreDeps) {
+  /** Deletes nothing: what this computer has of a line stays readable after the line is gone. */
+  async function refreshFromServer(): Promise<LineRecord[]> {
+    const isCurrent = epochGuard()
+    const { practiceId } = await session()
+    const answer = await request(`/lines?practice_id=${encodeURIComponent(practiceId)}`)
+    if (answer.outcome !== 'done' || !answer.data) throw failure('lines_fetch_failed', answer)
+    if (!isCurrent()) throw new Error('No active session')
+
+    const lines = listedLines(answer.data)
+    const at = now()
+    store.save(lines.map((line) => ({ line: toLineRecord(line, practiceId, at), members: listedMembers(line, at) })))
+    callable.remember(practiceId, lines.filter(lineCanPlaceCalls).map(lineId))
+    info('lines_refreshed', { count: lines.length })
+    return store.list(practiceId)
+  }
+
+  async function update(id: string, patch: unknown): Promise<LineRecord | null> {
+    const isCurrent = epochGuard()
+    await session()
+    const answer = await request(linePath(id), { method: 'PATCH', body: patch })
+    if (answer.outcome !== 'done') throw failure('line_update_failed', answer)
+    if (isCurrent()) store.mirror(id, mirrored(recordOf(patch)))
+    return store.get(id)
+  }
+
+  async function setLineStatus(id: string, status: string): Promise<void> {
+    await session()
+    const answer = await request(linePath(id, '/status'), { method: 'PATCH', body: { line_status: status } })
+    bodyOrThrow('line_status_update_failed', answer)
+  }
+
+  return { list: store.list, get: store.get, refreshFromServer, update, setLineStatus }
+}
+
+/** Only what the patch names; everything else of it lives at the service. */
+function mirrored(patch: Record<string, unknown>): MirroredLine {
+  return {
+    ...(typeof patch.display_name === 'string' ? { display_name: patch.display_name } : {}),
+    ...('forwarding_rule' in patch ? { forwarding_rule: ruleText(patch.forwarding_rule) } : {}),
+    ...('ai_enabled' in patch ? { ai_enabled: patch.ai_enabled ? 1 : 0 } : {}),
+    ...('timezone' in patch ? { timezone: textOrNull(patch.timezone) } : {}),
+  }
+}

@@ -1,0 +1,101 @@
+import type { Database } from 'better-sqlite3'
+
+import type { LineMemberRecord, LineRecord } from '#shared/lines.ts'
+
+/** What a refresh overwrites; a line keeps its practice and the time it was first seen with. */
+const REFRESHED = [
+  'telnyx_number',
+  'display_name',
+  'ai_enabled',
+  'forwarding_rule',
+  'timezone',
+  'cnam',
+  'campaign_status',
+  'campaign_status_reason',
+  'sms_enabled',
+  'toll_free_verification_status',
+  'toll_free_verification_reason',
+] as const
+const COLUMNS = ['id', 'practice_id', 'created_at', ...REFRESHED]
+
+/** The settings that a change on this computer mirrors at once. */
+export type MirroredLine = Partial<Pick<LineRecord, 'display_name' | 'forwarding_rule' | 'ai_enabled' | 'timezone'>>
+
+export interface RefreshedLine {
+  line: LineRecord
+  /** Null leaves the stored ones alone. */
+  members: LineMemberRecord[] | null
+}
+
+export function createLinesStore(getDb: () => Database) {
+  const saveMember = (db: Database) =>
+    db.prepare<[LineMemberRecord]>(
+      `INSERT INTO line_members (line_id, user_id, role, invited_at, can_read_messages)
+       VALUES (@line_id, @user_id, @role, @invited_at, @can_read_messages)
+       ON CONFLICT (line_id, user_id) DO UPDATE SET role = excluded.role, can_read_messages = excluded.can_read_messages`,
+    )
+
+  function list(practiceId?: string | null): LineRecord[] {
+    const db = getDb()
+    return practiceId
+      ? db
+          .prepare<[string], LineRecord>('SELECT * FROM lines WHERE practice_id = ? ORDER BY created_at DESC')
+          .all(practiceId)
+      : db.prepare<[], LineRecord>('SELECT * FROM lines ORDER BY created_at DESC').all()
+  }
+
+  function get(id: string): LineRecord | null {
+    return getDb().prepare<[string], LineRecord>('SELECT * FROM lines WHERE id = ?').get(id) ?? null
+  }
+
+  function save(lines: RefreshedLine[]): void {
+    const db = getDb()
+    const saveLine = db.prepare<[LineRecord]>(
+      `INSERT INTO lines (${COLUMNS.join(', ')}) VALUES (${COLUMNS.map((name) => `@${name}`).join(', ')})
+       ON CONFLICT (id) DO UPDATE SET ${REFRESHED.map((name) => `${name} = excluded.${name}`).join(', ')}`,
+    )
+    const member = saveMember(db)
+    db.transaction(() => {
+      for (const { line, members } of lines) {
+        saveLine.run(line)
+        for (const one of members ?? []) member.run(one)
+      }
+    })()
+  }
+
+  function mirror(id: string, changes: MirroredLine): void {
+    const now = get(id)
+    if (!now) return
+    getDb()
+      .prepare<[LineRecord]>(
+        `UPDATE lines SET display_name = @display_name, forwarding_rule = @forwarding_rule, ai_enabled = @ai_enabled,
+           timezone = @timezone
+         WHERE id = @id`,
+      )
+      .run({ ...now, ...changes })
+  }
+
+  /** The line and its members. */
+  function remove(id: string): void {
+    const db = getDb()
+    db.transaction(() => {
+      db.prepare('DELETE FROM line_members WHERE line_id = ?').run(id)
+      db.prepare('DELETE FROM lines WHERE id = ?').run(id)
+    })()
+  }
+
+  return {
+    list,
+    get,
+    save,
+    mirror,
+    remove,
+    members: (lineId: string) =>
+      getDb().prepare<[string], LineMemberRecord>('SELECT * FROM line_members WHERE line_id = ?').all(lineId),
+    addMember: (member: LineMemberRecord) => void saveMember(getDb()).run(member),
+    removeMember: (lineId: string, userId: string) =>
+      void getDb().prepare('DELETE FROM line_members WHERE line_id = ? AND user_id = ?').run(lineId, userId),
+  }
+}
+
+export type LinesStore = ReturnType<typeof createLinesStore>
