@@ -1,0 +1,20 @@
+import { KEYS_COPY } from './keysCopy.ts'
+
+/** Opens the keys with the password. Rejects with the main process's reason; what follows may fail without harm. */
+export async function unlockKeys(password: string): Promise<void> {
+  const { lineKeys, session } = window.kivo
+  await lineKeys.initialize(password)
+  await session.renewWithPassword(password).catch(() => {})
+  await session.unlock().catch(() => {})
+}
+
+export const unlockErrorText = (error: unknown): string =>
+  String(error).includes('KEY_SALT_UNAVAILABLE')
+    ? KEYS_COPY.unreachable
+    : 'Incorrect password or key error. Please try again.'
+
+export async function refreshLines(): Promise<void> {
+  const { lines, lineSync } = window.kivo
+  await lines.refresh().catch(() => {})
+  for (const { id } of await lines.list()) void lineSync.sync(id).catch(() => {})
+}

@@ -1,0 +1,145 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+
+import { resetPage } from '#renderer/data/resets.ts'
+import { practiceSelectionAllowed } from '#renderer/frame/appState.ts'
+import type { SessionContext } from '#shared/session.ts'
+import { createLatest } from '#ui/createLatest.ts'
+
+import { choosePractice, decideOpened, decideStart, failedState, type StartScreen } from './decideStart.ts'
+import { startCalls } from './startCalls.ts'
+import { refreshLines, unlockErrorText, unlockKeys } from './unlockKeys.ts'
+
+const RECHECK_MS = 30_000
+
+/** Holds which screen fills the window, and everything that changes it. */
+export function useStartUp() {
+  const [screen, setScreen] = useState<StartScreen>({ state: 'loading' })
+  const [session, setSession] = useState<SessionContext | null>(null)
+  const [ringOnly, setRingOnly] = useState(false)
+  const [unlocking, setUnlocking] = useState(false)
+  const [unlockError, setUnlockError] = useState<string | null>(null)
+  // A slow older check never overwrites what came after it, a sign-out for instance.
+  const [startRun] = useState(createLatest)
+  const { state } = screen
+
+  function show(next: StartScreen) {
+    startRun()
+    setScreen(next)
+  }
+
+  async function check(quietly: boolean) {
+    const isLatest = startRun()
+    if (!quietly) setScreen({ state: 'loading' })
+    const started = await decideStart(startCalls)
+    if (!isLatest() || (quietly && started.screen.state === state)) return
+    setSession(started.session)
+    setRingOnly(started.ringOnly)
+    setScreen(started.screen)
+  }
+
+  async function openUnlocked() {
+    if (!session) return checkSession()
+    const isLatest = startRun()
+    const next = await decideOpened(startCalls, session).catch((error: unknown) => ({ state: failedState(error) }))
+    if (isLatest()) setScreen(next)
+  }
+
+  const checkSession = () => check(false)
+
+  async function unlock(password: string) {
+    setUnlocking(true)
+    setUnlockError(null)
+    try {
+      await unlockKeys(password)
+    } catch (error) {
+      setUnlockError(unlockErrorText(error))
+      return
+    } finally {
+      setUnlocking(false)
+    }
+    await openUnlocked()
+    void refreshLines().catch(() => {})
+  }
+
+  /** Rejects when this computer could not sign out; the screen then stays. */
+  async function signOut() {
+    const { auth, callManager } = window.kivo
+    await callManager.end().catch(() => {})
+    await auth.cancelFlow().catch(() => {})
+    await auth.logout()
+    resetPage()
+    setSession(null)
+    setRingOnly(false)
+    show({ state: 'auth_required' })
+  }
+
+  function cancelPracticeSelection() {
+    // The finished sign-in in the browser would otherwise lead straight back here.
+    void window.kivo.auth.cancelFlow().catch(() => {})
+    show({ state: 'auth_required' })
+  }
+
+  async function termsAccepted() {
+    if (state === 'ready') return
+    await window.kivo.auth.upgradeSession().catch(() => {})
+    await checkSession()
+  }
+
+  const choosePracticeIfOpen = useEffectEvent(async () => {
+    const lock = await window.kivo.session.isLocked().catch(() => null)
+    if (!practiceSelectionAllowed(state, lock?.locked !== false)) return
+    const isLatest = startRun()
+    const picker = await choosePractice(startCalls)
+    if (picker && isLatest()) setScreen(picker)
+  })
+  const previousSignedOut = useEffectEvent(() => {
+    setRingOnly(false)
+    resetPage()
+  })
+  const idleLockLifted = useEffectEvent(async () => {
+    const approval = await startCalls.approvalStatus().catch(() => null)
+    if (approval?.practiceRequired) await choosePracticeIfOpen()
+  })
+  const firstCheck = useEffectEvent(checkSession)
+  const recheck = useEffectEvent(() => check(true))
+
+  useEffect(() => {
+    void firstCheck()
+    const { auth, session: lock } = window.kivo
+    const removers = [
+      auth.onPreviousSignedOut(() => previousSignedOut()),
+      auth.onPracticeRequired(() => void choosePracticeIfOpen()),
+      lock.onUnlocked(() => void idleLockLifted()),
+    ]
+    return () => {
+      for (const remove of removers) remove()
+    }
+  }, [])
+
+  // After a failed check the work goes on by itself as soon as the service answers.
+  useEffect(() => {
+    if (state !== 'session_error') return
+    const again = () => void recheck()
+    const timer = window.setInterval(again, RECHECK_MS)
+    window.addEventListener('online', again)
+    return () => {
+      window.clearInterval(timer)
+      window.removeEventListener('online', again)
+    }
+  }, [state])
+
+  return {
+    screen,
+    session,
+    ringOnly,
+    unlocking,
+    unlockError,
+    checkSession,
+    openUnlocked,
+    unlock,
+    signOut,
+    cancelPracticeSelection,
+    termsAccepted,
+    openShell: () => show({ state: 'ready' }),
+  }
+}
