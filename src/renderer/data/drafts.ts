@@ -1,0 +1,32 @@
+// Texts that someone typed and hasn't sent. They live in the page's session storage and never reach a file.
+
+const PREFIX = 'draft::'
+
+export const draftKey = (scope: string, id: string): string => `${PREFIX}${scope}::${id}`
+
+export function loadDraft(key: string): string {
+  try {
+    return sessionStorage.getItem(key) ?? ''
+  } catch {
+    return ''
+  }
+}
+
+export function saveDraft(key: string, text: string): void {
+  try {
+    if (text.trim()) sessionStorage.setItem(key, text)
+    else sessionStorage.removeItem(key)
+  } catch {
+    // The composer keeps its text as long as it is open.
+  }
+}
+
+export const clearDraft = (key: string): void => saveDraft(key, '')
+
+export function clearAllDrafts(): void {
+  try {
+    for (const key of Object.keys(sessionStorage)) if (key.startsWith(PREFIX)) sessionStorage.removeItem(key)
+  } catch {
+    // Storage that can't be read holds nothing either.
+  }
+}

@@ -1,0 +1,10 @@
+import { clearAllDrafts } from './drafts.ts'
+import { queryClient } from './queryClient.ts'
+
+/** What the page knows of one person and practice: one line a feature. */
+const resets: (() => void)[] = [() => queryClient.clear(), clearAllDrafts]
+
+/** At sign-out, before another practice, and when another person signed in. */
+export function resetPage(): void {
+  for (const reset of resets) reset()
+}
