@@ -97,11 +97,86 @@ export interface ServerLine extends Record<string, unknown> {
   closure?: LineClosure | null
 }
 
+export interface RingingDevice {
+  device_id: string
+  name: string | null
+  platform: string | null
+  rings: boolean
+}
+
+export interface RingingPerson {
+  /** The person's user id. */
+  sub: string
+  name: string | null
+  role: string | null
+  me: boolean
+  paused_until: string | null
+  devices: RingingDevice[]
+}
+
 export interface RingingPeople {
-  people: { me: boolean; devices: { device_id: string; rings: boolean }[]; paused_until: string | null }[]
+  people: RingingPerson[]
 }
 
 export interface MyCalls {
   paused_until: string | null
   pause_hours: number
+}
+
+export interface NewLineOptions {
+  assignedMembers?: { userId: string; role: string }[]
+  addSelf?: boolean
+  emergencyAddressId?: string | null
+  emergencyLineId?: string | null
+  forwardedFrom?: string | null
+  ein?: string | null
+  legalName?: string | null
+  entityType?: string | null
+  website?: string | null
+}
+
+/** A line that was just added. */
+export interface NewLine extends LineRecord {
+  /** User ids of those who were meant to be on it and couldn't be added. */
+  members_not_added: string[]
+}
+
+export interface BroadcastResult {
+  ok: boolean
+  sent: number
+  failed: number
+  skipped: { to: string; reason: string }[]
+  scheduled: boolean
+  textingPaused: boolean
+  /** "UNKNOWN" when nobody can tell whether the texts went out. */
+  error_code: string | null
+  error_message: string | null
+  not_sent?: string[]
+  scheduled_ids?: string[]
+}
+
+export interface RecipientCheck {
+  opted_out: string[]
+  blocked: string[]
+}
+
+export interface LineScheduling {
+  /** The calendar's settings, whose fields belong to the screens that edit them. */
+  data: Record<string, unknown> | null
+  form_id?: string
+  enabled: boolean
+  notify_line_id: string | null
+  /** Missing with an older service. */
+  hours_source?: 'practice' | 'own'
+  practice_hours_summary?: string | null
+  booking_pages_link?: true
+}
+
+/** A booked time as the service has it, with its caller opened. */
+export interface LineAppointment extends Record<string, unknown> {
+  line_id: string
+  caller_number: string | null
+  caller_name: string | null
+  /** The line to call or text the caller back from. */
+  action_line_id: string | null
 }

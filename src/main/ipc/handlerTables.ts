@@ -1,7 +1,9 @@
 import { accountHandlers } from '#main/account/accountIpc.ts'
 import { coreHandlers } from '#main/core/coreIpc.ts'
 import { keyHandlers } from '#main/keys/keysIpc.ts'
+import { lineControlHandlers } from '#main/lines/lineControlsIpc.ts'
 import { lineHandlers } from '#main/lines/linesIpc.ts'
+import { userHandlers } from '#main/lines/usersIpc.ts'
 import { signInHandlers } from '#main/signIn/signInIpc.ts'
 import type { Sender } from '#shell/api.ts'
 
@@ -12,4 +14,6 @@ export const handlerTables: Readonly<Record<string, (argument: never, from: Send
   keyHandlers,
   accountHandlers,
   lineHandlers,
+  lineControlHandlers,
+  userHandlers,
 ]

@@ -1,6 +1,6 @@
-import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import { apiErrorText } from '#shared/apiErrorText.ts'
-import { listOf, recordOf } from '#shared/read.ts'
+import { recordOf, textOrNull } from '#shared/read.ts'
 
 /** An id as a part of a path; an empty one or a dot would name something else than what was meant. */
 export function idInPath(id: unknown): string {
@@ -10,15 +10,44 @@ export function idInPath(id: unknown): string {
 
 export const linePath = (lineId: string, rest = '') => `/lines/${idInPath(lineId)}${rest}`
 
-/** For operations whose refusal is told by its status alone; a request without an answer says so itself. */
-export function failure(tag: string, { status, data }: ServiceAnswer): Error {
-  return new Error(status >= 400 ? `${tag}:${status}` : apiErrorText(tag, status, data))
+/** How a screen hears of work that wasn't done. A request without an answer always says so itself. */
+export type Failing = (tag: string, answer: ServiceAnswer) => Error
+
+export const asApiError: Failing = (tag, { status, data }) => new Error(apiErrorText(tag, status, data))
+
+export const byStatus: Failing = (tag, answer) =>
+  answer.status >= 400 ? new Error(`${tag}:${answer.status}`) : asApiError(tag, answer)
+
+export const inWords: Failing = (tag, answer) => {
+  const message = textOrNull(recordOf(recordOf(answer.data).error).message)
+  return message ? new Error(message) : byStatus(tag, answer)
 }
+
+export interface AskDeps {
+  request: ApiRequest
+  /** Rejects when nobody is signed in. */
+  session: () => Promise<unknown>
+}
+
+/** One call to the service: the body of what was done, or the error that its screen reads. */
+export function createAsk({ request, session }: AskDeps) {
+  return async (path: string, tag: string, failing: Failing, call?: ServiceCall): Promise<unknown> => {
+    await session()
+    const answer = await request(path, call)
+    if (answer.outcome !== 'done') throw failing(tag, answer)
+    return answer.data
+  }
+}
+
+export type Ask = ReturnType<typeof createAsk>
+
+/** What most answers carry their record in. */
+export const recordIn = (body: unknown): unknown => recordOf(body).data ?? null
 
 /** Whether someone is on a line; null when there is no telling. */
 export async function membership(request: ApiRequest, lineId: string, userId: string): Promise<boolean | null> {
   const { outcome, data } = await request(linePath(lineId, '/members'))
   const { members } = recordOf(data)
   if (outcome !== 'done' || !Array.isArray(members)) return null
-  return userId !== '' && listOf(members).some((member) => recordOf(member).user_id === userId)
+  return userId !== '' && members.some((member) => recordOf(member).user_id === userId)
 }

@@ -1,7 +1,7 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 
-import { failure, idInPath, linePath, membership } from './lineAnswers.ts'
+import { byStatus, idInPath, linePath, membership } from './lineAnswers.ts'
 import { memberRecord } from './lineRecords.ts'
 import type { LinesStore } from './linesStore.ts'
 
@@ -54,7 +54,7 @@ export function createLineMembers({ request, session, store, keys, packaged, now
     try {
       await session()
       const failed = await run()
-      if (failed) throw failure(tag, failed)
+      if (failed) throw byStatus(tag, failed)
     } catch (error) {
       if (packaged()) throw error
     }

@@ -1,4 +1,4 @@
-import type { CallFromLine, LineMemberRecord, LineRecord, PracticeInvite } from '#shared/lines.ts'
+import type { CallFromLine, LineMemberRecord, LineRecord, PracticeInvite, ServerLine } from '#shared/lines.ts'
 import { formatLineNumber } from '#shared/phone.ts'
 import { idOf, listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
@@ -11,10 +11,20 @@ export function listedLines(data: unknown): ListedLine[] {
   return lines.map(recordOf).filter((line) => lineId(line))
 }
 
+/** The line with all that the service says of it. */
+export function serverLine(value: unknown): ServerLine | null {
+  const line = recordOf(value)
+  const id = lineId(line)
+  if (!id) return null
+  return { ...line, id, display_name: displayName(line), telnyx_number: lineNumber(line) }
+}
+
 export const lineId = (line: ListedLine): string => idOf(line.id) ?? idOf(line.line_id) ?? ''
 
 export const lineNumber = (line: ListedLine): string =>
   (textOrNull(line.telnyx_number) ?? textOrNull(line.phone_number) ?? '').trim()
+
+const displayName = (line: ListedLine): string => textOrNull(line.display_name) ?? textOrNull(line.name) ?? ''
 
 /** Milliseconds; 0 when there is no telling. */
 export function createdAt(line: ListedLine): number {
@@ -26,7 +36,7 @@ export function toLineRecord(line: ListedLine, practiceId: string, now: number):
     id: lineId(line),
     practice_id: textOrNull(line.practice_id) ?? practiceId,
     telnyx_number: lineNumber(line),
-    display_name: textOrNull(line.display_name) ?? textOrNull(line.name) ?? '',
+    display_name: displayName(line),
     ai_enabled: line.ai_enabled ? 1 : 0,
     forwarding_rule: ruleText(line.forwarding_rule),
     cnam: textOrNull(line.cnam),

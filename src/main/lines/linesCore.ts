@@ -1,11 +1,10 @@
-import { bodyOrThrow } from '#main/core/bodyOrThrow.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
 import type { CallableLines } from './callableLines.ts'
-import { failure, linePath } from './lineAnswers.ts'
+import { asApiError, byStatus, createAsk, linePath } from './lineAnswers.ts'
 import { lineCanPlaceCalls, lineId, listedLines, listedMembers, ruleText, toLineRecord } from './lineRecords.ts'
 import type { LinesStore, MirroredLine } from './linesStore.ts'
 
@@ -22,12 +21,14 @@ export interface LinesCoreDeps {
 }
 
 export function createLinesCore({ request, session, epochGuard, store, callable, now, info }: LinesCoreDeps) {
+  const ask = createAsk({ request, session })
+
   /** Deletes nothing: what this computer has of a line stays readable after the line is gone. */
   async function refreshFromServer(): Promise<LineRecord[]> {
     const isCurrent = epochGuard()
     const { practiceId } = await session()
     const answer = await request(`/lines?practice_id=${encodeURIComponent(practiceId)}`)
-    if (answer.outcome !== 'done' || !answer.data) throw failure('lines_fetch_failed', answer)
+    if (answer.outcome !== 'done' || !answer.data) throw byStatus('lines_fetch_failed', answer)
     if (!isCurrent()) throw new Error('No active session')
 
     const lines = listedLines(answer.data)
@@ -40,17 +41,14 @@ export function createLinesCore({ request, session, epochGuard, store, callable,
 
   async function update(id: string, patch: unknown): Promise<LineRecord | null> {
     const isCurrent = epochGuard()
-    await session()
-    const answer = await request(linePath(id), { method: 'PATCH', body: patch })
-    if (answer.outcome !== 'done') throw failure('line_update_failed', answer)
+    await ask(linePath(id), 'line_update_failed', byStatus, { method: 'PATCH', body: patch })
     if (isCurrent()) store.mirror(id, mirrored(recordOf(patch)))
     return store.get(id)
   }
 
   async function setLineStatus(id: string, status: string): Promise<void> {
-    await session()
-    const answer = await request(linePath(id, '/status'), { method: 'PATCH', body: { line_status: status } })
-    bodyOrThrow('line_status_update_failed', answer)
+    const call = { method: 'PATCH', body: { line_status: status } }
+    await ask(linePath(id, '/status'), 'line_status_update_failed', asApiError, call)
   }
 
   return { list: store.list, get: store.get, refreshFromServer, update, setLineStatus }

@@ -1,18 +1,17 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { PracticeInvite } from '#shared/lines.ts'
-import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { listOf, recordOf } from '#shared/read.ts'
 
-import { failure, idInPath } from './lineAnswers.ts'
+import { byStatus, createAsk, idInPath, inWords, type AskDeps } from './lineAnswers.ts'
 import { inviteFromApi } from './lineRecords.ts'
 
-export interface PracticeInvitesDeps {
-  request: ApiRequest
-  session: () => Promise<unknown>
+export interface PracticeInvitesDeps extends AskDeps {
   info: LogEvent
 }
 
 export function createPracticeInvites({ request, session, info }: PracticeInvitesDeps) {
+  const ask = createAsk({ request, session })
+
   async function inviteToPractice(
     address: string,
     givenRole?: string | null,
@@ -25,10 +24,7 @@ export function createPracticeInvites({ request, session, info }: PracticeInvite
     const body = { email, role, ...(lines.length > 0 ? { line_ids: lines } : {}) }
     const answer = await request('/practice/invites', { method: 'POST', body })
     const wasSent = answer.outcome === 'unknown' && (await listInvites()).some((invite) => invite.email === email)
-    if (answer.outcome !== 'done' && !wasSent) {
-      const message = textOrNull(recordOf(recordOf(answer.data).error).message)
-      throw message ? new Error(message) : failure('invite_failed', answer)
-    }
+    if (answer.outcome !== 'done' && !wasSent) throw inWords('invite_failed', answer)
     info('practice_invite_sent', { email, role, line_count: lines.length })
     return { ok: true }
   }
@@ -40,16 +36,12 @@ export function createPracticeInvites({ request, session, info }: PracticeInvite
   }
 
   async function revokeInvite(inviteId: string): Promise<{ ok: true }> {
-    await session()
-    const answer = await request(`/invites/${idInPath(inviteId)}/revoke`, { method: 'POST' })
-    if (answer.outcome !== 'done') throw failure('revoke_failed', answer)
+    await ask(`/invites/${idInPath(inviteId)}/revoke`, 'revoke_failed', byStatus, { method: 'POST' })
     return { ok: true }
   }
 
   async function removePracticeMember(userId: string): Promise<{ ok: true }> {
-    await session()
-    const answer = await request(`/practice/members/${idInPath(userId)}`, { method: 'DELETE' })
-    if (answer.outcome !== 'done') throw failure('remove_failed', answer)
+    await ask(`/practice/members/${idInPath(userId)}`, 'remove_failed', byStatus, { method: 'DELETE' })
     return { ok: true }
   }
 

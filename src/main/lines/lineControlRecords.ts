@@ -1,0 +1,70 @@
+import type {
+  EmergencyAddress,
+  EmergencyAddresses,
+  EmergencyAddressInput,
+  MyCalls,
+  RingingPeople,
+} from '#shared/lines.ts'
+import { idOf, listOf, numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+
+export function emergencyAddressFromApi(value: unknown): EmergencyAddress | null {
+  const { id, text } = recordOf(value)
+  const known = idOf(id)
+  return known ? { id: known, text: textOrNull(text) ?? '' } : null
+}
+
+export function emergencyAddressesFromApi(body: unknown): EmergencyAddresses {
+  const { addresses, default_id, suggested, acknowledged } = recordOf(body)
+  return {
+    addresses: listOf(addresses).flatMap((address) => emergencyAddressFromApi(address) ?? []),
+    default_id: idOf(default_id),
+    suggested: suggestedFromApi(suggested),
+    acknowledged: acknowledged === true,
+  }
+}
+
+/** The form of an address that the service proposes. */
+export function suggestedFromApi(value: unknown): EmergencyAddressInput | null {
+  if (typeof value !== 'object' || value === null) return null
+  const form = recordOf(value)
+  const text = (field: keyof EmergencyAddressInput) => textOrNull(form[field]) ?? ''
+  return {
+    street_address: text('street_address'),
+    extended_address: text('extended_address'),
+    locality: text('locality'),
+    administrative_area: text('administrative_area'),
+    postal_code: text('postal_code'),
+  }
+}
+
+export function ringingFromApi(body: unknown): RingingPeople {
+  const people = listOf(recordOf(body).people).map(recordOf)
+  return {
+    people: people.map((person) => ({
+      sub: textOrNull(person.sub) ?? '',
+      name: textOrNull(person.name),
+      role: textOrNull(person.role),
+      me: person.me === true,
+      paused_until: textOrNull(person.paused_until),
+      devices: listOf(person.devices)
+        .map(recordOf)
+        .map((device) => ({
+          device_id: textOrNull(device.device_id) ?? '',
+          name: textOrNull(device.name),
+          platform: textOrNull(device.platform),
+          rings: device.rings === true,
+        })),
+    })),
+  }
+}
+
+export function myCallsFromApi(body: unknown): MyCalls {
+  const { paused_until, pause_hours } = recordOf(body)
+  return { paused_until: textOrNull(paused_until), pause_hours: numberOrNull(pause_hours) ?? 0 }
+}
+
+export function forwardingCheckFromApi(body: unknown) {
+  const { id, status } = recordOf(body)
+  // Whatever else the service says while it calls the old number, the check isn't over.
+  return { id: idOf(id) ?? '', status: oneOf(['works', 'not_reaching'], status) ?? ('checking' as const) }
+}

@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest'
+
+import { AnswerLostError } from '#main/core/httpRequest.ts'
+import { createTestRequest, gives, refuses } from '#main/core/testRequest.ts'
+import { createUnsettled } from '#main/core/unsettledCore.ts'
+
+import { createLineControls } from './lineControlsCore.ts'
+
+function newControls(routes: Parameters<typeof createTestRequest>[0], signedIn = true) {
+  const played = createTestRequest(routes)
+  let ids = 0
+  const refreshed: true[] = []
+  const controls = createLineControls({
+    request: played.request,
+    session: async () => {
+      if (!signedIn) throw new Error('No active session')
+      return {}
+    },
+    unsettled: createUnsettled({ now: () => 0, newId: () => `id${(ids += 1)}` }),
+    refreshPlace: async () => void refreshed.push(true),
+  })
+  return { ...played, controls, refreshed }
+}
+
+test('a missing feature is none, a refusal is said in the service’s words', async () => {
+  const routes = { 'GET /practice/emergency-addresses': refuses(404), 'GET /lines': gives({}) }
+  const { controls } = newControls(routes)
+  expect([await controls.emergencyAddresses(), await controls.myCalls(), await controls.all()]).toEqual([
+    null,
+    null,
+    [],
+  ])
+  routes['GET /practice/emergency-addresses'] = refuses(500, 'BUSY', 'Come back later')
+  await expect(controls.emergencyAddresses()).rejects.toThrow('Come back later')
+  routes['GET /practice/emergency-addresses'] = { status: 500, data: null }
+  await expect(controls.emergencyAddresses()).rejects.toThrow('HTTP 500')
+  routes['GET /practice/emergency-addresses'] = { status: 200, data: null }
+  await expect(controls.emergencyAddresses()).rejects.toThrow('Something went wrong. Try again.')
+  await expect(newControls({}, false).controls.all()).rejects.toThrow('Not signed in')
+})
+
+test('a new 911 address comes back, or what the service proposes; a lost answer repeats the same request', async () => {
+  const address = {
+    street_address: '1 Main',
+    extended_address: '',
+    locality: 'Salem',
+    administrative_area: 'OR',
+    postal_code: '97301',
+  }
+  const path = 'POST /practice/emergency-addresses'
+  const routes: Parameters<typeof newControls>[0] = { [path]: new AnswerLostError('ECONNRESET') }
+  const { controls, seen } = newControls(routes)
+  expect(await controls.addEmergencyAddress(address, true)).toMatchObject({ ok: false, code: 'UNKNOWN' })
+  routes[path] = gives({ address: { id: 'a', text: '1 Main, Salem' } })
+  expect(await controls.addEmergencyAddress(address, true)).toEqual({
+    ok: true,
+    address: { id: 'a', text: '1 Main, Salem' },
+  })
+  expect(seen[1]).toEqual(seen[0])
+  routes[path] = {
+    status: 422,
+    data: { error: { code: 'ADDRESS_SUGGESTED', message: 'Check it', suggested: { locality: 'Keizer' } } },
+  }
+  expect(await controls.addEmergencyAddress(address, true)).toMatchObject({
+    ok: false,
+    code: 'ADDRESS_SUGGESTED',
+    message: 'Check it',
+    suggested: { locality: 'Keizer', street_address: '' },
+  })
+})
+
+test('what is sent, and what isn’t', async () => {
+  const done = gives({})
+  const { controls, seen, refreshed } = newControls({
+    'PUT /me/calls/pause': done,
+    'DELETE /me/calls/pause': done,
+    'PATCH /lines/a': gives({ data: { id: 'a', cnam: 'WILLOW' } }),
+  })
+  await controls.pause()
+  await controls.pause(4)
+  await controls.resume()
+  expect(seen).toEqual([
+    { path: 'PUT /me/calls/pause', body: {} },
+    { path: 'PUT /me/calls/pause', body: { hours: 4 } },
+    { path: 'DELETE /me/calls/pause' },
+  ])
+  expect(await controls.setCallerIdName('a', null)).toMatchObject({ ok: true, line: { id: 'a', cnam: 'WILLOW' } })
+  expect(await controls.setCallerIdName('b', 'X')).toEqual({ ok: false, status: 404, message: 'HTTP 404' })
+  expect(refreshed).toHaveLength(1)
+  expect(() => controls.setLineEmergency('', null)).toThrow('Invalid id')
+  expect(seen).toHaveLength(5)
+})
+
+test.each([
+  {
+    why: 'the practice’s own check',
+    routes: { 'GET /practice/identity': gives({ enabled: true, numbers_allowed: 1 }) },
+    identity: { enabled: true, status: 'not_started', numbers_allowed: false, source: 'practice' },
+  },
+  {
+    why: 'an older service, and a check that is off',
+    routes: { 'GET /onboarding/identity': gives({ enabled: 'true', status: 'passed' }) },
+    identity: { enabled: false, status: null, numbers_allowed: true, source: 'self' },
+  },
+  { why: 'no answer', routes: { 'GET /practice/identity': refuses(500) }, identity: null },
+])('practiceIdentity: $why', async ({ routes, identity }) => {
+  expect(await newControls(routes).controls.practiceIdentity()).toEqual(identity)
+})

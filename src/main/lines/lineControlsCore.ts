@@ -1,0 +1,165 @@
+import type { ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
+import type { unsettled } from '#main/core/unsettled.ts'
+import type { CloseLine, EmergencyAddressInput, LineOwner, ServerLine } from '#shared/lines.ts'
+import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+
+import { asApiError, idInPath, linePath, type AskDeps } from './lineAnswers.ts'
+import {
+  emergencyAddressesFromApi,
+  emergencyAddressFromApi,
+  forwardingCheckFromApi,
+  myCallsFromApi,
+  ringingFromApi,
+  suggestedFromApi,
+} from './lineControlRecords.ts'
+import { listedLines, serverLine } from './lineRecords.ts'
+
+export interface LineControlsDeps extends AskDeps {
+  unsettled: Pick<typeof unsettled, 'send'>
+  /** Reads again what calls show of the practice and its lines. */
+  refreshPlace: () => Promise<void>
+}
+
+/** A line's everyday controls, which the lines screens change directly at the service. */
+export function createLineControls({ request, session, unsettled, refreshPlace }: LineControlsDeps) {
+  async function signedIn(path: string, call?: ServiceCall): Promise<ServiceAnswer> {
+    await requireSignIn()
+    return request(path, call)
+  }
+
+  async function requireSignIn(): Promise<void> {
+    await session().catch(() => {
+      throw new Error('Not signed in')
+    })
+  }
+
+  const ask = async (path: string, call?: ServiceCall) => bodyOf(await signedIn(path, call))
+  const put = (path: string, body: unknown) => ask(path, { method: 'PUT', body })
+  const post = (path: string, body: unknown) => ask(path, { method: 'POST', body })
+
+  /** Null from a service that doesn't have the feature. */
+  async function askIfThere<T>(path: string, read: (body: unknown) => T): Promise<T | null> {
+    const answer = await signedIn(path)
+    return answer.status === 404 ? null : read(bodyOf(answer))
+  }
+
+  async function addEmergencyAddress(address: EmergencyAddressInput, makeDefault: boolean) {
+    await requireSignIn()
+    const answer = await unsettled.send(
+      { operation: 'add_emergency_address', target: 'practice', content: { address, makeDefault } },
+      (request_id) => ({ address, make_default: makeDefault, request_id }),
+      ({ body }) =>
+        request('/practice/emergency-addresses', {
+          method: 'POST',
+          body,
+          usable: (data) => emergencyAddressFromApi(recordOf(data).address) !== null,
+        }),
+    )
+    const added = answer.outcome === 'done' ? emergencyAddressFromApi(recordOf(answer.data).address) : null
+    if (added) return { ok: true as const, address: added }
+    const { code, suggested } = errorIn(answer)
+    return {
+      ok: false as const,
+      code: textOrNull(code),
+      message: wordsOf(answer),
+      suggested: suggestedFromApi(suggested),
+    }
+  }
+
+  async function setCallerIdName(
+    id: string,
+    name: string | null,
+  ): Promise<{ ok: true; line: ServerLine | null } | { ok: false; status: number; message: string }> {
+    const path = linePath(id)
+    if (!(await session().catch(() => null))) return { ok: false, status: 401, message: 'Not signed in' }
+    const answer = await request(path, { method: 'PATCH', body: { caller_id_name_override: name } })
+    if (answer.outcome !== 'done') return { ok: false, status: answer.status, message: wordsOf(answer) }
+    void refreshPlace()
+    return { ok: true, line: serverLine(recordOf(answer.data).data) }
+  }
+
+  /** Whether the identity check that numbers may need is done, and whose it is. */
+  async function practiceIdentity() {
+    const practices = await request('/practice/identity')
+    const isOlder = practices.status === 404
+    const answer = isOlder ? await request('/onboarding/identity') : practices
+    if (answer.outcome !== 'done' || !answer.data) return null
+    const { enabled: on, status, numbers_allowed: allowed } = recordOf(answer.data)
+    const enabled = on === true
+    return {
+      enabled,
+      status: enabled ? (textOrNull(status) ?? 'not_started') : null,
+      numbers_allowed: !enabled || allowed === true,
+      source: isOlder ? ('self' as const) : ('practice' as const),
+    }
+  }
+
+  /** Null leaves the first-run list to work the steps out itself. */
+  async function onboardingState() {
+    const { outcome, data } = await request('/onboarding/state')
+    const state = recordOf(data)
+    if (outcome !== 'done' || !Array.isArray(state.steps)) return null
+    return {
+      role: textOrNull(state.role),
+      practice_id: textOrNull(state.practice_id),
+      steps: listOf(state.steps),
+      next: textOrNull(state.next),
+      next_surface: textOrNull(state.next_surface),
+      complete: state.complete === true,
+    }
+  }
+
+  return {
+    all: async () => listedLines(await ask('/lines')).flatMap((line) => serverLine(line) ?? []),
+    hours: () => askIfThere('/practice/hours', (body) => body),
+    setHours: (hours: unknown) => put('/practice/hours', { hours }),
+    close: (id: string, body: CloseLine) => post(linePath(id, '/close'), body),
+    reopen: (id: string) => post(linePath(id, '/reopen'), {}),
+    setOwner: (id: string, owner: LineOwner) => ask(linePath(id), { method: 'PATCH', body: { owner } }),
+    setCallerIdName,
+    ringing: (id: string) => askIfThere(linePath(id, '/ringing'), ringingFromApi),
+    setDeviceRings: (id: string, deviceId: string, rings: boolean) =>
+      put(linePath(id, '/ringing/me'), { device_id: deviceId, rings }),
+
+    myCalls: () => askIfThere('/me/calls', myCallsFromApi),
+    pause: async (hours?: number) => myCallsFromApi(await put('/me/calls/pause', hours ? { hours } : {})),
+    resume: async () => myCallsFromApi(await ask('/me/calls/pause', { method: 'DELETE' })),
+    setPauseHours: async (hours: number) => myCallsFromApi(await put('/me/calls/settings', { pause_hours: hours })),
+
+    emergencyAddresses: () => askIfThere('/practice/emergency-addresses', emergencyAddressesFromApi),
+    addEmergencyAddress,
+    /** Null puts the line on the practice's own address again. */
+    setLineEmergency: (id: string, addressId: string | null) =>
+      put(linePath(id, '/emergency-address'), { address_id: addressId }),
+    acknowledgeE911: async (version: string) => {
+      const body = await post('/practice/emergency-acknowledgment', { advisory_version: version })
+      return { acknowledged: recordOf(body).acknowledged === true }
+    },
+
+    setForwardedFrom: (id: string, number: string | null) => put(linePath(id, '/forwarded-from'), { number }),
+    startForwardingCheck: async (id: string) =>
+      forwardingCheckFromApi(await post(linePath(id, '/forwarding-check'), {})),
+    forwardingCheck: async (id: string, checkId: string) =>
+      forwardingCheckFromApi(await ask(linePath(id, `/forwarding-check/${idInPath(checkId)}`))),
+
+    practiceIdentity,
+    onboardingState,
+  }
+}
+
+const errorIn = ({ data }: ServiceAnswer) => recordOf(recordOf(data).error)
+
+/** The service's own words, where it has some. */
+function wordsOf(answer: ServiceAnswer): string {
+  const lost = answer.outcome === 'unknown' && answer.status < 400
+  const otherwise = lost ? 'Kivo can’t tell if this was saved. Check before you try again.' : `HTTP ${answer.status}`
+  return textOrNull(errorIn(answer).message) ?? otherwise
+}
+
+function bodyOf(answer: ServiceAnswer): unknown {
+  // The screens have words of their own for an answer that was lost.
+  if (answer.outcome === 'unknown' && answer.status === 0) throw asApiError('line_controls_failed', answer)
+  if (answer.outcome !== 'done') throw new Error(wordsOf(answer))
+  if (answer.data === null) throw new Error('Something went wrong. Try again.')
+  return answer.data
+}

@@ -1,0 +1,74 @@
+import { z } from 'zod'
+
+import { practicePlace } from '#main/core/practicePlace.ts'
+import { requireSession } from '#main/core/requireSession.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { unsettled } from '#main/core/unsettled.ts'
+import { checked, cutText, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
+import type { lineControls } from '#shared/ipcChannels/lines.ts'
+
+import { createLineControls } from './lineControlsCore.ts'
+
+const controls = createLineControls({
+  request: signedInRequest,
+  session: requireSession,
+  unsettled,
+  refreshPlace: practicePlace.refresh,
+})
+
+const lineOwner = z.discriminatedUnion('kind', [
+  z.object({ kind: z.literal('person'), person_user_id: z.string().min(1) }),
+  z.object({ kind: z.literal('shared') }),
+])
+const emergencyAddress = z.strictObject({
+  street_address: z.string(),
+  extended_address: z.string(),
+  locality: z.string(),
+  administrative_area: z.string(),
+  postal_code: z.string(),
+})
+
+// A malformed argument is refused. Read as "none", it would reset what it names: a line's 911 address, its owner.
+export const lineControlHandlers: HandlersOf<typeof lineControls> = {
+  LINECTL_ALL: controls.all,
+  LINECTL_HOURS: controls.hours,
+  LINECTL_SET_HOURS: ({ hours }) => controls.setHours(hours),
+  LINECTL_CLOSE: ({ lineId, body }) => controls.close(lineId, body),
+  LINECTL_REOPEN: ({ lineId }) => controls.reopen(lineId),
+  LINECTL_SET_OWNER: checked(z.object({ lineId: recordId, owner: lineOwner }), ({ lineId, owner }) =>
+    controls.setOwner(lineId, owner),
+  ),
+  LINECTL_SET_CALLER_ID_NAME: checked(z.object({ lineId: recordId, name: z.string().nullable() }), ({ lineId, name }) =>
+    controls.setCallerIdName(lineId, cutText(name, 200, null)),
+  ),
+  LINECTL_RINGING: ({ lineId }) => controls.ringing(lineId),
+  LINECTL_SET_DEVICE_RINGS: checked(
+    z.object({ lineId: recordId, deviceId: recordId, rings: z.boolean() }),
+    ({ lineId, deviceId, rings }) => controls.setDeviceRings(lineId, deviceId, rings),
+  ),
+
+  LINECTL_MY_CALLS: controls.myCalls,
+  LINECTL_PAUSE: ({ hours }) => controls.pause(typeof hours === 'number' ? hours : undefined),
+  LINECTL_RESUME: controls.resume,
+  LINECTL_PAUSE_HOURS: checked(z.object({ hours: z.number() }), ({ hours }) => controls.setPauseHours(hours)),
+
+  LINECTL_E911_LIST: controls.emergencyAddresses,
+  LINECTL_E911_ADD: checked(
+    z.object({ address: emergencyAddress, makeDefault: z.boolean().optional() }),
+    ({ address, makeDefault }) => controls.addEmergencyAddress(address, makeDefault === true),
+  ),
+  LINECTL_E911_SET_LINE: checked(
+    z.object({ lineId: recordId, addressId: recordId.nullable() }),
+    ({ lineId, addressId }) => controls.setLineEmergency(lineId, addressId),
+  ),
+  LINECTL_E911_ACK: ({ advisoryVersion }) => controls.acknowledgeE911(cutText(advisoryVersion, 40, '')),
+
+  LINECTL_FWD_SET: checked(z.object({ lineId: recordId, number: z.string().nullable() }), ({ lineId, number }) =>
+    controls.setForwardedFrom(lineId, number),
+  ),
+  LINECTL_FWD_CHECK: ({ lineId }) => controls.startForwardingCheck(lineId),
+  LINECTL_FWD_CHECK_GET: ({ lineId, checkId }) => controls.forwardingCheck(lineId, checkId),
+
+  LINECTL_IDENTITY: controls.practiceIdentity,
+  ONBOARDING_STATE: controls.onboardingState,
+}

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+
+import { NotSentError } from '#main/core/httpRequest.ts'
+import { createTestDatabase } from '#main/core/testDatabase.ts'
+import { createTestRequest, gives, refuses } from '#main/core/testRequest.ts'
+
+import { createUsers } from './usersCore.ts'
+import { createUsersStore } from './usersStore.ts'
+
+function newUsers(routes: Parameters<typeof createTestRequest>[0], packaged = true) {
+  const { getDb } = createTestDatabase()
+  getDb().exec(`
+    INSERT INTO line_members (line_id, user_id, role, invited_at)
+      VALUES ('a', 'ana', 'owner', 1), ('b', 'ana', 'member', 1), ('c', 'ana', 'owner', 1), ('a', 'bo', 'member', 1);
+    INSERT INTO team_messages (id, line_id, sender_id, sender_name, body_enc, created_at)
+      VALUES ('m', 'a', 'ana', 'Ana', x'00', 1), ('n', 'a', 'bo', NULL, x'00', 1);`)
+  return createUsers({
+    request: createTestRequest(routes).request,
+    session: async () => ({}),
+    store: createUsersStore(getDb),
+    packaged: () => packaged,
+    warn: () => {},
+  })
+}
+
+test('the service’s list goes on as it came; without one, the people of the lines stand in', async () => {
+  const listed = [{ user_id: 'cy', email: 'cy@example.com', role: 'admin', title: 'MD' }]
+  expect(await newUsers({ 'GET /practice/users': gives({ users: listed }) }).list()).toEqual(listed)
+
+  const standIns = await newUsers({ 'GET /practice/users': gives({}) }).list()
+  expect(standIns).toHaveLength(3)
+  expect(standIns).toContainEqual({ user_id: 'ana', email: 'ana', name: 'Ana', role: 'member' })
+  expect(standIns).toContainEqual({ user_id: 'bo', email: 'bo', name: null, role: 'member' })
+
+  const offline = { 'GET /practice/users': new NotSentError('ENOTFOUND') }
+  await expect(newUsers(offline).list()).rejects.toThrow('users_list_failed')
+  expect(await newUsers(offline, false).list()).toHaveLength(3)
+})
+
+test('a refused reset says why', async () => {
+  const path = 'POST /practice/members/cy/reset-mfa'
+  await expect(newUsers({ [path]: refuses(403, 'X', 'Only owners') }).resetMfa('cy')).rejects.toThrow('Only owners')
+  await expect(newUsers({ [path]: refuses(500) }).resetMfa('cy')).rejects.toThrow('two-factor (HTTP 500)')
+  expect(await newUsers({ [path]: gives({}) }).resetMfa('cy')).toEqual({ ok: true, sessions_revoked: 0 })
+})

@@ -1,0 +1,50 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { PracticeUser } from '#shared/lines.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+import { asApiError, idInPath, type AskDeps } from './lineAnswers.ts'
+import type { UsersStore } from './usersStore.ts'
+
+export interface UsersDeps extends AskDeps {
+  store: UsersStore
+  packaged: () => boolean
+  warn: LogEvent
+}
+
+/** Who works in the practice. The service is asked every time; callers that can't wait for it set their own limit. */
+export function createUsers({ request, session, store, packaged, warn }: UsersDeps) {
+  async function list(): Promise<PracticeUser[]> {
+    const answer = await session()
+      .then(() => request('/practice/users'))
+      .catch((error: unknown) => String(error))
+    if (typeof answer === 'string' || answer.status === 0) {
+      const error = typeof answer === 'string' ? answer : answer.outcome
+      warn('users_list_api_failed', { error, isDev: !packaged() })
+      if (packaged()) throw new Error('users_list_failed')
+      return store.colleagues()
+    }
+    const { users } = recordOf(answer.data)
+    if (answer.outcome === 'done' && Array.isArray(users)) return users.filter(isUser)
+    warn('users_list_api_no_data', { status: answer.status, hasUsers: Array.isArray(users) })
+    return store.colleagues()
+  }
+
+  /** Also signs the person out everywhere; a new factor is set up at the next sign-in. */
+  async function resetMfa(userId: string): Promise<{ ok: true; sessions_revoked: number }> {
+    await session()
+    const answer = await request(`/practice/members/${idInPath(userId)}/reset-mfa`, { method: 'POST' })
+    if (answer.outcome !== 'done') {
+      if (answer.status === 0) throw asApiError('reset_mfa_failed', answer)
+      const message = textOrNull(recordOf(recordOf(answer.data).error).message)
+      throw new Error(message ?? `Could not reset two-factor (HTTP ${answer.status})`)
+    }
+    return { ok: true, sessions_revoked: numberOrNull(recordOf(answer.data).sessions_revoked) ?? 0 }
+  }
+
+  return { list, resetMfa }
+}
+
+/** The rest of a user is the service's, and goes on as it came. */
+function isUser(value: unknown): value is PracticeUser {
+  return textOrNull(recordOf(value).user_id) !== null
+}

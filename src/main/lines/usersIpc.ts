@@ -1,0 +1,9 @@
+import type { HandlersOf } from '#main/ipc/handlers.ts'
+import type { users } from '#shared/ipcChannels/lines.ts'
+
+import { usersService } from './usersService.ts'
+
+export const userHandlers: HandlersOf<typeof users> = {
+  USERS_LIST: usersService.list,
+  USERS_RESET_MFA: ({ userId }) => usersService.resetMfa(userId),
+}

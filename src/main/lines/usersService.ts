@@ -1,0 +1,16 @@
+import { getDb } from '#main/core/db.ts'
+import { logger } from '#main/core/logger.ts'
+import { requireSession } from '#main/core/requireSession.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+
+import { createUsers } from './usersCore.ts'
+import { createUsersStore } from './usersStore.ts'
+
+export const usersService = createUsers({
+  request: signedInRequest,
+  session: requireSession,
+  store: createUsersStore(getDb),
+  packaged: () => runtime().packaged,
+  warn: logger.warn,
+})
