@@ -1,0 +1,25 @@
+import type { ApiResponse } from '#main/core/makeClient.ts'
+import { recordOf } from '#shared/read.ts'
+
+const MESSAGES = new Map([
+  ['ADMIN_REQUIRED', 'Only owners and admins can change quick replies.'],
+  ['QUICK_REPLIES_FULL', 'You can have up to 50 quick replies. Delete one to add another.'],
+  ['NOT_FOUND', 'Someone else deleted this reply. The list is up to date now.'],
+  ['LABEL_TOO_LONG', 'Labels can be up to 40 characters.'],
+  ['BODY_TOO_LONG', 'Messages can be up to 1000 characters.'],
+])
+
+/** Why a change of the quick replies failed, in the sentence that the person reads. */
+export function errorOf({ status, data }: ApiResponse): Error {
+  const { code, message } = recordOf(recordOf(data).error)
+  return new Error(sentenceFor(status, typeof code === 'string' ? code : '', message))
+}
+
+function sentenceFor(status: number, code: string, message: unknown): string {
+  // Nobody can tell: the change may well have been made.
+  if (status === 0 && code === 'UNKNOWN')
+    return 'Kivo can’t tell if this was saved. Check the list before you try again.'
+  if (status === 0) return 'You’re offline. Try again when you’re connected.'
+  if (status === 404 && code !== 'NOT_FOUND') return 'This needs a newer Kivo server.'
+  return MESSAGES.get(code) ?? (typeof message === 'string' ? message : 'Something went wrong. Try again.')
+}
