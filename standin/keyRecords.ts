@@ -1,4 +1,7 @@
+import { randomUUID } from 'node:crypto'
+
 import type {
+  DeviceLink,
   KeyBackupRecord,
   KeyCopy,
   LinkRequest,
@@ -33,6 +36,7 @@ export interface Link extends Scope {
   sub: string
   version: number
   revoked: string | null
+  createdAt: string
 }
 
 export interface KeyRecords {
@@ -113,18 +117,35 @@ export function link(world: World, device: { deviceId: string; sub: string }, sc
     return known
   }
   const { scope_type, scope_id } = scope
-  const made = { id: `link-${records.links.length + 1}`, ...device, scope_type, scope_id, version, revoked: null }
+  const createdAt = new Date(world.now()).toISOString()
+  const made = { id: randomUUID(), ...device, scope_type, scope_id, version, revoked: null, createdAt }
   records.links.push(made)
   return made
 }
 
-export const linkAnswer = ({ id, deviceId, scope_type, scope_id, revoked }: Link) => ({
-  id,
-  device_id: deviceId,
-  scope_type,
-  scope_id,
-  status: revoked ? 'revoked' : 'active',
-})
+export function linkAnswer(
+  world: World,
+  { id, deviceId, sub, scope_type, scope_id, revoked, createdAt }: Link,
+): DeviceLink {
+  const device = world.records.devices.find((one) => one.deviceId === deviceId)
+  return {
+    link_id: id,
+    scope_type,
+    scope_id,
+    device_id: deviceId,
+    device_name: device?.name ?? null,
+    platform: device?.platform ?? null,
+    sub,
+    display_name: nameOf(world, sub),
+    status: revoked ? 'revoked' : 'active',
+    created_at: createdAt,
+  }
+}
+
+export function nameOf(world: World, sub: string): string | null {
+  const person = world.records.people.find((one) => one.sub === sub)
+  return person ? `${person.firstName} ${person.lastName}` : null
+}
 
 /** The caller's own copies of a scope, unless their computer waits or was taken off it. */
 export function copiesFor(world: World, caller: Caller, scope: Scope): KeyCopy[] {

@@ -14,6 +14,7 @@ import {
   linkAnswer,
   linkOf,
   mayHoldKeys,
+  nameOf,
   standingOf,
   storeCopy,
   storeUpdates,
@@ -258,7 +259,7 @@ function linkRoutes(world: World) {
       const removed = scopes.find((scope) => linkOf(world, device_id, scope)?.revoked)
       if (removed) return refuse(409, 'LINK_REVOKED', removed)
       const links = scopes.map((scope) => link(world, { deviceId: device_id, sub: person.sub }, scope))
-      return ok({ links: links.map(linkAnswer) })
+      return ok({ links: links.map((one) => linkAnswer(world, one)) })
     }),
     'GET /device-links': signedIn(world, ({ query }, { practiceId }) => {
       const ids = new Set(
@@ -270,7 +271,7 @@ function linkRoutes(world: World) {
           (!query.get('scope_id') || one.scope_id === query.get('scope_id')) &&
           (!one.revoked || query.get('include_revoked') === 'true'),
       )
-      return ok({ links: links.map(linkAnswer) })
+      return ok({ links: links.map((one) => linkAnswer(world, one)) })
     }),
     'POST /device-links/:id/revoke': signedIn(world, ({ params, body }) => {
       const found = records().links.find((one) => one.id === params.id)
@@ -306,7 +307,13 @@ function linkRoutes(world: World) {
       const items = records().requests.filter(
         (one) => one.status === 'waiting' && one.practiceId === caller.practiceId && mayAnswer(caller, one),
       )
-      return ok({ items: items.map(({ sealed_keys: _keys, practiceId: _practice, ...item }) => item) })
+      return ok({
+        items: items.map(({ sealed_keys: _keys, practiceId: _practice, ...item }) => {
+          const device = world.records.devices.find((one) => one.deviceId === item.device_id)
+          const requester_name = nameOf(world, item.requester_sub)
+          return { ...item, requester_name, device_name: device?.name ?? null, platform: device?.platform ?? null }
+        }),
+      })
     }),
     'GET /link-requests/:id': signedIn(world, ({ params }, { person }) => {
       expire()
@@ -325,7 +332,7 @@ function linkRoutes(world: World) {
       // The requester opens lines from its request; every other key reaches it as an update.
       for (const key of sealed_keys.filter((one) => one.scope_type !== 'line'))
         storeUpdates(world, key, [{ device_id: device.deviceId, sub: device.sub, ciphertext_b64: key.ciphertext_b64 }])
-      return ok({ links: links.map(linkAnswer) })
+      return ok({ links: links.map((one) => linkAnswer(world, one)) })
     }),
     'POST /link-requests/:id/deny': signedIn(world, ({ params }, caller) => {
       const request = requestOf(params.id)

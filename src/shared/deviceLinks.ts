@@ -46,3 +46,32 @@ export interface OwnLinkProgress {
   /** How many lines' keys arrived. */
   imported: number
 }
+
+/** Another device that waits to be let in, as the service describes it. */
+export interface PendingLinkRequest {
+  request_id: string
+  scope_type: string
+  /** Line ids; may be empty. */
+  scopes_requested?: string[]
+  requester_sub: string
+  requester_name?: string | null
+  device_id: string
+  device_name?: string | null
+  platform?: string | null
+  device_public_key_b64: string
+  device_signing_public_key_b64?: string | null
+  verification_code: string
+  code_expires_at?: string
+  /** For a request of the practice key: whether this computer holds it. */
+  can_approve?: boolean
+}
+
+export interface OtherDevice {
+  device_name: string | null
+  platform: string | null
+}
+
+/** `kept` names the person's devices that stay linked; null when the service doesn't say. */
+export type RecoverAnswer =
+  | { ok: true; removed: number; kept: OtherDevice[] | null }
+  | { ok: false; code: string; message: string }

@@ -52,11 +52,18 @@ export interface LinkStanding {
 
 /** The service's record that a device holds the keys of one scope. */
 export interface DeviceLink {
-  id: string
+  link_id: string
   scope_type: string
   scope_id: string
   device_id: string
+  device_name: string | null
+  platform: string | null
+  /** Whose device it is, and how the practice calls them. */
+  sub: string
+  display_name: string | null
+  /** "active" while it is in force. */
   status: string
+  created_at: string
 }
 
 /** One of the person's computers and phones. */

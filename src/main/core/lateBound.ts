@@ -59,6 +59,10 @@ export const openKeysFromTransfer = lateBound<
 export const restoreKeyVault = lateBound<() => Promise<void>>(async () => {})
 /** Hears of the person's lines as the service lists them, wherever they were read. */
 export const noteServiceLines = lateBound<(lines: Record<string, unknown>[]) => void>(() => {})
+/** The practice key is open: what the practice shares can be read into the contacts. */
+export const reconcileContacts = lateBound<() => Promise<unknown>>(async () => {})
+/** The inbox key is open: submissions that waited for it, and new ones. */
+export const catchUpFormsInbox = lateBound<() => Promise<unknown>>(async () => {})
 export const startSignal = lateBound<() => void>(() => {})
 export const stopSignal = lateBound<() => void>(() => {})
 /** The status of the call that this computer is in, if any. */

@@ -1,16 +1,35 @@
+import { textOr, textsIn } from '#main/ipc/handlers.ts'
 import type { HandlersOf } from '#main/ipc/handlers.ts'
 import { unlockAttempts } from '#main/signIn/lockService.ts'
 import { failsWith } from '#main/signIn/unlockAttempts.ts'
-import type { deviceLinks, lineKeys } from '#shared/ipcChannels/keys.ts'
+import type { deviceLinks, lineKeys, recoveryCodes } from '#shared/ipcChannels/keys.ts'
 
-import { deviceSigning, lineKeyManager } from './keysService.ts'
+import { recoveryCodesService } from './backup/recoveryCodesService.ts'
+import {
+  deviceLinksService,
+  deviceSigning,
+  keyBackup,
+  keyBackupPrompt,
+  lineKeyManager,
+  resetRecovery,
+} from './keysService.ts'
 
 const wrongPassword = failsWith('INVALID_PASSWORD')
 
 export const keyHandlers: HandlersOf<{
-  lineKeys: Omit<typeof lineKeys, 'recoveryState' | 'recheckRecovery'>
-  deviceLinks: Pick<typeof deviceLinks, 'rotateLineKey' | 'signingWarnings'>
+  recoveryCodes: typeof recoveryCodes
+  lineKeys: typeof lineKeys
+  deviceLinks: typeof deviceLinks
 }> = {
+  RECOVERY_CODES_REMAINING: () => recoveryCodesService.remaining(),
+  RECOVERY_CODES_REGENERATE: (argument) => recoveryCodesService.regenerate(argument?.loseKeys === true),
+  RECOVERY_CODES_BACKUP_STATUS: keyBackup.status,
+  RECOVERY_CODES_BACKUP_ENABLE: ({ code }) => recoveryCodesService.enableBackup(textOr(code, '')),
+  RECOVERY_CODES_RESTORE_KEYS: ({ code }) => resetRecovery.restore(textOr(code, '')),
+  RECOVERY_CODES_BACKUP_CONFIRM: ({ code }) => recoveryCodesService.confirmBackup(textOr(code, '')),
+  RECOVERY_CODES_PROMPT_CHECK: keyBackupPrompt.check,
+  RECOVERY_CODES_PROMPT_ANSWER: ({ answer }) => keyBackupPrompt.answer(answer === 'never' ? 'never' : 'later'),
+
   LINE_KEYS_INITIALIZE: ({ password }) =>
     unlockAttempts.guarded(() => lineKeyManager.initialize(password), wrongPassword),
   // A page can make up both the record and its code, so the password in it counts as a typed one.
@@ -18,8 +37,25 @@ export const keyHandlers: HandlersOf<{
     unlockAttempts.guarded(() => lineKeyManager.initializeFromTransfer(transferBlob, deviceCode, true), wrongPassword),
   LINE_KEYS_IS_UNLOCKED: () => lineKeyManager.isUnlocked(),
   LINE_KEYS_HAS_LINES: () => lineKeyManager.hasLines(),
+  LINE_KEYS_RECOVERY_STATE: resetRecovery.state,
+  LINE_KEYS_RECHECK_RECOVERY: resetRecovery.recheck,
   LINE_KEYS_CREATE_KEYPAIR: ({ lineId }) => lineKeyManager.createLineKeypair(lineId),
 
-  DEVICE_LINKS_ROTATE_LINE_KEY: ({ lineId }) => lineKeyManager.rotateLineKeypair(lineId),
+  DEVICE_LINKS_PENDING: deviceLinksService.listPending,
+  DEVICE_LINKS_APPROVE: ({ requestId, lineIds }) => deviceLinksService.approve(requestId, textsIn(lineIds)),
+  DEVICE_LINKS_DENY: ({ requestId }) => deviceLinksService.deny(textOr(requestId, '')),
+  DEVICE_LINKS_LIST: ({ lineId, includeRevoked }) => deviceLinksService.list(lineId, Boolean(includeRevoked)),
+  DEVICE_LINKS_REVOKE: ({ linkId }) => deviceLinksService.revoke(linkId),
+  DEVICE_LINKS_ROTATE_LINE_KEY: ({ lineId }) => lineKeyManager.rotateLineKeypair(textOr(lineId, '')),
+  DEVICE_LINKS_LINES_FOR_REQUESTER: ({ requesterSub, excludeLineId }) =>
+    deviceLinksService.linesForRequester(textOr(requesterSub, ''), excludeLineId),
+  DEVICE_LINKS_APPROVAL_STATUS: deviceLinksService.approvalStatus,
+  DEVICE_LINKS_REQUEST_OWN: deviceLinksService.requestOwn,
+  DEVICE_LINKS_REQUEST_IN_BACKGROUND: deviceLinksService.requestInBackground,
+  DEVICE_LINKS_POLL_OWN: ({ requestId }) => deviceLinksService.pollOwn(textOr(requestId, '')),
+  DEVICE_LINKS_CANCEL_OWN: ({ requestId }) => deviceLinksService.cancelOwn(textOr(requestId, '')),
+  DEVICE_LINKS_RECOVER: ({ code, removeOtherDevices }) =>
+    deviceLinksService.recover(textOr(code, ''), { removeOtherDevices }),
+  DEVICE_LINKS_OTHER_DEVICES: deviceLinksService.otherDevices,
   DEVICE_LINKS_SIGNING_WARNINGS: () => deviceSigning.warnings(),
 }

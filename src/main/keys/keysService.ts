@@ -1,16 +1,21 @@
+import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 
+import { describeComputer } from '#main/core/computerName.ts'
 import { getDb, meta } from '#main/core/db.ts'
 import { deviceIdentity } from '#main/core/deviceIdentityService.ts'
 import { decryptFieldFor, encryptFieldFor } from '#main/core/fieldEncryption.ts'
 import { keychain } from '#main/core/keychain.ts'
 import { KEYCHAIN_SERVICE } from '#main/core/keychainCore.ts'
+import { kivoConfig } from '#main/core/kivoConfig.ts'
 import {
+  catchUpFormsInbox,
   getActiveSession,
   keysAreOpen,
   noteServiceLines,
   openKeysFromTransfer,
   openKeysWithPassword,
+  reconcileContacts,
   rendererMayRead,
   restoreKeyVault as restoreKeyVaultHook,
   wipeKeyScopes,
@@ -18,30 +23,48 @@ import {
 import { linkApproval } from '#main/core/linkApproval.ts'
 import { logger } from '#main/core/logger.ts'
 import { notify } from '#main/core/notify.ts'
+import { practiceContext } from '#main/core/practiceContext.ts'
 import { onQuit } from '#main/core/quitting.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { tokenSub } from '#main/core/sessionClaims.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
-import { DEVICE_APPROVAL_PINS_FILE } from '#main/core/wipeClasses.ts'
+import { DEVICE_APPROVAL_PINS_FILE, KEY_BACKUP_FILE } from '#main/core/wipeClasses.ts'
 import { idleLockService, unlockAttempts } from '#main/signIn/lockService.ts'
 import { verifyPassword } from '#main/signIn/passwordService.ts'
 import { ONBOARDING_PRACTICE } from '#shared/session.ts'
 
+import { heldForBackup, restoreFromBackup } from './backup/backedUpScopes.ts'
+import { createKeyBackupService } from './backup/keyBackupCore.ts'
+import { createKeyBackupLocal } from './backup/keyBackupLocal.ts'
+import { createKeyBackupPrompt } from './backup/keyBackupPrompt.ts'
+import { createResetRecovery } from './backup/resetRecovery.ts'
 import { deriveLineKey } from './crypto/lineCrypto.ts'
+import { readSecretJson } from './crypto/secretBytes.ts'
 import { resetDecryptedViews } from './decryptedViews.ts'
-import type { DeviceLinkOperations, KeyBackupOperations } from './keyOperations.ts'
+import { createInboxKeyManager } from './inbox/inboxKeyManagerCore.ts'
+import type { LineKeyOperations } from './keyOperations.ts'
 import { createLineKeyCache } from './lines/lineKeyCache.ts'
 import { createLineKeyManager } from './lines/lineKeyManagerCore.ts'
+import {
+  BACKGROUND_POLL_MS,
+  BACKGROUND_REQUEST_MAX_MS,
+  createBackgroundLinkRequest,
+} from './links/backgroundLinkRequest.ts'
+import { createDeviceLinks } from './links/deviceLinksCore.ts'
 import { createLinkRevoked } from './links/linkRevokedCore.ts'
+import { createOwnLink } from './links/ownLinkCore.ts'
+import { createPracticeKeyManager } from './practice/practiceKeyManagerCore.ts'
 import { createRecordFile } from './recordFile.ts'
 import { signedInAs, type SignedIn } from './signedIn.ts'
 import { createDeviceSigning } from './signing/deviceSigningCore.ts'
 import { createPendingRewrap, createRootPins } from './signing/signingFiles.ts'
-import { lineScope } from './vault/keyScopes.ts'
+import { createCopiesAt, inboxScope, lineScope, practiceScope } from './vault/keyScopes.ts'
 import { createKeyVault } from './vault/keyVaultCore.ts'
 import { SCOPE_KEY_PREFIX } from './vault/sealedCopies.ts'
 
 const { info, warn } = logger
+const now = () => runtime().now()
+const appId = () => kivoConfig.appId
 const inUserData = (name: string) => () => join(runtime().userData, name)
 
 export async function whoIsSignedIn(): Promise<SignedIn | null> {
@@ -83,27 +106,119 @@ export const keyVault = createKeyVault({
 
 export const lineKeyCache = createLineKeyCache()
 
+const lineName = (lineId: string) =>
+  getDb().prepare<[string], string | null>('SELECT display_name FROM lines WHERE id = ?').pluck().get(lineId)
+
 export const { linkRevoked, noteAdminUnlink, noteLinkRevoked, adminUnlinkHook } = createLinkRevoked({
   meta,
   notify,
   forgetLine: lineKeyCache.forgetLine,
-  lineName: (lineId) =>
-    getDb().prepare<[string], string | null>('SELECT display_name FROM lines WHERE id = ?').pluck().get(lineId) ?? null,
+  lineName: (lineId) => lineName(lineId) ?? null,
   log: info,
 })
 
 /** What an administrator took from this computer. */
 const adminUnlink = adminUnlinkHook(deviceIdentity.currentOwnDeviceId)
 
-const notBuilt = async () => {
-  throw new Error('NOT_BUILT')
-}
-const deviceLinks: DeviceLinkOperations = {
-  distributeLineKey: notBuilt,
-  applyKeyUpdates: notBuilt,
-  selfDeclare: notBuilt,
-}
-const keyBackup: KeyBackupOperations = { onKeysUnlocked: notBuilt, refreshKeyBackupSoon: () => {} }
+/** Opens what other devices sealed to this one; the private keys in it stay bytes. */
+const openForDevice = async (ciphertextB64: string, practice: string) =>
+  readSecretJson(await deviceIdentity.openSealedBytesForDevice(ciphertextB64, practice))
+
+export const deviceSigning = createDeviceSigning({
+  now,
+  whoIsSignedIn,
+  vault: keyVault,
+  pins: createRootPins(createRecordFile(inUserData(DEVICE_APPROVAL_PINS_FILE), warn)),
+  pendingRewrap: createPendingRewrap(inUserData('device-signing-pending-rewrap.json')),
+  whenRestored: keyVault.restore,
+  log: info,
+})
+const { swappedKeys } = deviceSigning
+
+const scopeKeys = { whoIsSignedIn, appId, vault: keyVault, openForDevice, adminUnlink, log: info }
+export const practiceKeys = createPracticeKeyManager({ ...scopeKeys, swappedKeys, now })
+export const inboxKeys = createInboxKeyManager(scopeKeys)
+
+const deviceLinks = createDeviceLinks({
+  whoIsSignedIn,
+  appId,
+  cache: lineKeyCache,
+  lineKeys: (): LineKeyOperations => lineKeyManager,
+  practiceKeys,
+  signApprovalFor: deviceSigning.signApprovalFor,
+  swappedKeys,
+  openForDevice,
+  approval: linkApproval,
+  linkRevoked,
+  noteLinkRevoked,
+  info,
+  warn,
+})
+
+const ownLink = createOwnLink({
+  whoIsSignedIn,
+  appId,
+  ensureDeviceKeypair: deviceIdentity.ensureDeviceKeypair,
+  identityRetiredNote: deviceIdentity.identityRetiredNote,
+  clearIdentityRetiredNote: deviceIdentity.clearIdentityRetiredNote,
+  computerName: async () => (await describeComputer(runtime().platform)).device_name ?? null,
+  approval: linkApproval,
+  practiceIsMissing: practiceContext.isMissing,
+  linkRevoked,
+  importSealed: deviceLinks.importSealed,
+  reopenKeys: keyVault.reopen,
+  readStanding: (): Promise<unknown> => lineKeyManager.hasLines(),
+  signing: deviceSigning,
+  info,
+  warn,
+})
+
+const backgroundRequest = createBackgroundLinkRequest({
+  waiting: () => linkApproval.isRequired() && linkApproval.reason() === 'invited',
+  identity: async () => {
+    const me = await whoIsSignedIn()
+    return me?.sub && me.practiceId ? `${me.sub}|${me.practiceId}` : null
+  },
+  requestOwn: ownLink.requestOwn,
+  pollOwn: ownLink.pollOwn,
+  now,
+  setTimer: (work, ms) => setTimeout(work, ms).unref(),
+  clearTimer: clearTimeout,
+  log: (event, meta) => (event.endsWith('_failed') ? warn : info)(event, meta),
+  pollMs: BACKGROUND_POLL_MS,
+  maxMs: BACKGROUND_REQUEST_MAX_MS,
+})
+linkApproval.onSessionEnded(backgroundRequest.stop)
+
+export const deviceLinksService = { ...deviceLinks, ...ownLink, requestInBackground: backgroundRequest.start }
+
+const backupLocal = createKeyBackupLocal(createRecordFile(inUserData(KEY_BACKUP_FILE), warn))
+
+export const keyBackup = createKeyBackupService({
+  whoIsSignedIn,
+  isUnlocked: keyVault.canWrap,
+  held: () => heldForBackup({ inboxKeys, practiceKeys, lineKeys: lineKeyManager }),
+  restoreScopes: (scopes) => restoreFromBackup(scopes, { inboxKeys, practiceKeys, lineKeys: lineKeyManager }, warn),
+  isOfThisPractice: ({ scope_type, scope_id }) =>
+    scope_type !== 'line'
+      ? [practiceKeys.status().practiceId, inboxKeys.sub()].includes(scope_id)
+      : lineName(scope_id) !== undefined,
+  pins: backupLocal,
+  randomBytes,
+  now,
+  log: info,
+  warn,
+})
+
+export const keyBackupPrompt = createKeyBackupPrompt({
+  whoIsSignedIn,
+  isUnlocked: keyVault.canWrap,
+  status: keyBackup.status,
+  local: backupLocal,
+})
+
+practiceKeys.onChange(keyBackup.refreshSoon)
+inboxKeys.onChange(keyBackup.refreshSoon)
 
 export const lineKeyManager = createLineKeyManager({
   whoIsSignedIn,
@@ -116,7 +231,13 @@ export const lineKeyManager = createLineKeyManager({
   noteLinkRevoked,
   clearIdentityRetiredNote: deviceIdentity.clearIdentityRetiredNote,
   deviceLinks,
-  keyBackup,
+  keyBackup: {
+    onKeysUnlocked: async () => {
+      await keyBackupPrompt.noteUnlock()
+      await keyBackup.refresh()
+    },
+    refreshKeyBackupSoon: keyBackup.refreshSoon,
+  },
   passwordProven: idleLockService.passwordProven,
   noteLines: noteServiceLines.run,
   guarded: unlockAttempts.guarded,
@@ -125,14 +246,11 @@ export const lineKeyManager = createLineKeyManager({
   warn,
 })
 
-export const deviceSigning = createDeviceSigning({
-  now: () => runtime().now(),
-  whoIsSignedIn,
+export const resetRecovery = createResetRecovery({
   vault: keyVault,
-  pins: createRootPins(createRecordFile(inUserData(DEVICE_APPROVAL_PINS_FILE), warn)),
-  pendingRewrap: createPendingRewrap(inUserData('device-signing-pending-rewrap.json')),
-  whenRestored: keyVault.restore,
-  log: info,
+  backup: keyBackup,
+  handOvers: { line: deviceLinks.applyKeyUpdates, practice: practiceKeys.sync, inbox: inboxKeys.sync },
+  warn,
 })
 
 // The order in which a password is proven and the scopes open.
@@ -140,6 +258,28 @@ keyVault.register(
   lineScope({ manager: lineKeyManager, cache: lineKeyCache, whoIsSignedIn, isUnlinked: adminUnlink.has }),
 )
 keyVault.register(deviceSigning.scope)
+const copiesAt = createCopiesAt(whoIsSignedIn)
+keyVault.register(
+  practiceScope(practiceKeys, {
+    copies: () => copiesAt('/practice-key'),
+    isUnlinked: adminUnlink.has,
+    afterOpen: reconcileContacts.run,
+    warn,
+  }),
+)
+practiceKeys.onChange(keyVault.changed)
+if (kivoConfig.practiceScope) {
+  keyVault.register(
+    inboxScope(inboxKeys, {
+      copies: () => copiesAt('/inbox-keys/me'),
+      practiceId,
+      isUnlinked: adminUnlink.has,
+      afterOpen: catchUpFormsInbox.run,
+      warn,
+    }),
+  )
+  inboxKeys.onChange(keyVault.changed)
+}
 
 onQuit(lineKeyManager.clear)
 wipeKeyScopes.bind(lineKeyManager.wipe)

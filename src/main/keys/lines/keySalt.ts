@@ -1,6 +1,7 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { fromB64Loose, toB64 } from '#main/keys/crypto/base64.ts'
 import { succeeded } from '#main/keys/keyRequest.ts'
+import type { KeyRequest } from '#main/keys/keyRequest.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
 import { recordOf } from '#shared/read.ts'
 
@@ -27,4 +28,14 @@ export async function storeKeySalt(me: SignedIn, salt: Buffer, warn: LogEvent): 
   if (stored) return stored
   warn('key_salt_store_failed', { status: answer.status })
   throw new Error(KEY_SALT_UNAVAILABLE)
+}
+
+/**
+ * Whether the password key in memory is still the person's: every change of the password brings a new salt. A copy that
+ * is wrapped under an older password would take the place of one that opens.
+ */
+export async function saltIsCurrent(request: KeyRequest, held: Buffer | null): Promise<boolean> {
+  const answer = await request(PATH)
+  const salt = succeeded(answer) ? fromB64Loose(recordOf(answer.data).salt) : null
+  return held !== null && salt?.equals(held) === true
 }

@@ -23,6 +23,8 @@ export function createLineKeyCache() {
     getKeypair: (lineId: string): LineKeypair | null => lines.get(lineId)?.newest() ?? null,
     /** Every version, newest first. */
     getAllKeypairs: (lineId: string): LineKeypair[] => lines.get(lineId)?.newestFirst() ?? [],
+    /** Copies of a line's keys, newest first, which the caller zeroes. */
+    lineEntries: (lineId: string): ScopeKeyEntry[] => lines.get(lineId)?.entries() ?? [],
     heldLineIds: (): string[] => [...lines.keys()],
     /** Copies of every key, which the caller zeroes. */
     entries: (): HeldScopeKeys[] =>

@@ -3,7 +3,7 @@ import { copyOf } from '#main/keys/crypto/secretBytes.ts'
 import { signBytes } from '#main/keys/crypto/signatures.ts'
 import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
 import type { KeyScope } from '#main/keys/keyScope.ts'
-import type { LinkRequest } from '#shared/keyApi.ts'
+import type { LinkRequest, TargetDevice } from '#shared/keyApi.ts'
 
 import { signApproval } from './deviceRecords.ts'
 import { checkTarget, type Target, type TargetDecision } from './deviceTrust.ts'
@@ -114,6 +114,24 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
     return decision
   }
 
+  /**
+   * Of these devices, those that the service gives another key than the one signed for them: whoever sealed to it would
+   * hand the keys to someone else. A device that nobody has signed yet isn't among them.
+   */
+  async function swappedKeys(devices: readonly TargetDevice[]): Promise<ReadonlySet<string>> {
+    const self = await whoAmI()
+    const read = self && devices.length > 0 ? await listing(self, false) : null
+    if (!self || !read) return new Set()
+    const isSwapped = ({ device_id: deviceId, public_key_b64: expectedPublicKeyB64 }: TargetDevice) => {
+      const decision = checkTarget(read.listing, self.practiceId, read.evaluation.trusted, {
+        deviceId,
+        expectedPublicKeyB64,
+      })
+      return decision.decision === 'refuse' && decision.reason === 'key_mismatch'
+    }
+    return new Set(devices.filter(isSwapped).map((device) => device.device_id))
+  }
+
   async function trustedSigningKey(deviceId: string, expectedSub: string): Promise<SigningKeyDecision> {
     const decision = await decide({ deviceId, expectedSub })
     if (decision.decision === 'refuse')
@@ -165,6 +183,7 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
     signApprovalFor,
     signWithDeviceKey,
     verifyTarget,
+    swappedKeys,
     trustedSigningKey,
     ownApprovalState,
     /** People whose signing root changed without anyone vouching for it. */

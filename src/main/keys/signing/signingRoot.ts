@@ -1,7 +1,8 @@
 import { normaliseKeyB64, sameKey, toB64 } from '#main/keys/crypto/base64.ts'
 import { zero } from '#main/keys/crypto/secretBytes.ts'
 import { generateSigningKeypair, signBytes, wrappedSha256 } from '#main/keys/crypto/signatures.ts'
-import { errorCodeOf, succeeded, type KeyRequest } from '#main/keys/keyRequest.ts'
+import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
+import { saltIsCurrent } from '#main/keys/lines/keySalt.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
@@ -268,18 +269,12 @@ export function createSigningRoot(context: SigningContext) {
     const served = succeeded(answer) ? servedRootFromApi(answer.data) : null
     const opened = served && openRoot(vault.unwrap, [served.wrapped])
     zero(opened)
-    if (opened && undo === undefined && (await passwordIsCurrent(request))) {
+    if (opened && undo === undefined && (await saltIsCurrent(request, vault.salt()))) {
       await dropPending('server_copy_current')
       return true
     }
     log('signing_root_rewrap_stuck', { reason: 'pending_unreadable', status: answer.status })
     return false
-  }
-
-  async function passwordIsCurrent(request: KeyRequest): Promise<boolean> {
-    const answer = await request('/users/me/key-salt')
-    const salt = textOrNull(recordOf(answer.data).salt)
-    return succeeded(answer) && salt !== null && vault.salt()?.equals(Buffer.from(salt, 'base64')) === true
   }
 
   /** Before the password changes. After "failed" it must not, or the root would open with the old password only. */

@@ -1,0 +1,335 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { ApiResponse } from '#main/core/makeClient.ts'
+import { sameKey } from '#main/keys/crypto/base64.ts'
+import { errorCodeOf, leavesOpen, succeeded } from '#main/keys/keyRequest.ts'
+import { zeroKeys, type HeldScopeKeys } from '#main/keys/keyScope.ts'
+import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
+import type { KeyBackupKdf, KeyBackupPart, ServedKeyBackup } from '#shared/keyApi.ts'
+import type { KeyBackupAnswer, KeyBackupStatus } from '#shared/keyBackup.ts'
+import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+import {
+  codeOpensBackup,
+  createKeyBackup,
+  openKeyBackup,
+  pinDecision,
+  resealKeyBackup,
+  scopesToRefresh,
+} from './keyBackupFormat.ts'
+import type { KeyBackupLocal } from './keyBackupLocal.ts'
+import { makeRecoveryCode, normalizeRecoveryCode, recoveryCodeHash } from './recoveryCode.ts'
+
+const BACKUP_PATH = '/me/key-backup'
+const CODE_PATH = '/me/recovery-code'
+/** How long the service refuses codes after too many wrong ones. */
+const CODE_TRY_WINDOW_MS = 15 * 60 * 1000
+const REFRESH_AFTER_MS = 2000
+
+export interface KeyBackupDeps {
+  whoIsSignedIn: WhoIsSignedIn
+  /** The password key is there, so that keys can be stored again under it. */
+  isUnlocked: () => boolean
+  /** Copies of every key that is backed up, which the caller zeroes. */
+  held: () => HeldScopeKeys[]
+  /** Stores keys from the backup again, and answers for how many scopes that worked. */
+  restoreScopes: (scopes: HeldScopeKeys[]) => Promise<number>
+  /** A person's backup holds the keys of all their practices. */
+  isOfThisPractice: (scope: { scope_type: string; scope_id: string }) => boolean
+  pins: Pick<KeyBackupLocal, 'pin' | 'setPin'>
+  randomBytes: (count: number) => Uint8Array
+  now: () => number
+  log: LogEvent
+  warn: LogEvent
+}
+
+export type NewCode = { ok: true; code: string; backed_up: boolean } | { ok: false; reason: string }
+
+/** The backup on the service, as its status tells. */
+interface Listed {
+  publicKeyB64: string
+  updatedAt: string | null
+  parts: Omit<KeyBackupPart, 'sealed_b64'>[]
+  kdf: KeyBackupKdf | null
+}
+
+type Person = SignedIn & { sub: string }
+
+const refused = (reason: string): KeyBackupAnswer & { ok: false } => ({ ok: false, reason })
+const versionsIn = (scopes: readonly HeldScopeKeys[]) => scopes.reduce((count, { keys }) => count + keys.length, 0)
+const isUndecided = ({ status }: ApiResponse) => status === 0 || status >= 500
+
+function failureOf(answer: ApiResponse): string {
+  const reasons: Record<string, string> = {
+    INVALID_RECOVERY_CODE: 'wrong_code',
+    CODE_USED: 'used',
+    CODE_NOT_ELIGIBLE: 'not_eligible',
+    BACKUP_CHANGED: 'changed',
+    NO_BACKUP: 'no_backup',
+  }
+  if (answer.status === 429) return 'too_many'
+  return reasons[errorCodeOf(answer) ?? ''] ?? (answer.status === 404 ? 'no_backup' : 'failed')
+}
+
+function listedFromApi(data: unknown): Listed | null {
+  const { exists, current, backup_public_key_b64, updated_at, parts, kdf } = recordOf(data)
+  const publicKeyB64 = textOrNull(backup_public_key_b64)
+  if (!exists || !current || !publicKeyB64) return null
+  return {
+    publicKeyB64,
+    updatedAt: textOrNull(updated_at),
+    kdf: kdfFromApi(kdf),
+    parts: listOf(parts)
+      .map(recordOf)
+      .map((part) => ({
+        scope_type: String(part.scope_type),
+        scope_id: String(part.scope_id),
+        key_versions: listOf(part.key_versions).flatMap((version) => numberOrNull(version) ?? []),
+      })),
+  }
+}
+
+function kdfFromApi(value: unknown): KeyBackupKdf | null {
+  const { alg, opslimit, memlimit, salt_b64 } = recordOf(value)
+  if (typeof alg !== 'string' || typeof salt_b64 !== 'string') return null
+  return { alg, opslimit: Number(opslimit), memlimit: Number(memlimit), salt_b64 }
+}
+
+function servedFromApi(data: unknown): ServedKeyBackup | null {
+  const { kdf, backup_public_key_b64, parts } = recordOf(data)
+  const stretching = kdfFromApi(kdf)
+  if (!stretching || typeof backup_public_key_b64 !== 'string') return null
+  return {
+    kdf: stretching,
+    backup_public_key_b64,
+    parts: listOf(parts)
+      .map(recordOf)
+      .map(({ scope_type, scope_id, key_versions, sealed_b64 }) => ({
+        scope_type: String(scope_type),
+        scope_id: String(scope_id),
+        key_versions: listOf(key_versions).flatMap((version) => numberOrNull(version) ?? []),
+        sealed_b64: String(sealed_b64),
+      })),
+  }
+}
+
+/** Keeps the person's keys on the service under their recovery code, and brings them back after a forgotten password. */
+export function createKeyBackupService(deps: KeyBackupDeps) {
+  const { isUnlocked, pins, log } = deps
+  let refreshTimer: NodeJS.Timeout | undefined
+
+  async function person(): Promise<Person | null> {
+    const me = await deps.whoIsSignedIn()
+    return me?.sub ? (me as Person) : null
+  }
+
+  /** Hands the held keys to some work, and zeroes them. */
+  async function withHeld<T>(work: (held: HeldScopeKeys[]) => T | Promise<T>): Promise<T> {
+    const held = deps.held()
+    try {
+      return await work(held)
+    } finally {
+      zeroKeys(held)
+    }
+  }
+
+  /** "unknown" without an answer, null without a backup that the present recovery code opens. */
+  async function readBackup({ request }: SignedIn): Promise<Listed | null | 'unknown'> {
+    const answer = await request(BACKUP_PATH)
+    return succeeded(answer) && answer.data ? listedFromApi(answer.data) : 'unknown'
+  }
+
+  async function currentBackup(me: SignedIn): Promise<Listed | null> {
+    const backup = await readBackup(me)
+    return backup === 'unknown' ? null : backup
+  }
+
+  /** Parts of the backup with versions that this computer lacks: whoever replaces the backup loses them. */
+  const onlyIn = ({ parts }: Listed, held: readonly HeldScopeKeys[]) =>
+    parts
+      .filter(({ scope_type, scope_id, key_versions }) => {
+        const here = held.find((scope) => scope.scope_type === scope_type && scope.scope_id === scope_id)
+        return !key_versions.every((version) => here?.keys.some((key) => key.key_version === version))
+      })
+      .map(({ scope_type, scope_id }) => ({ scope_type, scope_id }))
+
+  /** Whether the served backup key is the one that this computer knows. The first one seen is settled on. */
+  async function isPinned({ sub }: Person, publicKeyB64: string): Promise<boolean> {
+    const decision = pinDecision(await pins.pin(sub), publicKeyB64)
+    if (decision === 'first') {
+      await pins.setPin(sub, publicKeyB64)
+      log('key_backup_pinned')
+    }
+    return decision !== 'changed'
+  }
+
+  async function status(): Promise<KeyBackupStatus> {
+    const me = await deps.whoIsSignedIn()
+    const unknown: KeyBackupStatus = { state: 'unknown', updatedAt: null, codeOrigin: null, onlyInBackup: [] }
+    if (!me) return unknown
+    const [backup, code] = await Promise.all([readBackup(me), me.request(CODE_PATH)])
+    const { exists, origin } = recordOf(succeeded(code) ? code.data : null)
+    const codeOrigin = exists ? (origin === 'device' ? 'device' : 'server') : null
+    if (backup === 'unknown') return { ...unknown, codeOrigin }
+    if (!backup) return { ...unknown, state: 'off', codeOrigin }
+
+    return withHeld(async (held) => {
+      const changed = me.sub !== null && !(await isPinned(me as Person, backup.publicKeyB64))
+      const behind = isUnlocked() && scopesToRefresh(backup.parts, held).length > 0
+      const state = changed ? 'changed' : behind ? 'behind' : 'on'
+      return {
+        state,
+        updatedAt: backup.updatedAt,
+        codeOrigin,
+        onlyInBackup: onlyIn(backup, held).filter(deps.isOfThisPractice),
+      }
+    })
+  }
+
+  async function enable(typedCode: string): Promise<KeyBackupAnswer> {
+    if (!normalizeRecoveryCode(typedCode)) return refused('format')
+    const me = await person()
+    if (!me || !isUnlocked()) return refused('locked')
+    return withHeld(async (held) => {
+      if (held.length === 0) return refused('locked')
+      const present = await currentBackup(me)
+      // A backup of keys that this computer lacks is added to. Replaced, it would take the last copy of them along.
+      if (present?.kdf && onlyIn(present, held).length > 0) return confirmBackup(me, typedCode, present)
+
+      const record = await createKeyBackup(typedCode, me.sub, held)
+      const answer = await me.request(BACKUP_PATH, { method: 'PUT', body: record })
+      if (!succeeded(answer)) {
+        log('key_backup_enable_failed', { status: answer.status, code: errorCodeOf(answer) })
+        // Without an answer the service may have taken it all the same.
+        const taken = isUndecided(answer) ? await currentBackup(me) : null
+        if (!sameKey(taken?.publicKeyB64, record.backup_public_key_b64)) return refused(failureOf(answer))
+      }
+      await pins.setPin(me.sub, record.backup_public_key_b64)
+      log('key_backup_enabled', { scopes: record.parts.length })
+      return { ok: true, versions: versionsIn(held) }
+    })
+  }
+
+  async function refresh(): Promise<KeyBackupAnswer> {
+    const me = await person()
+    if (!me || !isUnlocked()) return refused('locked')
+    const backup = await currentBackup(me)
+    if (!backup) return refused('no_backup')
+    if (!(await isPinned(me, backup.publicKeyB64))) {
+      log('key_backup_pin_mismatch')
+      return refused('changed')
+    }
+    return withHeld(async (held) => {
+      const scopes = scopesToRefresh(backup.parts, held)
+      if (scopes.length === 0) return { ok: true, versions: 0 }
+      const body = resealKeyBackup(backup.publicKeyB64, me.sub, scopes)
+      const answer = await me.request(BACKUP_PATH, { method: 'PUT', body })
+      if (!succeeded(answer)) {
+        log('key_backup_refresh_failed', { status: answer.status, code: errorCodeOf(answer) })
+        return refused(failureOf(answer))
+      }
+      log('key_backup_refreshed', { scopes: scopes.length })
+      return { ok: true, versions: versionsIn(scopes) }
+    })
+  }
+
+  /** Keys were added: once no more follow, the backup does. */
+  function refreshSoon(): void {
+    clearTimeout(refreshTimer)
+    refreshTimer = setTimeout(() => {
+      refresh().catch((error: unknown) => deps.warn('key_backup_refresh_error', { error: String(error) }))
+    }, REFRESH_AFTER_MS)
+    refreshTimer.unref()
+  }
+
+  /** The backup was renewed on another computer: the code proves that the person did it. */
+  async function confirm(typedCode: string): Promise<KeyBackupAnswer> {
+    if (!normalizeRecoveryCode(typedCode)) return refused('format')
+    const me = await person()
+    if (!me) return refused('locked')
+    const backup = await currentBackup(me)
+    return backup?.kdf ? confirmBackup(me, typedCode, backup) : refused('no_backup')
+  }
+
+  async function confirmBackup({ sub }: Person, code: string, { kdf, publicKeyB64 }: Listed): Promise<KeyBackupAnswer> {
+    if (!kdf || !(await codeOpensBackup(code, { kdf, backup_public_key_b64: publicKeyB64 })))
+      return refused('wrong_code')
+    await pins.setPin(sub, publicKeyB64)
+    log('key_backup_pin_confirmed')
+    const refreshed = isUnlocked() ? await refresh() : null
+    return refreshed?.ok ? refreshed : { ok: true, versions: 0 }
+  }
+
+  async function restore(typedCode: string): Promise<KeyBackupAnswer> {
+    const code = normalizeRecoveryCode(typedCode)
+    if (!code) return refused('format')
+    const me = await person()
+    // Some codes open the backup only once, so whatever it brings must find a place.
+    if (!me || !isUnlocked()) return refused('locked')
+    const body = { code_hash: recoveryCodeHash(code) }
+    const answer = await me.request(`${BACKUP_PATH}/open`, { method: 'POST', body })
+    if (!succeeded(answer) || !answer.data) {
+      log('key_backup_open_failed', { status: answer.status, code: errorCodeOf(answer) })
+      const reason = failureOf(answer)
+      return reason === 'too_many' ? { ok: false, reason, retryAt: deps.now() + CODE_TRY_WINDOW_MS } : refused(reason)
+    }
+    const served = servedFromApi(answer.data)
+    if (!served) return refused('failed')
+    let opened: Awaited<ReturnType<typeof openKeyBackup>>
+    try {
+      opened = await openKeyBackup(code, served, me.sub)
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error)
+      log('key_backup_open_rejected', { reason })
+      return refused(reason === 'recovery_code_wrong' ? 'wrong_code' : 'failed')
+    }
+    try {
+      if (opened.skipped > 0) log('key_backup_parts_skipped', { skipped: opened.skipped })
+      await pins.setPin(me.sub, served.backup_public_key_b64)
+      if (me.ended()) return refused('locked')
+      const versions = await deps.restoreScopes(opened.scopes)
+      return versions > 0 ? { ok: true, versions } : refused('failed')
+    } catch (error) {
+      log('key_backup_import_failed', { error: String(error) })
+      return refused(String(error).includes('locked') ? 'locked' : 'failed')
+    } finally {
+      zeroKeys(opened.scopes)
+    }
+  }
+
+  /**
+   * A new recovery code, with which the old one and its backup end. While that backup holds keys which this computer
+   * lacks, the person must have agreed to lose them.
+   */
+  async function newCode({ loseKeys = false } = {}): Promise<NewCode> {
+    const me = await person()
+    if (!me) return refused('locked')
+    if (!loseKeys) {
+      const answer = await me.request(BACKUP_PATH)
+      if (leavesOpen(answer)) return refused(failureOf(answer))
+      const backup = succeeded(answer) ? listedFromApi(answer.data) : null
+      if (backup && (await withHeld((held) => onlyIn(backup, held).some(deps.isOfThisPractice))))
+        return refused('keys_only_in_backup')
+    }
+    const code = makeRecoveryCode(deps.randomBytes)
+    const store = () => me.request(CODE_PATH, { method: 'PUT', body: { verifier: recoveryCodeHash(code) } })
+    let answer = await store()
+    // The service may have taken a code that nobody has seen yet: the same one goes out again.
+    if (isUndecided(answer)) answer = await store()
+    if (!succeeded(answer)) {
+      log('recovery_code_store_failed', { status: answer.status, code: errorCodeOf(answer) })
+      return refused(failureOf(answer))
+    }
+    log('recovery_code_made')
+    const backed_up = isUnlocked() && (await enable(code).catch(logAfterNewCode)).ok
+    return { ok: true, code, backed_up }
+  }
+
+  function logAfterNewCode(error: unknown) {
+    log('key_backup_after_new_code_failed', { error: String(error) })
+    return refused('failed')
+  }
+
+  return { status, enable, refresh, refreshSoon, confirm, restore, newCode }
+}
+
+export type KeyBackupService = ReturnType<typeof createKeyBackupService>

@@ -1,0 +1,46 @@
+import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
+import type { CodeOrigin } from '#shared/keyBackup.ts'
+
+import type { KeyBackupService } from './keyBackupCore.ts'
+import type { KeyBackupLocal } from './keyBackupLocal.ts'
+
+const PROMPT_AGAIN_AFTER_SIGN_INS = 5
+
+export interface KeyBackupPromptDeps {
+  whoIsSignedIn: WhoIsSignedIn
+  isUnlocked: () => boolean
+  status: KeyBackupService['status']
+  local: Pick<KeyBackupLocal, 'prompt' | 'updatePrompt'>
+}
+
+/** Asks the person now and then to turn the backup on, at most once for each time that they typed their password. */
+export function createKeyBackupPrompt({ whoIsSignedIn, isUnlocked, status, local }: KeyBackupPromptDeps) {
+  let asked = false
+  const sub = async () => (await whoIsSignedIn())?.sub ?? null
+
+  async function check(): Promise<{ show: boolean; codeOrigin: CodeOrigin }> {
+    const person = await sub()
+    if (!person || asked || !isUnlocked()) return { show: false, codeOrigin: null }
+    const { state, codeOrigin } = await status()
+    const { signIns, nextPromptAt, dontAsk } = await local.prompt(person)
+    const show = !dontAsk && state === 'off' && signIns >= nextPromptAt
+    asked ||= show
+    return { show, codeOrigin }
+  }
+
+  async function answer(given: 'never' | 'later'): Promise<void> {
+    const person = await sub()
+    if (!person) return
+    await local.updatePrompt(person, ({ signIns }) =>
+      given === 'never' ? { dontAsk: true } : { nextPromptAt: signIns + PROMPT_AGAIN_AFTER_SIGN_INS },
+    )
+  }
+
+  async function noteUnlock(): Promise<void> {
+    asked = false
+    const person = await sub()
+    if (person) await local.updatePrompt(person, ({ signIns }) => ({ signIns: signIns + 1 }))
+  }
+
+  return { check, answer, noteUnlock }
+}

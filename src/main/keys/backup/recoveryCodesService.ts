@@ -1,0 +1,36 @@
+import { createListeners } from '#main/core/listeners.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { keyBackup } from '#main/keys/keysService.ts'
+import { numberOrNull, recordOf } from '#shared/read.ts'
+
+const changes = createListeners()
+
+/** Whoever shows the state of the key backup reads it again after the person changed something about it. */
+export const onKeyBackupChange = changes.add
+
+const thenTell = async <T>(work: Promise<T>): Promise<T> => {
+  try {
+    return await work
+  } finally {
+    changes.tell()
+  }
+}
+
+/** What the settings screen does with the recovery code. */
+export const recoveryCodesService = {
+  async remaining(): Promise<{ remaining: number }> {
+    const { status, outcome, data } = await signedInRequest('/recovery-codes/remaining')
+    if (status === 401 && recordOf(recordOf(data).error).code === 'NO_SESSION') throw new Error('No active session')
+    if (outcome !== 'done') throw new Error(`recovery_codes_remaining_failed:${status}`)
+    return { remaining: numberOrNull(recordOf(data).remaining) ?? 0 }
+  },
+
+  async regenerate(loseKeys: boolean): Promise<{ codes: string[]; backed_up: boolean }> {
+    const made = await thenTell(keyBackup.newCode({ loseKeys }))
+    if (!made.ok) throw new Error(`recovery_code_new_failed:${made.reason}`)
+    return { codes: [made.code], backed_up: made.backed_up }
+  },
+
+  enableBackup: (code: string) => thenTell(keyBackup.enable(code)),
+  confirmBackup: (code: string) => thenTell(keyBackup.confirm(code)),
+}

@@ -1,0 +1,51 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { KeyBackupAnswer } from '#shared/keyBackup.ts'
+
+import type { KeyBackupService } from './keyBackupCore.ts'
+
+export interface ResetRecoveryDeps {
+  vault: { needsRecovery: () => boolean; recheck: () => Promise<boolean> }
+  backup: Pick<KeyBackupService, 'status' | 'restore'>
+  /** What other devices may have sealed to this one, by kind of key, in this order. */
+  handOvers: Record<string, () => Promise<unknown>>
+  warn: LogEvent
+}
+
+export interface RecoveryState {
+  needed: boolean
+  backup: 'yes' | 'no' | 'unknown'
+}
+
+/** The way back after a forgotten password: the keys are there, but only the old password opens the copies. */
+export function createResetRecovery({ vault, backup, handOvers, warn }: ResetRecoveryDeps) {
+  async function state(): Promise<RecoveryState> {
+    if (!vault.needsRecovery()) return { needed: false, backup: 'unknown' }
+    const found = await backup.status().then(
+      (status) => status.state,
+      () => 'unknown',
+    )
+    return { needed: true, backup: found === 'off' ? 'no' : found === 'unknown' ? 'unknown' : 'yes' }
+  }
+
+  async function restore(code: string): Promise<KeyBackupAnswer> {
+    const result = await backup.restore(code)
+    if (result.ok)
+      await vault.recheck().catch((error: unknown) => warn('key_vault_recheck_failed', { error: String(error) }))
+    return result
+  }
+
+  /** Another computer may have handed the keys over meanwhile. */
+  async function recheck(): Promise<{ needed: boolean }> {
+    if (!vault.needsRecovery()) return { needed: false }
+    for (const [scope_type, collect] of Object.entries(handOvers)) {
+      try {
+        await collect()
+      } catch (error) {
+        warn('key_recovery_handover_failed', { scope_type, error: String(error) })
+      }
+    }
+    return { needed: await vault.recheck() }
+  }
+
+  return { state, restore, recheck }
+}

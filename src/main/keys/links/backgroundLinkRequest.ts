@@ -1,0 +1,112 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+
+export const BACKGROUND_POLL_MS = 30_000
+export const BACKGROUND_REQUEST_MAX_MS = 25 * 60 * 60 * 1000
+
+const ENDED = ['consumed', 'denied', 'expired']
+
+export interface BackgroundLinkRequestDeps {
+  /** Whether a request in the background is wanted now. */
+  waiting: () => boolean
+  /** The person and practice that the request is for. */
+  identity: () => Promise<string | null>
+  requestOwn: () => Promise<{ request_id: string }>
+  pollOwn: (requestId: string) => Promise<{ status: string }>
+  now: () => number
+  setTimer: (work: () => void, ms: number) => NodeJS.Timeout
+  clearTimer: (timer: NodeJS.Timeout) => void
+  log: LogEvent
+  pollMs: number
+  maxMs: number
+}
+
+interface Flight {
+  requestId: string | null
+  timer: NodeJS.Timeout | null
+  stopped: boolean
+  identity: string | null
+  startedAt: number
+}
+
+/** Asks for an invited member's keys while they already use Kivo: one request at a time, polled until it is answered. */
+export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
+  const { waiting, log, pollMs, maxMs } = deps
+  let current: Flight | null = null
+
+  const identity = () => deps.identity().catch(() => null)
+  const notStarted = { started: false }
+
+  function end(flight: Flight): void {
+    flight.stopped = true
+    if (flight.timer) deps.clearTimer(flight.timer)
+    flight.timer = null
+    if (current === flight) current = null
+  }
+
+  async function start(): Promise<{ started: boolean }> {
+    if (!waiting()) return notStarted
+    if (current && !(await replaced(current))) return notStarted
+    const flight: Flight = { requestId: null, timer: null, stopped: false, identity: null, startedAt: 0 }
+    current = flight
+    const isCurrent = () => !flight.stopped && current === flight
+
+    const asker = await identity()
+    if (!asker || !isCurrent()) {
+      end(flight)
+      return notStarted
+    }
+    flight.identity = asker
+    try {
+      const { request_id } = await deps.requestOwn()
+      if (!isCurrent()) return notStarted
+      flight.requestId = request_id
+      flight.startedAt = deps.now()
+      pollLater(flight)
+      log('device_link_background_request_started', { request_id })
+      return { started: true }
+    } catch (error) {
+      end(flight)
+      log('device_link_background_request_failed', { error: String(error).slice(0, 120) })
+      return notStarted
+    }
+  }
+
+  /** Whether a request that is under way was someone else's, and has made room. */
+  async function replaced(flight: Flight): Promise<boolean> {
+    if (!flight.identity) return false
+    const now = await identity()
+    if (current !== flight || !now || now === flight.identity) return false
+    log('device_link_background_request_replaced')
+    end(flight)
+    return waiting()
+  }
+
+  function pollLater(flight: Flight): void {
+    flight.timer = deps.setTimer(() => void poll(flight), pollMs)
+  }
+
+  async function poll(flight: Flight): Promise<void> {
+    flight.timer = null
+    if (flight.stopped) return
+    if (!waiting() || (await identity()) !== flight.identity) return end(flight)
+    if (flight.stopped || !flight.requestId) return
+    const status = await deps.pollOwn(flight.requestId).then(
+      (answer) => answer.status,
+      () => null,
+    )
+    if (flight.stopped) return
+    if (status && ENDED.includes(status)) {
+      end(flight)
+      log('device_link_background_request_done', { status })
+    } else if (deps.now() - flight.startedAt > maxMs) end(flight)
+    else pollLater(flight)
+  }
+
+  return {
+    start,
+    stop: (): void => {
+      if (current) end(current)
+    },
+    current: () => current?.requestId ?? null,
+  }
+}

@@ -1,0 +1,287 @@
+import type { linkApproval } from '#main/core/linkApproval.ts'
+import { isLinkApprovalRequired } from '#main/core/linkApprovalRecords.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
+import { importPublicKey, sealKeys } from '#main/keys/crypto/lineSealedBox.ts'
+import { zeroWithin } from '#main/keys/crypto/secretBytes.ts'
+import {
+  keysFromPayload,
+  keyVersionFromApi,
+  scopeKeyPayload,
+  sealToDevices,
+  targetDevicesFromApi,
+  type SwappedKeys,
+} from '#main/keys/handOver.ts'
+import type { DeviceLinkOperations, LineKeyOperations } from '#main/keys/keyOperations.ts'
+import { succeeded } from '#main/keys/keyRequest.ts'
+import { zeroEntries } from '#main/keys/keyScope.ts'
+import type { LineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
+import { linePath } from '#main/keys/lines/lineKeyImport.ts'
+import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
+import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
+import type { DeviceLink, LinkRequest, SealedScopeKey } from '#shared/keyApi.ts'
+import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+import { inPractice, orFail } from './linkFailure.ts'
+import { linkRevokedScope, scopeEntry, type LinkRevoked } from './linkRevokedCore.ts'
+
+export interface DeviceLinksDeps {
+  whoIsSignedIn: WhoIsSignedIn
+  appId: () => string
+  cache: Pick<LineKeyCache, 'getKeypair' | 'lineEntries'>
+  lineKeys: () => Pick<LineKeyOperations, 'importLineKey' | 'isUnlocked' | 'rotateLineKeypair'>
+  practiceKeys: { ready: () => boolean; sealForDevice: (devicePublicKeyB64: string) => string }
+  signApprovalFor: (request: Partial<LinkRequest>) => Promise<boolean>
+  swappedKeys: SwappedKeys
+  /** Opens what was sealed to this computer. The caller zeroes the private keys in it. */
+  openForDevice: (ciphertextB64: string, practiceId: string) => Promise<unknown>
+  approval: Pick<typeof linkApproval, 'mark'>
+  linkRevoked: LinkRevoked['linkRevoked']
+  noteLinkRevoked: LinkRevoked['noteLinkRevoked']
+  info: LogEvent
+  warn: LogEvent
+}
+
+const unique = (ids: readonly string[]) => [...new Set(ids)].filter(Boolean)
+
+/** The key holder's side: lets other devices in, hands them the keys of lines and takes what they hand over. */
+export function createDeviceLinks(deps: DeviceLinksDeps) {
+  const { cache, lineKeys, practiceKeys, linkRevoked, info, warn } = deps
+  const signedIn = () => inPractice(deps.whoIsSignedIn)
+
+  /** The practice's waiting requests but for this computer's own. */
+  async function listPending(): Promise<PendingLinkRequest[]> {
+    const { request, deviceId } = await signedIn()
+    const answer = await request(`/link-requests/pending?app_id=${encodeURIComponent(deps.appId())}`)
+    const pending = listOf(recordOf(orFail('pending', answer, warn)).items)
+      .map(recordOf)
+      .filter((one) => textOrNull(one.request_id) && one.device_id !== deviceId)
+    return pending.map(
+      (one) =>
+        ({
+          ...one,
+          ...(one.scope_type === 'practice' ? { can_approve: practiceKeys.ready() } : {}),
+        }) as unknown as PendingLinkRequest,
+    )
+  }
+
+  async function approve(requestId: string, lineIds: readonly string[]): Promise<{ links: DeviceLink[] }> {
+    const { practiceId, request } = await signedIn()
+    const wanted = unique(lineIds)
+    const asking = (await listPending()).find((one) => one.request_id === requestId)
+    if (!asking) throw new Error('Link request is no longer pending')
+    if (asking.scope_type !== 'practice' && wanted.length === 0) throw new Error('Choose at least one line')
+
+    // Before the approval is signed, which would vouch for a key that someone put in the place of the device's own.
+    const { device_id, requester_sub: sub, device_public_key_b64: publicKey } = asking
+    const swapped = await deps.swappedKeys([{ device_id, sub, public_key_b64: publicKey }])
+    if (swapped.has(device_id)) throw new Error('DEVICE_KEY_MISMATCH')
+
+    const sealed_keys: SealedScopeKey[] =
+      asking.scope_type === 'practice'
+        ? [{ scope_type: 'practice', scope_id: practiceId, ciphertext_b64: practiceKeys.sealForDevice(publicKey) }]
+        : wanted.map((lineId) => ({
+            scope_type: 'line',
+            scope_id: lineId,
+            ...withLineKeys(lineId, (payload) => sealKeys(payload, importPublicKey(publicKey))),
+          }))
+    await deps.signApprovalFor(asking)
+
+    const path = `/link-requests/${encodeURIComponent(requestId)}/approve`
+    const answer = await request(path, { method: 'POST', body: { sealed_keys } })
+    const { links } = recordOf(orFail('approve', answer, warn))
+    info('device_link_approved', { request_id: requestId, line_count: wanted.length })
+    return { links: listOf(links) as DeviceLink[] }
+  }
+
+  /** Hands all held versions of a line to some work, and zeroes them. */
+  function withLineKeys<T>(lineId: string, work: (payload: object) => T): T {
+    const entries = cache.lineEntries(lineId)
+    if (entries.length === 0) throw new Error(`This desktop does not hold the key for line ${lineId}`)
+    try {
+      return work(scopeKeyPayload('line', lineId, entries))
+    } finally {
+      zeroEntries(entries)
+    }
+  }
+
+  async function deny(requestId: string): Promise<void> {
+    const { request } = await signedIn()
+    orFail('deny', await request(`/link-requests/${encodeURIComponent(requestId)}/deny`, { method: 'POST' }), warn)
+  }
+
+  async function list(lineId?: string | null, includeRevoked = false): Promise<DeviceLink[]> {
+    const { request } = await signedIn()
+    const query = new URLSearchParams({ app_id: deps.appId(), all: 'true' })
+    if (lineId) query.set('scope_id', lineId)
+    if (includeRevoked) query.set('include_revoked', 'true')
+    const answer = await request(`/device-links?${query.toString()}`)
+    return listOf(recordOf(orFail('list', answer, warn)).links) as DeviceLink[]
+  }
+
+  async function revoke(linkId: string, reason = 'revoked_from_desktop'): Promise<void> {
+    const { request } = await signedIn()
+    const path = `/device-links/${encodeURIComponent(linkId)}/revoke`
+    orFail('revoke', await request(path, { method: 'POST', body: { reason } }), warn)
+  }
+
+  /** The lines as the service lists them, of which this computer holds a key. */
+  async function heldLines(): Promise<(Record<string, unknown> & { id: string })[]> {
+    const { request } = await signedIn()
+    const answer = await request('/lines')
+    const lines = succeeded(answer) ? listOf(recordOf(answer.data).lines).map(recordOf) : []
+    return lines.flatMap((line) => {
+      const id = textOrNull(line.id)
+      return id && cache.getKeypair(id) ? [{ ...line, id }] : []
+    })
+  }
+
+  /** The lines that can be handed to someone: this computer holds them, and the person is a member. */
+  async function linesForRequester(
+    requesterSub: string,
+    excludeLineId?: string | null,
+  ): Promise<{ id: string; name: string }[]> {
+    const { request } = await signedIn()
+    if (!requesterSub) return []
+    const found: { id: string; name: string }[] = []
+    for (const line of await heldLines()) {
+      if (line.id === excludeLineId) continue
+      const answer = await request(`${linePath(line.id)}/members`)
+      if (!succeeded(answer)) continue
+      const members = Array.isArray(answer.data) ? answer.data : listOf(recordOf(answer.data).members)
+      const name = textOrNull(line.display_name) ?? textOrNull(line.telnyx_number) ?? line.id
+      if (members.some((one) => recordOf(one).user_id === requesterSub)) found.push({ id: line.id, name })
+    }
+    return found
+  }
+
+  const distributeLineKey: DeviceLinkOperations['distributeLineKey'] = async (
+    lineId,
+    { onlySub, pendingOnly = false, keyVersion } = {},
+  ) => {
+    const { request } = await signedIn()
+    if (!cache.getKeypair(lineId)) throw new Error(`This desktop does not hold the key for line ${lineId}`)
+    const devices = onlySub
+      ? `members/${encodeURIComponent(onlySub)}/devices`
+      : pendingOnly
+        ? 'members/pending-devices'
+        : 'linked-devices'
+    const answer = await request(`${linePath(lineId)}/${devices}`)
+    // Only some members may see who waits.
+    if (answer.status === 403 && pendingOnly && !onlySub) return 0
+    const listed = orFail('list_devices', answer, warn)
+    const targets = targetDevicesFromApi(listed)
+    if (targets.length === 0) return 0
+
+    const swapped = await deps.swappedKeys(targets)
+    const updates = withLineKeys(lineId, (payload) => sealToDevices(payload, targets, swapped, warn))
+    if (updates.length === 0) return 0
+    const key_version = keyVersion ?? keyVersionFromApi(listed) ?? 1
+    const posted = await request(`${linePath(lineId)}/key-updates`, { method: 'POST', body: { key_version, updates } })
+    const count = numberOrNull(recordOf(orFail('key_updates', posted, warn)).count) ?? updates.length
+    const only_sub = onlySub ?? null
+    info('line_key_distributed', { line_id: lineId, key_version, count: updates.length, only_sub })
+    return count
+  }
+
+  async function applyKeyUpdates(): Promise<number> {
+    const { request, deviceId, practiceId, ended } = await signedIn()
+    if (!deviceId) return 0
+    const answer = await request('/line-key-updates/me')
+    let count = 0
+    for (const update of succeeded(answer) ? listOf(recordOf(answer.data).updates).map(recordOf) : []) {
+      if (ended()) break
+      const lineId = textOrNull(update.line_id) ?? ''
+      try {
+        const kept = await importSealed(lineId, textOrNull(update.ciphertext_b64) ?? '', practiceId)
+        if (kept === null) warn('line_key_update_mismatch', { line_id: lineId })
+        if (!kept) continue
+        linkRevoked.remove(deviceId, scopeEntry({ scope_type: 'line', scope_id: lineId }))
+        count += 1
+      } catch (error) {
+        warn('line_key_update_failed', { line_id: lineId, error: String(error) })
+      }
+    }
+    if (count > 0) info('line_key_updates_applied', { count })
+    return count
+  }
+
+  /** Takes line keys that were sealed to this computer, and answers how many versions; null when they are another line's. */
+  async function importSealed(lineId: string, ciphertextB64: string, practiceId: string): Promise<number | null> {
+    const payload = await deps.openForDevice(ciphertextB64, practiceId)
+    try {
+      const keys = keysFromPayload(payload, 'line', lineId)
+      return keys && (await lineKeys().importLineKey(lineId, keys)).kept
+    } finally {
+      zeroWithin(payload)
+    }
+  }
+
+  const selfDeclare: DeviceLinkOperations['selfDeclare'] = async (lineIds) => {
+    const { request, deviceId } = await signedIn()
+    const scope_ids = unique(lineIds).filter((id) => !linkRevoked.has(deviceId, `line:${id}`))
+    if (!deviceId || scope_ids.length === 0) return 0
+    const body = { app_id: deps.appId(), scope_type: 'line', device_id: deviceId, scope_ids }
+    const answer = await request('/device-links/self', { method: 'POST', body })
+    if (isLinkApprovalRequired(answer)) {
+      deps.approval.mark()
+      info('device_links_self_declare_needs_approval', { line_count: scope_ids.length })
+      return 0
+    }
+    const removed = linkRevokedScope(answer)
+    if (removed) {
+      await deps.noteLinkRevoked(deviceId, removed)
+      const others = scope_ids.filter((id) => id !== removed.scope_id)
+      const oneOfThese = removed.scope_type === 'line' && others.length < scope_ids.length
+      return oneOfThese && others.length > 0 ? selfDeclare(others) : 0
+    }
+    if (!succeeded(answer)) {
+      warn('device_links_self_declare_failed', { status: answer.status, line_count: scope_ids.length })
+      return 0
+    }
+    return listOf(recordOf(answer.data).links).length
+  }
+
+  /** Someone left a line: what arrives from now on is sealed to a key that they never had. */
+  async function rotateFlaggedLines(): Promise<number> {
+    // A new version is wrapped under the password, which only an unlock brings.
+    if (!lineKeys().isUnlocked()) return 0
+    let rotated = 0
+    for (const { id } of (await heldLines()).filter((line) => Boolean(line.key_rotation_required))) {
+      try {
+        await lineKeys().rotateLineKeypair(id)
+        rotated += 1
+      } catch (error) {
+        warn('flagged_line_rotation_failed', { line_id: id, error: String(error) })
+      }
+    }
+    return rotated
+  }
+
+  async function distributePendingMemberKeys(): Promise<number> {
+    let devices = 0
+    for (const { id } of await heldLines()) {
+      try {
+        devices += await distributeLineKey(id, { pendingOnly: true })
+      } catch (error) {
+        warn('pending_member_keys_failed', { line_id: id, error: String(error) })
+      }
+    }
+    if (devices > 0) info('pending_member_keys_distributed', { devices })
+    return devices
+  }
+
+  return {
+    listPending,
+    approve,
+    deny,
+    list,
+    revoke,
+    linesForRequester,
+    distributeLineKey,
+    applyKeyUpdates,
+    importSealed,
+    selfDeclare,
+    rotateFlaggedLines,
+    distributePendingMemberKeys,
+  }
+}

@@ -1,0 +1,22 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { ApiResponse } from '#main/core/makeClient.ts'
+import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
+import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
+import { apiErrorText } from '#shared/apiErrorText.ts'
+
+/** Someone who is signed in to a practice; this computer may not be registered yet. */
+export type InPractice = SignedIn & { practiceId: string }
+
+export async function inPractice(whoIsSignedIn: WhoIsSignedIn): Promise<InPractice> {
+  const me = await whoIsSignedIn()
+  if (!me?.practiceId) throw new Error('No active session')
+  return me as InPractice
+}
+
+/** What the screens ask for directly rejects with the service's own words. */
+export function orFail(action: string, answer: ApiResponse, warn: LogEvent): unknown {
+  const { status, data } = answer
+  if (succeeded(answer)) return data
+  warn(`device_links_${action}_failed`, { status, code: errorCodeOf(answer) })
+  throw new Error(apiErrorText(`device_links_${action}`, status, data))
+}

@@ -1,0 +1,280 @@
+import { sameKey, toB64 } from '#main/keys/crypto/base64.ts'
+import {
+  generateLineKeypair,
+  importPublicKey,
+  openSealedPayload,
+  sealKeys,
+  sealPayload,
+} from '#main/keys/crypto/lineSealedBox.ts'
+import { deriveMatchKey, matchHash } from '#main/keys/crypto/matchKey.ts'
+import { zero } from '#main/keys/crypto/secretBytes.ts'
+import {
+  keyVersionFromApi,
+  scopeKeyPayload,
+  sealToDevices,
+  targetDevicesFromApi,
+  type SwappedKeys,
+} from '#main/keys/handOver.ts'
+import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
+import { zeroEntries, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
+import {
+  createScopeKeys,
+  keyCopiesFromApi,
+  type ListedKey,
+  type Member,
+  type ScopeKeysDeps,
+} from '#main/keys/scopeKeys.ts'
+import type { PracticeKeyRecord, SealedPayload } from '#shared/keyApi.ts'
+import { toE164 } from '#shared/phone.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+export interface PracticeKeyManagerDeps extends ScopeKeysDeps {
+  swappedKeys: SwappedKeys
+  now: () => number
+}
+
+export interface PracticeKeyStatus {
+  /** "no_key": the service has named none yet. "waiting": this computer lacks the current version. */
+  state: 'locked' | 'no_key' | 'waiting' | 'ready'
+  practiceId: string | null
+  keyVersion: number | null
+  rotationRequired: boolean
+}
+
+export type PracticeKeyManager = ReturnType<typeof createPracticeKeyManager>
+
+const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+
+function phoneInput(phone: string): string[] {
+  const { length } = phone.replace(/\D/g, '')
+  return length >= 10 && length <= 15 ? [`phone:${toE164(phone)}`] : []
+}
+
+function emailInput(email: string): string[] {
+  const address = email.trim().toLowerCase()
+  return EMAIL.test(address) ? [`email:${address}`] : []
+}
+
+function recordFromApi(value: unknown): PracticeKeyRecord | null {
+  const record = recordOf(value)
+  const public_key_b64 = textOrNull(record.public_key_b64)
+  if (!public_key_b64) return null
+  return {
+    public_key_b64,
+    key_version: numberOrNull(record.key_version) ?? 1,
+    rotation_required: record.rotation_required === true,
+    rotation_reason: textOrNull(record.rotation_reason),
+    created_at: textOrNull(record.created_at) ?? '',
+  }
+}
+
+/**
+ * The practice's own key. Contacts, team chat and whatever else its members share are sealed to its newest version, and
+ * every member's computer that holds it hands it on to those that still wait.
+ */
+export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
+  const { vault, adminUnlink, log } = deps
+  const keys = createScopeKeys('practice', deps)
+  const { ring } = keys
+  let practiceId: string | null = null
+  let record: PracticeKeyRecord | null = null
+  let matchKey: Buffer | null = null
+
+  function clear(): void {
+    ring.clear()
+    zero(matchKey)
+    practiceId = null
+    record = null
+    matchKey = null
+  }
+
+  function belongTo(wanted: string): void {
+    if (practiceId && practiceId !== wanted) clear()
+    practiceId = wanted
+  }
+
+  const ready = () => record !== null && keys.holds(record)
+
+  function status(): PracticeKeyStatus {
+    const state = !practiceId ? 'locked' : !record ? 'no_key' : ready() ? 'ready' : 'waiting'
+    const { key_version: keyVersion = null, rotation_required: rotationRequired = false } = record ?? {}
+    return { state, practiceId, keyVersion, rotationRequired }
+  }
+
+  async function run(unlocking: boolean): Promise<PracticeKeyStatus> {
+    await keys.pass(unlocking, (me) => {
+      belongTo(me.practiceId)
+      return keys.tellingChanges(() => steps(me, unlocking))
+    })
+    return status()
+  }
+
+  async function steps(me: Member, unlocking: boolean): Promise<unknown> {
+    let listed = await fetchKey(me)
+    if (listed === 'none' && vault.canWrap()) {
+      const created = await keys.createFirst(me)
+      if (created === 'failed') return
+      if (created !== 'exists') return keepCreated(created.pub)
+      listed = await fetchKey(me)
+    }
+    if (typeof listed === 'string') return
+
+    if (unlocking || !ready()) {
+      const { opening } = keys.openCopies(listed)
+      if (unlocking && opening.size > 0 && !(await keys.selfLink(me, me.practiceId))) return
+      if (unlocking) await keys.fillCopies(me, listed, opening)
+    }
+    if (!ready()) await keys.collectHandOver(me, me.practiceId, listed)
+    if (!ready()) return
+    if (!record?.rotation_required) return distribute(me, true)
+    // The next version is wrapped under the password, which only an unlock brings.
+    if (vault.canWrap()) return rotate(me)
+  }
+
+  function keepCreated(public_key_b64: string): void {
+    const created_at = new Date(deps.now()).toISOString()
+    record = { public_key_b64, key_version: 1, rotation_required: false, rotation_reason: null, created_at }
+  }
+
+  /** "stop": nothing is known, or an administrator took the practice from this computer. */
+  async function fetchKey({ request }: Member): Promise<ListedKey | 'none' | 'stop'> {
+    const answer = await request('/practice-key')
+    if (!succeeded(answer) || !answer.data) {
+      log('practice_key_fetch_failed', { status: answer.status, code: errorCodeOf(answer) })
+      return 'stop'
+    }
+    const { key, wrapped_private_keys, practice_unlinked } = recordOf(answer.data)
+    record = recordFromApi(key)
+    if (practice_unlinked === true && practiceId) {
+      keys.drop()
+      adminUnlink.note({ scope_type: 'practice', scope_id: practiceId })
+      return 'stop'
+    }
+    return record ? { ...record, copies: keyCopiesFromApi(wrapped_private_keys) } : 'none'
+  }
+
+  /** Hands every version on: to the devices that lack the newest one, or after a rotation to all. */
+  async function distribute({ request, practiceId: scopeId }: Member, waitingOnly: boolean): Promise<number> {
+    const answer = await request('/practice-key/devices')
+    const devices = succeeded(answer) ? targetDevicesFromApi(answer.data) : []
+    const targets = devices.filter((device) => !waitingOnly || !device.linked)
+    if (targets.length === 0) return 0
+    const swapped = await deps.swappedKeys(targets)
+    const updates = withKeys(scopeId, (payload) => sealToDevices(payload, targets, swapped, log))
+    if (updates.length === 0) return 0
+    const key_version = keyVersionFromApi(answer.data) ?? record?.key_version
+    const posted = await request('/practice-key/key-updates', { method: 'POST', body: { key_version, updates } })
+    if (!succeeded(posted)) {
+      log('practice_key_distribute_failed', { status: posted.status, code: errorCodeOf(posted) })
+      return 0
+    }
+    log('practice_key_distributed', { key_version, count: updates.length })
+    return updates.length
+  }
+
+  /** Hands all held versions to some work, and zeroes them. */
+  function withKeys<T>(scopeId: string, work: (payload: object) => T): T {
+    const entries = ring.entries()
+    try {
+      return work(scopeKeyPayload('practice', scopeId, entries))
+    } finally {
+      zeroEntries(entries)
+    }
+  }
+
+  /** Old versions stay, so that what was sealed to them still opens. */
+  async function rotate(me: Member): Promise<boolean> {
+    const before = record
+    if (!before || !ready() || !(await keys.mayStore(me))) return false
+    const { publicKey, privateKey: priv } = generateLineKeypair()
+    try {
+      const pub = toB64(publicKey)
+      const body = {
+        expected_version: before.key_version,
+        public_key_b64: pub,
+        wrapped_private_key: vault.wrap(priv),
+      }
+      const answer = await me.request('/practice-key/rotate', { method: 'POST', body })
+      let taken = keyVersionFromApi(answer.data)
+      if (!succeeded(answer)) {
+        log('practice_key_rotate_skipped', { status: answer.status, code: errorCodeOf(answer) })
+        const listed = await fetchKey(me)
+        // Without an answer the service may have taken the key all the same.
+        if (typeof listed === 'string' || !sameKey(listed.public_key_b64, pub)) return false
+        taken = listed.key_version
+      }
+      const key_version = taken ?? before.key_version + 1
+      if (ring.keep({ key_version, pub, priv }) === 'refused') return false
+      record = { ...before, public_key_b64: pub, key_version, rotation_required: false, rotation_reason: null }
+      log('practice_key_rotated', { key_version })
+    } finally {
+      zero(priv)
+    }
+    await distribute(me, false)
+    return true
+  }
+
+  async function rotateNow(): Promise<boolean> {
+    const me = await keys.member()
+    if (!me) return false
+    belongTo(me.practiceId)
+    if (!record) await fetchKey(me)
+    return keys.tellingChanges(() => rotate(me))
+  }
+
+  function usedMatchKey(): Buffer {
+    const first = ring.pair(1)
+    if (!matchKey && first && practiceId) matchKey = deriveMatchKey(first.privateKey, practiceId)
+    if (!matchKey) throw new Error('practice_key_unavailable')
+    return matchKey
+  }
+
+  return {
+    unlock: () => run(true),
+    sync: async () => (practiceId ? run(false) : status()),
+    status,
+    ready,
+    hasVersion: ring.has,
+    /** When the practice got its first key: no contact is made from anything older. */
+    createdAt: () => record?.created_at || null,
+    seal(data: unknown): SealedPayload & { key_version: number } {
+      const pair = record && ready() ? ring.pair(record.key_version) : null
+      if (!pair) throw new Error('practice_key_unavailable')
+      return { ...sealPayload(data, pair.publicKey), key_version: pair.version }
+    },
+    open(ciphertext_b64: string, keyVersion: number): unknown {
+      const pair = ring.pair(keyVersion)
+      if (!pair) throw new Error('practice_key_version_unavailable')
+      return openSealedPayload({ ciphertext_b64 }, pair)
+    },
+    /** Lets the service find the same number or address on two contacts without learning either. */
+    matchHashes(phones: string[], emails: string[]): string[] {
+      const key = usedMatchKey()
+      const inputs = [...phones.flatMap(phoneInput), ...emails.flatMap(emailInput)]
+      return [...new Set(inputs.map((input) => matchHash(key, input)))]
+    },
+    /** For a text that the caller has put into its one form and named the kind of. */
+    matchHashOf: (input: string) => matchHash(usedMatchKey(), input),
+    sealForDevice(devicePublicKeyB64: string): string {
+      if (!practiceId || ring.size() === 0) throw new Error('This desktop does not hold the practice key')
+      return withKeys(practiceId, (payload) => sealKeys(payload, importPublicKey(devicePublicKeyB64)).ciphertext_b64)
+    },
+    /** Copies, newest first, which the caller zeroes. */
+    entries: ring.entries,
+    async importFromBackup(entries: ScopeKeyEntry[]): Promise<number> {
+      const me = await keys.restorer()
+      belongTo(me.practiceId)
+      const listed = await fetchKey(me)
+      if (typeof listed === 'string') throw new Error('practice_key_fetch_failed')
+      return keys.importKeys(me, me.practiceId, listed, entries)
+    },
+    /** Keys of the last run, before any password or network. */
+    restore(wanted: string, entries: ScopeKeyEntry[]): number {
+      belongTo(wanted)
+      return keys.restore(entries)
+    },
+    rotateNow,
+    onChange: keys.onChange,
+    clear,
+  }
+}

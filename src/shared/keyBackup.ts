@@ -1,0 +1,14 @@
+/** Who made the person's recovery code; null when they have none. */
+export type CodeOrigin = 'device' | 'server' | null
+
+export interface KeyBackupStatus {
+  /** "changed": renewed elsewhere, so that the code must be typed here. "behind": it lacks keys that are held here. */
+  state: 'unknown' | 'off' | 'changed' | 'behind' | 'on'
+  updatedAt: string | null
+  codeOrigin: CodeOrigin
+  /** Keys that this computer lacks. A new recovery code loses them, so the person is asked first. */
+  onlyInBackup: { scope_type: string; scope_id: string }[]
+}
+
+/** `versions`: how many keys, or after a restore how many lines and inboxes, it was about. */
+export type KeyBackupAnswer = { ok: true; versions: number } | { ok: false; reason: string; retryAt?: number }
