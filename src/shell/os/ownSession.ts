@@ -1,4 +1,5 @@
-import { spawn, spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -23,13 +24,20 @@ export async function startOwnSession({ keychain = false, home = '' } = {}): Pro
     // Ctrl+C in a terminal must not end the session before the programs in it.
     detached: true,
   })
-  const gone = new Promise((done) => bus.once('exit', done))
+  const gone = once(bus, 'exit')
   const address = await createInterface({ input: bus.stdout })[Symbol.asyncIterator]().next()
   const env = { ...places, DBUS_SESSION_BUS_ADDRESS: String(address.value) }
 
   // The daemon returns once it answers, and ends with its bus.
-  const unlock = ['--unlock', '--components=secrets']
-  if (keychain) spawnSync('gnome-keyring-daemon', unlock, { env: { ...process.env, ...env }, input: 'test' })
+  if (keychain) {
+    const daemon = spawn('gnome-keyring-daemon', ['--unlock', '--components=secrets'], {
+      env: { ...process.env, ...env },
+      stdio: ['pipe', 'ignore', 'ignore'],
+      detached: true,
+    })
+    daemon.stdin.end('test')
+    await once(daemon, 'exit')
+  }
 
   return {
     env,
