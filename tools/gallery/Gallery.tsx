@@ -3,6 +3,7 @@ import { ButtonChapter } from './ButtonChapter.tsx'
 import { ControlChapter } from './ControlChapter.tsx'
 import { IconChapter } from './IconChapter.tsx'
 import { LoaderChapter } from './LoaderChapter.tsx'
+import { LongListChapter } from './LongListChapter.tsx'
 import { PageChapter } from './PageChapter.tsx'
 import { SpineChapter } from './SpineChapter.tsx'
 import { StateChapter } from './StateChapter.tsx'
@@ -15,11 +16,12 @@ const CHAPTERS = [
   { id: 'states', title: 'States and moments', Chapter: StateChapter },
   { id: 'icons', title: 'Icons', Chapter: IconChapter },
   { id: 'loaders', title: 'Loaders', Chapter: LoaderChapter },
+  { id: 'long', title: 'A long list', Chapter: LongListChapter },
 ]
 
 export function Gallery() {
   const wanted = new URLSearchParams(location.search).get('only')
-  const shown = CHAPTERS.filter(({ id }) => !wanted || id === wanted)
+  const shown = CHAPTERS.filter(({ id }) => (wanted ? id === wanted : id !== 'long'))
   return (
     <main className="gallery">
       <header>

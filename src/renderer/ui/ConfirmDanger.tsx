@@ -50,7 +50,7 @@ export function ConfirmDanger({
   return (
     <Modal
       open={open}
-      title={title}
+      title={<span className="kivo-confirm__title">{title}</span>}
       width={500}
       rootClassName="kivo-confirm"
       onCancel={() => !busy && onCancel()}

@@ -3,6 +3,7 @@ import { Button, Modal } from 'antd'
 import { useState, type ReactNode } from 'react'
 
 import { errText } from './errText.ts'
+import { useFocusBack } from './useFocusBack.ts'
 
 export interface DangerDialogProps {
   title: ReactNode
@@ -29,6 +30,7 @@ export function DangerDialog({
   onDone,
   extra,
 }: DangerDialogProps) {
+  useFocusBack()
   const [busy, setBusy] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
 

@@ -57,12 +57,9 @@ export function NavItem({
   if (collapsed)
     return (
       <Tooltip title={words} placement="right" mouseEnterDelay={0.3}>
-        <button
-          {...state}
-          className={cx('kivo-nav', 'kivo-nav--rail', active && 'kivo-nav--active')}
-          aria-label={spoken}
-        >
+        <button {...state} className={cx('kivo-nav', 'kivo-nav--rail', active && 'kivo-nav--active')}>
           {icon && <span className="kivo-nav__icon">{cloneElement(icon, { size: 20 })}</span>}
+          <span className="kivo-nav__spoken">{spoken}</span>
           <NavCount count={count} className="kivo-nav__count--rail" />
           {mark}
         </button>
@@ -73,10 +70,12 @@ export function NavItem({
     <button
       {...state}
       className={cx('kivo-nav', sub && 'kivo-nav--sub', group && 'kivo-nav--group', active && 'kivo-nav--active')}
-      aria-label={unread || dot ? spoken : undefined}
     >
       {icon && !sub && <span className="kivo-nav__icon">{icon}</span>}
-      <span className="kivo-nav__label">{label}</span>
+      <span className="kivo-nav__label" aria-hidden={spoken !== label}>
+        {label}
+      </span>
+      {spoken !== label && <span className="kivo-nav__spoken">{spoken}</span>}
       {mark}
       <NavCount count={count} />
       {group && (expanded || !unread) && (

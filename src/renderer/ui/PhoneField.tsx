@@ -1,5 +1,5 @@
 import { Input, type InputProps, type InputRef } from 'antd'
-import { useLayoutEffect, useRef, type Ref } from 'react'
+import { useImperativeHandle, useLayoutEffect, useRef, type Ref } from 'react'
 
 import { formatPhoneTyping, readDialled } from '#shared/phone.ts'
 
@@ -32,13 +32,14 @@ export interface PhoneFieldProps extends Omit<InputProps, 'value' | 'onChange' |
   ref?: Ref<InputRef>
 }
 
-export function PhoneField({ value, onChange, ...rest }: PhoneFieldProps) {
-  const field = useRef<HTMLInputElement | null>(null)
+export function PhoneField({ value, onChange, ref, ...rest }: PhoneFieldProps) {
+  const field = useRef<InputRef>(null)
   const caret = useRef<number | null>(null)
   const text = phoneFieldText(value)
+  useImperativeHandle(ref, () => field.current as InputRef)
 
   useLayoutEffect(() => {
-    if (caret.current === null || document.activeElement !== field.current) return
+    if (caret.current === null) return
     field.current?.setSelectionRange(caret.current, caret.current)
     caret.current = null
   })
@@ -48,12 +49,12 @@ export function PhoneField({ value, onChange, ...rest }: PhoneFieldProps) {
       inputMode="tel"
       autoComplete="off"
       {...rest}
+      ref={field}
       value={text}
       prefix={/^\s*(\+|0)/.test(text) ? undefined : <span className="kivo-phone-field__country">+1</span>}
       onChange={(event) => {
         const { value: typed, selectionStart } = event.target
         const shown = phoneFieldText(typed)
-        field.current = event.target as HTMLInputElement
         caret.current = caretBefore(digitsIn(typed.slice(selectionStart ?? typed.length)), shown)
         onChange(shown)
       }}

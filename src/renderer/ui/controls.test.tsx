@@ -27,7 +27,7 @@ test('counts that are no counts show nothing', () => {
 
 test('a sidebar item says its count and its dot aloud', () => {
   render(<NavItem collapsed label="Dashboard" count={4} dot="coral" />)
-  expect(screen.getByRole('button').getAttribute('aria-label')).toBe('Dashboard, 4 unread, something urgent to fix')
+  expect(screen.getByRole('button', { name: 'Dashboard, 4 unread, something urgent to fix' })).toBeTruthy()
 })
 
 const options = (...disabled: string[]) =>

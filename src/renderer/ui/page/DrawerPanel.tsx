@@ -1,6 +1,6 @@
 import './drawer.css'
 import { Drawer } from 'antd'
-import type { ReactNode } from 'react'
+import { useRef, type ReactNode } from 'react'
 
 import { cx } from '#ui/cx.ts'
 
@@ -25,6 +25,15 @@ export function DrawerPanel({
   width = 520,
   className,
 }: DrawerPanelProps) {
+  const panel = useRef<HTMLDivElement>(null)
+
+  // The framework focuses the layer around the dialog, of which a screen reader says nothing.
+  function takeFocus(isOpen: boolean) {
+    if (!isOpen || !panel.current || panel.current.contains(document.activeElement)) return
+    panel.current.tabIndex = -1
+    panel.current.focus()
+  }
+
   const footer = (footerNote || footerActions) && (
     <div className="kivo-drawer__footer">
       <div className="kivo-drawer__footer-note">{footerNote}</div>
@@ -41,6 +50,8 @@ export function DrawerPanel({
       closable={{ placement: 'end' }}
       rootClassName={cx('kivo-drawer', className)}
       footer={footer || null}
+      panelRef={panel}
+      afterOpenChange={takeFocus}
     >
       {children}
     </Drawer>

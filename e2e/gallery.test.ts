@@ -1,0 +1,108 @@
+import { execFile } from 'node:child_process'
+import { readFileSync } from 'node:fs'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { createRequire } from 'node:module'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { preview, type PreviewServer } from 'vite'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+
+const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']
+const configFile = join(import.meta.dirname, '../tools/gallery/vite.config.ts')
+
+let outDir: string
+let server: PreviewServer
+let browser: Browser
+
+beforeAll(async () => {
+  outDir = await mkdtemp(join(tmpdir(), 'kivo-gallery-'))
+  // In a process of its own, since the framework behaves differently under a test runner.
+  const args = ['vite', 'build', '--config', configFile, '--outDir', outDir, '--logLevel', 'error']
+  await promisify(execFile)('npx', args, { env: { ...process.env, NODE_ENV: 'production' } })
+  server = await preview({ configFile, build: { outDir }, preview: { port: 0, host: '127.0.0.1' } })
+  browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] })
+})
+afterAll(async () => {
+  await browser?.close()
+  await server?.close()
+  await rm(outDir, { recursive: true, force: true })
+})
+
+async function open(chapter: string, options = {}): Promise<Page> {
+  const page = await browser.newPage({ viewport: { width: 1400, height: 900 }, reducedMotion: 'reduce', ...options })
+  await page.goto(`${server.resolvedUrls?.local[0]}?only=${chapter}`, { waitUntil: 'networkidle' })
+  await page.getByRole('heading', { level: 2 }).first().waitFor()
+  return page
+}
+
+/** Each fault is a rule of WCAG 2.2 AA and the element that breaks it. */
+async function faultsOf(page: Page): Promise<string[]> {
+  await page.evaluate(AXE)
+  return page.evaluate(`axe.run({ runOnly: ${JSON.stringify(RULES)} }).then(({ violations }) =>
+    violations.flatMap(({ id, nodes }) => nodes.map(({ target }) => id + ': ' + target.join(' '))))`)
+}
+
+const CHAPTERS = ['buttons', 'controls', 'pages', 'spine', 'states', 'icons', 'loaders']
+
+test.each(CHAPTERS)('%s: everyone can read and reach it, in both schemes', async (chapter) => {
+  const page = await open(chapter)
+  expect(await faultsOf(page)).toEqual([])
+  await page.close()
+})
+
+test.each([
+  { why: 'a small window', viewport: { width: 800, height: 600 } },
+  { why: 'twice the size in a small window', viewport: { width: 512, height: 360 }, deviceScaleFactor: 2 },
+])('nothing reaches beyond the side of $why', async ({ viewport, deviceScaleFactor = 1 }) => {
+  for (const chapter of CHAPTERS) {
+    const page = await open(chapter, { viewport, deviceScaleFactor })
+    expect([chapter, await page.evaluate('document.documentElement.scrollWidth - innerWidth')]).toEqual([chapter, 0])
+    await page.close()
+  }
+})
+
+test.each([
+  { chapter: 'controls', opener: 'Delete contact', title: 'Delete Maria Lopez?' },
+  { chapter: 'states', opener: 'Remove Ana', title: 'Remove Ana Reyes?' },
+  { chapter: 'pages', opener: 'Open the drawer', title: 'New appointment' },
+])('$opener: the dialog takes the focus and gives it back', async ({ chapter, opener, title }) => {
+  const page = await open(chapter)
+  const button = page.getByRole('button', { name: opener }).first()
+  await button.focus()
+  await page.keyboard.press('Enter')
+  const dialog = page.getByRole('dialog', { name: title })
+  await dialog.waitFor()
+  expect(await faultsOf(page)).toEqual([])
+  await expect.poll(() => dialog.evaluate((element) => element.matches(':focus-within'))).toBe(true)
+  await page.keyboard.press('Escape')
+  await dialog.waitFor({ state: 'hidden' })
+  await expect.poll(() => button.evaluate((element) => element.matches(':focus'))).toBe(true)
+  await page.close()
+})
+
+test('a row is marked done and brought back by keyboard alone', async () => {
+  const page = await open('spine')
+  const row = page.getByRole('listitem', { includeHidden: true }).filter({ hasText: 'Crisis call' }).first()
+  await row.getByRole('button', { name: 'Call back' }).focus()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Space')
+  await row.waitFor({ state: 'hidden' })
+  await page.keyboard.press('Control+z')
+  await row.waitFor()
+  expect(await row.getByRole('checkbox', { name: 'Done' }).isChecked()).toBe(false)
+  await page.close()
+})
+
+test('the caret stays where someone corrects a phone number', async () => {
+  const page = await open('states')
+  const field = page.getByRole('textbox', { name: 'Phone', exact: true }).first()
+  await field.focus()
+  await page.keyboard.press('Home')
+  for (const key of ['ArrowRight', 'ArrowRight', 'ArrowRight', 'Backspace', '9']) await page.keyboard.press(key)
+  expect(await field.evaluate((input) => [input.value, input.selectionStart])).toEqual(['(595) 201-4477', 3])
+  await page.close()
+})
