@@ -1,4 +1,6 @@
 // The desktop shell alone, around a page that the test writes: for what must hold whatever the screens do.
+import { source as imageRebuild } from '#bridge/imageRebuild.ts?script'
+import type { ImageRebuildJob, ImageRebuildResult } from '#shared/imageRebuild.ts'
 import { createDesktopShell } from '#shell/desktopShell.ts'
 import { createRecordingDesk } from '#shell/recordingDesk.ts'
 
@@ -48,6 +50,21 @@ const window = await shell.openWindow({
 window.on('open-window', (url) => events.push(`open ${url}`))
 window.on('navigate-refused', (url) => events.push(`leave ${url}`))
 
+async function rebuildImage(job: ImageRebuildJob): Promise<ImageRebuildResult> {
+  const origin = 'https://images.kivo.invalid'
+  const headers = { ...PAGE, 'Content-Security-Policy': "default-src 'none'" }
+  const page = await shell.openHidden({ origin, bridge: imageRebuild, answer: () => ({ headers, body: '' }) })
+  await page.load(`${origin}/`)
+  const rebuilt = new Promise<ImageRebuildResult>((done) => {
+    const off = shell.listen('image-rebuild:result', (_from, result) => {
+      off()
+      done(result as ImageRebuildResult)
+    })
+  })
+  page.send('image-rebuild:job', job)
+  return rebuilt.finally(page.destroy)
+}
+
 const operations = {
   ...deskOperations(desk, shell),
   load: async (written: string, path = '/index.html') => {
@@ -59,6 +76,7 @@ const operations = {
   heard: () => heard.splice(0),
   events: () => events.splice(0),
   stored: () => stored,
+  rebuildImage,
   pdf: (document: string) => shell.htmlToPdf(document),
 }
 export type ProbeOperations = typeof operations

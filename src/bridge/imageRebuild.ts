@@ -13,10 +13,10 @@ async function rebuild(job: ImageRebuildJob): Promise<ImageRebuildResult> {
     if (isTooLarge(picture, job)) return { id, ok: false, reason: 'too_many_pixels' }
 
     const size = fitted(picture, job.maxOutputEdge)
-    let drawn = await draw(picture, size, mime, job.jpegQuality)
-    if (mime === 'image/png' && drawn.size > job.maxOutputBytes)
-      drawn = await draw(picture, size, 'image/jpeg', job.jpegQuality)
-    return { id, ok: true, bytes: new Uint8Array(await drawn.arrayBuffer()), mime: drawn.type, ...size }
+    let drawn = draw(picture, size, mime, job.jpegQuality)
+    if (mime === 'image/png' && drawn.bytes.length > job.maxOutputBytes)
+      drawn = draw(picture, size, 'image/jpeg', job.jpegQuality)
+    return { id, ok: true, ...drawn, ...size }
   } catch {
     return { id, ok: false, reason: 'decode_failed' }
   } finally {
@@ -40,16 +40,21 @@ function fitted({ width, height }: Size, maxEdge: number): Size {
   return { width: scaled(width), height: scaled(height) }
 }
 
-async function draw(picture: ImageBitmap, { width, height }: Size, type: string, quality: number): Promise<Blob> {
-  const canvas = new OffscreenCanvas(width, height)
-  const surface = canvas.getContext('2d')
+function draw(picture: ImageBitmap, { width, height }: Size, type: string, quality: number) {
+  const canvas = document.createElement('canvas')
+  Object.assign(canvas, { width, height })
+  const surface = canvas.getContext('2d', { willReadFrequently: true })
   if (!surface) throw new Error('NO_SURFACE')
   if (type === 'image/jpeg') {
     surface.fillStyle = '#ffffff'
     surface.fillRect(0, 0, width, height)
   }
   surface.drawImage(picture, 0, 0, width, height)
-  return canvas.convertToBlob({ type, quality })
+
+  // As a blob it would come a second later: in a page that no one sees, the browser waits for a quiet moment that long.
+  const [, mime = '', data = ''] = /^data:([^;,]*);base64,(.*)$/.exec(canvas.toDataURL(type, quality)) ?? []
+  if (!data) throw new Error('NOT_ENCODED')
+  return { bytes: Uint8Array.fromBase64(data), mime }
 }
 
 on('image-rebuild:job', (job) => {

@@ -1,0 +1,88 @@
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished, test } from 'vitest'
+
+import { areas } from '#shared/ipcChannels/index.ts'
+import { startStandin } from '#standin/standin.ts'
+
+import { launchKivo } from './launch.ts'
+import { PASSWORD, signIn } from './signIn.ts'
+
+/** After these nobody is signed in, or the screens are locked, so they come last. */
+const ENDING = [
+  'session.lockNow',
+  'profile.signOutOthers',
+  'account.requestClose',
+  'account.requestDeletion',
+  'auth.logout',
+  'settings.eraseLocalData',
+]
+
+function methodsIn(area: object, path = ''): { name: string; safe: boolean }[] {
+  return Object.entries(area).flatMap(([key, entry]: [string, object]) => {
+    const name = path + key
+    if (key === 'unbridged' || ENDING.includes(name)) return []
+    if (!('kind' in entry)) return methodsIn(entry, `${name}.`)
+    return entry.kind === 'call' ? [{ name, safe: 'safeBecause' in entry }] : []
+  })
+}
+const methods = methodsIn(areas)
+const names = methods.map(({ name }) => name)
+
+/** What each method answers: the last words of its error, "answered", or "silent" after ten seconds. */
+function answersTo(page: Page, asked: string[], parameters: string): Promise<Record<string, string>> {
+  return page.evaluate<Record<string, string>>(`(async () => {
+    const answerOf = async (name) => {
+      const method = name.split('.').reduce((area, key) => area[key], kivo)
+      return method(...${parameters}).then(() => 'answered', (error) => error.message.split(': ').at(-1))
+    }
+    const late = new Promise((done) => setTimeout(done, 10_000, 'silent'))
+    const asked = ${JSON.stringify(asked)}.map(async (name) => [name, await Promise.race([answerOf(name), late])])
+    return Object.fromEntries(await Promise.all(asked))
+  })()`)
+}
+
+const JUNK = {
+  'nothing at all': '[]',
+  'wrong types': '[{ a: [null] }, 5, false, [[]], -1]',
+  'paths and markup': `Array(5).fill("../../%2e%2e/'; DROP TABLE lines; --<img src=x>")`,
+  'a prototype': `Array(5).fill(JSON.parse('{"__proto__":{"lineId":"x"},"constructor":{"prototype":{}}}'))`,
+  'a huge text': '["x".repeat(300_000)]',
+}
+
+test('junk from the page harms nothing, and before the keys are open only the named channels answer', async () => {
+  const service = await startStandin()
+  onTestFinished(service.stop)
+  const kivo = await launchKivo({ service })
+  const { screen } = kivo
+  const page = await signIn(kivo)
+  await page.evaluate(`kivo.lineKeys.initialize(${JSON.stringify(PASSWORD)})`)
+
+  for (const [kind, parameters] of Object.entries(JUNK)) {
+    const answers = await answersTo(await screen(), names, parameters)
+    const { dialogs, questions } = await kivo.desk.recorded()
+    const waitingForThePerson = dialogs.length + questions.length
+    const silent = names.filter((name) => answers[name] === 'silent').slice(waitingForThePerson)
+    const locked = names.filter((name) => answers[name] === 'VAULT_LOCKED')
+    expect({ kind, silent, locked }).toEqual({ kind, silent: [], locked: [] })
+  }
+
+  // The keys come back from the keychain, and stay shut until the password is typed.
+  await kivo.killApplication()
+  await kivo.startAgain()
+  const locked = await answersTo(await screen(), names, '[{}]')
+  const reached = names.filter((name) => locked[name] !== 'VAULT_LOCKED')
+  expect(reached).toEqual(methods.flatMap(({ name, safe }) => (safe ? [name] : [])))
+
+  for (const name of ENDING) await answersTo(await screen(), [name], '[{}]')
+  expect(await kivo.desk.windows()).toHaveLength(1)
+}, 120_000)
+
+test('the screens may use the microphone, and neither camera, screen nor place', async () => {
+  const service = await startStandin()
+  onTestFinished(service.stop)
+  const page = await (await launchKivo({ service })).screen()
+  const allowed = ['microphone', 'speaker-selection', 'clipboard-write']
+  const refused = ['camera', 'display-capture', 'geolocation', 'clipboard-read']
+  const open = `${JSON.stringify([...allowed, ...refused])}.filter((name) => document.featurePolicy.allowsFeature(name))`
+  expect(await page.evaluate(open)).toEqual(allowed)
+})
