@@ -1,6 +1,7 @@
 import { accountHandlers } from '#main/account/accountIpc.ts'
 import { coreHandlers } from '#main/core/coreIpc.ts'
 import { keyHandlers } from '#main/keys/keysIpc.ts'
+import { feedHandlers } from '#main/lines/feed/feedIpc.ts'
 import { lineControlHandlers } from '#main/lines/lineControlsIpc.ts'
 import { lineHandlers } from '#main/lines/linesIpc.ts'
 import { userHandlers } from '#main/lines/usersIpc.ts'
@@ -16,4 +17,5 @@ export const handlerTables: Readonly<Record<string, (argument: never, from: Send
   lineHandlers,
   lineControlHandlers,
   userHandlers,
+  feedHandlers,
 ]

@@ -1,0 +1,22 @@
+// What else belongs to a look at the feeds. A feature adds its step when it loads.
+
+/**
+ * "before": keys come before the items that need them; each is awaited, in the order in which it was added.
+ * "beside": the practice's own stores, at most once in two minutes, not awaited.
+ * "after": runs for each line that was read.
+ */
+type Moment = 'before' | 'beside' | 'after'
+
+interface Step {
+  /** The log's name for its failure. */
+  failed: string
+  run: (lineId?: string) => unknown
+}
+
+const steps: Record<Moment, Step[]> = { before: [], beside: [], after: [] }
+
+export function onLineSync(moment: Moment, failed: string, run: Step['run']): void {
+  steps[moment].push({ failed, run })
+}
+
+export const stepsAt = (moment: Moment): readonly Step[] => steps[moment]

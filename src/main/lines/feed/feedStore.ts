@@ -1,0 +1,22 @@
+import type { Database } from 'better-sqlite3'
+
+export function createFeedStore(getDb: () => Database) {
+  return {
+    /** Undefined before the line's first pass; null when its whole feed has been walked. */
+    cursor: (lineId: string): string | null | undefined =>
+      getDb()
+        .prepare<[string], string | null>('SELECT mailbox_cursor FROM line_sync_state WHERE line_id = ?')
+        .pluck()
+        .get(lineId),
+    saveCursor: (lineId: string, cursor: string | null, now: number): void => {
+      getDb()
+        .prepare(
+          `INSERT INTO line_sync_state (line_id, mailbox_cursor, last_synced_at) VALUES (?, ?, ?)
+           ON CONFLICT (line_id) DO UPDATE SET mailbox_cursor = excluded.mailbox_cursor, last_synced_at = excluded.last_synced_at`,
+        )
+        .run(lineId, cursor, now)
+    },
+  }
+}
+
+export type FeedStore = ReturnType<typeof createFeedStore>

@@ -1,0 +1,53 @@
+import type { EnvelopePage, LineEnvelope } from './feedRecords.ts'
+
+export interface LinePassDeps {
+  /** Undefined on the line's first pass. */
+  cursor: string | null | undefined
+  /** Null when the page couldn't be had. */
+  fetchPage: (cursor: string | null) => Promise<EnvelopePage | null>
+  /** Stores the items and tells whether there were new ones and no known one among them. */
+  process: (items: LineEnvelope[], place: { fromTop: boolean; firstPass: boolean }) => Promise<boolean>
+  saveCursor: (cursor: string | null) => void
+  staleCursor: () => void
+}
+
+export interface LinePass {
+  ok: boolean
+  count: number
+  /** "opens": items came that join nothing known. "stays": the page behind them was as new. */
+  gap: 'opens' | 'stays' | null
+}
+
+/**
+ * Reads the newest page and one older page, where the walk through the history stands. Items are never acknowledged, so
+ * the walk begins anew when it has reached the end.
+ */
+export async function runLinePass(deps: LinePassDeps): Promise<LinePass> {
+  const firstPass = deps.cursor === undefined
+  const top = await deps.fetchPage(null)
+  if (!top) return { ok: false, count: 0, gap: null }
+  const allNew = await deps.process(top.items, { fromTop: true, firstPass })
+  const count = top.items.length
+
+  // Nothing known on the whole page: others may lie between it and what was read before. The walk starts over there.
+  if (!firstPass && top.next && allNew) {
+    deps.saveCursor(top.next)
+    return { ok: true, count, gap: 'opens' }
+  }
+  if (!deps.cursor) {
+    deps.saveCursor(top.next)
+    return { ok: true, count, gap: null }
+  }
+
+  const older = await deps.fetchPage(deps.cursor)
+  if (!older) return { ok: false, count, gap: null }
+  if (older.items.length === 0) {
+    deps.saveCursor(null)
+    deps.staleCursor()
+    return { ok: true, count, gap: null }
+  }
+  const olderAllNew = await deps.process(older.items, { fromTop: false, firstPass })
+  const next = older.next === deps.cursor ? null : older.next
+  deps.saveCursor(next)
+  return { ok: true, count: count + older.items.length, gap: next !== null && olderAllNew ? 'stays' : null }
+}

@@ -1,0 +1,128 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
+
+import { processorOf, type FeedContext, type FeedProcessor } from './feedProcessors.ts'
+import { pageFromApi, type LineEnvelope } from './feedRecords.ts'
+import { stepsAt } from './feedSteps.ts'
+import type { FeedStore } from './feedStore.ts'
+import { runLinePass } from './linePass.ts'
+
+const BATCH_SIZE = 50
+const PRACTICE_KEY_SYNC_MS = 120_000
+/** How many further passes a look may take to close a gap in what was read. The next look goes on where it stops. */
+const CATCH_UP_PASSES = 20
+const HANDLED_ELSEWHERE = ['secure_chat']
+
+export interface LineSyncDeps {
+  request: ApiRequest
+  practiceId: () => Promise<string | null>
+  store: FeedStore
+  lineIds: () => string[]
+  holdsKey: (lineId: string) => boolean
+  epochGuard: () => () => boolean
+  now: () => number
+  info: LogEvent
+  warn: LogEvent
+}
+
+export interface SyncResult {
+  ok: boolean
+  /** Items read, whatever became of them. */
+  count: number
+}
+
+/** Reads the feeds of the practice's lines and hands each item to the feature that stores it. */
+export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
+  let lastBeside = 0
+  /** Lines that received more than a page since they were last read. */
+  const catchingUp = new Set<string>()
+
+  async function processItem(item: LineEnvelope, context: FeedContext): ReturnType<FeedProcessor> {
+    const { type, envelope_id } = item
+    if (HANDLED_ELSEWHERE.includes(type)) return null
+    info('line_sync_processing', {
+      type,
+      envelope_id,
+      has_ciphertext: item.ciphertext_b64 !== null,
+      has_audio: item.audio_b64 !== null,
+    })
+    const process = processorOf(type)
+    if (!process) {
+      info('line_sync_unknown_type', { type, envelope_id })
+      return null
+    }
+    try {
+      return await process(item, context)
+    } catch (error) {
+      warn('line_sync_process_failed', { envelope_id, type, error: String(error) })
+      return null
+    }
+  }
+
+  async function sync(lineId: string): Promise<SyncResult> {
+    const isCurrent = deps.epochGuard()
+    const practiceId = await deps.practiceId()
+    if (!practiceId) return { ok: false, count: 0 }
+    if (!deps.holdsKey(lineId)) {
+      warn('line_sync_no_keypair', { line_id: lineId })
+      return { ok: false, count: 0 }
+    }
+
+    async function fetchPage(cursor: string | null) {
+      const query = new URLSearchParams({ limit: String(BATCH_SIZE), ...(cursor ? { cursor } : {}) })
+      const answer = await deps.request(`/lines/${encodeURIComponent(lineId)}/envelopes?${query.toString()}`)
+      const body = dataOf(answer)
+      if (!isCurrent()) return null
+      if (body) return pageFromApi(body, lineId, deps.now())
+      warn('line_sync_fetch_failed', { line_id: lineId, status: answer.status })
+      return null
+    }
+
+    let count = 0
+    for (let pass = 0; pass <= CATCH_UP_PASSES; pass += 1) {
+      const result = await runLinePass({
+        cursor: store.cursor(lineId),
+        fetchPage,
+        process: async (items, { fromTop, firstPass }) => {
+          const met = new Set<'new' | 'known' | null>()
+          for (const item of items) {
+            if (!isCurrent()) return false
+            const announce = fromTop && !firstPass && !item.backfilled
+            met.add(await processItem(item, { practiceId, announce, isCurrent }))
+          }
+          return met.has('new') && !met.has('known')
+        },
+        saveCursor: (cursor) => {
+          if (isCurrent()) store.saveCursor(lineId, cursor, deps.now())
+        },
+        staleCursor: () => info('line_sync_stale_cursor_cleared', { line_id: lineId }),
+      })
+      count += result.count
+      if (!result.ok || !isCurrent()) return { ok: false, count }
+      if (result.gap === 'opens') catchingUp.add(lineId)
+      if (!result.gap) catchingUp.delete(lineId)
+      if (!catchingUp.has(lineId)) break
+    }
+    for (const { failed, run } of stepsAt('after')) await attempt(failed, () => run(lineId), { line_id: lineId })
+    return { ok: true, count }
+  }
+
+  async function attempt(failed: string, work: () => unknown, meta: Record<string, unknown> = {}): Promise<void> {
+    try {
+      await work()
+    } catch (error) {
+      warn(failed, { ...meta, error: String(error) })
+    }
+  }
+
+  async function syncAll(): Promise<void> {
+    for (const { failed, run } of stepsAt('before')) await attempt(failed, run)
+    if (deps.now() - lastBeside > PRACTICE_KEY_SYNC_MS) {
+      lastBeside = deps.now()
+      for (const { failed, run } of stepsAt('beside')) void attempt(failed, run)
+    }
+    for (const lineId of deps.lineIds()) await attempt('line_sync_all_error', () => sync(lineId), { line_id: lineId })
+  }
+
+  return { sync, syncAll }
+}

@@ -1,0 +1,29 @@
+import { getDb } from '#main/core/db.ts'
+import { getActiveSession } from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { sessionEpoch } from '#main/core/sessionEpoch.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { lineKeyCache } from '#main/keys/keysService.ts'
+import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+
+import { createFeedStore } from './feedStore.ts'
+import { createLineSync } from './lineSyncCore.ts'
+import { createOpenSealed } from './openSealed.ts'
+
+export const { openSealedForLine, openSealedBytesForLine } = createOpenSealed(lineKeyCache)
+
+export const lineSyncService = createLineSync({
+  request: signedInRequest,
+  practiceId: async () => {
+    const session = await getActiveSession.run()
+    return session?.token && session.practiceId !== ONBOARDING_PRACTICE ? session.practiceId : null
+  },
+  store: createFeedStore(getDb),
+  lineIds: () => getDb().prepare<[], string>('SELECT id FROM lines').pluck().all(),
+  holdsKey: (lineId) => lineKeyCache.getKeypair(lineId) !== null,
+  epochGuard: sessionEpoch.guard,
+  now: () => runtime().now(),
+  info: logger.info,
+  warn: logger.warn,
+})

@@ -1,0 +1,38 @@
+import { openSealedMessage, openSealedPayload } from '#main/keys/crypto/lineSealedBox.ts'
+import type { LineKeypair } from '#main/keys/keyRing.ts'
+import type { LineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
+import type { SealedPayload } from '#shared/keyApi.ts'
+
+export type LineKeys = Pick<LineKeyCache, 'getKeypair' | 'getAllKeypairs'>
+
+/** Opens what was sealed to a line, with any version of its key that this computer holds. */
+export function createOpenSealed(keys: LineKeys) {
+  /** The version that the item names comes first, then the current one, so that few items are tried twice. */
+  function lineKeyCandidates(lineId: string, version: number | null | undefined): LineKeypair[] {
+    const held = keys.getAllKeypairs(lineId)
+    const named = held.find((pair) => pair.version === version)
+    return named ? [named, ...held.filter((pair) => pair !== named)] : held
+  }
+
+  function openWithLineKeys<T>(lineId: string, version: number | null | undefined, open: (pair: LineKeypair) => T): T {
+    const candidates = lineKeyCandidates(lineId, version)
+    if (candidates.length === 0) throw new Error(`keypair_not_available:${lineId}`)
+    let failure: unknown
+    for (const pair of candidates)
+      try {
+        return open(pair)
+      } catch (error) {
+        failure = error
+      }
+    throw failure instanceof Error ? failure : new Error('sealed_open_failed')
+  }
+
+  return {
+    openSealedForLine: (lineId: string, sealed: SealedPayload, version?: number | null): unknown =>
+      openWithLineKeys(lineId, version, (pair) => openSealedPayload(sealed, pair)),
+    openSealedBytesForLine: (lineId: string, sealed: SealedPayload, version?: number | null): Buffer =>
+      openWithLineKeys(lineId, version, (pair) => openSealedMessage(sealed, pair)),
+  }
+}
+
+export type OpenSealed = ReturnType<typeof createOpenSealed>
