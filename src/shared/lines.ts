@@ -180,3 +180,29 @@ export interface LineAppointment extends Record<string, unknown> {
   /** The line to call or text the caller back from. */
   action_line_id: string | null
 }
+
+export interface TextingFee {
+  fee_cents: number
+  texting_available?: boolean
+}
+
+/** The wording under which clients agree to texts, as the service would register it. */
+export type OptInPreview =
+  | { kind: 'unsupported' }
+  | {
+      kind: 'server'
+      messageFlow: string
+      optinMessage: string
+      method: string
+      pageUrl: string
+      sample3?: string
+    }
+
+export interface CampaignState {
+  ok: boolean
+  campaign_status: string | null
+  campaign_status_reason: string | null
+  campaign_status_reason_raw: string | null
+  sms_enabled: boolean
+  message?: string
+}

@@ -67,3 +67,5 @@ export const startSignal = lateBound<() => void>(() => {})
 export const stopSignal = lateBound<() => void>(() => {})
 /** The status of the call that this computer is in, if any. */
 export const activeCallStatus = lateBound<() => string | null>(() => null)
+/** The practice's own name for a phone number. */
+export const contactNameFor = lateBound<(practiceId: string, phone: string) => Promise<string | null>>(async () => null)

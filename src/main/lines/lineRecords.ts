@@ -70,10 +70,12 @@ export function memberRecord(line: string, userId: string, role: string | null, 
   return { line_id: line, user_id: userId, role: role ?? 'member', invited_at: invitedAt, can_read_messages: 1 }
 }
 
+/** Given up, though the service still lists it. */
+export const isReleased = (line: ListedLine): boolean => textOrNull(line.line_status)?.toLowerCase() === 'released'
+
 export function lineCanPlaceCalls(line: ListedLine): boolean {
   const status = (textOrNull(line.status) ?? 'active').toLowerCase()
-  const released = textOrNull(line.line_status)?.toLowerCase() === 'released'
-  return status === 'active' && !released && lineNumber(line) !== ''
+  return status === 'active' && !isReleased(line) && lineNumber(line) !== ''
 }
 
 /** A line that a person can call from can also call 911. */

@@ -1,15 +1,25 @@
 import { bodyOrThrow } from '#main/core/bodyOrThrow.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { requireSession } from '#main/core/requireSession.ts'
+import { runtime } from '#main/core/runtime.ts'
 import { sessionStore } from '#main/core/sessionService.ts'
 import { dataOf, signedInRequest } from '#main/core/signedInRequest.ts'
 import { textsIn, type HandlersOf } from '#main/ipc/handlers.ts'
+import { parseCancelWho } from '#shared/cancelWho.ts'
 import type { lines } from '#shared/ipcChannels/lines.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
 import { linesService } from './linesService.ts'
 
-export const lineHandlers: Partial<HandlersOf<typeof lines>> = {
+/** The practice's own records, which the bridge has among the lines. */
+type OfPractice =
+  | 'getMailingAddress'
+  | 'saveMailingAddress'
+  | 'removeMailingAddress'
+  | 'getChatWidget'
+  | 'updateChatWidget'
+
+export const lineHandlers: HandlersOf<Omit<typeof lines, OfPractice>> = {
   LINES_LIST: async () => {
     // A computer whose sign-in has ended may still ring for its lines, and shows them.
     const session = (await getActiveSession.run()) ?? (await sessionStore.getRingOnlySession().catch(() => null))
@@ -41,6 +51,70 @@ export const lineHandlers: Partial<HandlersOf<typeof lines>> = {
     const body = bodyOrThrow('line_settings', answer)
     return recordOf(body).data ?? body
   },
+
+  LINES_SEARCH_AVAILABLE: (wanted) => linesService.searchAvailable(wanted),
+  LINES_PROVISION: ({ phoneNumber, displayName, ...options }) =>
+    linesService.provision(phoneNumber, displayName, options),
+  LINES_DEACTIVATE: ({ lineId }) => linesService.deactivate(lineId),
+  LINES_SEND_BROADCAST: ({ lineId, recipients, body, sendAt }) =>
+    linesService.sendBroadcast(lineId, textsIn(recipients), body, sendAt),
+  LINES_CHECK_RECIPIENTS: ({ lineId, recipients }) => linesService.checkRecipients(lineId, textsIn(recipients)),
+
+  LINES_ENABLE_SCHEDULING: ({ lineId }) => linesService.enableScheduling(lineId),
+  LINES_GET_SCHEDULING: ({ lineId }) => linesService.getScheduling(lineId),
+  LINES_UPDATE_SCHEDULING: ({ lineId, config }) => linesService.updateScheduling(lineId, config),
+  LINES_PREVIEW_SCHEDULING: ({ lineId, draft }) => linesService.previewScheduling(lineId, draft),
+  LINES_GET_SCHEDULING_APPOINTMENTS: ({ lineId, ...range }) => linesService.getSchedulingAppointments(lineId, range),
+  LINES_CANCEL_APPOINTMENT: ({ appointmentId, who }) =>
+    linesService.cancelAppointment(appointmentId, parseCancelWho(who, runtime().now())),
+  LINES_LIST_SENDABLE_LINKS: () => linesService.listSendableLinks(),
+
+  LINES_GET_FORWARDING: ({ lineId }) => linesService.getForwarding(lineId),
+  LINES_UPDATE_FORWARDING: ({ lineId, rule }) => linesService.updateForwarding(lineId, rule),
+  LINES_GET_AUTO_REPLY: ({ lineId }) => linesService.getAutoReply(lineId),
+  LINES_UPDATE_AUTO_REPLY: ({ lineId, rules }) => linesService.updateAutoReply(lineId, rules),
+  LINES_GET_MISSED_CALL_TEXT: ({ lineId }) => linesService.getMissedCallText(lineId),
+  LINES_UPDATE_MISSED_CALL_TEXT: ({ lineId, config }) => linesService.updateMissedCallText(lineId, config),
+  LINES_GET_CALL_RECORDING: ({ lineId }) => linesService.getCallRecording(lineId),
+  LINES_UPDATE_CALL_RECORDING: ({ lineId, config }) => linesService.updateCallRecording(lineId, config),
+  LINES_GET_AI_ASSISTANT: ({ lineId }) => linesService.getAiAssistant(lineId),
+  LINES_UPDATE_AI_ASSISTANT: ({ lineId, config }) => linesService.updateAiAssistant(lineId, config),
+  LINES_GET_CRISIS: ({ lineId }) => linesService.getCrisis(lineId),
+  LINES_UPDATE_CRISIS: ({ lineId, config }) => linesService.updateCrisis(lineId, config),
+  LINES_START_CRISIS_TEST: ({ lineId }) => linesService.startCrisisTest(lineId),
+  LINES_GET_CRISIS_TEST: ({ lineId, testId }) => linesService.getCrisisTest(lineId, testId),
+  LINES_GET_CALENDAR: ({ lineId }) => linesService.getCalendarConfig(lineId),
+  LINES_UPDATE_CALENDAR: ({ lineId, config }) => linesService.updateCalendarConfig(lineId, config),
+  LINES_CALENDAR_CONNECT_URL: ({ lineId, provider }) => linesService.calendarConnectUrl(lineId, provider),
+  LINES_GET_EHR_CONFIG: ({ lineId }) => linesService.getEhrConfig(lineId),
+  LINES_UPDATE_EHR_CONFIG: ({ lineId, config }) => linesService.updateEhrConfig(lineId, config),
+
+  LINES_GET_AI_LEARNING: ({ lineId }) => linesService.getAiLearning(lineId),
+  LINES_SUBMIT_AI_FEEDBACK: ({ lineId, feedback }) => linesService.submitAiFeedback(lineId, feedback),
+  LINES_ADD_AI_FAQ: ({ lineId, question, answer, category }) =>
+    linesService.addAiFaq(lineId, question, answer, category),
+  LINES_REMOVE_AI_FAQ: ({ lineId, faqId }) => linesService.removeAiFaq(lineId, faqId),
+  LINES_SEND_REMINDER: ({ lineId, to, template, variables }) =>
+    linesService.sendReminder(lineId, to, template, variables),
+  LINES_SEND_FAX: ({ lineId, to, mediaUrl, quality }) => linesService.sendFax(lineId, to, mediaUrl, quality),
+
+  LINES_REPAIR: ({ lineId }) => linesService.repairNumber(lineId),
+  LINES_TEXTING_FEE: ({ lineId }) => linesService.getTextingFee(lineId),
+  LINES_10DLC_OPTIN_PREVIEW: ({ lineId }) => linesService.get10dlcOptInPreview(lineId),
+  LINES_SUBMIT_10DLC: ({ lineId, campaignContent, acceptFeeCents }) =>
+    linesService.submit10dlc(lineId, campaignContent, acceptFeeCents),
+  LINES_REFRESH_10DLC: ({ lineId, force }) => linesService.refresh10dlc(lineId, force),
+  LINES_GET_TOLL_FREE_VERIFICATION: ({ lineId, refresh }) =>
+    linesService.getTollFreeVerification(lineId, refresh === true),
+  LINES_SUBMIT_TOLL_FREE_VERIFICATION: ({ lineId, content, acceptFeeCents }) =>
+    linesService.submitTollFreeVerification(lineId, content, acceptFeeCents),
+  LINES_CHECK_TOLL_FREE_VERIFICATION: ({ lineId, content }) => linesService.checkTollFreeVerification(lineId, content),
+  LINES_PUBLISH_OPT_IN_PAGE: ({ lineId, optInMethods, privacyPolicyUrl }) =>
+    linesService.publishOptInPage(lineId, optInMethods, privacyPolicyUrl),
+  LINES_UPLOAD_CONSENT_FORM: ({ lineId, file }) => linesService.uploadConsentForm(lineId, file),
+  LINES_DELETE_CONSENT_FORM: ({ lineId }) => linesService.deleteConsentForm(lineId),
+  LINES_GET_BUSINESS_INFO: () => linesService.getBusinessInfo(),
+  LINES_SAVE_BUSINESS_INFO: (info) => linesService.saveBusinessInfo(info),
 
   LINES_TTS_PREVIEW: async ({ voice, text }) => {
     await requireSession()

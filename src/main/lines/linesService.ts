@@ -1,18 +1,27 @@
 import { getDb, meta } from '#main/core/db.ts'
-import { getActiveSession, noteServiceLines } from '#main/core/lateBound.ts'
+import { contactNameFor, getActiveSession, noteServiceLines } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
+import { practicePlace } from '#main/core/practicePlace.ts'
 import { requireSession } from '#main/core/requireSession.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { sessionEpoch } from '#main/core/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { unsettled } from '#main/core/unsettled.ts'
+import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { lineKeyManager } from '#main/keys/keysService.ts'
 
+import { createBroadcasts } from './broadcasts.ts'
 import { createCallableLines } from './callableLines.ts'
 import { createCallFromLines } from './callFromLines.ts'
+import { createLineFeatures } from './lineFeatures.ts'
 import { createLineMembers } from './lineMembers.ts'
+import { createLineNumbers } from './lineNumbers.ts'
+import { createLineScheduling } from './lineScheduling.ts'
 import { createLinesCore } from './linesCore.ts'
+import { createLineSettings } from './lineSettings.ts'
 import { createLinesStore } from './linesStore.ts'
 import { createPracticeInvites } from './practiceInvites.ts'
+import { createTextingRegistration } from './textingRegistration.ts'
 
 const deps = {
   request: signedInRequest,
@@ -22,6 +31,8 @@ const deps = {
   store: createLinesStore(getDb),
   callable: createCallableLines(meta),
   keys: lineKeyManager,
+  unsettled,
+  place: practicePlace,
   noteLines: noteServiceLines.run,
   packaged: () => runtime().packaged,
   now: () => runtime().now(),
@@ -29,10 +40,26 @@ const deps = {
   log: logger,
 }
 
+const lines = createLinesCore(deps)
+const members = createLineMembers(deps)
+const callFrom = createCallFromLines(deps)
+const { forgetCallers, ...scheduling } = createLineScheduling({
+  ...deps,
+  openSealedForLine: () => Promise.reject(new Error('NOT_BUILT')),
+  nameFor: contactNameFor.run,
+})
+onDecryptedViewsReset(forgetCallers)
+
 /** The practice's lines, as this computer knows them and as the service changes them. */
 export const linesService = {
-  ...createLinesCore(deps),
-  ...createLineMembers(deps),
+  ...lines,
+  ...members,
+  ...callFrom,
+  ...scheduling,
   ...createPracticeInvites(deps),
-  ...createCallFromLines(deps),
+  ...createLineNumbers({ ...deps, ...lines, ...members, ...callFrom, ...lineKeyManager }),
+  ...createBroadcasts(deps),
+  ...createLineSettings(deps),
+  ...createTextingRegistration(deps),
+  ...createLineFeatures(deps),
 }

@@ -1,18 +1,27 @@
 import type { CancelWho } from '#shared/cancelWho.ts'
 import type {
+  BroadcastResult,
   CallFromLine,
+  CampaignState,
   CloseLine,
   EmergencyAddress,
   EmergencyAddressInput,
   EmergencyAddresses,
+  LineAppointment,
   LineMemberRecord,
   LineOwner,
   LineRecord,
+  LineScheduling,
   MyCalls,
+  NewLine,
+  NewLineOptions,
+  OptInPreview,
   PracticeInvite,
   PracticeUser,
+  RecipientCheck,
   RingingPeople,
   ServerLine,
+  TextingFee,
 } from '#shared/lines.ts'
 import type { MailingAddress } from '#shared/mailingAddress.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
@@ -52,14 +61,6 @@ interface SpokenText {
   mime: string
 }
 
-interface NewLineOptions {
-  assignedMembers?: unknown
-  addSelf?: boolean
-  emergencyAddressId?: string | null
-  emergencyLineId?: string | null
-  forwardedFrom?: string | null
-}
-
 export const signal = {
   onEnvelope: push('SIGNAL_ENVELOPE', payloadOnly<SignalEnvelopeEvent>),
 }
@@ -87,12 +88,12 @@ export const lines = {
   })).gives<{ ok: true }>(),
   listInvites: call('USERS_LIST_INVITES').gives<PracticeInvite[]>(),
   revokeInvite: call('USERS_REVOKE_INVITE', (inviteId: string) => ({ inviteId })).gives<{ ok: true }>(),
-  searchAvailable: call('LINES_SEARCH_AVAILABLE', asGiven<unknown>),
+  searchAvailable: call('LINES_SEARCH_AVAILABLE', asGiven<unknown>).gives<unknown[]>(),
   provision: call('LINES_PROVISION', (phoneNumber: string, displayName: string, options?: NewLineOptions) => ({
     phoneNumber,
     displayName,
     ...options,
-  })).gives<LineRecord>(),
+  })).gives<NewLine>(),
   deactivate: call('LINES_DEACTIVATE', (lineId: string) => ({ lineId })).gives<void>(),
 
   getForwarding: call('LINES_GET_FORWARDING', (lineId: string) => ({ lineId })),
@@ -101,26 +102,38 @@ export const lines = {
   updateAutoReply: call('LINES_UPDATE_AUTO_REPLY', (lineId: string, rules: unknown) => ({ lineId, rules })),
   getAiAssistant: call('LINES_GET_AI_ASSISTANT', (lineId: string) => ({ lineId })),
   updateAiAssistant: call('LINES_UPDATE_AI_ASSISTANT', (lineId: string, config: unknown) => ({ lineId, config })),
-  getCrisis: call('LINES_GET_CRISIS', (lineId: string) => ({ lineId })),
+  getCrisis: call('LINES_GET_CRISIS', (lineId: string) => ({ lineId })).gives<{
+    config: unknown
+    lifeline_stand_in: boolean
+  }>(),
   updateCrisis: call('LINES_UPDATE_CRISIS', (lineId: string, config: unknown) => ({ lineId, config })),
-  startCrisisTest: call('LINES_START_CRISIS_TEST', (lineId: string) => ({ lineId })),
+  startCrisisTest: call('LINES_START_CRISIS_TEST', (lineId: string) => ({ lineId })).gives<{ test_id: string }>(),
   getCrisisTest: call('LINES_GET_CRISIS_TEST', (lineId: string, testId: string) => ({ lineId, testId })),
   getCalendarConfig: call('LINES_GET_CALENDAR', (lineId: string) => ({ lineId })),
   updateCalendarConfig: call('LINES_UPDATE_CALENDAR', (lineId: string, config: unknown) => ({ lineId, config })),
-  calendarConnectUrl: call('LINES_CALENDAR_CONNECT_URL', (lineId: string, provider: string) => ({ lineId, provider })),
-  enableScheduling: call('LINES_ENABLE_SCHEDULING', (lineId: string) => ({ lineId })),
-  getScheduling: call('LINES_GET_SCHEDULING', (lineId: string) => ({ lineId })),
-  updateScheduling: call('LINES_UPDATE_SCHEDULING', (lineId: string, config: unknown) => ({ lineId, config })),
+  calendarConnectUrl: call('LINES_CALENDAR_CONNECT_URL', (lineId: string, provider: string) => ({
+    lineId,
+    provider,
+  })).gives<string>(),
+  enableScheduling: call('LINES_ENABLE_SCHEDULING', (lineId: string) => ({ lineId })).gives<{
+    ok: boolean
+    form_id: string
+  }>(),
+  getScheduling: call('LINES_GET_SCHEDULING', (lineId: string) => ({ lineId })).gives<LineScheduling>(),
+  updateScheduling: call('LINES_UPDATE_SCHEDULING', (lineId: string, config: unknown) => ({ lineId, config })).gives<{
+    ok: boolean
+    data: unknown
+  }>(),
   getSchedulingAppointments: call(
     'LINES_GET_SCHEDULING_APPOINTMENTS',
     (lineId: string, options?: { from?: string; to?: string }) => ({ lineId, ...options }),
-  ),
-  listSendableLinks: call('LINES_LIST_SENDABLE_LINKS'),
+  ).gives<LineAppointment[]>(),
+  listSendableLinks: call('LINES_LIST_SENDABLE_LINKS').gives<unknown[]>(),
   previewScheduling: call('LINES_PREVIEW_SCHEDULING', (lineId: string, draft: unknown) => ({ lineId, draft })),
   cancelAppointment: call('LINES_CANCEL_APPOINTMENT', (appointmentId: string, who?: CancelWho) => ({
     appointmentId,
     who,
-  })),
+  })).gives<void>(),
   getMissedCallText: call('LINES_GET_MISSED_CALL_TEXT', (lineId: string) => ({ lineId })),
   updateMissedCallText: call('LINES_UPDATE_MISSED_CALL_TEXT', (lineId: string, config: unknown) => ({
     lineId,
@@ -128,14 +141,14 @@ export const lines = {
   })),
 
   setLineStatus: call('LINES_SET_STATUS', (lineId: string, status: string) => ({ lineId, status })).gives<void>(),
-  repairNumber: call('LINES_REPAIR', (lineId: string) => ({ lineId })),
+  repairNumber: call('LINES_REPAIR', (lineId: string) => ({ lineId })).gives<{ ok: boolean; message: string }>(),
   submit10dlc: call('LINES_SUBMIT_10DLC', (lineId: string, campaignContent: unknown, acceptFeeCents?: number) => ({
     lineId,
     campaignContent,
     acceptFeeCents,
-  })),
-  getTextingFee: call('LINES_TEXTING_FEE', (lineId: string) => ({ lineId })),
-  get10dlcOptInPreview: call('LINES_10DLC_OPTIN_PREVIEW', (lineId: string) => ({ lineId })),
+  })).gives<{ ok: boolean; message: string; already_submitted?: true }>(),
+  getTextingFee: call('LINES_TEXTING_FEE', (lineId: string) => ({ lineId })).gives<TextingFee>(),
+  get10dlcOptInPreview: call('LINES_10DLC_OPTIN_PREVIEW', (lineId: string) => ({ lineId })).gives<OptInPreview>(),
   getTollFreeVerification: call('LINES_GET_TOLL_FREE_VERIFICATION', (lineId: string, refresh?: boolean) => ({
     lineId,
     refresh,
@@ -157,10 +170,13 @@ export const lines = {
     }),
   ),
   uploadConsentForm: call('LINES_UPLOAD_CONSENT_FORM', (lineId: string, file: unknown) => ({ lineId, file })),
-  deleteConsentForm: call('LINES_DELETE_CONSENT_FORM', (lineId: string) => ({ lineId })),
-  refresh10dlc: call('LINES_REFRESH_10DLC', (lineId: string, force?: boolean) => ({ lineId, force })),
+  deleteConsentForm: call('LINES_DELETE_CONSENT_FORM', (lineId: string) => ({ lineId })).gives<void>(),
+  refresh10dlc: call('LINES_REFRESH_10DLC', (lineId: string, force?: boolean) => ({
+    lineId,
+    force,
+  })).gives<CampaignState>(),
   getBusinessInfo: call('LINES_GET_BUSINESS_INFO'),
-  saveBusinessInfo: call('LINES_SAVE_BUSINESS_INFO', asGiven<unknown>),
+  saveBusinessInfo: call('LINES_SAVE_BUSINESS_INFO', asGiven<unknown>).gives<void>(),
   getMailingAddress: call('LINES_GET_MAILING_ADDRESS'),
   saveMailingAddress: call('LINES_SAVE_MAILING_ADDRESS', asGiven<MailingAddress>),
   removeMailingAddress: call('LINES_REMOVE_MAILING_ADDRESS'),
@@ -172,24 +188,30 @@ export const lines = {
     to,
     template,
     variables,
-  })),
+  })).gives<{ ok: boolean; body: string | null }>(),
   ttsPreview: call('LINES_TTS_PREVIEW', (voice: string, text?: string) => ({ voice, text })).gives<SpokenText | null>(),
   getAiLearning: call('LINES_GET_AI_LEARNING', (lineId: string) => ({ lineId })),
-  submitAiFeedback: call('LINES_SUBMIT_AI_FEEDBACK', (lineId: string, feedback: unknown) => ({ lineId, feedback })),
+  submitAiFeedback: call('LINES_SUBMIT_AI_FEEDBACK', (lineId: string, feedback: unknown) => ({
+    lineId,
+    feedback,
+  })).gives<void>(),
   addAiFaq: call('LINES_ADD_AI_FAQ', (lineId: string, question: string, answer: string, category?: string) => ({
     lineId,
     question,
     answer,
     category,
-  })),
-  removeAiFaq: call('LINES_REMOVE_AI_FAQ', (lineId: string, faqId: string) => ({ lineId, faqId })),
+  })).gives<void>(),
+  removeAiFaq: call('LINES_REMOVE_AI_FAQ', (lineId: string, faqId: string) => ({ lineId, faqId })).gives<void>(),
   getChatWidget: call('CHATBOT_GET_CONFIG', (_lineId: string) => undefined),
   updateChatWidget: call('CHATBOT_UPDATE_CONFIG', (_lineId: string, config: unknown) => ({ config })),
   sendBroadcast: call(
     'LINES_SEND_BROADCAST',
     (lineId: string, recipients: string[], body: string, sendAt?: string) => ({ lineId, recipients, body, sendAt }),
-  ),
-  checkRecipients: call('LINES_CHECK_RECIPIENTS', (lineId: string, recipients: string[]) => ({ lineId, recipients })),
+  ).gives<BroadcastResult>(),
+  checkRecipients: call('LINES_CHECK_RECIPIENTS', (lineId: string, recipients: string[]) => ({
+    lineId,
+    recipients,
+  })).gives<RecipientCheck>(),
   unbridged: {
     getEhrConfig: call('LINES_GET_EHR_CONFIG', (lineId: string) => ({ lineId })),
     updateEhrConfig: call('LINES_UPDATE_EHR_CONFIG', (lineId: string, config: unknown) => ({ lineId, config })),
@@ -198,7 +220,7 @@ export const lines = {
       to,
       mediaUrl,
       quality,
-    })),
+    })).gives<{ ok: boolean; fax_id: string | null }>(),
   },
 }
 

@@ -1,0 +1,99 @@
+import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
+import type { unsettled } from '#main/core/unsettled.ts'
+import { textsIn } from '#main/ipc/handlers.ts'
+import { isEmergencyTextRefusal } from '#shared/emergencyWording.ts'
+import type { BroadcastResult, RecipientCheck } from '#shared/lines.ts'
+import { listOf, numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+
+import { byStatus, createAsk, linePath, type AskDeps } from './lineAnswers.ts'
+
+const REFUSALS = ['texting_paused', 'no_sendable_recipients'] as const
+
+export interface BroadcastsDeps extends AskDeps {
+  unsettled: Pick<typeof unsettled, 'send'>
+}
+
+/** One text to many, each of whom gets it in a conversation of their own. */
+export function createBroadcasts({ request, session, unsettled }: BroadcastsDeps) {
+  const ask = createAsk({ request, session })
+
+  async function sendBroadcast(
+    lineId: string,
+    recipients: string[],
+    body: string,
+    sendAt?: string,
+  ): Promise<BroadcastResult> {
+    await session()
+    const path = linePath(lineId, '/sms/broadcast')
+    const text = { recipients, body, ...(sendAt ? { send_at: sendAt } : {}) }
+    const answer = await unsettled.send(
+      { operation: 'broadcast', target: lineId, content: text },
+      (request_id) => ({ ...text, request_id }),
+      (sent) => request(path, { method: 'POST', body: sent.body, refusals: REFUSALS }),
+    )
+    if (answer.outcome === 'done') return sentResult(answer.data, Boolean(sendAt))
+    const code = codeIn(answer)
+    if (answer.outcome === 'unknown') return refusedResult(answer, 'UNKNOWN', 0)
+    if (oneOf(REFUSALS, code) || isEmergencyTextRefusal(code)) return refusedResult(answer, code, recipients.length)
+    throw byStatus('broadcast_failed', answer)
+  }
+
+  /** Whom such a text would pass over. */
+  async function checkRecipients(lineId: string, recipients: string[]): Promise<RecipientCheck> {
+    const call = { method: 'POST', body: { recipients } }
+    const found = recordOf(
+      await ask(linePath(lineId, '/sms/recipients/check'), 'recipients_check_failed', byStatus, call),
+    )
+    return { opted_out: textsIn(found.opted_out), blocked: textsIn(found.blocked) }
+  }
+
+  return { sendBroadcast, checkRecipients }
+}
+
+const codeIn = ({ data }: ServiceAnswer) => textOrNull(recordOf(recordOf(data).error).code)
+
+function skippedIn(data: unknown): BroadcastResult['skipped'] {
+  return listOf(recordOf(data).skipped)
+    .map(recordOf)
+    .map(({ to, reason }) => ({ to: textOrNull(to) ?? '', reason: textOrNull(reason) ?? '' }))
+}
+
+function sentResult(data: unknown, scheduled: boolean): BroadcastResult {
+  const answer = recordOf(data)
+  const results = listOf(answer.results).map(recordOf)
+  const idsOf = (items: Record<string, unknown>[], field: string) =>
+    items.flatMap((item) => textOrNull(item[field]) ?? [])
+  return {
+    ok: answer.ok === true,
+    sent: numberOrNull(answer.sent) ?? 0,
+    failed: numberOrNull(answer.failed) ?? 0,
+    skipped: skippedIn(data),
+    scheduled,
+    textingPaused: answer.texting_paused === true,
+    error_code: null,
+    error_message: null,
+    not_sent: idsOf(
+      results.filter((item) => item.ok === false),
+      'to',
+    ),
+    scheduled_ids: scheduled
+      ? idsOf(
+          results.filter((item) => item.ok === true),
+          'telnyx_message_id',
+        )
+      : [],
+  }
+}
+
+function refusedResult(answer: ServiceAnswer, code: string | null, failed: number): BroadcastResult {
+  return {
+    ok: false,
+    sent: 0,
+    failed,
+    skipped: skippedIn(answer.data),
+    scheduled: false,
+    textingPaused: code === 'texting_paused',
+    error_code: code,
+    error_message: textOrNull(recordOf(recordOf(answer.data).error).message),
+  }
+}

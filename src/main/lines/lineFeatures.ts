@@ -1,0 +1,91 @@
+import type { unsettled } from '#main/core/unsettled.ts'
+import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+
+import { calendarStartUrlPath, isCalendarConsentUrl } from './calendarConnect.ts'
+import { byStatus, createAsk, idInPath, inWords, linePath, recordIn, type AskDeps } from './lineAnswers.ts'
+
+export interface LineFeaturesDeps extends AskDeps {
+  unsettled: Pick<typeof unsettled, 'send'>
+}
+
+/** What a line can be asked to do once: send a reminder or a fax, learn an answer, connect a calendar. */
+export function createLineFeatures({ request, session, unsettled }: LineFeaturesDeps) {
+  const ask = createAsk({ request, session })
+  const learning = (lineId: string, rest = '') => linePath(lineId, `/ai-learning${rest}`)
+
+  /** After a lost answer the same press goes out with the same id, so that nobody is sent anything twice. */
+  async function sendOnce(
+    lineId: string,
+    path: string,
+    tag: string,
+    content: object,
+  ): Promise<Record<string, unknown>> {
+    await session()
+    const answer = await unsettled.send(
+      { operation: path, target: lineId, content },
+      (request_id) => ({ ...content, request_id }),
+      ({ body }) => request(linePath(lineId, path), { method: 'POST', body }),
+    )
+    if (answer.outcome !== 'done') throw byStatus(tag, answer)
+    return recordOf(answer.data)
+  }
+
+  async function sendReminder(lineId: string, to: string, template: string, variables?: unknown) {
+    const sent = await sendOnce(lineId, '/sms/reminder', 'reminder_send_failed', { to, template, variables })
+    return { ok: sent.ok === true, body: textOrNull(sent.body) }
+  }
+
+  async function sendFax(lineId: string, to: string, mediaUrl: string, quality?: string) {
+    const sent = await sendOnce(lineId, '/fax/send', 'fax_send_failed', { to, media_url: mediaUrl, quality })
+    return { ok: sent.ok === true, fax_id: textOrNull(sent.fax_id) }
+  }
+
+  const getAiLearning = async (lineId: string) =>
+    recordIn(await ask(learning(lineId), 'ai_learning_get_failed', byStatus))
+
+  async function submitAiFeedback(lineId: string, feedback: unknown): Promise<void> {
+    const call = { method: 'POST', body: feedback }
+    await ask(learning(lineId, '/feedback'), 'ai_feedback_failed', byStatus, call)
+  }
+
+  async function addAiFaq(lineId: string, question: string, answer: string, category?: string): Promise<void> {
+    await session()
+    const call = { method: 'POST', body: { question, answer, category } }
+    const added = await request(learning(lineId, '/faq'), call)
+    const isThere = added.outcome === 'unknown' && (await knows(lineId, question, answer))
+    if (added.outcome !== 'done' && !isThere) throw byStatus('ai_faq_add_failed', added)
+  }
+
+  async function knows(lineId: string, question: string, answer: string): Promise<boolean> {
+    const learned = await getAiLearning(lineId).catch(() => null)
+    return listOf(recordOf(learned).faqs)
+      .map(recordOf)
+      .some((faq) => faq.question === question && faq.answer === answer)
+  }
+
+  async function removeAiFaq(lineId: string, faqId: string): Promise<void> {
+    await ask(learning(lineId, `/faq/${idInPath(faqId)}`), 'ai_faq_remove_failed', byStatus, { method: 'DELETE' })
+  }
+
+  /** The service ties the page to this person and line, so the browser never gets a link that carries a sign-in. */
+  async function calendarConnectUrl(lineId: string, provider: string): Promise<string> {
+    const path = calendarStartUrlPath(provider)
+    const call = { method: 'POST', body: { line_id: lineId } }
+    const { url } = recordOf(await ask(path, 'calendar_connect_failed', inWords, call))
+    if (typeof url !== 'string' || !isCalendarConsentUrl(provider, url)) throw new Error('calendar_connect_failed')
+    return url
+  }
+
+  return {
+    sendReminder,
+    sendFax,
+    getAiLearning,
+    submitAiFeedback,
+    addAiFaq,
+    removeAiFaq,
+    calendarConnectUrl,
+    /** Forms and packets that can be sent to a caller. */
+    listSendableLinks: async () =>
+      listOf(recordIn(await ask('/forms/sendable-links', 'sendable_links_failed', byStatus))),
+  }
+}

@@ -1,0 +1,150 @@
+import type { ActiveSession } from '#main/core/lateBound.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
+import { tokenSub } from '#main/core/sessionClaims.ts'
+import type { unsettled } from '#main/core/unsettled.ts'
+import type { LineRecord, NewLine, NewLineOptions } from '#shared/lines.ts'
+import { samePhone } from '#shared/phone.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+import { asApiError, createAsk, linePath, type AskDeps } from './lineAnswers.ts'
+import { isReleased, lineId, lineNumber, listedLines, toLineRecord, type ListedLine } from './lineRecords.ts'
+import type { LinesStore } from './linesStore.ts'
+
+const SEARCHED = ['area_code', 'city', 'state', 'type', 'country', 'contains', 'limit'] as const
+
+export interface LineNumbersDeps extends AskDeps {
+  activeSession: () => Promise<ActiveSession | null>
+  epochGuard: () => () => boolean
+  store: LinesStore
+  unsettled: Pick<typeof unsettled, 'send'>
+  ensureLineKeypair: (lineId: string) => Promise<'created' | 'has_key' | 'unknown'>
+  addMember: (lineId: string, userId: string, role?: string) => Promise<void>
+  refreshFromServer: () => Promise<LineRecord[]>
+  clearCallFromLines: () => void
+  now: () => number
+  log: { info: LogEvent; warn: LogEvent }
+}
+
+/** Finding a number, making it a line of the practice, and giving a line up. */
+export function createLineNumbers(deps: LineNumbersDeps) {
+  const { request, store, log } = deps
+  const ask = createAsk(deps)
+
+  async function searchAvailable(wanted: unknown): Promise<unknown[]> {
+    const given = recordOf(wanted)
+    const query = new URLSearchParams()
+    for (const name of SEARCHED) {
+      const value = textOrNull(given[name]) ?? numberOrNull(given[name])
+      if (value !== null) query.set(name, String(value))
+    }
+    const usable = (data: unknown) => Array.isArray(recordOf(data).numbers)
+    const body = await ask(`/lines/available?${query.toString()}`, 'number_search_failed', asApiError, { usable })
+    return recordOf(body).numbers as unknown[]
+  }
+
+  /** Succeeds once the number is the practice's: whatever fails after that is told, and can be done again. */
+  async function provision(phoneNumber: string, displayName: string, options: NewLineOptions = {}): Promise<NewLine> {
+    const isCurrent = deps.epochGuard()
+    const session = await deps.activeSession()
+    if (!session?.token) throw new Error('No active session')
+    const members = [...(options.assignedMembers ?? [])]
+    const me = [tokenSub(session.token), session.userEmail].filter((id) => id !== null)
+    if (options.addSelf && !members.some((member) => me.includes(member.userId))) {
+      if (!me[0]) throw new Error('Cannot add yourself to the line — session has no user email')
+      members.push({ userId: me[0], role: 'admin' })
+    }
+
+    const made = await order(phoneNumber, displayName, options)
+    const id = lineId(made)
+    const record = toLineRecord(
+      { telnyx_number: phoneNumber, display_name: displayName, ...made },
+      session.practiceId,
+      deps.now(),
+    )
+    if (isCurrent()) store.save([{ line: record, members: null }])
+    await makeKey(id)
+    const notAdded: string[] = []
+    for (const { userId, role } of members) {
+      // One after the other, so that each has the line's key before the next one is asked for.
+      await deps.addMember(id, userId, role).catch((error: unknown) => {
+        notAdded.push(userId)
+        log.warn('provision_member_assign_failed', { line_id: id, user_id: userId, error: String(error) })
+      })
+    }
+    deps.clearCallFromLines()
+    await deps
+      .refreshFromServer()
+      .catch((error: unknown) => log.warn('provision_refresh_failed', { line_id: id, error: String(error) }))
+    log.info('line_provisioned_client', {
+      line_id: id,
+      members_assigned: members.length - notAdded.length,
+      self_included: members.some((member) => me.includes(member.userId)),
+    })
+    return { ...(store.get(id) ?? record), members_not_added: notAdded }
+  }
+
+  /** The new line as the service has it. */
+  async function order(phoneNumber: string, displayName: string, options: NewLineOptions): Promise<ListedLine> {
+    const wanted = {
+      phone_number: phoneNumber,
+      display_name: displayName,
+      ...given('ein', options.ein),
+      ...given('legal_name', options.legalName),
+      ...given('entity_type', options.entityType),
+      ...given('website', options.website),
+      ...given('emergency_address_id', options.emergencyAddressId),
+      ...given('emergency_line_id', options.emergencyLineId),
+      ...given('forwarded_from', options.forwardedFrom),
+    }
+    const answer = await deps.unsettled.send(
+      { operation: 'provision_line', target: phoneNumber, content: wanted },
+      (request_id) => ({ ...wanted, request_id }),
+      ({ body }) =>
+        request('/lines', { method: 'POST', body, usable: (data) => lineId(recordOf(recordOf(data).data)) !== '' }),
+    )
+    if (answer.outcome === 'done') return recordOf(recordOf(answer.data).data)
+
+    // An earlier order may have gone through without an answer; its number is then taken, by this practice.
+    const { code } = recordOf(recordOf(answer.data).error)
+    const ours =
+      answer.outcome === 'unknown' || code === 'NUMBER_UNAVAILABLE'
+        ? (await listed())?.find((line) => samePhone(lineNumber(line), phoneNumber))
+        : null
+    if (!ours) throw asApiError('line_provision_failed', answer)
+    return ours
+  }
+
+  /** A line without a key gets one when the keys are opened next. */
+  async function makeKey(id: string): Promise<void> {
+    const made = await deps.ensureLineKeypair(id).catch((error: unknown) => String(error))
+    if (made === 'created') log.info('line_keypair_created_on_provision', { line_id: id })
+    else if (made !== 'has_key') log.warn('line_keypair_creation_failed', { line_id: id, error: made })
+  }
+
+  async function deactivate(id: string): Promise<void> {
+    const isCurrent = deps.epochGuard()
+    await deps.session()
+    const answer = await request(linePath(id), { method: 'DELETE' })
+    if (!(await isGone(id, answer))) throw asApiError('line_deactivate_failed', answer)
+    if (isCurrent()) store.remove(id)
+    // A call, 911 too, must not be tried from it again.
+    deps.clearCallFromLines()
+    log.info('line_deactivated_client', { line_id: id })
+  }
+
+  async function isGone(id: string, { outcome, status }: { outcome: string; status: number }): Promise<boolean> {
+    if (outcome !== 'unknown') return outcome === 'done' || status === 404
+    const lines = await listed()
+    return lines !== null && !lines.some((line) => lineId(line) === id)
+  }
+
+  /** The lines that the practice has; null when there is no telling. */
+  async function listed(): Promise<ListedLine[] | null> {
+    const { outcome, data } = await request('/lines')
+    return outcome === 'done' && data ? listedLines(data).filter((line) => !isReleased(line)) : null
+  }
+
+  return { searchAvailable, provision, deactivate }
+}
+
+const given = (name: string, value: unknown) => (textOrNull(value) ? { [name]: value } : {})

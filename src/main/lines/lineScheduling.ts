@@ -1,0 +1,141 @@
+import type { CancelWho } from '#shared/cancelWho.ts'
+import type { LineAppointment, LineScheduling } from '#shared/lines.ts'
+import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+import { asApiError, byStatus, createAsk, idInPath, inWords, linePath, recordIn, type AskDeps } from './lineAnswers.ts'
+
+const NAME_LENGTH = 120
+
+export interface LineSchedulingDeps extends AskDeps {
+  session: () => Promise<{ practiceId: string }>
+  openSealedForLine: (lineId: string, sealed: { ciphertext_b64: string }, keyVersion: number | null) => unknown
+  /** The practice's own name for a number. */
+  nameFor: (practiceId: string, phone: string) => Promise<string | null>
+}
+
+interface Caller {
+  lineId: string
+  number: string
+  bookedAs: string | null
+}
+
+/** A line's booking calendar. */
+export function createLineScheduling(deps: LineSchedulingDeps) {
+  const ask = createAsk(deps)
+  // Lists of a year are read again every few minutes; a contact is opened once. Gone when the keys are.
+  const opened = new Map<string, Caller>()
+
+  const pathOf = (lineId: string, rest = '') => linePath(lineId, `/scheduling${rest}`)
+
+  async function enableScheduling(lineId: string): Promise<{ ok: boolean; form_id: string }> {
+    const call = { method: 'POST' }
+    const answer = recordOf(await ask(pathOf(lineId, '/enable'), 'scheduling_enable_failed', inWords, call))
+    return { ok: answer.ok === true, form_id: textOrNull(answer.form_id) ?? '' }
+  }
+
+  async function getScheduling(lineId: string): Promise<LineScheduling> {
+    const answer = recordOf(await ask(pathOf(lineId), 'scheduling_get_failed', byStatus))
+    const formId = textOrNull(answer.form_id)
+    return {
+      data: answer.data ? recordOf(answer.data) : null,
+      ...(formId ? { form_id: formId } : {}),
+      enabled: answer.enabled === true,
+      notify_line_id: textOrNull(answer.notify_line_id),
+      ...('hours_source' in answer
+        ? {
+            hours_source: answer.hours_source === 'practice' ? 'practice' : 'own',
+            practice_hours_summary: textOrNull(answer.practice_hours_summary),
+          }
+        : {}),
+      ...(answer.booking_pages_link === true ? { booking_pages_link: true } : {}),
+    }
+  }
+
+  async function updateScheduling(lineId: string, settings: unknown): Promise<{ ok: boolean; data: unknown }> {
+    const call = { method: 'PATCH', body: settings }
+    const answer = recordOf(await ask(pathOf(lineId), 'scheduling_update_failed', inWords, call))
+    return { ok: answer.ok === true, data: answer.data ?? settings }
+  }
+
+  /** The times that a caller would be offered next under settings that aren't saved yet. */
+  async function previewScheduling(lineId: string, settings: unknown): Promise<unknown> {
+    const call = { method: 'POST', body: settings ?? {} }
+    return recordIn(await ask(pathOf(lineId, '/preview'), 'scheduling_preview_failed', byStatus, call))
+  }
+
+  async function getSchedulingAppointments(
+    lineId: string,
+    { from, to }: { from?: string; to?: string } = {},
+  ): Promise<LineAppointment[]> {
+    const { practiceId } = await deps.session()
+    const query = new URLSearchParams({ ...(from ? { from } : {}), ...(to ? { to } : {}) }).toString()
+    const path = pathOf(lineId, `/appointments${query && `?${query}`}`)
+    const appointments = listOf(recordIn(await ask(path, 'scheduling_appointments_failed', byStatus))).map(recordOf)
+
+    const names = new Map<string, Promise<string | null>>()
+    const nameFor = (number: string): Promise<string | null> => {
+      const phone = `+${number.replace(/\D/g, '')}`
+      const name = names.get(phone) ?? deps.nameFor(practiceId, phone).catch(() => null)
+      names.set(phone, name)
+      return name
+    }
+    return Promise.all(
+      appointments.map(async (appointment) => {
+        const caller = await callerOf(appointment, lineId)
+        const { contact_sealed_b64: _own, alert_contact_sealed_b64: _alert, from_hash: _hash, ...rest } = appointment
+        return {
+          ...rest,
+          line_id: lineId,
+          caller_number: caller?.number ?? null,
+          caller_name: caller && ((await nameFor(caller.number)) ?? caller.bookedAs),
+          action_line_id: caller?.lineId ?? null,
+        }
+      }),
+    )
+  }
+
+  /** The line that was alerted about the booking comes first: it is the one to call back from. */
+  async function callerOf(appointment: Record<string, unknown>, lineId: string): Promise<Caller | null> {
+    const { alert_line_id, alert_contact_sealed_b64, alert_key_version, contact_sealed_b64, key_version } = appointment
+    return (
+      (await openCaller(alert_line_id, alert_contact_sealed_b64, alert_key_version)) ??
+      (await openCaller(lineId, contact_sealed_b64, key_version))
+    )
+  }
+
+  async function openCaller(line: unknown, sealed: unknown, version: unknown): Promise<Caller | null> {
+    const [lineId, ciphertext_b64] = [textOrNull(line), textOrNull(sealed)]
+    if (!lineId || !ciphertext_b64) return null
+    const key = `${lineId}|${ciphertext_b64}`
+    const known = opened.get(key)
+    if (known) return known
+    try {
+      const contact = recordOf(await deps.openSealedForLine(lineId, { ciphertext_b64 }, numberOrNull(version)))
+      const number = textOrNull(contact.from_number)
+      if (!number) return null
+      const bookedAs = textOrNull(contact.name)?.trim().slice(0, NAME_LENGTH) || null
+      const caller = { lineId, number, bookedAs }
+      opened.set(key, caller)
+      return caller
+    } catch {
+      // No key of that version, or a damaged box: the appointment stands without its caller.
+      return null
+    }
+  }
+
+  /** Frees the time; the caller isn't told. */
+  async function cancelAppointment(appointmentId: string, who?: CancelWho): Promise<void> {
+    const path = `/scheduling/appointments/${idInPath(appointmentId)}/cancel`
+    await ask(path, 'appointment_cancel_failed', asApiError, { method: 'POST', ...(who ? { body: who } : {}) })
+  }
+
+  return {
+    enableScheduling,
+    getScheduling,
+    updateScheduling,
+    previewScheduling,
+    getSchedulingAppointments,
+    cancelAppointment,
+    forgetCallers: () => opened.clear(),
+  }
+}

@@ -1,0 +1,137 @@
+import { expect, test } from 'vitest'
+
+import { AnswerLostError, NotSentError } from '#main/core/httpRequest.ts'
+import { createTestRequest, gives, refuses } from '#main/core/testRequest.ts'
+import { createUnsettled } from '#main/core/unsettledCore.ts'
+
+import { createLineFeatures } from './lineFeatures.ts'
+import { createLineSettings } from './lineSettings.ts'
+import { createTextingRegistration } from './textingRegistration.ts'
+
+function newSettings(routes: Parameters<typeof createTestRequest>[0]) {
+  const { request, seen } = createTestRequest(routes)
+  const mirrored: unknown[] = []
+  const names: string[] = []
+  const deps = { request, session: async () => ({}) }
+  return {
+    seen,
+    mirrored,
+    names,
+    ...createLineSettings({
+      ...deps,
+      epochGuard: () => () => true,
+      store: { mirror: (_id, changes) => void mirrored.push(changes) },
+      place: { setName: (name) => void names.push(name), refresh: async () => {} },
+    }),
+    ...createTextingRegistration(deps),
+    ...createLineFeatures({ ...deps, unsettled: createUnsettled({ now: () => 0, newId: () => 'id' }) }),
+  }
+}
+
+test('a setting travels under its name; the answer’s record counts, else what was sent', async () => {
+  const rule = { default_mode: 'ring' }
+  const line = newSettings({
+    'PATCH /lines/a/forwarding': gives({}),
+    'PATCH /lines/a/call-recording': gives({ data: { on: true } }),
+    'PATCH /lines/a/auto-reply': refuses(403, 'X', 'Only owners'),
+  })
+  expect(await line.updateForwarding('a', rule)).toBe(rule)
+  await line.updateForwarding('a', null)
+  expect(line.mirrored).toEqual([{ forwarding_rule: '{"default_mode":"ring"}' }, { forwarding_rule: null }])
+  expect(await line.updateCallRecording('a', {})).toEqual({ on: true })
+  expect(line.seen.map(({ body }) => body)).toEqual([
+    { forwarding_rule: rule },
+    { forwarding_rule: null },
+    { call_recording: {} },
+  ])
+  await expect(line.updateAutoReply('a', {})).rejects.toThrow('Only owners')
+  await expect(line.updateMissedCallText('a', {})).rejects.toThrow('missed_call_text_update_failed:404')
+  await expect(line.updateMissedCallText('a', undefined)).rejects.toThrow('Invalid settings')
+})
+
+test('only a service without a record gives none', async () => {
+  const routes: Parameters<typeof newSettings>[0] = { 'GET /lines/a/ai-assistant': refuses(403) }
+  const line = newSettings(routes)
+  expect([await line.getAiAssistant('a'), await line.getCalendarConfig('a')]).toEqual([null, null])
+  routes['GET /lines/a/ai-assistant'] = refuses(503)
+  routes['GET /lines/a/calendar'] = new NotSentError('ENOTFOUND')
+  await expect(line.getAiAssistant('a')).rejects.toThrow('ai_assistant_get_failed:503')
+  await expect(line.getCalendarConfig('a')).rejects.toThrow('calendar_get_failed|0|NOT_SENT')
+})
+
+test('crisis settings say whether 988 is a test number', async () => {
+  const routes = { 'GET /lines/a/crisis': gives({ data: { on: true }, lifeline: '988' }) }
+  const line = newSettings(routes)
+  expect(await line.getCrisis('a')).toEqual({ config: { on: true }, lifeline_stand_in: false })
+  routes['GET /lines/a/crisis'] = gives({ data: {} })
+  expect((await line.getCrisis('a')).lifeline_stand_in).toBe(true)
+  routes['GET /lines/a/crisis'] = gives({ lifeline: '988' })
+  await expect(line.getCrisis('a')).rejects.toThrow('crisis_get_failed')
+})
+
+test.each([
+  { why: 'the provider’s page', url: 'https://accounts.google.com/o?state=s', opens: true },
+  { why: 'no encryption', url: 'http://accounts.google.com/o?state=s', opens: false },
+  { why: 'another host', url: 'https://accounts.google.com.example.com/o?state=s', opens: false },
+  { why: 'another port', url: 'https://accounts.google.com:8443/o?state=s', opens: false },
+  { why: 'no state', url: 'https://accounts.google.com/o?state=', opens: false },
+  { why: 'no address', url: undefined, opens: false },
+])('a calendar is connected on the provider’s own page: $why', async ({ url, opens }) => {
+  const line = newSettings({ 'POST /oauth/google/start-url': gives({ url }) })
+  const asked = await line.calendarConnectUrl('a', 'google').catch((error: Error) => error.message)
+  expect(asked).toBe(opens ? url : 'calendar_connect_failed')
+})
+
+test('an unknown calendar is asked for nowhere', async () => {
+  const line = newSettings({})
+  await expect(line.calendarConnectUrl('a', 'apple')).rejects.toThrow('Unknown calendar provider')
+  expect(line.seen).toEqual([])
+})
+
+test('texting registration reads only sound answers', async () => {
+  const preview = 'GET /lines/a/texting/10dlc-optin-preview'
+  const routes = {
+    'GET /lines/a/texting-fee': gives({ fee_cents: 400, texting_available: 'yes' }),
+    'POST /lines/a/refresh-10dlc': gives({ campaign_status: 'VERIFIED' }),
+    'POST /lines/a/submit-10dlc': gives({ already_submitted: true }),
+    [preview]: refuses(404),
+  }
+  const line = newSettings(routes)
+  expect(await line.getTextingFee('a')).toEqual({ fee_cents: 400 })
+  expect(await line.get10dlcOptInPreview('a')).toEqual({ kind: 'unsupported' })
+  routes[preview] = gives({ messageFlow: 'x' })
+  await expect(line.get10dlcOptInPreview('a')).rejects.toThrow('10dlc_optin_preview_failed|502')
+  routes[preview] = gives({ messageFlow: 'x', optinMessage: 'y' })
+  expect(await line.get10dlcOptInPreview('a')).toMatchObject({ kind: 'server', method: '', pageUrl: '' })
+  expect(await line.refresh10dlc('a')).toMatchObject({ ok: true, campaign_status: 'VERIFIED', sms_enabled: false })
+  expect(line.seen.at(-1)).toEqual({ path: 'POST /lines/a/refresh-10dlc' })
+  const submitted = await line.submit10dlc('a', { x: 1 }, 0)
+  expect(submitted).toEqual({ ok: true, message: 'Submitted', already_submitted: true })
+  expect(line.seen.at(-1)?.body).toEqual({ campaignContent: { x: 1 }, accept_fee_cents: 0 })
+})
+
+test('business details name the practice at once; a refused read is handed on', async () => {
+  const line = newSettings({
+    'PATCH /practice/business-info': gives({}),
+    'GET /practice/business-info': refuses(403, 'ADMIN_REQUIRED'),
+  })
+  await line.saveBusinessInfo({ display_name: 'Willow' })
+  await line.saveBusinessInfo({ ein: '12' })
+  expect(line.names).toEqual(['Willow'])
+  expect(await line.getBusinessInfo()).toMatchObject({ error: { code: 'ADMIN_REQUIRED' } })
+})
+
+test('a reminder and an answer that may have gone through aren’t sent as new', async () => {
+  const routes: Parameters<typeof newSettings>[0] = {
+    'POST /lines/a/sms/reminder': new AnswerLostError('ECONNRESET'),
+    'POST /lines/a/ai-learning/faq': new AnswerLostError('ECONNRESET'),
+    'GET /lines/a/ai-learning': gives({ data: { faqs: [{ question: 'Open?', answer: 'Yes' }] } }),
+  }
+  const line = newSettings(routes)
+  await expect(line.sendReminder('a', '+1', 'visit', {})).rejects.toThrow('reminder_send_failed|0|UNKNOWN')
+  routes['POST /lines/a/sms/reminder'] = gives({ ok: true, body: 'See you' })
+  expect(await line.sendReminder('a', '+1', 'visit', {})).toEqual({ ok: true, body: 'See you' })
+  expect(line.seen[1]).toEqual(line.seen[0])
+  await line.addAiFaq('a', 'Open?', 'Yes')
+  await expect(line.addAiFaq('a', 'Open?', 'No')).rejects.toThrow('ai_faq_add_failed')
+})

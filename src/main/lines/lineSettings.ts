@@ -1,0 +1,116 @@
+import type { practicePlace } from '#main/core/practicePlace.ts'
+import { recordOf, textOrNull } from '#shared/read.ts'
+
+import { asApiError, byStatus, createAsk, idInPath, inWords, linePath, recordIn, type AskDeps } from './lineAnswers.ts'
+import { ruleText } from './lineRecords.ts'
+import type { LinesStore } from './linesStore.ts'
+
+export interface LineSettingsDeps extends AskDeps {
+  epochGuard: () => () => boolean
+  store: Pick<LinesStore, 'mirror'>
+  place: Pick<typeof practicePlace, 'setName' | 'refresh'>
+}
+
+/** A line's settings, which live at the service. Their fields belong to the screens that edit them. */
+export function createLineSettings({ request, session, epochGuard, store, place }: LineSettingsDeps) {
+  const ask = createAsk({ request, session })
+
+  /** One record of a line: where it lives, what it travels as, what its failures are called. */
+  function setting(path: string, field: string, tag: string, failing = byStatus) {
+    return {
+      read: async (lineId: string) => recordIn(await ask(linePath(lineId, path), `${tag}_get_failed`, byStatus)),
+      save: async (lineId: string, settings: unknown) => {
+        // A page's mistake must not wipe what is stored.
+        if (typeof settings !== 'object') throw new Error('Invalid settings')
+        const call = { method: 'PATCH', body: { [field]: settings } }
+        return recordIn(await ask(linePath(lineId, path), `${tag}_update_failed`, failing, call)) ?? settings
+      },
+    }
+  }
+
+  /** Null only where the service says that there is none: what can't be read must not look empty and be saved so. */
+  async function readIfThere(path: string, tag: string, none: number[]): Promise<unknown> {
+    await session()
+    const answer = await request(path)
+    if (none.includes(answer.status)) return null
+    if (answer.outcome !== 'done') throw byStatus(tag, answer)
+    return recordIn(answer.data)
+  }
+
+  const forwarding = setting('/forwarding', 'forwarding_rule', 'forwarding', inWords)
+  const autoReply = setting('/auto-reply', 'auto_reply_rules', 'auto_reply', inWords)
+  const aiAssistant = setting('/ai-assistant', 'ai_assistant_config', 'ai_assistant', inWords)
+  const crisis = setting('/crisis', 'crisis_config', 'crisis', asApiError)
+  const calendar = setting('/calendar', 'calendar_config', 'calendar', inWords)
+  const missedCallText = setting('/missed-call-text', 'missed_call_text', 'missed_call_text')
+  const callRecording = setting('/call-recording', 'call_recording', 'call_recording')
+  const ehr = setting('/ehr/config', 'ehr_config', 'ehr_config')
+
+  /** This computer rings by the rule, so it keeps a copy. */
+  async function updateForwarding(lineId: string, rule: unknown): Promise<unknown> {
+    const isCurrent = epochGuard()
+    const saved = await forwarding.save(lineId, rule)
+    if (isCurrent()) store.mirror(lineId, { forwarding_rule: ruleText(rule) })
+    return saved
+  }
+
+  async function getCrisis(lineId: string) {
+    const usable = (data: unknown) => recordIn(data) !== null
+    const answer = await ask(linePath(lineId, '/crisis'), 'crisis_get_failed', asApiError, { usable })
+    // Anything but 988 is a test number, which the screens say.
+    return { config: recordIn(answer), lifeline_stand_in: recordOf(answer).lifeline !== '988' }
+  }
+
+  async function startCrisisTest(lineId: string): Promise<{ test_id: string }> {
+    const usable = (data: unknown) => textOrNull(recordOf(data).test_id) !== null
+    const call = { method: 'POST', usable }
+    const answer = await ask(linePath(lineId, '/crisis/test'), 'crisis_test_failed', asApiError, call)
+    return { test_id: textOrNull(recordOf(answer).test_id) ?? '' }
+  }
+
+  async function getCrisisTest(lineId: string, testId: string): Promise<unknown> {
+    const path = linePath(lineId, `/crisis/test/${idInPath(testId)}`)
+    const usable = (data: unknown) => recordIn(data) !== null
+    return recordIn(await ask(path, 'crisis_test_status_failed', asApiError, { usable }))
+  }
+
+  /** A refused read comes back as it is: its readers look for the error in it. */
+  async function getBusinessInfo(): Promise<unknown> {
+    await session()
+    return (await request('/practice/business-info')).data ?? {}
+  }
+
+  async function saveBusinessInfo(info: unknown): Promise<void> {
+    const call = { method: 'PATCH', body: info }
+    await ask('/practice/business-info', 'business_info_save_failed', asApiError, call)
+    const given = recordOf(info)
+    if (!('display_name' in given)) return
+    const name = textOrNull(given.display_name)
+    if (name) place.setName(name)
+    void place.refresh()
+  }
+
+  return {
+    getForwarding: forwarding.read,
+    updateForwarding,
+    getAutoReply: autoReply.read,
+    updateAutoReply: autoReply.save,
+    getAiAssistant: (lineId: string) =>
+      readIfThere(linePath(lineId, '/ai-assistant'), 'ai_assistant_get_failed', [403, 404]),
+    updateAiAssistant: aiAssistant.save,
+    getCrisis,
+    updateCrisis: crisis.save,
+    startCrisisTest,
+    getCrisisTest,
+    getCalendarConfig: (lineId: string) => readIfThere(linePath(lineId, '/calendar'), 'calendar_get_failed', [404]),
+    updateCalendarConfig: calendar.save,
+    getMissedCallText: missedCallText.read,
+    updateMissedCallText: missedCallText.save,
+    getCallRecording: callRecording.read,
+    updateCallRecording: callRecording.save,
+    getEhrConfig: ehr.read,
+    updateEhrConfig: ehr.save,
+    getBusinessInfo,
+    saveBusinessInfo,
+  }
+}

@@ -1,0 +1,113 @@
+import type { CampaignState, OptInPreview, TextingFee } from '#shared/lines.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+import { asApiError, byStatus, createAsk, inWords, linePath, type AskDeps } from './lineAnswers.ts'
+
+/** Registering a number's texts with the phone companies: a campaign for local numbers, a check for toll-free ones. */
+export function createTextingRegistration({ request, session }: AskDeps) {
+  const ask = createAsk({ request, session })
+  const tollFree = (lineId: string, rest = '') => linePath(lineId, `/toll-free-verification${rest}`)
+
+  /** An answer of this kind without a body tells nothing. */
+  const bodyOf = (path: string, tag: string, call = {}) =>
+    ask(path, tag, asApiError, { ...call, usable: (data) => data !== null })
+
+  async function getTextingFee(lineId: string): Promise<TextingFee> {
+    const usable = (data: unknown) => numberOrNull(recordOf(data).fee_cents) !== null
+    const answer = recordOf(await ask(linePath(lineId, '/texting-fee'), 'texting_fee_failed', asApiError, { usable }))
+    const { texting_available: available } = answer
+    return {
+      fee_cents: numberOrNull(answer.fee_cents) ?? 0,
+      ...(typeof available === 'boolean' ? { texting_available: available } : {}),
+    }
+  }
+
+  /** Publishes nothing and costs nothing. */
+  async function get10dlcOptInPreview(lineId: string): Promise<OptInPreview> {
+    await session()
+    const answer = await request(linePath(lineId, '/texting/10dlc-optin-preview'))
+    if (answer.status === 404) return { kind: 'unsupported' }
+    const preview = recordOf(answer.data)
+    const { messageFlow, optinMessage, sample3 } = preview
+    if (answer.outcome !== 'done' || typeof messageFlow !== 'string' || typeof optinMessage !== 'string') {
+      const status = answer.outcome === 'done' ? 502 : answer.status
+      throw asApiError('10dlc_optin_preview_failed', { ...answer, status })
+    }
+    return {
+      kind: 'server',
+      messageFlow,
+      optinMessage,
+      method: textOrNull(preview.method) ?? '',
+      pageUrl: textOrNull(preview.pageUrl) ?? '',
+      ...(typeof sample3 === 'string' ? { sample3 } : {}),
+    }
+  }
+
+  async function refresh10dlc(lineId: string, force?: boolean): Promise<CampaignState> {
+    const call = { method: 'POST', ...(force ? { body: { force: true } } : {}) }
+    const answer = recordOf(await ask(linePath(lineId, '/refresh-10dlc'), 'refresh_10dlc_failed', inWords, call))
+    const message = textOrNull(answer.message)
+    return {
+      ok: answer.ok !== false,
+      campaign_status: textOrNull(answer.campaign_status),
+      campaign_status_reason: textOrNull(answer.campaign_status_reason),
+      campaign_status_reason_raw: textOrNull(answer.campaign_status_reason_raw),
+      sms_enabled: answer.sms_enabled === true,
+      ...(message ? { message } : {}),
+    }
+  }
+
+  async function submit10dlc(lineId: string, campaignContent?: unknown, acceptFeeCents?: number) {
+    const body = { ...(campaignContent ? { campaignContent } : {}), ...fee(acceptFeeCents) }
+    const call = { method: 'POST', body }
+    const answer = recordOf(await ask(linePath(lineId, '/submit-10dlc'), '10dlc_submit_failed', asApiError, call))
+    return {
+      ok: answer.ok !== false,
+      message: textOrNull(answer.message) ?? 'Submitted',
+      ...(answer.already_submitted === true ? { already_submitted: true as const } : {}),
+    }
+  }
+
+  async function repairNumber(lineId: string): Promise<{ ok: boolean; message: string }> {
+    const call = { method: 'POST' }
+    const answer = recordOf(await ask(linePath(lineId, '/repair'), 'line_repair_failed', byStatus, call))
+    return { ok: answer.ok !== false, message: textOrNull(answer.message) ?? 'Repair complete' }
+  }
+
+  async function publishOptInPage(lineId: string, optInMethods: unknown, privacyPolicyUrl?: string | null) {
+    const privacy = privacyPolicyUrl ? { privacy_policy_url: privacyPolicyUrl } : {}
+    const body = { opt_in_methods: optInMethods, ...privacy }
+    return bodyOf(tollFree(lineId, '/opt-in-page'), 'opt_in_page_failed', { method: 'POST', body })
+  }
+
+  async function uploadConsentForm(lineId: string, file: unknown): Promise<unknown> {
+    const { content_type, data_b64 } = recordOf(file)
+    const body = { content_type, data_b64, confirm_blank: true }
+    return bodyOf(tollFree(lineId, '/consent-form'), 'consent_form_upload_failed', { method: 'POST', body })
+  }
+
+  return {
+    getTextingFee,
+    get10dlcOptInPreview,
+    refresh10dlc,
+    submit10dlc,
+    repairNumber,
+    getTollFreeVerification: (lineId: string, refresh = false) =>
+      bodyOf(tollFree(lineId, refresh ? '?refresh=1' : ''), 'toll_free_verification_failed'),
+    submitTollFreeVerification: (lineId: string, content: unknown, acceptFeeCents?: number) =>
+      bodyOf(tollFree(lineId), 'toll_free_submit_failed', {
+        method: 'POST',
+        body: { content, ...fee(acceptFeeCents) },
+      }),
+    checkTollFreeVerification: (lineId: string, content: unknown) =>
+      bodyOf(tollFree(lineId, '/check'), 'toll_free_check_failed', { method: 'POST', body: { content } }),
+    publishOptInPage,
+    uploadConsentForm,
+    deleteConsentForm: async (lineId: string): Promise<void> => {
+      await ask(tollFree(lineId, '/consent-form'), 'consent_form_delete_failed', asApiError, { method: 'DELETE' })
+    },
+  }
+}
+
+/** The price that the person agreed to. */
+const fee = (cents?: number) => (typeof cents === 'number' ? { accept_fee_cents: cents } : {})
