@@ -3,10 +3,10 @@ import { getActiveSession } from '#main/core/lateBound.ts'
 import { requireSession } from '#main/core/requireSession.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import type { HandlersOf } from '#main/ipc/handlers.ts'
-import type { devices, me } from '#shared/ipcChannels/account.ts'
+import type { Areas } from '#shared/ipcChannels/index.ts'
 import { listOf, recordOf } from '#shared/read.ts'
 
-export const accountHandlers: HandlersOf<{ devices: typeof devices; me: typeof me }> = {
+export const accountHandlers: HandlersOf<Pick<Areas, 'devices' | 'me'>> = {
   DEVICES_LIST: async () => {
     if (!(await getActiveSession.run())?.token) return { devices: [] }
     const answer = await signedInRequest('/devices?app_id=kivo_line')

@@ -1,5 +1,5 @@
 import { cutText, type HandlersOf, textOr } from '#main/ipc/handlers.ts'
-import type * as areas from '#shared/ipcChannels/core.ts'
+import type { Areas } from '#shared/ipcChannels/index.ts'
 import { recordOf } from '#shared/read.ts'
 
 import { computerPrefs } from './computerPrefs.ts'
@@ -16,10 +16,9 @@ import {
 import { systemService } from './systemService.ts'
 import { updateRequired } from './updateRequired.ts'
 
-type Core = Pick<typeof areas, 'system' | 'settings' | 'messaging' | 'clientLocation' | 'offlineLimit'> & {
-  updateRequired: typeof areas.updateRequired
+type Core = Pick<Areas, 'system' | 'settings' | 'messaging' | 'clientLocation' | 'offlineLimit' | 'updateRequired'> & {
   // The calls pause their own keys while a shortcut is being recorded.
-  computerPrefs: Omit<typeof areas.computerPrefs, 'recording'>
+  computerPrefs: Omit<Areas['computerPrefs'], 'recording'>
 }
 
 export const coreHandlers: HandlersOf<Core> = {

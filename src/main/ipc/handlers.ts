@@ -21,18 +21,6 @@ export function checked<Schema extends z.ZodType, Result>(
   }
 }
 
-/** As `checked`, for schemas whose messages are meant for the person: the first one stands alone. */
-export function checkedInWords<Schema extends z.ZodType, Result>(
-  schema: Schema,
-  run: (argument: z.output<Schema>, from: Sender) => Result,
-) {
-  return (argument: z.input<Schema>, from: Sender): Result => {
-    const { success, data, error } = schema.safeParse(argument)
-    if (!success) throw new Error(error.issues[0]?.message ?? 'Invalid input')
-    return run(data, from)
-  }
-}
-
 /** Text as it is; anything else becomes what the caller names. */
 export const textOr = <Else>(value: unknown, otherwise: Else): string | Else =>
   typeof value === 'string' ? value : otherwise
