@@ -28,6 +28,8 @@ export interface ApprovalStatus {
 export interface OwnLinkRequest {
   request_id: string
   status: string
+  /** "withdrawn_by_recovery": the recovery code was used on another device. */
+  deny_reason?: string
   verification_code: string
   code_expires_at?: string
   expires_at?: string

@@ -1,18 +1,31 @@
+import { App as Framework } from 'antd'
 import type { ReactNode } from 'react'
 
 import { canCall911, legalGateShows } from './appState.ts'
 import { GateFrame } from './GateFrame.tsx'
 import { LegalAcceptanceGate } from './gates/LegalAcceptanceGate.tsx'
+import { LockScreen } from './lock/LockScreen.tsx'
 import { PracticePicker } from './practice/PracticePicker.tsx'
 import { AppShell } from './shell/AppShell.tsx'
+import { GetStartedPage } from './start/GetStartedPage.tsx'
+import { KeyRecoveryScreen } from './start/KeyRecoveryScreen.tsx'
+import { LaunchDone } from './start/LaunchDone.tsx'
 import { LaunchScreen } from './start/LaunchScreen.tsx'
+import { LinkApprovalScreen } from './start/LinkApprovalScreen.tsx'
+import { OnboardingWizard } from './start/OnboardingWizard.tsx'
+import { DeviceKeyError, SessionError } from './start/StartProblem.tsx'
+import { UnlockScreen } from './start/UnlockScreen.tsx'
 import { useStartUp } from './start/useStartUp.ts'
 
+/** The root of the screens: shows the one that the start-up has come to. */
 export function App() {
   const start = useStartUp()
+  const { message } = Framework.useApp()
   const { screen, session } = start
-  const signOut = () => void start.signOut()
   const checkSession = () => void start.checkSession()
+  const signOut = () =>
+    void start.signOut().catch(() => message.error('Kivo couldn’t sign you out on this computer. Try again.'))
+
   const gated = (content: ReactNode) => (
     <GateFrame canCall={canCall911(screen.state, session !== null)}>{content}</GateFrame>
   )
@@ -21,6 +34,14 @@ export function App() {
     switch (screen.state) {
       case 'loading':
         return <LaunchScreen />
+      case 'auth_required':
+        return <GetStartedPage onSuccess={() => void start.signedIn()} />
+      case 'renew_required':
+        return <LockScreen userEmail="" keepDrafts onUnlock={checkSession} onSignOut={signOut} />
+      case 'device_key_error':
+        return gated(<DeviceKeyError onRetry={checkSession} onLogout={signOut} />)
+      case 'session_error':
+        return gated(<SessionError onRetry={checkSession} onLogout={signOut} />)
       case 'practice_selection':
         return gated(
           <PracticePicker
@@ -29,17 +50,31 @@ export function App() {
             onCancel={start.cancelPracticeSelection}
           />,
         )
+      case 'link_approval':
+        return gated(
+          <LinkApprovalScreen
+            why={screen.why}
+            recoveryRequired={screen.recoveryRequired}
+            onLinked={() => void start.openUnlocked()}
+            onLogout={signOut}
+          />,
+        )
+      case 'unlock_required':
+        return gated(
+          <UnlockScreen
+            email={session?.user_email ?? ''}
+            onUnlock={(password) => void start.unlock(password)}
+            onLogout={signOut}
+            loading={start.unlocking}
+            error={start.unlockError}
+          />,
+        )
+      case 'keys_recovery':
+        return gated(<KeyRecoveryScreen state={screen.recovery} onDone={start.openShell} onLogout={signOut} />)
+      case 'onboarding':
+        return gated(<OnboardingWizard onLogout={signOut} />)
       case 'ready':
         return session && <AppShell session={session} onLogout={signOut} onSessionCheck={checkSession} />
-      case 'auth_required':
-      case 'renew_required':
-      case 'device_key_error':
-      case 'session_error':
-      case 'link_approval':
-      case 'unlock_required':
-      case 'keys_recovery':
-      case 'onboarding':
-        return gated(<p>{screen.state}: Not built yet</p>)
     }
   }
 
@@ -49,6 +84,7 @@ export function App() {
       {legalGateShows(screen.state) && (
         <LegalAcceptanceGate onDecline={signOut} onAccepted={() => void start.termsAccepted()} />
       )}
+      <LaunchDone state={screen.state} />
     </>
   )
 }

@@ -47,17 +47,16 @@ export function useStartUp() {
   const checkSession = () => check(false)
 
   async function unlock(password: string) {
+    const isLatest = startRun()
     setUnlocking(true)
     setUnlockError(null)
     try {
       await unlockKeys(password)
+      if (isLatest()) await openUnlocked()
     } catch (error) {
       setUnlockError(unlockErrorText(error))
-      return
-    } finally {
-      setUnlocking(false)
     }
-    await openUnlocked()
+    setUnlocking(false)
     void refreshLines().catch(() => {})
   }
 
@@ -65,7 +64,7 @@ export function useStartUp() {
   async function signOut() {
     const { auth, callManager } = window.kivo
     await callManager.end().catch(() => {})
-    await auth.cancelFlow().catch(() => {})
+    await endFlow()
     await auth.logout()
     resetPage()
     setSession(null)
@@ -73,9 +72,16 @@ export function useStartUp() {
     show({ state: 'auth_required' })
   }
 
-  function cancelPracticeSelection() {
-    // The finished sign-in in the browser would otherwise lead straight back here.
-    void window.kivo.auth.cancelFlow().catch(() => {})
+  /** A finished flow stays finished: heard again, it would start check after check. */
+  const endFlow = () => window.kivo.auth.cancelFlow().catch(() => {})
+
+  async function signedIn() {
+    await endFlow()
+    await checkSession()
+  }
+
+  async function cancelPracticeSelection() {
+    await endFlow()
     show({ state: 'auth_required' })
   }
 
@@ -138,7 +144,8 @@ export function useStartUp() {
     openUnlocked,
     unlock,
     signOut,
-    cancelPracticeSelection,
+    signedIn,
+    cancelPracticeSelection: () => void cancelPracticeSelection(),
     termsAccepted,
     openShell: () => show({ state: 'ready' }),
   }

@@ -1,0 +1,82 @@
+import './lockedView.css'
+import { Input } from 'antd'
+import { useState, type FormEvent } from 'react'
+
+import { FingerprintIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { BrandMoment } from '#ui/moments/BrandMoment.tsx'
+
+import { LockAlert } from './LockAlert.tsx'
+import { LOCK_COPY, ROLE_CHANGED_LOCK_TEXT } from './lockCopy.ts'
+import type { Lock } from './useLock.ts'
+
+const FIELD = {
+  pin: { placeholder: 'Enter your PIN', inputMode: 'numeric', maxLength: 6, visibilityToggle: false },
+  password: { placeholder: 'Enter your password' },
+} as const
+
+export interface LockedViewProps {
+  lock: Lock
+  way: 'pin' | 'password'
+  userEmail: string
+  onSignOut: () => void
+}
+
+export function LockedView({ lock, way, userEmail, onSignOut }: LockedViewProps) {
+  const [text, setText] = useState('')
+  const { ways, busy, lockout, endReason } = lock
+  const lockedOut = lockout.lockedUntil !== null
+  const disabled = busy === 'form' || lockedOut
+
+  async function submit(event: FormEvent) {
+    event.preventDefault()
+    if (await lock.submit(way, text)) setText('')
+  }
+
+  return (
+    <>
+      <BrandMoment name="unlock-disc" />
+      <h1 className="kivo-locked-view__title">{LOCK_COPY.locked}</h1>
+      <p>{endReason === 'role_changed' ? ROLE_CHANGED_LOCK_TEXT : LOCK_COPY[way]}</p>
+      {userEmail && <p className="kivo-locked-view__who">{userEmail}</p>}
+      <LockAlert lockout={lockout} error={lock.error} />
+      {ways.touchId && (
+        <button
+          type="button"
+          className="kivo-btn-tinted kivo-locked-view__button"
+          disabled={lockedOut}
+          aria-busy={busy === 'touchId'}
+          onClick={lock.touchId}
+        >
+          <FingerprintIcon size={18} />
+          Unlock with Touch ID
+        </button>
+      )}
+      <form className="kivo-locked-view" onSubmit={(event) => void submit(event)}>
+        <Input.Password
+          // A field that was shut for a moment has lost the focus; a new one takes it.
+          key={disabled ? 'shut' : 'open'}
+          {...FIELD[way]}
+          aria-label={FIELD[way].placeholder}
+          size="large"
+          value={text}
+          autoComplete="off"
+          autoFocus
+          disabled={disabled}
+          onChange={({ target }) => setText(target.value)}
+        />
+        <button
+          type="submit"
+          className="kivo-btn-filled kivo-locked-view__button"
+          disabled={lockedOut}
+          aria-busy={busy === 'form'}
+        >
+          Unlock
+        </button>
+      </form>
+      {way === 'pin' && <LinkButton onClick={() => lock.show('password')}>Use password instead</LinkButton>}
+      {way === 'password' && ways.pin && <LinkButton onClick={() => lock.show('pin')}>Use PIN instead</LinkButton>}
+      <LinkButton onClick={onSignOut}>Sign out</LinkButton>
+    </>
+  )
+}

@@ -1,0 +1,71 @@
+import './recoveryDialog.css'
+import { Button, Modal } from 'antd'
+import { useEffect, useState } from 'react'
+
+import { NewCodeModal } from './NewCodeModal.tsx'
+import { RecoveryCodeEntryModal } from './RecoveryCodeEntryModal.tsx'
+import { RECOVERY_COPY as COPY } from './recoveryCopy.ts'
+
+const ASK_AFTER_MS = 4000
+
+/** Asks, now and then, whether the recovery code shall also back up the person's keys. */
+export function KeyBackupPrompt() {
+  const [codeOrigin, setCodeOrigin] = useState<string | null>(null)
+  const [step, setStep] = useState<'ask' | 'type' | 'new' | null>(null)
+
+  useEffect(() => {
+    let wanted = true
+    const timer = window.setTimeout(() => {
+      window.kivo.recoveryCodes.promptCheck().then(
+        (check) => {
+          if (!wanted || !check.show) return
+          setCodeOrigin(check.codeOrigin)
+          setStep('ask')
+        },
+        () => {
+          // The question may come at a later sign-in.
+        },
+      )
+    }, ASK_AFTER_MS)
+    return () => {
+      wanted = false
+      window.clearTimeout(timer)
+    }
+  }, [])
+
+  const close = () => setStep(null)
+  const backToQuestion = () => setStep('ask')
+  function answer(given: 'later' | 'never') {
+    void window.kivo.recoveryCodes.promptAnswer(given).catch(() => {})
+    close()
+  }
+
+  if (step === 'type') return <RecoveryCodeEntryModal mode="enable" onClose={backToQuestion} onDone={close} />
+  if (step === 'new') return <NewCodeModal onClose={backToQuestion} onDone={close} />
+  return (
+    <Modal
+      open={step === 'ask'}
+      title={COPY.promptTitle}
+      width={520}
+      mask={{ closable: false }}
+      onCancel={() => answer('later')}
+      footer={
+        <>
+          <Button type="text" onClick={() => answer('never')}>
+            {COPY.promptNever}
+          </Button>
+          <Button onClick={() => answer('later')}>{COPY.promptLater}</Button>
+          {codeOrigin === 'device' && <Button onClick={() => setStep('type')}>{COPY.promptHaveCode}</Button>}
+          <Button type="primary" onClick={() => setStep('new')}>
+            {COPY.promptNewCode}
+          </Button>
+        </>
+      }
+    >
+      <div className="kivo-recovery-dialog">
+        <p>{COPY.promptText}</p>
+        {codeOrigin === 'server' && <p className="kivo-recovery-dialog__note">{COPY.promptServerMade}</p>}
+      </div>
+    </Modal>
+  )
+}

@@ -1,0 +1,107 @@
+import './recoveryDialog.css'
+import { Button, Modal } from 'antd'
+import { useState } from 'react'
+
+import { spelled } from './recoveryCode.ts'
+import { RECOVERY_COPY as COPY, TRY_AGAIN } from './recoveryCopy.ts'
+
+export interface NewCodeModalProps {
+  onClose: () => void
+  onDone: () => void
+}
+
+interface NewCode {
+  code: string
+  backedUp: boolean
+}
+
+export function NewCodeModal({ onClose, onDone }: NewCodeModalProps) {
+  const [made, setMade] = useState<NewCode | null>(null)
+  return made ? <ShownCode {...made} onDone={onDone} /> : <MakeCode onClose={onClose} onMade={setMade} />
+}
+
+function MakeCode({ onClose, onMade }: { onClose: () => void; onMade: (made: NewCode) => void }) {
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+
+  async function make() {
+    setBusy(true)
+    setError(null)
+    const answer = await window.kivo.recoveryCodes.regenerate().catch(() => null)
+    const [code, ...others] = answer?.codes ?? []
+    if (answer && code && others.length === 0) return onMade({ code, backedUp: answer.backed_up })
+    setError(TRY_AGAIN)
+    setBusy(false)
+  }
+
+  return (
+    <Modal
+      open
+      title={COPY.newTitle}
+      width={440}
+      closable={!busy}
+      keyboard={!busy}
+      mask={{ closable: !busy }}
+      onCancel={onClose}
+      footer={
+        <>
+          <Button onClick={onClose} disabled={busy}>
+            Cancel
+          </Button>
+          <Button type="primary" onClick={() => void make()} disabled={busy}>
+            {busy ? 'Making…' : COPY.newAction}
+          </Button>
+        </>
+      }
+    >
+      <div className="kivo-recovery-dialog">
+        <p>{COPY.newText}</p>
+        {error && (
+          <p className="kivo-recovery-dialog__error" role="alert">
+            {error}
+          </p>
+        )}
+      </div>
+    </Modal>
+  )
+}
+
+/** The only time that anyone sees the code, so nothing but "Done" closes it. */
+function ShownCode({ code, backedUp, onDone }: NewCode & { onDone: () => void }) {
+  const [copied, setCopied] = useState(false)
+  const copy = () =>
+    window.kivo.system.copyToClipboard(code).then(
+      () => setCopied(true),
+      () => {
+        // The code stands there to be written down.
+      },
+    )
+
+  return (
+    <Modal
+      open
+      title={COPY.shownTitle}
+      width={440}
+      closable={false}
+      keyboard={false}
+      mask={{ closable: false }}
+      footer={
+        <>
+          <Button onClick={() => void copy()}>{copied ? 'Copied' : 'Copy'}</Button>
+          <Button type="primary" onClick={onDone}>
+            Done
+          </Button>
+        </>
+      }
+    >
+      <div className="kivo-recovery-dialog">
+        <p>{COPY.shownText}</p>
+        <p className="kivo-recovery-dialog__code" role="img" aria-label={`Recovery code ${spelled(code)}`}>
+          {code}
+        </p>
+        <p>{COPY.keepSafe}</p>
+        {!backedUp && <p className="kivo-recovery-dialog__note">{COPY.notBackedUp}</p>}
+      </div>
+    </Modal>
+  )
+}

@@ -1,0 +1,51 @@
+import './recoveryCodeRow.css'
+import { useEffect, useState } from 'react'
+
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { SettingsRow } from '#ui/page/SettingsRow.tsx'
+import { StatusTag } from '#ui/StatusTag.tsx'
+
+import { NewCodeModal } from './NewCodeModal.tsx'
+import { RecoveryCodeEntryModal } from './RecoveryCodeEntryModal.tsx'
+import { RECOVERY_COPY, rowText } from './recoveryCopy.ts'
+
+/** The recovery code in the sign-in settings, and whether it also brings back the person's keys. */
+export function RecoveryCodeRow({ onSaved }: { onSaved: () => void }) {
+  const [state, setState] = useState<string | null>(null)
+  const [dialog, setDialog] = useState<'enable' | 'confirm' | 'new' | null>(null)
+
+  const [changes, setChanges] = useState(0)
+
+  useEffect(() => {
+    window.kivo.recoveryCodes.backupStatus().then(
+      (status) => setState(status.state),
+      () => setState('unknown'),
+    )
+  }, [changes])
+
+  const close = () => setDialog(null)
+  const done = () => {
+    close()
+    setChanges((count) => count + 1)
+    onSaved()
+  }
+
+  return (
+    <>
+      <SettingsRow
+        label={RECOVERY_COPY.rowTitle}
+        description={rowText(state)}
+        control={
+          <div className="kivo-recovery-code-row">
+            {(state === 'on' || state === 'behind') && <StatusTag tone="tint">Backup on</StatusTag>}
+            {state === 'off' && <LinkButton onClick={() => setDialog('enable')}>Turn on</LinkButton>}
+            {state === 'changed' && <LinkButton onClick={() => setDialog('confirm')}>Type code</LinkButton>}
+            <LinkButton onClick={() => setDialog('new')}>New code</LinkButton>
+          </div>
+        }
+      />
+      {dialog === 'new' && <NewCodeModal onClose={close} onDone={done} />}
+      {dialog && dialog !== 'new' && <RecoveryCodeEntryModal mode={dialog} onClose={close} onDone={done} />}
+    </>
+  )
+}

@@ -1,0 +1,63 @@
+export const RECOVERY_COPY = {
+  rowTitle: 'Recovery code',
+  rowOn:
+    'Signs you in without your phone. It also brings back your messages, contacts and forms if you forget your password.',
+  rowOff:
+    'Signs you in without your phone. Turn on the backup so it also brings back your messages, contacts and forms if you forget your password.',
+  rowChanged: 'Your recovery code changed on another device. Type it to keep backing up from this computer.',
+  rowUnknown:
+    'Signs you in without your phone, and can bring back your messages, contacts and forms if you forget your password.',
+  newTitle: 'Make a new recovery code?',
+  newText: 'Your current code stops working, both for signing in and for bringing back your keys.',
+  newAction: 'Make new code',
+  shownTitle: 'Your new recovery code',
+  shownText:
+    'It signs you in if you lose your phone, and brings back your messages, contacts and forms if you forget your password.',
+  keepSafe:
+    'It can open your messages and forms, so keep it safe and private: in a password manager or on paper. Kivo can’t show it again.',
+  notBackedUp:
+    'Your keys aren’t backed up under this code yet. Unlock Kivo, then choose Turn on here and type this code.',
+  enableTitle: 'Back up your keys',
+  enableText: 'Type your recovery code. Kivo keeps only a locked copy of your keys that this code opens.',
+  enableAction: 'Turn on',
+  confirmTitle: 'Confirm your recovery code',
+  confirmText:
+    'Your recovery code changed on another device. Type the new code so this computer keeps backing up your keys.',
+  confirmAction: 'Confirm',
+  restoreTitle: 'Bring back your keys',
+  restoreText: 'If you forgot your password, your recovery code opens the backup of your messages, contacts and forms.',
+  restoreAction: 'Bring back',
+  restoreLink: 'Use your recovery code',
+  promptTitle: 'Back up your keys',
+  promptText:
+    'If you forget your password, your recovery code can bring back your messages, contacts and forms. Type your code to turn this on, or make a new one.',
+  promptServerMade:
+    'Your current code was made before codes were made on your devices, so it can’t protect your keys. Make a new one.',
+  promptHaveCode: 'Type my code',
+  promptNewCode: 'Make a new code',
+  promptLater: 'Not now',
+  promptNever: 'Don’t ask again',
+  label: 'Recovery code',
+  placeholder: 'XXXX-XXXX-XXXX-XXXX',
+} as const
+
+export const TRY_AGAIN = 'That didn’t work. Try again.'
+
+const FAILURES: Readonly<Record<string, string>> = {
+  format: 'A recovery code has 16 letters and numbers.',
+  wrong_code: 'That code isn’t right. Check it and try again.',
+  used: 'That code was already used. Make a new one in Settings.',
+  not_eligible: 'This code can’t back up your keys. Make a new code.',
+  too_many: 'Too many tries. Wait 15 minutes and try again.',
+  no_backup: 'There’s no backup for this code. Open Kivo on a computer that has your keys.',
+  locked: 'Unlock Kivo with your password first.',
+  changed: 'Your recovery code changed on another device. Type the new code.',
+}
+
+export const failureText = (reason: string): string => FAILURES[reason] ?? TRY_AGAIN
+
+export function rowText(state: string | null): string {
+  if (state === 'on' || state === 'behind') return RECOVERY_COPY.rowOn
+  if (state === 'off') return RECOVERY_COPY.rowOff
+  return state === 'changed' ? RECOVERY_COPY.rowChanged : RECOVERY_COPY.rowUnknown
+}

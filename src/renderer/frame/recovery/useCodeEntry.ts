@@ -1,0 +1,39 @@
+import { useState, type FormEvent } from 'react'
+
+import { codeComplete } from './recoveryCode.ts'
+import { failureText, TRY_AGAIN } from './recoveryCopy.ts'
+
+type Answer = { ok: true } | { ok: false; reason: string; retryAt?: number }
+
+interface CodeEntry {
+  send: (code: string) => Promise<Answer>
+  errorText?: (reason: string, retryAt?: number) => string
+  onDone: () => void
+}
+
+/** A recovery code on its way: typed, checked, refused with its reason. After a success it stays busy. */
+export function useCodeEntry({ send, errorText = failureText, onDone }: CodeEntry) {
+  const [code, setCode] = useState('')
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+
+  async function submit(event?: FormEvent) {
+    event?.preventDefault()
+    if (busy) return
+    if (!codeComplete(code)) return setError(failureText('format'))
+    setBusy(true)
+    setError(null)
+    const answer = await send(code).catch(() => null)
+    if (answer?.ok) return onDone()
+    setError(answer ? errorText(answer.reason, answer.retryAt) : TRY_AGAIN)
+    setBusy(false)
+  }
+
+  function onChange(next: string) {
+    setCode(next)
+    setError(null)
+  }
+
+  const start = (event?: FormEvent) => void submit(event)
+  return { field: { code, busy, error, onChange }, busy, complete: codeComplete(code), submit: start }
+}

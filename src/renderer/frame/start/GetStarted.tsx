@@ -1,0 +1,62 @@
+import './getStarted.css'
+import { SignedOutEmergencyNote } from '#renderer/calls/SignedOutEmergencyNote.tsx'
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { KivoLogo } from '#ui/KivoLogo.tsx'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+
+import { AuthSplitLayout } from './AuthSplitLayout.tsx'
+import type { SignInAction } from './useSignInFlow.ts'
+
+const ACTIONS = [
+  { action: 'signup', label: "Let's Get Started", look: 'kivo-btn-filled' },
+  { action: 'signin', label: 'I already have an account', look: 'kivo-btn-tinted' },
+] as const
+
+const { siteUrl } = kivoConfig
+const open = (path = '') => void window.kivo.system.openExternal(siteUrl + path).catch(() => {})
+
+const Branding = () => (
+  <>
+    <h2 className="kivo-get-started__promise">
+      Your practice’s calls, texts and forms.
+      <br />
+      One app, built for HIPAA.
+    </h2>
+    <p>For small healthcare practices.</p>
+  </>
+)
+
+export interface GetStartedProps {
+  /** Whose start is under way. */
+  starting: SignInAction | null
+  onStart: (action: SignInAction) => void
+}
+
+export const GetStarted = ({ starting, onStart }: GetStartedProps) => (
+  <AuthSplitLayout branding={<Branding />}>
+    <main className="kivo-get-started">
+      <KivoLogo variant="vertical" className="kivo-get-started__logo" />
+      <h1 className="kivo-get-started__title">Get started with Kivo</h1>
+      <p>Sign in to set up your practice line, or create an account to get started.</p>
+      {ACTIONS.map(({ action, label, look }) => (
+        <button
+          key={action}
+          type="button"
+          className={`${look} kivo-get-started__button`}
+          aria-busy={starting === action}
+          onClick={() => starting !== action && onStart(action)}
+        >
+          {starting === action && <KivoLoader size={16} decorative delay={false} className="kivo-ldr--on-fill" />}
+          {label}
+        </button>
+      ))}
+      <LinkButton onClick={() => open()}>{new URL(siteUrl).host}</LinkButton>
+      <p className="kivo-get-started__terms">
+        By continuing, you agree to the <LinkButton onClick={() => open('/terms')}>Terms of Service</LinkButton> and{' '}
+        <LinkButton onClick={() => open('/privacy')}>Privacy Policy</LinkButton>.
+      </p>
+      <SignedOutEmergencyNote />
+    </main>
+  </AuthSplitLayout>
+)

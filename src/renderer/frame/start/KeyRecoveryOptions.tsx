@@ -1,0 +1,71 @@
+import './keyRecovery.css'
+import { useId, useState, type ReactNode } from 'react'
+
+import { TRY_AGAIN } from '#renderer/frame/recovery/recoveryCopy.ts'
+import { ChevronRightIcon } from '#ui/icons/icons.ts'
+
+import { KEY_RECOVERY_COPY as COPY } from './keyRecoveryCopy.ts'
+
+export function KeyRecoveryOptions({ onDone }: { onDone: () => void }) {
+  const [panel, setPanel] = useState<'other' | 'continue' | null>(null)
+  const [checking, setChecking] = useState(false)
+  const [note, setNote] = useState<string | null>(null)
+  const toggle = (which: 'other' | 'continue') => () => setPanel(panel === which ? null : which)
+
+  async function checkAgain() {
+    setChecking(true)
+    setNote(null)
+    const answer = await window.kivo.lineKeys.recheckRecovery().catch(() => null)
+    if (answer && !answer.needed) return onDone()
+    setNote(answer ? COPY.otherNothing : TRY_AGAIN)
+    setChecking(false)
+  }
+
+  return (
+    <div className="kivo-key-recovery__options">
+      <Option title={COPY.otherTitle} open={panel === 'other'} onToggle={toggle('other')}>
+        <p>{COPY.otherText}</p>
+        <button type="button" className="kivo-btn-tinted" disabled={checking} onClick={() => void checkAgain()}>
+          {checking ? COPY.otherChecking : COPY.otherCheck}
+        </button>
+        {note && <p role="status">{note}</p>}
+      </Option>
+      <Option title={COPY.continueTitle} open={panel === 'continue'} onToggle={toggle('continue')}>
+        <p>{COPY.continueText}</p>
+        <button type="button" className="kivo-btn-tinted" onClick={onDone}>
+          {COPY.continueAction}
+        </button>
+      </Option>
+    </div>
+  )
+}
+
+interface OptionProps {
+  title: string
+  open: boolean
+  onToggle: () => void
+  children: ReactNode
+}
+
+function Option({ title, open, onToggle, children }: OptionProps) {
+  const id = useId()
+  return (
+    <section className="kivo-key-recovery__option">
+      <button
+        type="button"
+        className="kivo-key-recovery__head"
+        aria-expanded={open}
+        {...(open ? { 'aria-controls': id } : {})}
+        onClick={onToggle}
+      >
+        {title}
+        <ChevronRightIcon size={16} className="kivo-key-recovery__chevron" />
+      </button>
+      {open && (
+        <div id={id} className="kivo-key-recovery__body">
+          {children}
+        </div>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,53 @@
+import './keyRecovery.css'
+import { RecoveryCodeField } from '#renderer/frame/recovery/RecoveryCodeField.tsx'
+import { useCodeEntry } from '#renderer/frame/recovery/useCodeEntry.ts'
+import { KeyRecoveryIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+import type { KeyRecovery } from './decideStart.ts'
+import { KEY_RECOVERY_COPY as COPY, recoveryErrorText } from './keyRecoveryCopy.ts'
+import { KeyRecoveryOptions } from './KeyRecoveryOptions.tsx'
+import { KeyScreen } from './KeyScreen.tsx'
+
+export interface KeyRecoveryScreenProps {
+  state: KeyRecovery
+  /** The keys are back, or the person goes on without them. */
+  onDone: () => void
+  onLogout: () => void
+}
+
+/** After a password was reset: the keys are still under the old one. */
+export function KeyRecoveryScreen({ state, onDone, onLogout }: KeyRecoveryScreenProps) {
+  const takesCode = state.backup !== 'no'
+  return (
+    <KeyScreen
+      picture={<KeyRecoveryIcon size={26} />}
+      title={COPY.title}
+      links={<LinkButton onClick={onLogout}>{COPY.signOut}</LinkButton>}
+    >
+      <p>{takesCode ? COPY.text : COPY.noBackupText}</p>
+      {takesCode && <RestoreWithCode onDone={onDone} />}
+      <KeyRecoveryOptions onDone={onDone} />
+    </KeyScreen>
+  )
+}
+
+const restoreKeys = (code: string) => window.kivo.recoveryCodes.restoreKeys(code)
+
+function RestoreWithCode({ onDone }: { onDone: () => void }) {
+  const { field, busy, complete, submit } = useCodeEntry({ send: restoreKeys, errorText: recoveryErrorText, onDone })
+  return (
+    <form className="kivo-key-recovery" onSubmit={submit}>
+      <RecoveryCodeField {...field} />
+      <button
+        type="button"
+        className="kivo-btn-filled"
+        disabled={busy || !complete}
+        aria-busy={busy}
+        onClick={() => submit()}
+      >
+        {busy ? COPY.submitting : COPY.submit}
+      </button>
+    </form>
+  )
+}

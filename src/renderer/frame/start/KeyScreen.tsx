@@ -1,0 +1,23 @@
+import './keyScreen.css'
+import type { ReactNode } from 'react'
+
+export interface KeyScreenProps {
+  picture?: ReactNode
+  title: string
+  children: ReactNode
+  /** Ways on that always stand at the end. */
+  links?: ReactNode
+}
+
+/** One calm column for whatever stands between a person and the open keys. */
+export const KeyScreen = ({ picture, title, children, links }: KeyScreenProps) => (
+  <div className="kivo-key-screen">
+    <div className="kivo-key-screen__strip" />
+    <main className="kivo-key-screen__column">
+      <div className="kivo-key-screen__picture">{picture}</div>
+      <h1 className="kivo-key-screen__title">{title}</h1>
+      {children}
+      <div className="kivo-key-screen__links">{links}</div>
+    </main>
+  </div>
+)

@@ -1,0 +1,80 @@
+import './linkRecovery.css'
+import { Checkbox } from 'antd'
+
+import { RecoveryCodeField } from '#renderer/frame/recovery/RecoveryCodeField.tsx'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+import { LINK_APPROVAL_COPY as COPY } from './linkCopy.ts'
+import { offersRemove, recoveryConfirmCopy } from './linkWords.ts'
+import type { LinkRecoveryState } from './useLinkRecovery.ts'
+
+export interface LinkRecoveryProps {
+  recovery: LinkRecoveryState
+  onBack: () => void
+}
+
+export function LinkRecovery({ recovery, onBack }: LinkRecoveryProps) {
+  const { field, complete, confirm, askToConfirm } = recovery
+  if (confirm) return <ConfirmLink recovery={recovery} loading={confirm.loading} devices={confirm.devices} />
+  return (
+    <>
+      <p>{COPY.recoveryText}</p>
+      <form
+        className="kivo-link-recovery"
+        onSubmit={(event) => {
+          event.preventDefault()
+          askToConfirm()
+        }}
+      >
+        <RecoveryCodeField {...field} />
+        <button type="submit" className="kivo-btn-filled" disabled={field.busy || !complete}>
+          {field.busy ? COPY.recoverySubmitting : COPY.recoverySubmit}
+        </button>
+      </form>
+      <p className="kivo-link-recovery__hint">{COPY.noCode}</p>
+      <LinkButton className="kivo-link-recovery__back" onClick={onBack} disabled={field.busy}>
+        Back
+      </LinkButton>
+    </>
+  )
+}
+
+interface ConfirmLinkProps {
+  recovery: LinkRecoveryState
+  loading: boolean
+  devices: Parameters<typeof recoveryConfirmCopy>[0]
+}
+
+function ConfirmLink({ recovery, loading, devices }: ConfirmLinkProps) {
+  const { removeOthers, setRemoveOthers, link, back } = recovery
+  const { busy } = recovery.field
+  const copy = recoveryConfirmCopy(devices, removeOthers)
+  return (
+    <>
+      {loading ? <p role="status">{copy.checking}</p> : <p>{copy.text}</p>}
+      {!loading && offersRemove(devices) && (
+        <Checkbox
+          className="kivo-link-recovery__remove"
+          checked={removeOthers}
+          disabled={busy}
+          onChange={({ target }) => setRemoveOthers(target.checked)}
+        >
+          {copy.removeOthers}
+        </Checkbox>
+      )}
+      <p className="kivo-link-recovery__hint">{copy.better}</p>
+      <button
+        type="button"
+        className="kivo-btn-filled kivo-link-recovery__confirm"
+        disabled={busy || loading}
+        aria-busy={busy}
+        onClick={link}
+      >
+        {busy ? COPY.recoverySubmitting : copy.confirm}
+      </button>
+      <LinkButton className="kivo-link-recovery__back" onClick={back} disabled={busy}>
+        {copy.back}
+      </LinkButton>
+    </>
+  )
+}

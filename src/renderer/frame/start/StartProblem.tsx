@@ -1,0 +1,72 @@
+import './startProblem.css'
+import { useState } from 'react'
+
+import { AlertTriangleIcon, KivoMarkIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { useOnline } from '#ui/states/useOnline.ts'
+
+import { SIGNED_OUT_OFFLINE_COPY } from './getStartedCopy.ts'
+import { KeyScreen } from './KeyScreen.tsx'
+
+export interface StartProblemProps {
+  onRetry: () => void
+  onLogout: () => void
+}
+
+/** This computer has no key of its own yet at the service. */
+export function DeviceKeyError({ onRetry, onLogout }: StartProblemProps) {
+  const [repairing, setRepairing] = useState(false)
+  const repair = () => {
+    setRepairing(true)
+    window.kivo.auth.repairDeviceKeys().then(onRetry, () => setRepairing(false))
+  }
+  return (
+    <KeyScreen
+      picture={<AlertTriangleIcon size={32} className="kivo-start-problem__urgent" />}
+      title="Device setup required"
+      links={<LinkButton onClick={onLogout}>Sign out</LinkButton>}
+    >
+      <p>We couldn't register this device. Repair device setup to continue.</p>
+      <div className="kivo-start-problem__actions">
+        <button type="button" className="kivo-btn-filled" disabled={repairing} aria-busy={repairing} onClick={repair}>
+          Repair device setup
+        </button>
+        <button type="button" className="kivo-btn-tinted" onClick={onRetry}>
+          Retry
+        </button>
+      </div>
+    </KeyScreen>
+  )
+}
+
+/** Nobody could say who is signed in. The check goes on by itself; the button is for the impatient. */
+export function SessionError({ onRetry, onLogout }: StartProblemProps) {
+  const online = useOnline()
+  const copy = online
+    ? {
+        title: 'Service temporarily unavailable',
+        text: 'Kivo services are temporarily unavailable. Please try again in a moment.',
+        action: 'Retry',
+      }
+    : SIGNED_OUT_OFFLINE_COPY
+  return (
+    <KeyScreen
+      picture={
+        online ? (
+          <AlertTriangleIcon size={32} className="kivo-start-problem__attention" />
+        ) : (
+          <KivoMarkIcon size={44} className="kivo-start-problem__offline" />
+        )
+      }
+      title={copy.title}
+      links={<LinkButton onClick={onLogout}>Sign out</LinkButton>}
+    >
+      <p>{copy.text}</p>
+      <div className="kivo-start-problem__actions">
+        <button type="button" className="kivo-btn-filled" onClick={onRetry}>
+          {copy.action}
+        </button>
+      </div>
+    </KeyScreen>
+  )
+}

@@ -1,0 +1,97 @@
+import './unlockScreen.css'
+import { Input } from 'antd'
+import { useEffect, useId, useState } from 'react'
+
+import { useUnlockLockout, waitText, type UnlockLockout } from '#renderer/frame/lock/useUnlockLockout.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { BrandMoment } from '#ui/moments/BrandMoment.tsx'
+
+import { ForgotPassword } from './ForgotPassword.tsx'
+import { FORGOT_PASSWORD_COPY, KEYS_COPY } from './keysCopy.ts'
+import { KeyScreen } from './KeyScreen.tsx'
+
+const MIN_PASSWORD_LENGTH = 8
+
+export interface UnlockScreenProps {
+  email: string
+  onUnlock: (password: string) => void
+  onLogout: () => void
+  loading: boolean
+  error: string | null
+}
+
+export function unlockProblem(password: string, error: string | null, lockout: UnlockLockout): string | null {
+  const { lockedUntil, secondsLeft, triesLeft } = lockout
+  if (lockedUntil) return `Too many tries. Try again in ${waitText(secondsLeft)}.`
+  if (error === KEYS_COPY.unreachable) return error
+  if (error) return `${error} (${triesLeft} ${triesLeft === 1 ? 'try' : 'tries'} left)`
+  const short = password !== '' && password.length < MIN_PASSWORD_LENGTH
+  return short ? `Passwords are at least ${MIN_PASSWORD_LENGTH} characters.` : null
+}
+
+/** Asks for the password, which opens the person's keys once per start. */
+export function UnlockScreen({ email, onUnlock, onLogout, loading, error }: UnlockScreenProps) {
+  const [password, setPassword] = useState('')
+  const [forgot, setForgot] = useState(false)
+  const lockout = useUnlockLockout()
+  const id = useId()
+  const { lockedUntil, secondsLeft, refresh } = lockout
+  const problem = unlockProblem(password, error, lockout)
+  const canSubmit = password.length >= MIN_PASSWORD_LENGTH && !loading && !lockedUntil
+
+  useEffect(() => {
+    if (!loading) void refresh()
+  }, [loading, error, refresh])
+
+  function buttonText() {
+    if (lockedUntil) return `Locked (${waitText(secondsLeft)})`
+    return loading ? 'Unlocking…' : KEYS_COPY.unlock
+  }
+
+  return (
+    <KeyScreen
+      picture={<BrandMoment name="unlock-disc" />}
+      title={KEYS_COPY.unlockTitle}
+      links={
+        <>
+          {!forgot && <LinkButton onClick={() => setForgot(true)}>{FORGOT_PASSWORD_COPY.link}</LinkButton>}
+          <LinkButton onClick={onLogout}>Sign out</LinkButton>
+        </>
+      }
+    >
+      <p>{KEYS_COPY.unlockText}</p>
+      <form
+        className="kivo-unlock-screen"
+        onSubmit={(event) => {
+          event.preventDefault()
+          if (canSubmit) onUnlock(password)
+        }}
+      >
+        <label htmlFor={id}>{KEYS_COPY.passwordLabel}</label>
+        <Input
+          id={id}
+          type="password"
+          size="large"
+          value={password}
+          placeholder={KEYS_COPY.passwordLabel}
+          autoComplete="current-password"
+          autoFocus
+          disabled={!!lockedUntil}
+          aria-invalid={!!problem}
+          aria-describedby={problem ? `${id}-problem` : `${id}-hint`}
+          onChange={({ target }) => setPassword(target.value)}
+        />
+        {problem && (
+          <p id={`${id}-problem`} className="kivo-unlock-screen__problem" role="alert">
+            {problem}
+          </p>
+        )}
+        <button type="submit" className="kivo-btn-filled" disabled={!canSubmit} aria-busy={loading}>
+          {buttonText()}
+        </button>
+      </form>
+      <p id={`${id}-hint`}>Signed in as {email}</p>
+      {forgot && <ForgotPassword onClose={() => setForgot(false)} />}
+    </KeyScreen>
+  )
+}

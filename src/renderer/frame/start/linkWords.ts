@@ -1,0 +1,138 @@
+import type { ApproverDevice, OwnLinkRequest, WaitingFor } from '#shared/deviceLinks.ts'
+
+type NamedDevice = Pick<ApproverDevice, 'device_name' | 'platform'>
+type Approvers = OwnLinkRequest['approver_devices']
+
+const DAY_MS = 86_400_000
+const SHOWN_APPROVERS = 3
+const SHOWN_WAITING = 5
+
+const OTHER_DEVICE: Readonly<Record<string, string>> = {
+  ios: 'an iPhone',
+  android: 'an Android phone',
+  electron: 'a computer',
+}
+const PLATFORM_WORD: Readonly<Record<string, string>> = {
+  ios: 'iPhone',
+  android: 'Android',
+  electron: 'computer',
+  web: 'browser',
+}
+const WAITING_DEVICE: Readonly<Record<string, string>> = {
+  macos: 'Mac',
+  darwin: 'Mac',
+  windows: 'Windows computer',
+  win32: 'Windows computer',
+  electron: 'a computer',
+  linux: 'a computer',
+  ios: 'iPhone',
+  android: 'Android phone',
+}
+
+const timeOf = (time: string | null | undefined): number => (time ? Date.parse(time) : NaN)
+const short = (time: number, parts: Intl.DateTimeFormatOptions) => new Date(time).toLocaleDateString('en-US', parts)
+
+export const capitalised = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
+
+export const otherDeviceLabel = ({ device_name, platform }: NamedDevice): string =>
+  device_name?.trim() || (OTHER_DEVICE[platform ?? ''] ?? 'a device')
+
+/** "a, b and c"; of more than three, the rest as a number. */
+export function otherDevicesList(devices: readonly NamedDevice[]): string {
+  const labels = devices.map(otherDeviceLabel)
+  const shown = labels.length > 3 ? [...labels.slice(0, 3), `${labels.length - 3} more`] : labels
+  const last = shown.at(-1) ?? ''
+  return shown.length > 1 ? `${shown.slice(0, -1).join(', ')} and ${last}` : last
+}
+
+export function lastUsedWords(time: string | null | undefined, now: number): string | null {
+  const used = timeOf(time)
+  if (Number.isNaN(used)) return null
+  const midnight = (moment: number) => new Date(moment).setHours(0, 0, 0, 0)
+  const days = Math.max(0, Math.round((midnight(now) - midnight(used)) / DAY_MS))
+  if (days === 0) return 'today'
+  if (days === 1) return 'yesterday'
+  return days < 14 ? `${days} days ago` : `on ${short(used, { month: 'short', day: 'numeric' })}`
+}
+
+const platformWord = (platform: string | null): string | undefined => PLATFORM_WORD[platform ?? '']
+
+export function approverLine(device: ApproverDevice, now: number): string {
+  const name = device.device_name?.trim()
+  const platform = name && platformWord(device.platform)
+  const who = platform ? `${name} (${platform})` : name || capitalised(otherDeviceLabel(device))
+  const used = lastUsedWords(device.last_seen_at, now)
+  return used ? `${who}, last used ${used}` : who
+}
+
+const askableApprovers = (devices: Approvers) => (devices ?? []).filter((device) => !device.this_computer)
+
+export function approveFromText(devices: Approvers, now: number): string | null {
+  const lines = askableApprovers(devices)
+    .slice(0, SHOWN_APPROVERS)
+    .map((device) => approverLine(device, now))
+  return lines.length > 0 ? `Approve from: ${lines.join(' or ')}` : null
+}
+
+export function waitingForDate(time: string | null | undefined, now: number): string | null {
+  const used = timeOf(time)
+  if (Number.isNaN(used)) return null
+  const year = new Date(used).getFullYear()
+  const day = `${new Date(used).getDate()} ${short(used, { month: 'short' })}`
+  return year === new Date(now).getFullYear() ? day : `${day} ${year}`
+}
+
+const waitingForLabel = ({ device_name, platform }: NamedDevice): string =>
+  device_name?.trim() || (WAITING_DEVICE[platform?.trim().toLowerCase() ?? ''] ?? 'another device')
+
+export function waitingForText(devices: readonly WaitingFor[], now: number): string | null {
+  const entries = devices.slice(0, SHOWN_WAITING).map((device) => {
+    const date = waitingForDate(device.last_used_at, now)
+    return waitingForLabel(device) + (date ? `, last used ${date}` : '')
+  })
+  return entries.length > 0 ? `Waiting for: ${entries.join('; ')}` : null
+}
+
+/** Whether nobody but the recovery code can link this computer. */
+export const straightToRecovery = (request: OwnLinkRequest): boolean =>
+  request.recovery_required ||
+  (request.approver_devices !== null &&
+    askableApprovers(request.approver_devices).length === 0 &&
+    request.member_can_approve !== true)
+
+export const spacedLinkCode = (code: string): string => code.trim().replace(/^(.{3})(.{3})$/, '$1 $2')
+
+export function countdown(time: string | null | undefined, now: number): string {
+  const left = Math.max(0, Math.floor((timeOf(time) - now) / 1000)) || 0
+  return `${Math.floor(left / 60)}:${String(left % 60).padStart(2, '0')}`
+}
+
+/** Unless there is surely nothing to remove. */
+export const offersRemove = (devices: readonly NamedDevice[] | null): boolean => devices?.length !== 0
+
+/** What the confirm step says. `devices` is null when the list was not to be had. */
+export function recoveryConfirmCopy(devices: readonly NamedDevice[] | null, removing: boolean) {
+  const one = devices?.length === 1
+  const none = devices?.length === 0
+  const list = otherDevicesList(devices ?? [])
+  const keeping = () => {
+    if (!devices) return 'Your other phones and computers stay linked and keep working.'
+    if (none) return 'No other phones or computers are signed in.'
+    return `${capitalised(list)} ${one ? 'stays linked and keeps' : 'stay linked and keep'} working.`
+  }
+  const removal = () => {
+    if (!devices)
+      return 'Using your recovery code signs out and removes your other phones and computers. They will need to sign in and be linked again.'
+    if (none) return 'No other phones or computers are signed in, so nothing else will be removed.'
+    return `Using your recovery code signs out and removes ${list}. ${one ? 'It' : 'They'} will need to sign in and be linked again.`
+  }
+  return {
+    title: removing ? 'Remove your other devices?' : 'Link this computer?',
+    text: removing ? removal() : keeping(),
+    removeOthers: 'I lost a device — also remove my other devices',
+    better: 'Have another device that’s signed in? Approve this one from there instead.',
+    confirm: removing && !none ? 'Remove and link' : 'Link this computer',
+    checking: 'Checking your devices…',
+    back: 'Back',
+  }
+}

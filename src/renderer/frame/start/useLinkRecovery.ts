@@ -1,0 +1,76 @@
+import { useState } from 'react'
+
+import { codeComplete } from '#renderer/frame/recovery/recoveryCode.ts'
+import type { KivoBridge } from '#shared/ipcChannels/index.ts'
+import { errText } from '#ui/errText.ts'
+
+import { offersRemove } from './linkWords.ts'
+
+type OtherDevices = Awaited<ReturnType<KivoBridge['deviceLinks']['otherDevices']>>
+
+interface Confirm {
+  loading: boolean
+  /** Null when the list is not to be had. */
+  devices: OtherDevices
+}
+
+/** Linking with the recovery code: typed, then confirmed with what it means for the person's other devices. */
+export function useLinkRecovery(requestId: string | null, onLinked: () => void) {
+  const [code, setCode] = useState('')
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const [confirm, setConfirm] = useState<Confirm | null>(null)
+  const [removeOthers, setRemoveOthers] = useState(false)
+
+  async function askToConfirm() {
+    if (busy || !codeComplete(code)) return
+    setError(null)
+    setRemoveOthers(false)
+    setConfirm({ loading: true, devices: null })
+    const devices = await window.kivo.deviceLinks.otherDevices().catch(() => null)
+    setConfirm((asked) => asked && { loading: false, devices })
+  }
+
+  async function link() {
+    if (busy || !confirm || confirm.loading) return
+    setBusy(true)
+    setError(null)
+    const options = { removeOtherDevices: removeOthers && offersRemove(confirm.devices) }
+    try {
+      const answer = await window.kivo.deviceLinks.recover(code, options)
+      if (answer.ok) {
+        if (requestId) await window.kivo.deviceLinks.cancelOwn(requestId).catch(() => {})
+        return onLinked()
+      }
+      setError(answer.message)
+    } catch (failure) {
+      setError(errText(failure, 'Couldn’t link this computer. Try again.'))
+    }
+    setConfirm(null)
+    setBusy(false)
+  }
+
+  return {
+    field: {
+      code,
+      busy,
+      error,
+      onChange: (next: string) => {
+        setCode(next)
+        setError(null)
+      },
+    },
+    complete: codeComplete(code),
+    confirm,
+    removeOthers,
+    setRemoveOthers,
+    askToConfirm: () => void askToConfirm(),
+    link: () => void link(),
+    back: () => {
+      setRemoveOthers(false)
+      setConfirm(null)
+    },
+  }
+}
+
+export type LinkRecoveryState = ReturnType<typeof useLinkRecovery>

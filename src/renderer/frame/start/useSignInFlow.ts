@@ -1,0 +1,62 @@
+import { App } from 'antd'
+import { useEffect, useEffectEvent, useState } from 'react'
+
+import type { AuthFlowStatus } from '#shared/session.ts'
+import { usePolling } from '#ui/usePolling.ts'
+
+const POLL_INTERVAL_MS = 2000
+
+export type SignInAction = 'signup' | 'signin'
+
+/** The sign-in that the person finishes in the browser. */
+export function useSignInFlow(onSuccess: () => void) {
+  const [flow, setFlow] = useState<AuthFlowStatus>({ status: 'idle', windowOpen: false, canResume: false })
+  /** Whose start is under way, and whose flow is pending. */
+  const [starting, setStarting] = useState<SignInAction | null>(null)
+  const [pending, setPending] = useState<SignInAction | null>(null)
+  const { message } = App.useApp()
+  const { auth, settings } = window.kivo
+
+  async function take(status: AuthFlowStatus) {
+    setFlow(status)
+    if (status.status === 'authorized' && (await auth.getSession())) onSuccess()
+  }
+
+  const loadStatus = () => auth.getFlowStatus().then(take)
+  const look = () => void loadStatus().catch(() => {})
+  usePolling(loadStatus, POLL_INTERVAL_MS)
+  const lookNow = useEffectEvent(look)
+  useEffect(() => {
+    lookNow()
+    return auth.onCompleted(
+      () =>
+        void settings
+          .getSnapshot()
+          .catch(() => {})
+          .then(() => lookNow()),
+    )
+  }, [auth, settings])
+
+  async function start(action: SignInAction) {
+    setStarting(action)
+    setPending(action)
+    try {
+      setFlow(await auth.startFlow({ mode: action }))
+    } catch {
+      void message.error('Failed to start authentication')
+      setPending(null)
+    }
+    setStarting(null)
+  }
+
+  const follow = (asked: Promise<AuthFlowStatus>) => void asked.then(setFlow, () => {})
+
+  return {
+    waitsFor: flow.status === 'pending' ? (pending ?? 'signin') : null,
+    starting,
+    start: (action: SignInAction) => void start(action),
+    look,
+    openAgain: () => follow(auth.resumeFlow()),
+    cancel: () => follow(auth.cancelFlow()),
+  }
+}
