@@ -1,3 +1,5 @@
+// The realtime socket opens when the screens ask who is signed in; until then it only needs to be there.
+import '#main/lines/signal/signalClient.ts'
 import { authService } from '#main/signIn/authService.ts'
 import { idleLockService } from '#main/signIn/lockService.ts'
 import { wipeService } from '#main/signIn/wipeService.ts'

@@ -11,7 +11,12 @@ class FakeSocket implements SignalSocket {
   closed = false
   private readonly listeners = new Map<string, (...values: never[]) => void>()
   isOpen = () => this.open
-  on = (event: string, listener: (...values: never[]) => void) => void this.listeners.set(event, listener)
+  private readonly hear = (event: string) => (listener: (...values: never[]) => void) =>
+    void this.listeners.set(event, listener)
+  onOpen = this.hear('open')
+  onMessage = this.hear('message')
+  onClose = this.hear('close')
+  onError = this.hear('error')
   send = (text: string) => void this.sent.push(text)
   close = () => {
     this.closed = true

@@ -10,12 +10,10 @@ const FALLBACK_POLL_MS = 60_000
 /** As much of a socket as the client uses. */
 export interface SignalSocket {
   readonly isOpen: () => boolean
-  on: {
-    (event: 'open', listener: () => void): void
-    (event: 'message', listener: (text: string) => void): void
-    (event: 'close', listener: (code: number, reason: string) => void): void
-    (event: 'error', listener: () => void): void
-  }
+  readonly onOpen: (listener: () => void) => void
+  readonly onMessage: (listener: (text: string) => void) => void
+  readonly onClose: (listener: (code: number, reason: string) => void) => void
+  readonly onError: (listener: () => void) => void
   send: (text: string) => void
   close: (code?: number, reason?: string) => void
 }
@@ -149,7 +147,7 @@ export function createSignalClient({ url, legalHold, now, info, warn, ...deps }:
       warn('signal_connect_timeout')
       dropSocket()
     }, CONNECT_TIMEOUT_MS)
-    opening.on('open', () => {
+    opening.onOpen(() => {
       if (!isCurrent()) return
       clearTimeout(connectTimer)
       info('signal_connected', { reconnect: attempts > 0 })
@@ -161,19 +159,19 @@ export function createSignalClient({ url, legalHold, now, info, warn, ...deps }:
       clearInterval(heartbeat)
       heartbeat = setInterval(beat, HEARTBEAT_INTERVAL_MS)
     })
-    opening.on('message', (text) => {
+    opening.onMessage((text) => {
       if (!isCurrent()) return
       lastMessageAt = now()
       deps.handleMessage(text)
     })
-    opening.on('close', (code, reason) => {
+    opening.onClose((code, reason) => {
       if (!isCurrent()) return
       info('signal_disconnected', { code, reason })
       letGo()
       lost()
     })
     // Closing a socket that never opened ends in an error, too: this listener stays for good.
-    opening.on('error', () => {
+    opening.onError(() => {
       if (!isCurrent() || opening.isOpen()) return
       warn('signal_handshake_failed')
       dropSocket()

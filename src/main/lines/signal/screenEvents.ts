@@ -1,0 +1,36 @@
+import { push } from '#main/core/push.ts'
+import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
+
+const COALESCE_MS = 150
+
+const queue = new Map<string, SignalEnvelopeEvent>()
+let timer: NodeJS.Timeout | undefined
+
+function keyOf(event: SignalEnvelopeEvent): string {
+  if ('lineId' in event) return `${event.type}:${event.lineId ?? ''}`
+  return 'sessionId' in event ? `${event.type}:${event.sessionId ?? ''}` : event.type
+}
+
+function flushStored(): void {
+  clearTimeout(timer)
+  timer = undefined
+  const events = [...queue.values()]
+  queue.clear()
+  for (const event of events) notifyRenderer(event)
+}
+
+export function notifyRenderer(event: SignalEnvelopeEvent | null): void {
+  if (event) push.toAll('SIGNAL_ENVELOPE', event)
+}
+
+/** The screens reload when they hear of it, so the data comes first, whatever became of the work. */
+export async function notifyAfter(work: Promise<unknown>, event: SignalEnvelopeEvent | null): Promise<void> {
+  await work.catch(() => {})
+  notifyRenderer(event)
+}
+
+/** For what is stored one by one: a burst of texts on one line reaches the screens as one event. */
+export function notifyStored(event: SignalEnvelopeEvent): void {
+  queue.set(keyOf(event), event)
+  timer ??= setTimeout(flushStored, COALESCE_MS)
+}

@@ -1,0 +1,71 @@
+import WebSocket from 'ws'
+
+import { deviceIdentity } from '#main/core/deviceIdentityService.ts'
+import { kivoConfig } from '#main/core/kivoConfig.ts'
+import { getActiveSession, startSignal, stopSignal } from '#main/core/lateBound.ts'
+import { legalHold } from '#main/core/legalHold.ts'
+import { createListeners } from '#main/core/listeners.ts'
+import { logger } from '#main/core/logger.ts'
+import { onQuit } from '#main/core/quitting.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { SecureAgent } from '#main/core/secureAgent.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { lineSyncService } from '#main/lines/feed/lineSyncService.ts'
+import { recordOf, textOrNull } from '#shared/read.ts'
+
+import { createSignalClient, type SignalSocket } from './signalClientCore.ts'
+import { handleMessage } from './signalMessages.ts'
+
+/** Told at every opening: chats catch up, and what waited for a connection goes out. */
+export const signalOpened = createListeners()
+
+/** The token that opens the socket, once. Null without a session, and when the service gives none. */
+async function fetchRealtimeToken(): Promise<string | null> {
+  try {
+    const session = await getActiveSession.run()
+    if (!session?.token) return null
+    const deviceId = session.practiceId ? deviceIdentity.ownDeviceIdFor(session.practiceId) : null
+    if (!deviceId) {
+      logger.warn('realtime_token_no_device_id')
+      return null
+    }
+    const { status, data } = await signedInRequest('/realtime/token', { method: 'POST', body: { device_id: deviceId } })
+    const { realtime_token, token } = recordOf(data)
+    const given = status > 0 && status < 400 ? (textOrNull(realtime_token) ?? textOrNull(token)) : null
+    if (!given) logger.warn('signal_realtime_token_failed', { status })
+    return given
+  } catch (error) {
+    logger.warn('signal_realtime_token_error', { error: String(error) })
+    return null
+  }
+}
+
+function openSocket(url: string): SignalSocket {
+  const socket = new WebSocket(url, url.startsWith('wss:') ? { agent: new SecureAgent({}) } : {})
+  return {
+    isOpen: () => socket.readyState === WebSocket.OPEN,
+    onOpen: (listener) => void socket.on('open', listener),
+    onMessage: (listener) => void socket.on('message', (data: Buffer) => listener(data.toString('utf8'))),
+    onClose: (listener) => void socket.on('close', (code, reason) => listener(code, reason.toString('utf8'))),
+    onError: (listener) => void socket.on('error', listener),
+    send: (text) => socket.send(text),
+    close: (code, reason) => socket.close(code, reason),
+  }
+}
+
+export const signalClient = createSignalClient({
+  url: process.env.KIVO_SIGNAL_URL ?? kivoConfig.signalUrl,
+  fetchToken: fetchRealtimeToken,
+  openSocket,
+  handleMessage,
+  syncAll: () => void lineSyncService.syncAll(),
+  opened: signalOpened.tell,
+  legalHold,
+  now: () => runtime().now(),
+  info: logger.info,
+  warn: logger.warn,
+})
+
+startSignal.bind(signalClient.start)
+stopSignal.bind(signalClient.stop)
+onQuit(signalClient.stop)
