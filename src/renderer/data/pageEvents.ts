@@ -1,0 +1,43 @@
+import { useEffect, useEffectEvent } from 'react'
+
+import type { LegalDocument } from '#shared/legal.ts'
+
+/** What pages tell each other without knowing each other: window events by name, each with its detail. */
+export interface PageEvents {
+  /** Opens a path, as links and notices do. */
+  'kivo-navigate': string
+  /** Opens the dialer, with a number as someone typed or stored it, or with none; on a line, or on the last one used. */
+  'kivo:open-dialer': { number: string; lineId: string | null }
+  /** A call abroad was refused before it started. */
+  'kivo-call-not-allowed': { number: string; lineId: string | null }
+  /** The session changed: a name, a practice, a right. */
+  'kivo-session-refresh': null
+  /** Shows these documents; without any, all of them. */
+  'kivo:legal-review': LegalDocument[]
+  'kivo:practice-todos-stale': null
+  /** The lock rebuilds the page next: open panels hand over what is typed in them. */
+  'kivo:before-lock': null
+  'kivo-contacts-changed': null
+  'kivo-caller-id-changed': null
+}
+
+export function tellPages<Name extends keyof PageEvents>(name: Name, detail: PageEvents[Name]): void {
+  window.dispatchEvent(new CustomEvent(name, { detail }))
+}
+
+export function onPageEvent<Name extends keyof PageEvents>(
+  name: Name,
+  listener: (detail: PageEvents[Name]) => void,
+): () => void {
+  const hear = (event: Event) => listener((event as CustomEvent<PageEvents[Name]>).detail)
+  window.addEventListener(name, hear)
+  return () => window.removeEventListener(name, hear)
+}
+
+export function usePageEvent<Name extends keyof PageEvents>(
+  name: Name,
+  listener: (detail: PageEvents[Name]) => void,
+): void {
+  const hear = useEffectEvent(listener)
+  useEffect(() => onPageEvent(name, (detail) => hear(detail)), [name])
+}

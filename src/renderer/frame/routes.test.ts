@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+
+import { pages, parts } from './routes.tsx'
+import type { PageName, ShellParts } from './shell/feature.ts'
+
+type State = 'built' | 'missing'
+
+/** The screens say "Not built yet" for what is missing. Whoever builds it changes its word here. */
+const STATES: Record<PageName | keyof ShellParts, State> = {
+  TodayPage: 'missing',
+  SchedulePage: 'missing',
+  PaymentsPage: 'missing',
+  CallsPage: 'missing',
+  MessagesPage: 'missing',
+  LinesPage: 'missing',
+  LinePage: 'missing',
+  PortOutRoute: 'missing',
+  ContactsPage: 'missing',
+  TeamChatPage: 'missing',
+  FormsInboxPage: 'missing',
+  FormsSentPage: 'missing',
+  MyFormsPage: 'missing',
+  PacketsPage: 'missing',
+  TemplatesPage: 'missing',
+  AutomationsPage: 'missing',
+  NewslettersPage: 'missing',
+  FaxesPage: 'missing',
+  ChatbotPage: 'missing',
+  AuditLogPage: 'missing',
+  SettingsShell: 'missing',
+  HelpPage: 'built',
+
+  NumbersPage: 'missing',
+  LineContactsPage: 'missing',
+  TeamMessagesPage: 'missing',
+  SettingsPage: 'missing',
+  ContactPage: 'missing',
+
+  NeedYouProvider: 'missing',
+  PracticeTodosProvider: 'missing',
+  SendFormsProvider: 'missing',
+  CallOverlay: 'missing',
+  SendFaxHost: 'missing',
+}
+
+test('the list of what is missing is true', () => {
+  const handedOver = { ...pages, ...parts }
+  const stateOf = (name: string): State => (name in handedOver ? 'built' : 'missing')
+  expect(Object.fromEntries(Object.keys(STATES).map((name) => [name, stateOf(name)]))).toEqual(STATES)
+})

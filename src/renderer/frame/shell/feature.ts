@@ -1,0 +1,130 @@
+// What a feature hands over to the frame. It joins by one line in routes.tsx.
+import type { ReactNode } from 'react'
+
+import type { LineRecord } from '#shared/lines.ts'
+import type { SessionContext } from '#shared/session.ts'
+
+import type { RouteId } from './navRoutes.ts'
+
+/** What the shell tells everything that it mounts; each component names what it reads. */
+export interface ShellProps {
+  session: SessionContext
+  /** An owner or an admin of the practice. */
+  admin: boolean
+  owner: boolean
+  lines: LineRecord[]
+  /** Empty while nobody knows it. */
+  practiceName: string
+  /** Reads the lines again; for whoever changed them. */
+  onLinesChanged: () => Promise<void>
+  onNavigate: (path: string) => void
+  onOpenContact: (phone: string) => void
+}
+
+/** The rest of the page's address below its own path, decoded. */
+interface SubPath {
+  subPath: string | undefined
+}
+
+interface PhoneToOpen {
+  initialPhone: string | undefined
+  /** The page has opened it; the address then forgets it. */
+  onPhoneConsumed: () => void
+}
+
+/** Every page by the name of its component, with what its address adds to the shell's own properties. */
+export interface PageAddress {
+  TodayPage: object
+  SchedulePage: {
+    canManage: boolean
+    openSettings: boolean
+    settingsCalendar: string | undefined
+    openWaitlist: boolean
+    focus: { appointmentId: string; at: string | null } | undefined
+  }
+  PaymentsPage: SubPath
+  CallsPage: object
+  MessagesPage: PhoneToOpen & {
+    initialSecureChatId: string | undefined
+    onSecureChatConsumed: () => void
+  }
+  LinesPage: {
+    onOpen: (lineId: string) => void
+    startAdding: boolean
+    onStartAddingConsumed: () => void
+    faxStart: 'number' | 'get' | 'bring' | undefined
+  }
+  LinePage: {
+    lineId: string
+    tab: LineTab
+    onTab: (tab: LineTab) => void
+    onBack: () => void
+    openScreening: boolean
+    onOpenScreeningConsumed: () => void
+  }
+  PortOutRoute: { kind: 'port-out' | 'moved' | 'fax-move'; id: string }
+  ContactsPage: PhoneToOpen
+  TeamChatPage: object
+  FormsInboxPage: SubPath
+  FormsSentPage: SubPath
+  MyFormsPage: SubPath
+  PacketsPage: SubPath
+  TemplatesPage: SubPath
+  AutomationsPage: SubPath
+  NewslettersPage: SubPath
+  FaxesPage: SubPath
+  ChatbotPage: object
+  AuditLogPage: object
+  SettingsShell: object
+  HelpPage: object
+
+  // The build for lines alone has these in place of some of the above.
+  NumbersPage: object
+  LineContactsPage: object
+  TeamMessagesPage: object
+  SettingsPage: { onLogout: () => void }
+  /** In a drawer above the page. */
+  ContactPage: {
+    phoneNumber: string
+    onBack: () => void
+    onContactLoaded: (name: string | null) => void
+  }
+}
+
+export type LineTab = 'calls' | 'texts' | 'ai' | 'details' | 'move'
+export type PageName = keyof PageAddress
+export type PageProps<Name extends PageName> = ShellProps & PageAddress[Name]
+
+/** What a feature shows on the sidebar. What it can't tell yet it leaves out: a count of 0 is a statement. */
+export interface NavSigns {
+  /** What waits on a page. Features may add to the same page. */
+  counts?: { readonly [Id in RouteId]?: number | undefined }
+  /** Something to look at that isn't a count; never drawn while its page is open. */
+  dots?: { readonly [Id in RouteId]?: 'coral' | 'tint' | undefined }
+  /** Pages that not every practice has, and this one does. */
+  available?: readonly OptionalRoute[]
+}
+
+export type OptionalRoute = 'payments' | 'forms-newsletters'
+
+type Around = (props: ShellProps & { children: ReactNode }) => ReactNode
+type Above = (props: ShellProps) => ReactNode
+
+/** What the shell mounts for as long as someone is signed in, by the name of its component. */
+export interface ShellParts {
+  NeedYouProvider: Around
+  PracticeTodosProvider: Around
+  SendFormsProvider: Around
+  CallOverlay: Above
+  SendFaxHost: Above
+}
+
+export interface Feature {
+  /** Loaded when someone first opens them: `{ FaxesPage: () => import('./FaxesPage.tsx') }`. */
+  pages?: {
+    readonly [Name in PageName]?: () => Promise<{ readonly [Own in Name]: (props: PageProps<Name>) => ReactNode }>
+  }
+  parts?: Partial<ShellParts>
+  /** A hook; it runs below the providers, as long as the shell is open. */
+  useNavSigns?: (shell: ShellProps) => NavSigns
+}

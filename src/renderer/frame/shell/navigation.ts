@@ -1,0 +1,13 @@
+import { tellPages } from '#renderer/data/pageEvents.ts'
+import { readDialled } from '#shared/phone.ts'
+
+/** Opens any path that `resolveNavPath` understands. */
+export const navigateTo = (path: string): void => tellPages('kivo-navigate', path)
+
+/** Without a line, the dialer takes the one last called from. */
+export function openDialer(number = '', lineId: string | null = null): void {
+  const dialled = readDialled(number)
+  // Cut to ten digits, a number abroad would be a stranger's here.
+  if (dialled.kind === 'abroad') tellPages('kivo-call-not-allowed', { number: dialled.number, lineId })
+  else tellPages('kivo:open-dialer', { number, lineId })
+}
