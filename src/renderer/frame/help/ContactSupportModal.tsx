@@ -1,0 +1,54 @@
+import './support.css'
+import { Button, Modal } from 'antd'
+import { useEffect, useState } from 'react'
+
+import { HELP_COPY, SUPPORT_COPY } from './helpCopy.ts'
+import { readDiagnostics } from './readDiagnostics.ts'
+import { SupportAddress } from './SupportAddress.tsx'
+import { useSupportActions } from './useSupportActions.ts'
+
+/** Shows the diagnostics before anything is sent. */
+export function ContactSupportModal({ onClose }: { onClose: () => void }) {
+  const { copy, copyAddress, write, copied, addressCopied, error } = useSupportActions()
+  const [lines, setLines] = useState<string[]>([])
+
+  useEffect(() => {
+    readDiagnostics().then(setLines, () => {
+      // The buttons still work and try again.
+    })
+  }, [])
+
+  return (
+    <Modal
+      open
+      title={HELP_COPY.contact}
+      width={560}
+      onCancel={onClose}
+      footer={
+        <>
+          <Button onClick={copy}>{copied ? SUPPORT_COPY.copied : SUPPORT_COPY.copyDiagnostics}</Button>
+          <Button type="primary" onClick={write}>
+            {SUPPORT_COPY.write}
+          </Button>
+        </>
+      }
+    >
+      <div className="kivo-support__dialog">
+        <p>{SUPPORT_COPY.opens}</p>
+        <pre className="kivo-support__preview" aria-label="Diagnostics">
+          {lines.join('\n') || ' '}
+        </pre>
+        <p className="kivo-support__hint">{SUPPORT_COPY.noClients}</p>
+        <p className="kivo-support__hint">
+          {SUPPORT_COPY.didNotOpen}
+          <SupportAddress onCopy={copyAddress} copied={addressCopied} />
+        </p>
+        {error && (
+          <p className="kivo-support__error" role="alert">
+            {error}
+          </p>
+        )}
+      </div>
+    </Modal>
+  )
+}
