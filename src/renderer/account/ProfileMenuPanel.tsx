@@ -1,0 +1,148 @@
+import { useState } from 'react'
+
+import { Avatar } from '#ui/Avatar.tsx'
+import { BusySwitch } from '#ui/BusySwitch.tsx'
+import {
+  BellIcon,
+  KeyboardIcon,
+  LogOutIcon,
+  MoonIcon,
+  PersonIcon,
+  ShieldCheckIcon,
+  SpeakerIcon,
+} from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+import { myCallsStore } from './myCallsStore.ts'
+import { PROFILE_COPY, PROFILE_LINKS, pausedUntil, pauseSwitchSub, roleLine, type ProfileLink } from './profileCopy.ts'
+import type { ProfileMenuProps } from './ProfileMenu.tsx'
+
+const LINK_ICONS = {
+  profile: PersonIcon,
+  'sign-in': ShieldCheckIcon,
+  notifications: BellIcon,
+  sounds: SpeakerIcon,
+  shortcuts: KeyboardIcon,
+}
+
+interface ProfileMenuPanelProps extends Omit<ProfileMenuProps, 'collapsed'> {
+  nameId: string
+  /** The time by which the pause is judged. */
+  now: number
+  onChanged: () => void
+  onClose: () => void
+}
+
+export function ProfileMenuPanel({
+  userName,
+  role,
+  practiceName,
+  hasLine,
+  calls,
+  nameId,
+  now,
+  onChanged,
+  onClose,
+  onNavigate,
+  onSignOut,
+}: ProfileMenuPanelProps) {
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const paused = pausedUntil(calls, now) !== null
+  const who = roleLine(role, practiceName)
+
+  async function setPaused(pause: boolean) {
+    setError(null)
+    setBusy(true)
+    try {
+      await (pause ? myCallsStore.pause() : myCallsStore.resume())
+      onChanged()
+    } catch {
+      setError(pause ? PROFILE_COPY.pauseFailed : PROFILE_COPY.resumeFailed)
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  function leaveBy(go: () => void) {
+    onClose()
+    go()
+  }
+
+  const links = (title: string, entries: ProfileLink[]) => (
+    <section className="kivo-profile-menu__group">
+      <h3 className="kivo-profile-menu__heading">{title}</h3>
+      {entries.map(({ key, label, path }) => {
+        const Icon = LINK_ICONS[key]
+        return (
+          <button
+            key={key}
+            type="button"
+            className="kivo-profile-menu__link"
+            onClick={() => leaveBy(() => onNavigate(path))}
+          >
+            <Icon size={16} />
+            {label}
+          </button>
+        )
+      })}
+    </section>
+  )
+
+  return (
+    <>
+      <div className="kivo-profile-menu__head">
+        <Avatar name={userName} size={40} />
+        <div>
+          <p id={nameId} className="kivo-profile-menu__title">
+            {userName}
+          </p>
+          {who && <p className="kivo-profile-menu__role">{who}</p>}
+        </div>
+      </div>
+      {hasLine && calls && (
+        <section className="kivo-profile-menu__group">
+          <div className="kivo-profile-menu__pause">
+            <MoonIcon size={16} />
+            <span className="kivo-profile-menu__pause-text">
+              {PROFILE_COPY.pause}
+              <span className="kivo-profile-menu__hint">{pauseSwitchSub(calls, now)}</span>
+            </span>
+            <BusySwitch
+              size="small"
+              aria-label={PROFILE_COPY.pause}
+              checked={paused}
+              loading={busy}
+              onChange={(on) => void setPaused(on)}
+            />
+          </div>
+          {error && (
+            <p className="kivo-profile-menu__error" role="alert">
+              {error}
+            </p>
+          )}
+          <p className="kivo-profile-menu__hint">
+            {paused ? PROFILE_COPY.paused : PROFILE_COPY.notPaused}
+            {paused ? (
+              <LinkButton disabled={busy} onClick={() => void setPaused(false)}>
+                {PROFILE_COPY.resume}
+              </LinkButton>
+            ) : (
+              <LinkButton onClick={() => leaveBy(() => onNavigate('/settings?tab=notifications'))}>
+                {PROFILE_COPY.changeLength}
+              </LinkButton>
+            )}
+          </p>
+        </section>
+      )}
+      {links(PROFILE_COPY.you, PROFILE_LINKS.you)}
+      {links(PROFILE_COPY.computer, PROFILE_LINKS.computer)}
+      <section className="kivo-profile-menu__group">
+        <button type="button" className="kivo-profile-menu__link" onClick={() => leaveBy(onSignOut)}>
+          <LogOutIcon size={16} />
+          {PROFILE_COPY.signOut}
+        </button>
+      </section>
+    </>
+  )
+}

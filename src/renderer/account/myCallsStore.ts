@@ -1,0 +1,59 @@
+import type { MyCalls } from '#shared/lines.ts'
+
+export interface MyCallsApi {
+  /** Null from a service that knows no pauses. */
+  myCalls: () => Promise<MyCalls | null>
+  pause: (hours?: number) => Promise<MyCalls>
+  resume: () => Promise<MyCalls>
+  setPauseHours: (hours: number) => Promise<MyCalls>
+}
+
+/** One record of the person's own call settings for all screens. */
+export function createMyCallsStore(api: () => MyCallsApi) {
+  let record: MyCalls | null = null
+  // A read that began before a change, or before a sign-out, tells of a state that is over.
+  let changes = 0
+  const listeners = new Set<() => void>()
+
+  function publish(next: MyCalls | null) {
+    record = next
+    for (const listener of listeners) listener()
+    return next
+  }
+
+  async function refresh() {
+    const before = changes
+    const answer = await api()
+      .myCalls()
+      .catch(() => record)
+    return before === changes ? publish(answer) : record
+  }
+
+  async function change(run: (api: MyCallsApi) => Promise<MyCalls>) {
+    const own = ++changes
+    const answer = await run(api())
+    if (own !== changes) return record
+    changes += 1
+    return publish(answer)
+  }
+
+  return {
+    get: () => record,
+    subscribe: (listener: () => void) => {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    refresh,
+    /** Without a length the pause lasts as long as this person's pauses do. */
+    pause: () => change((calls) => calls.pause()),
+    resume: () => change((calls) => calls.resume()),
+    setPauseHours: (hours: number) => change((calls) => calls.setPauseHours(hours)),
+    /** For the next person. */
+    clear: () => {
+      changes += 1
+      publish(null)
+    },
+  }
+}
+
+export const myCallsStore = createMyCallsStore(() => window.kivo.lineControls)
