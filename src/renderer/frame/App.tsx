@@ -1,5 +1,5 @@
 import { App as Framework } from 'antd'
-import type { ReactNode } from 'react'
+import { useEffect, type ReactNode } from 'react'
 
 import { canCall911, legalGateShows } from './appState.ts'
 import { GateFrame } from './GateFrame.tsx'
@@ -7,6 +7,7 @@ import { LegalAcceptanceGate } from './gates/LegalAcceptanceGate.tsx'
 import { LockScreen } from './lock/LockScreen.tsx'
 import { PracticePicker } from './practice/PracticePicker.tsx'
 import { AppShell } from './shell/AppShell.tsx'
+import { navRequests } from './shell/navRequests.ts'
 import { GetStartedPage } from './start/GetStartedPage.tsx'
 import { KeyRecoveryScreen } from './start/KeyRecoveryScreen.tsx'
 import { LaunchDone } from './start/LaunchDone.tsx'
@@ -21,6 +22,7 @@ import { useStartUp } from './start/useStartUp.ts'
 export function App() {
   const start = useStartUp()
   const { message } = Framework.useApp()
+  useEffect(() => navRequests.listen(), [])
   const { screen, session } = start
   const checkSession = () => void start.checkSession()
   const signOut = () =>

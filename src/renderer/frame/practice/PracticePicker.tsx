@@ -1,4 +1,13 @@
+import './practicePicker.css'
+import { App, Button, Tag } from 'antd'
+import { useState } from 'react'
+
+import { resetPage } from '#renderer/data/resets.ts'
 import type { PracticeEntry } from '#renderer/frame/start/decideStart.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+import { practiceInitials } from './nameWords.ts'
+import { switchFailureFromError, switchFailureText } from './switchFailure.ts'
 
 export interface PracticePickerProps {
   practices: PracticeEntry[]
@@ -7,13 +16,63 @@ export interface PracticePickerProps {
   onCancel: () => void
 }
 
-export const PracticePicker = ({ practices, onCancel }: PracticePickerProps) => (
-  <main>
-    {practices.map(({ id, name }) => (
-      <p key={id}>{name}: Not built yet</p>
-    ))}
-    <button type="button" onClick={onCancel}>
-      Cancel
-    </button>
-  </main>
-)
+export function PracticePicker({ practices, onSelect, onCancel }: PracticePickerProps) {
+  const { message } = App.useApp()
+  const [switchingTo, setSwitchingTo] = useState<string | null>(null)
+  const [gone, setGone] = useState<readonly string[]>([])
+  const shown = practices.filter(({ id }) => !gone.includes(id))
+
+  async function choose({ id, name }: PracticeEntry) {
+    setSwitchingTo(id)
+    try {
+      await window.kivo.auth.switchPractice(id)
+    } catch (error) {
+      const failure = switchFailureFromError(error)
+      void message.error(switchFailureText(failure, name))
+      setSwitchingTo(null)
+      if (failure === 'invalid_practice') setGone([...gone, id])
+      if (failure === 'sign_in_required') onCancel()
+      return
+    }
+    resetPage()
+    onSelect()
+  }
+
+  return (
+    <main className="kivo-practice-picker">
+      <section className="kivo-card kivo-practice-picker__card" aria-labelledby="practice-picker">
+        <h1 id="practice-picker" className="kivo-practice-picker__title">
+          Select Practice
+        </h1>
+        <ul className="kivo-practice-picker__list">
+          {shown.map((practice) => {
+            const { id, name, role } = practice
+            const others = shown.filter((other) => other !== practice).map((other) => other.name)
+            return (
+              <li key={id} className="kivo-practice-picker__row">
+                <span className="kivo-practice-picker__mark" aria-hidden>
+                  {practiceInitials(name, others)}
+                </span>
+                <span className="kivo-practice-picker__name">{name}</span>
+                {role && <Tag>{role}</Tag>}
+                <Button
+                  type="primary"
+                  aria-label={`Select ${name}`}
+                  loading={switchingTo === id}
+                  disabled={switchingTo !== null && switchingTo !== id}
+                  onClick={() => void choose(practice)}
+                >
+                  Select
+                </Button>
+              </li>
+            )
+          })}
+        </ul>
+        {shown.length > 1 && (
+          <p className="kivo-practice-picker__note">Switching changes which practice’s lines ring here.</p>
+        )}
+        <LinkButton onClick={onCancel}>Cancel</LinkButton>
+      </section>
+    </main>
+  )
+}

@@ -1,4 +1,18 @@
+import { useLayoutEffect, useState } from 'react'
+
+import { usePageEvent } from '#renderer/data/pageEvents.ts'
+import { LockScreen } from '#renderer/frame/lock/LockScreen.tsx'
+import { setPracticeContext } from '#renderer/frame/practice/practiceContext.ts'
+import { isAdmin, isOwner } from '#shared/roles.ts'
 import type { SessionContext } from '#shared/session.ts'
+import { OverlayHost } from '#ui/theme/OverlayHost.tsx'
+
+import type { ShellProps } from './feature.ts'
+import { navigateTo } from './navigation.ts'
+import { ShellBody } from './ShellBody.tsx'
+import { ShellProviders } from './ShellProviders.tsx'
+import { useSessionLock } from './useSessionLock.ts'
+import { useShellLines } from './useShellLines.ts'
 
 export interface AppShellProps {
   session: SessionContext
@@ -7,4 +21,55 @@ export interface AppShellProps {
   onSessionCheck: () => void
 }
 
-export const AppShell = ({ session }: AppShellProps) => <main>{session.user_email}: Not built yet</main>
+/** What a signed-in person works in, and the lock above it. */
+export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellProps) {
+  const [session, setSession] = useState(given)
+  const { lines, status, reload } = useShellLines()
+  const lock = useSessionLock()
+  const practiceId = session.practice_id
+  const practiceName = session.practice_display_name || session.practice_name
+
+  usePageEvent('kivo-session-refresh', () => {
+    window.kivo.auth.getSession().then(
+      (fresh) => fresh && setSession(fresh),
+      () => {
+        // The session of before still holds.
+      },
+    )
+  })
+  // Before anything is painted, so that no page shows the name of the practice before.
+  useLayoutEffect(() => setPracticeContext(practiceId, practiceName), [practiceId, practiceName])
+
+  const shell: ShellProps = {
+    session,
+    admin: isAdmin(session),
+    owner: isOwner(session),
+    lines,
+    practiceName,
+    onLinesChanged: reload,
+    onNavigate: navigateTo,
+    onOpenContact: (phone) => navigateTo(`/contact/${encodeURIComponent(phone)}`),
+  }
+
+  return (
+    <>
+      <OverlayHost inert={lock.locked}>
+        <ShellProviders shell={shell}>
+          <ShellBody shell={shell} linesStatus={status} lock={lock} onLogout={onLogout} />
+        </ShellProviders>
+      </OverlayHost>
+      {lock.locked && (
+        <LockScreen
+          userEmail={session.user_email}
+          keepDrafts={lock.reason === 'session_ended'}
+          onUnlock={(fresh) => {
+            if (fresh) setSession(fresh)
+            lock.open()
+          }}
+          onSignOut={onLogout}
+          onKeysClosed={onSessionCheck}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,124 @@
+import { tellPages } from '#renderer/data/pageEvents.ts'
+import type { Membership } from '#shared/ipcChannels/core.ts'
+import { practiceCallerId } from '#shared/placeText.ts'
+import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+
+export interface CallerIdState {
+  /** A read has ended, well or not. */
+  loaded: boolean
+  /** What calls show: the chosen name, else the first suggestion. */
+  name: string | null
+  chosen: string | null
+  suggestions: string[]
+  updatedAt: string | null
+  /** The practice got another name after this one was chosen. */
+  renamed: { from: string; to: string } | null
+}
+
+export interface PracticeContextState {
+  practiceId: string | null
+  practiceName: string
+  /** Null until they are known. */
+  memberships: Membership[] | null
+  callerId: CallerIdState
+}
+
+export const NO_CALLER_ID: CallerIdState = {
+  loaded: false,
+  name: null,
+  chosen: null,
+  suggestions: [],
+  updatedAt: null,
+  renamed: null,
+}
+
+function callerIdFrom(snapshot: unknown): CallerIdState {
+  const practice = recordOf(recordOf(snapshot).practice)
+  const { from, to } = recordOf(practice.caller_id_renamed)
+  return {
+    loaded: true,
+    name: practiceCallerId(practice),
+    chosen: textOrNull(textOrNull(practice.caller_id_name)?.trim()),
+    suggestions: listOf(practice.caller_id_suggestions).filter((name) => typeof name === 'string'),
+    updatedAt: textOrNull(practice.caller_id_name_updated_at),
+    renamed: typeof from === 'string' ? { from, to: textOrNull(to) ?? '' } : null,
+  }
+}
+
+interface PracticeContextDeps {
+  getSnapshot: () => Promise<unknown>
+  memberships: () => Promise<Membership[]>
+}
+
+/** The practice in use, as every screen names it. */
+export function createPracticeContext({ getSnapshot, memberships }: PracticeContextDeps) {
+  let state: PracticeContextState = {
+    practiceId: null,
+    practiceName: '',
+    memberships: null,
+    callerId: NO_CALLER_ID,
+  }
+  let reloading: Promise<void> | null = null
+  let loadingMemberships = false
+  const listeners = new Set<() => void>()
+
+  function publish(change: Partial<PracticeContextState>) {
+    state = { ...state, ...change }
+    for (const listener of listeners) listener()
+  }
+
+  async function readCallerId() {
+    const { practiceId } = state
+    const snapshot = await getSnapshot().catch(() => null)
+    if (practiceId !== state.practiceId) return
+    publish({ callerId: snapshot ? callerIdFrom(snapshot) : { ...state.callerId, loaded: true } })
+  }
+
+  function reloadCallerId(): Promise<void> {
+    const own = (reloading ??= readCallerId().finally(() => {
+      if (reloading === own) reloading = null
+    }))
+    return own
+  }
+
+  return {
+    get: () => state,
+    subscribe: (listener: () => void) => {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    /** The shell alone says which practice is in use. Nothing of another one stays. */
+    setPracticeContext: (practiceId: string | null, practiceName: string) => {
+      if (practiceId === state.practiceId && practiceName === state.practiceName) return
+      const other = practiceId !== state.practiceId
+      if (other) reloading = null
+      publish({ practiceId, practiceName, ...(other && { memberships: null, callerId: NO_CALLER_ID }) })
+    },
+    reloadCallerId,
+    /** Shows a name that was just saved, or null for the suggestion. */
+    applyCallerIdSaved: (chosen: string | null) => {
+      const { callerId } = state
+      const name = chosen ?? callerId.suggestions[0] ?? null
+      publish({ callerId: { ...callerId, chosen, name, updatedAt: new Date().toISOString(), renamed: null } })
+    },
+    callerIdChanged: () => {
+      void reloadCallerId()
+      tellPages('kivo-caller-id-changed', null)
+    },
+    loadMemberships: async () => {
+      if (loadingMemberships || state.memberships) return
+      loadingMemberships = true
+      const answer = await memberships().catch(() => [])
+      loadingMemberships = false
+      // Everyone belongs somewhere: an empty answer means that the service couldn't tell, so the next page asks again.
+      if (answer.length > 0) publish({ memberships: answer })
+    },
+  }
+}
+
+export const practiceContext = createPracticeContext({
+  getSnapshot: () => window.kivo.settings.getSnapshot(),
+  memberships: () => window.kivo.settings.memberships(),
+})
+
+export const { setPracticeContext, reloadCallerId, applyCallerIdSaved, callerIdChanged } = practiceContext

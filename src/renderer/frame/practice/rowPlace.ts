@@ -1,0 +1,5 @@
+import { placeText } from '#shared/placeText.ts'
+
+/** Names a row's line, with its practice for people who work in several. */
+export const rowPlace = (practice: string, line: string, multiPractice: boolean): string =>
+  multiPractice ? placeText(practice, line) : line

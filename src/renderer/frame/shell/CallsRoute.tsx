@@ -1,0 +1,21 @@
+import { useNavigate } from 'react-router'
+
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { useLineAdmins } from '#renderer/data/useLineAdmins.ts'
+import { LoadError } from '#ui/states/LoadError.tsx'
+import { NoLineState } from '#ui/states/NoLineState.tsx'
+
+import type { ShellProps } from './feature.ts'
+import { ShellPage } from './ShellPage.tsx'
+import type { ShellLines } from './useShellLines.ts'
+
+/** The calls, or what someone without a line can do about it. */
+export function CallsRoute({ shell, linesStatus }: { shell: ShellProps; linesStatus: ShellLines['status'] }) {
+  const navigate = useNavigate()
+  const { admin, lines, onLinesChanged } = shell
+  const without = kivoConfig.practiceScope && lines.length === 0
+  const adminNames = useLineAdmins(without && !admin)
+  if (without && linesStatus === 'unknown') return <LoadError what="lines" onRetry={onLinesChanged} />
+  if (without) return <NoLineState admin={admin} adminNames={adminNames} onOpenLines={() => void navigate('/lines')} />
+  return <ShellPage name="CallsPage" shell={shell} address={{}} />
+}

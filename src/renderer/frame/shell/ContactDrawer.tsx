@@ -1,0 +1,37 @@
+import { Suspense, useState } from 'react'
+
+import { formatPhone } from '#shared/phone.ts'
+import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
+
+import type { ShellProps } from './feature.ts'
+import { ShellPage } from './ShellPage.tsx'
+
+export interface ContactDrawerProps {
+  /** Null while the drawer is closed. */
+  phone: string | null
+  shell: ShellProps
+  onClose: () => void
+}
+
+/** A person above the page, in the build that has no page of their own for them. */
+export function ContactDrawer({ phone, shell, onClose }: ContactDrawerProps) {
+  const [contact, setContact] = useState<{ phone: string; name: string | null } | null>(null)
+  const name = contact?.phone === phone ? contact?.name : null
+  return (
+    <DrawerPanel open={phone !== null} title={name || formatPhone(phone)} width={480} onClose={onClose}>
+      {phone !== null && (
+        <Suspense>
+          <ShellPage
+            name="ContactPage"
+            shell={shell}
+            address={{
+              phoneNumber: phone,
+              onBack: onClose,
+              onContactLoaded: (loaded) => setContact({ phone, name: loaded }),
+            }}
+          />
+        </Suspense>
+      )}
+    </DrawerPanel>
+  )
+}

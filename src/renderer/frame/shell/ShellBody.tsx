@@ -1,0 +1,173 @@
+import './shell.css'
+import { App as Overlays } from 'antd'
+import { Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { usePageEvent } from '#renderer/data/pageEvents.ts'
+import { useSessionExpiryWarning } from '#renderer/frame/lock/useSessionExpiryWarning.ts'
+import { KeyBackupPrompt } from '#renderer/frame/recovery/KeyBackupPrompt.tsx'
+import { parts } from '#renderer/frame/routes.tsx'
+import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { groupTotal } from '#ui/navCounts.ts'
+import { OfflineBanner } from '#ui/states/OfflineBanner.tsx'
+
+import { matchesAccelerator } from './accelerators.ts'
+import { readCollapsed, writeCollapsed } from './collapsedSidebar.ts'
+import { ContactDrawer } from './ContactDrawer.tsx'
+import type { ShellProps } from './feature.ts'
+import { openDialer } from './navigation.ts'
+import { navRequests } from './navRequests.ts'
+import { routeForPath, visibleRoutes, type NavRoute } from './navRoutes.ts'
+import { badgeCounts, hiddenRoutes, useShownSigns } from './NavSignsProvider.tsx'
+import { notBuiltText } from './NotBuiltYet.tsx'
+import { PageGuard } from './PageGuard.tsx'
+import { resolveNavPath } from './resolveNavPath.ts'
+import { ShellHeader } from './ShellHeader.tsx'
+import { ShellRoutes } from './ShellRoutes.tsx'
+import { Sidebar } from './Sidebar.tsx'
+import { useAccelerators } from './useAccelerators.ts'
+import type { ShellLines } from './useShellLines.ts'
+
+const { practiceScope } = kivoConfig
+
+export interface ShellBodyProps {
+  shell: ShellProps
+  linesStatus: ShellLines['status']
+  lock: { locked: boolean; epoch: number }
+  onLogout: () => void
+}
+
+/** The frame around every page: sidebar, header, banners, and what any page can raise above itself. */
+export function ShellBody({ shell, linesStatus, lock, onLogout }: ShellBodyProps) {
+  const { session, admin, lines, practiceName } = shell
+  const { message } = Overlays.useApp()
+  const { pathname } = useLocation()
+  const navigate = useNavigate()
+  const keys = useAccelerators()
+  const signs = useShownSigns()
+  const [collapsed, setCollapsed] = useState(readCollapsed)
+  // Opened before a lock, it is closed after it.
+  const [contact, setContact] = useState<{ phone: string; epoch: number } | null>(null)
+  const main = useRef<HTMLElement>(null)
+
+  useSessionExpiryWarning(session.session_expires_at, lock.locked)
+
+  const hidden = hiddenRoutes(signs)
+  const active = routeForPath(pathname)
+  const badge = groupTotal(badgeCounts(signs))
+
+  function open(path: string) {
+    setContact(null)
+    void navigate(path)
+  }
+
+  const go = useEffectEvent((path: string) => {
+    const target = resolveNavPath(path, hidden)
+    if (target.kind === 'route') open(target.path)
+    else if (practiceScope) open(`/contacts/${encodeURIComponent(target.phone)}`)
+    else setContact({ phone: target.phone, epoch: lock.epoch })
+  })
+  useEffect(() => navRequests.serve((path) => go(path)), [])
+
+  const search = () => void message.info(notBuiltText('Search'))
+  usePageEvent('kivo:open-dialer', () => {
+    if (!parts.CallOverlay) void message.info(notBuiltText('Calls'))
+  })
+
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    const recording = event.target instanceof HTMLElement && 'recordingShortcut' in event.target.dataset
+    if (lock.locked || recording) return
+    const act =
+      (matchesAccelerator(event, keys.search) && search) ||
+      (matchesAccelerator(event, keys.call) && (() => openDialer()))
+    if (!act) return
+    event.preventDefault()
+    act()
+  })
+  useEffect(() => {
+    const hear = (event: KeyboardEvent) => onKeyDown(event)
+    window.addEventListener('keydown', hear)
+    return () => window.removeEventListener('keydown', hear)
+  }, [])
+
+  useEffect(() => {
+    window.kivo.computerPrefs.setBadge(badge).catch(() => {
+      // Not every desktop has badges.
+    })
+  }, [badge])
+
+  // The lock screen took the focus with it.
+  useEffect(() => {
+    if (!lock.locked && lock.epoch > 0) main.current?.focus()
+  }, [lock.locked, lock.epoch])
+
+  function toggleCollapsed() {
+    writeCollapsed(!collapsed)
+    setCollapsed(!collapsed)
+  }
+
+  return (
+    <div className="kivo-shell">
+      <a
+        className="kivo-shell__skip"
+        href="#main"
+        onClick={(event) => {
+          event.preventDefault()
+          main.current?.focus()
+        }}
+      >
+        Skip to the page
+      </a>
+      <Sidebar
+        routes={visibleRoutes(admin, practiceScope, hidden)}
+        activeId={active.id}
+        counts={signs.counts}
+        dots={signs.dots}
+        collapsed={collapsed}
+        onToggleCollapsed={toggleCollapsed}
+        onNavigate={(route: NavRoute) => open(route.path)}
+        userName={session.user_name || session.user_email || 'Account'}
+        practiceName={practiceName}
+        role={session.practice_role}
+        hasLine={lines.length > 0}
+        onSignOut={onLogout}
+        userKey={`${session.practice_id}:${session.user_email}`}
+      />
+      <div className="kivo-shell__column">
+        <ShellHeader keys={keys} onSearch={search} onCall={() => openDialer()} />
+        <div className="kivo-shell__banners">
+          <OfflineBanner />
+        </div>
+        <main key={lock.epoch} ref={main} className="kivo-shell__main" tabIndex={-1}>
+          {linesStatus === 'loading' ? (
+            <ShellWaiting />
+          ) : (
+            <PageGuard key={active.id}>
+              <Suspense fallback={<ShellWaiting />}>
+                <ShellRoutes shell={shell} linesStatus={linesStatus} onLogout={onLogout} />
+              </Suspense>
+            </PageGuard>
+          )}
+        </main>
+      </div>
+      {/* A lock closes what is open above the page. */}
+      <PageGuard key={lock.epoch} quiet>
+        {parts.CallOverlay && <parts.CallOverlay {...shell} />}
+        {parts.SendFaxHost && practiceScope && <parts.SendFaxHost {...shell} />}
+        {!lock.locked && <KeyBackupPrompt />}
+        <ContactDrawer
+          phone={contact?.epoch === lock.epoch ? contact.phone : null}
+          shell={shell}
+          onClose={() => setContact(null)}
+        />
+      </PageGuard>
+    </div>
+  )
+}
+
+const ShellWaiting = () => (
+  <div className="kivo-shell__waiting">
+    <KivoLoader size={32} />
+  </div>
+)

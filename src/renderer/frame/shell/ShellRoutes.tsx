@@ -1,0 +1,77 @@
+import { Navigate, Route, Routes } from 'react-router'
+
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+
+import { CallsRoute } from './CallsRoute.tsx'
+import type { PageName, ShellProps } from './feature.ts'
+import {
+  ContactsRoute,
+  FormsRoute,
+  LinesRoute,
+  MessagesRoute,
+  OldListsRedirect,
+  PaymentsRoute,
+  ScheduleRoute,
+  type FormsPageName,
+} from './routeWrappers.tsx'
+import { ShellPage } from './ShellPage.tsx'
+import type { ShellLines } from './useShellLines.ts'
+
+const { practiceScope } = kivoConfig
+
+const FORMS_PAGES: Record<string, FormsPageName> = {
+  '/forms/inbox': 'FormsInboxPage',
+  '/forms/sent': 'FormsSentPage',
+  '/forms/my-forms': 'MyFormsPage',
+  '/forms/packets': 'PacketsPage',
+  '/forms/templates': 'TemplatesPage',
+  '/forms/automations': 'AutomationsPage',
+  '/forms/newsletters': 'NewslettersPage',
+  '/faxes': 'FaxesPage',
+}
+
+type PlainPageName = Extract<
+  PageName,
+  'TodayPage' | 'TeamChatPage' | 'TeamMessagesPage' | 'ChatbotPage' | 'AuditLogPage' | 'HelpPage' | 'SettingsShell'
+>
+
+export interface ShellRoutesProps {
+  shell: ShellProps
+  linesStatus: ShellLines['status']
+  onLogout: () => void
+}
+
+/** Which page each address shows. */
+export function ShellRoutes({ shell, linesStatus, onLogout }: ShellRoutesProps) {
+  const page = (name: PlainPageName) => <ShellPage name={name} shell={shell} address={{}} />
+  const to = (path: string) => <Navigate to={path} replace />
+  return (
+    <Routes>
+      <Route path="/dashboard" element={page('TodayPage')} />
+      <Route path="/schedule" element={<ScheduleRoute shell={shell} />} />
+      <Route path="/payments/*" element={practiceScope ? <PaymentsRoute shell={shell} /> : to('/dashboard')} />
+      <Route path="/calls" element={<CallsRoute shell={shell} linesStatus={linesStatus} />} />
+      <Route path="/voicemail" element={to('/calls?tab=voicemail')} />
+      <Route path="/messages/*" element={<MessagesRoute shell={shell} />} />
+      <Route path="/lines/*" element={<LinesRoute shell={shell} />} />
+      <Route path="/contacts/*" element={<ContactsRoute shell={shell} />} />
+      <Route path="/team-chat" element={page(practiceScope ? 'TeamChatPage' : 'TeamMessagesPage')} />
+      {Object.entries(FORMS_PAGES).map(([path, name]) => (
+        <Route key={path} path={`${path}/*`} element={<FormsRoute page={name} at={path} shell={shell} />} />
+      ))}
+      <Route path="/forms" element={to('/forms/inbox')} />
+      <Route path="/forms/faxes/*" element={to('/faxes')} />
+      <Route path="/forms/lists/*" element={<OldListsRedirect />} />
+      <Route path="/website-chat" element={page('ChatbotPage')} />
+      <Route path="/activity" element={shell.admin ? page('AuditLogPage') : to('/dashboard')} />
+      <Route path="/help" element={page('HelpPage')} />
+      <Route
+        path="/settings"
+        element={
+          practiceScope ? page('SettingsShell') : <ShellPage name="SettingsPage" shell={shell} address={{ onLogout }} />
+        }
+      />
+      <Route path="*" element={to('/dashboard')} />
+    </Routes>
+  )
+}

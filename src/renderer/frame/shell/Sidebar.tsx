@@ -1,0 +1,159 @@
+import './sidebar.css'
+import { Tooltip } from 'antd'
+import { useState } from 'react'
+
+import { ProfileMenu } from '#renderer/account/ProfileMenu.tsx'
+import { useMyCalls } from '#renderer/account/useMyCalls.ts'
+import { cx } from '#ui/cx.ts'
+import { SidebarIcon } from '#ui/icons/icons.ts'
+import { groupTotal } from '#ui/navCounts.ts'
+import { NavItem } from '#ui/NavItem.tsx'
+import { logoSmall } from '#ui/pictures/logos.ts'
+import { useMediaQuery } from '#ui/theme/mediaQuery.ts'
+
+import type { NavSigns } from './feature.ts'
+import { readNavGroups, writeNavGroup } from './navGroups.ts'
+import { navIcon } from './navIcon.tsx'
+import { navigateTo } from './navigation.ts'
+import type { NavRoute, RouteId } from './navRoutes.ts'
+import { navSections, type NavGroupId } from './navSections.ts'
+
+/** Phone and Forms then start folded, so that the bottom items stay in sight. */
+const SHORT_WINDOW = '(max-height: 799px)'
+
+export interface SidebarProps {
+  routes: readonly NavRoute[]
+  activeId: RouteId
+  counts: NonNullable<NavSigns['counts']>
+  dots: NonNullable<NavSigns['dots']>
+  collapsed: boolean
+  onToggleCollapsed: () => void
+  onNavigate: (route: NavRoute) => void
+  userName: string
+  practiceName: string
+  role: string | undefined
+  hasLine: boolean
+  onSignOut: () => void
+  /** The practice and the person; names what they chose to fold. */
+  userKey: string
+}
+
+export function Sidebar({
+  routes,
+  activeId,
+  counts,
+  dots,
+  collapsed,
+  onToggleCollapsed,
+  onNavigate,
+  userName,
+  practiceName,
+  role,
+  hasLine,
+  onSignOut,
+  userKey,
+}: SidebarProps) {
+  const calls = useMyCalls({ watch: true })
+  const short = useMediaQuery(SHORT_WINDOW)
+  const sections = navSections(routes)
+  const isActive = (route: NavRoute) => route.id === activeId
+  const [stored, setStored] = useState({ userKey, choices: readNavGroups(userKey) })
+  const [moreOpen, setMoreOpen] = useState(() => routes.some((route) => route.group === 'more' && isActive(route)))
+  if (stored.userKey !== userKey) setStored({ userKey, choices: readNavGroups(userKey) })
+
+  const isOpen = (group: NavGroupId) => (group === 'more' ? moreOpen : (stored.choices[group] ?? !short))
+  function setOpen(group: NavGroupId, open: boolean) {
+    if (group === 'more') setMoreOpen(open)
+    else setStored({ userKey, choices: writeNavGroup(userKey, group, open) })
+  }
+
+  const item = (route: NavRoute, sub = false) => (
+    <NavItem
+      key={route.id}
+      label={route.label}
+      icon={navIcon(route.id, isActive(route))}
+      count={counts[route.id]}
+      dot={isActive(route) ? undefined : dots[route.id]}
+      dotLabel={route.id === 'team-chat' ? ', new channel messages' : undefined}
+      active={isActive(route)}
+      sub={sub}
+      collapsed={collapsed}
+      onClick={() => onNavigate(route)}
+    />
+  )
+
+  function group(id: NavGroupId, label: string, own: [NavRoute, ...NavRoute[]]) {
+    const active = own.some(isActive)
+    const total = groupTotal(own.map((route) => counts[route.id]))
+    const icon = navIcon(id, active)
+    if (collapsed)
+      return (
+        <NavItem label={label} icon={icon} count={total} active={active} collapsed onClick={() => onNavigate(own[0])} />
+      )
+    const open = active || isOpen(id)
+    return (
+      <>
+        <NavItem
+          label={label}
+          icon={icon}
+          count={open ? undefined : total}
+          expanded={open}
+          onClick={() => setOpen(id, !open)}
+        />
+        {open && own.map((route) => item(route, true))}
+      </>
+    )
+  }
+
+  return (
+    <aside className={cx('kivo-sidebar', collapsed && 'kivo-sidebar--collapsed')} aria-label="Main">
+      <div className="kivo-sidebar__top">
+        <img className="kivo-sidebar__logo" src={logoSmall} alt="Kivo" draggable={false} />
+        {!collapsed && (
+          <>
+            <span className="kivo-sidebar__practice" title={practiceName || undefined}>
+              {practiceName || 'Kivo'}
+            </span>
+            <Tooltip title="Collapse sidebar" mouseEnterDelay={0.3}>
+              <button
+                type="button"
+                className="kivo-sidebar__fold"
+                aria-label="Collapse sidebar"
+                onClick={onToggleCollapsed}
+              >
+                <SidebarIcon size={16} />
+              </button>
+            </Tooltip>
+          </>
+        )}
+      </div>
+      {collapsed && (
+        <NavItem label="Expand sidebar" icon={<SidebarIcon size={18} />} collapsed onClick={onToggleCollapsed} />
+      )}
+      <nav className="kivo-sidebar__pages" aria-label="Pages">
+        {sections
+          .filter(({ id }) => id !== 'bottom')
+          .map((section) => (
+            <div key={section.id} className="kivo-sidebar__section">
+              {'label' in section
+                ? group(section.id, section.label, section.routes)
+                : section.routes.map((route) => item(route))}
+            </div>
+          ))}
+      </nav>
+      <div className="kivo-sidebar__bottom">
+        {sections.find(({ id }) => id === 'bottom')?.routes.map((route) => item(route))}
+        <ProfileMenu
+          userName={userName}
+          role={role}
+          practiceName={practiceName}
+          hasLine={hasLine}
+          collapsed={collapsed}
+          calls={calls}
+          onNavigate={navigateTo}
+          onSignOut={onSignOut}
+        />
+      </div>
+    </aside>
+  )
+}

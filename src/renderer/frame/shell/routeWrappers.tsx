@@ -1,0 +1,159 @@
+// Turn the rest of a page's address into its properties.
+import { Navigate, useLocation, useNavigate } from 'react-router'
+
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { oneOf } from '#shared/read.ts'
+
+import type { PageName, ShellProps } from './feature.ts'
+import { decoded } from './resolveNavPath.ts'
+import { ShellPage } from './ShellPage.tsx'
+
+const { practiceScope } = kivoConfig
+
+interface RouteProps {
+  shell: ShellProps
+}
+
+/** What follows the page's own path, as it stands there, and the query. */
+function useAddress(at: string) {
+  const { pathname, search } = useLocation()
+  const navigate = useNavigate()
+  return {
+    rest: pathname.slice(at.length).replace(/^\//, ''),
+    query: new URLSearchParams(search),
+    search,
+    open: (path: string) => void navigate(path),
+    replace: (path: string) => void navigate(path, { replace: true }),
+  }
+}
+
+export function MessagesRoute({ shell }: RouteProps) {
+  const { rest, replace } = useAddress('/messages')
+  const consumed = () => replace('/messages')
+  const secure = /^secure\/(.*)$/.exec(rest)?.[1]
+  return (
+    <ShellPage
+      name="MessagesPage"
+      shell={shell}
+      address={{
+        initialPhone: secure === undefined && rest ? decoded(rest) : undefined,
+        onPhoneConsumed: consumed,
+        initialSecureChatId: secure ? decoded(secure) : undefined,
+        onSecureChatConsumed: consumed,
+      }}
+    />
+  )
+}
+
+export function ScheduleRoute({ shell }: RouteProps) {
+  const { query } = useAddress('/schedule')
+  const openSettings = query.get('booking') === '1'
+  const calendar = query.get('calendar') ?? undefined
+  const openWaitlist = query.get('view') === 'waitlist'
+  const appointmentId = query.get('appointment')
+  const request =
+    (openSettings && `booking-${calendar ?? ''}`) ||
+    (openWaitlist && 'waitlist') ||
+    (appointmentId && `appointment-${appointmentId}`) ||
+    'schedule'
+  return (
+    <ShellPage
+      key={request}
+      name="SchedulePage"
+      shell={shell}
+      address={{
+        canManage: shell.admin,
+        openSettings,
+        settingsCalendar: calendar,
+        openWaitlist,
+        focus: appointmentId ? { appointmentId, at: query.get('at') } : undefined,
+      }}
+    />
+  )
+}
+
+const MOVES = ['port-out', 'moved', 'fax-move'] as const
+const FAX_STARTS = ['number', 'get', 'bring'] as const
+const LINE_TABS = ['texts', 'ai', 'details', 'move'] as const
+
+export function LinesRoute({ shell }: RouteProps) {
+  const { rest, query, open, replace } = useAddress('/lines')
+  const [line = '', tab = ''] = rest.split('/')
+  if (!practiceScope) return <ShellPage name="NumbersPage" shell={shell} address={{}} />
+
+  const move = oneOf(MOVES, line)
+  if (move) return <ShellPage name="PortOutRoute" shell={shell} address={{ kind: move, id: decoded(tab) }} />
+
+  if (!line) {
+    const faxStart = oneOf(FAX_STARTS, query.get('fax')) ?? undefined
+    return (
+      <ShellPage
+        key={faxStart ?? 'lines'}
+        name="LinesPage"
+        shell={shell}
+        address={{
+          onOpen: (lineId) => open(`/lines/${encodeURIComponent(lineId)}`),
+          startAdding: query.get('add') === '1',
+          onStartAddingConsumed: () => replace('/lines'),
+          faxStart,
+        }}
+      />
+    )
+  }
+  return (
+    <ShellPage
+      key={line}
+      name="LinePage"
+      shell={shell}
+      address={{
+        lineId: decoded(line),
+        tab: oneOf(LINE_TABS, tab) ?? 'calls',
+        onTab: (next) => replace(next === 'calls' ? `/lines/${line}` : `/lines/${line}/${next}`),
+        onBack: () => open('/lines'),
+        openScreening: query.get('screening') === '1',
+        onOpenScreeningConsumed: () => replace(`/lines/${line}`),
+      }}
+    />
+  )
+}
+
+export type FormsPageName = Extract<
+  PageName,
+  | 'FormsInboxPage'
+  | 'FormsSentPage'
+  | 'MyFormsPage'
+  | 'PacketsPage'
+  | 'TemplatesPage'
+  | 'AutomationsPage'
+  | 'NewslettersPage'
+  | 'FaxesPage'
+>
+
+export function FormsRoute({ shell, page, at }: RouteProps & { page: FormsPageName; at: string }) {
+  const { rest } = useAddress(at)
+  if (!practiceScope) return <Navigate to="/dashboard" replace />
+  return <ShellPage name={page} shell={shell} address={{ subPath: rest ? decoded(rest) : undefined }} />
+}
+
+export function PaymentsRoute({ shell }: RouteProps) {
+  const { rest } = useAddress('/payments')
+  return <ShellPage name="PaymentsPage" shell={shell} address={{ subPath: rest || undefined }} />
+}
+
+export function ContactsRoute({ shell }: RouteProps) {
+  const { rest, replace } = useAddress('/contacts')
+  if (!practiceScope) return <ShellPage name="LineContactsPage" shell={shell} address={{}} />
+  return (
+    <ShellPage
+      name="ContactsPage"
+      shell={shell}
+      address={{ initialPhone: rest ? decoded(rest) : undefined, onPhoneConsumed: () => replace('/contacts') }}
+    />
+  )
+}
+
+/** Mailing lists moved under the newsletters. */
+export function OldListsRedirect() {
+  const { rest, search } = useAddress('/forms/lists')
+  return <Navigate to={`/forms/newsletters/lists${rest && `/${rest}`}${search}`} replace />
+}

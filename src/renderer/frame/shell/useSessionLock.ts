@@ -1,0 +1,37 @@
+import { useEffect, useState } from 'react'
+
+import { clearAllDrafts } from '#renderer/data/drafts.ts'
+import { tellPages } from '#renderer/data/pageEvents.ts'
+import type { LockReason } from '#shared/session.ts'
+
+interface SessionLock {
+  locked: boolean
+  reason: LockReason | null
+  /** Rises with every lock, so that no page keeps in memory what it showed before. */
+  epoch: number
+}
+
+/** Starts the idle lock and follows it. */
+export function useSessionLock() {
+  const [lock, setLock] = useState<SessionLock>({ locked: false, reason: null, epoch: 0 })
+  const open = () => setLock((before) => ({ ...before, locked: false }))
+
+  useEffect(() => {
+    const { session } = window.kivo
+    function close(reason: LockReason | null) {
+      tellPages('kivo:before-lock', null)
+      // After signing in again, a person whose sign-in merely ended goes on writing.
+      if (reason !== 'session_ended') clearAllDrafts()
+      setLock(({ epoch }) => ({ locked: true, reason, epoch: epoch + 1 }))
+    }
+    const removers = [session.onLocked((reason) => close(reason ?? null)), session.onUnlocked(open)]
+    const ignored = () => {}
+    session.startIdleLock().catch(ignored)
+    session.isLocked().then(({ locked, reason }) => locked && close(reason), ignored)
+    return () => {
+      for (const remove of removers) remove()
+    }
+  }, [])
+
+  return { ...lock, open }
+}

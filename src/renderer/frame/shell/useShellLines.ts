@@ -1,0 +1,40 @@
+import { useCallback, useEffect, useState } from 'react'
+
+import type { LineRecord } from '#shared/lines.ts'
+import { createLatest } from '#ui/createLatest.ts'
+
+export interface ShellLines {
+  lines: LineRecord[]
+  /** "unknown" when neither the service nor this computer could tell. */
+  status: 'loading' | 'known' | 'unknown'
+}
+
+/** The practice's lines: at once as this computer keeps them, then as the service does. */
+export function useShellLines() {
+  const [state, setState] = useState<ShellLines>({ lines: [], status: 'loading' })
+  const [start] = useState(createLatest)
+
+  const reload = useCallback(async () => {
+    const isLatest = start()
+    const show = (next: (before: ShellLines) => ShellLines) => isLatest() && setState(next)
+    const { lines } = window.kivo
+    const stored = lines.list().catch(() => [])
+    // An empty store proves nothing; the service may know lines.
+    void stored.then((kept) => {
+      if (kept.length > 0) show((before) => (before.status === 'known' ? before : { lines: kept, status: 'known' }))
+    })
+    try {
+      const fresh = await lines.refresh()
+      show(() => ({ lines: fresh, status: 'known' }))
+    } catch {
+      const kept = await stored
+      show((before) => {
+        if (kept.length > 0) return { lines: kept, status: 'known' }
+        return before.status === 'known' ? before : { lines: [], status: 'unknown' }
+      })
+    }
+  }, [start])
+
+  useEffect(() => void reload(), [reload])
+  return { ...state, reload }
+}
