@@ -1,6 +1,6 @@
 import { currentVersion, keyOf } from './keyRecords.ts'
-import { ok, refuse, type Routes } from './router.ts'
-import { signedIn, type World } from './world.ts'
+import { ok, refuse, type Answer, type Handler, type Request, type Routes } from './router.ts'
+import { fieldsOf, signedIn, textOf, type Caller, type World } from './world.ts'
 
 export interface Line {
   id: string
@@ -8,6 +8,8 @@ export interface Line {
   displayName: string
   number: string
   members: string[]
+  /** What people set up on the line, under the names of the service. */
+  fields?: Record<string, unknown>
 }
 
 export const lineRecords = (world: World) =>
@@ -32,32 +34,89 @@ export const lineRecords = (world: World) =>
 export const linesOf = (world: World, practiceId: string, sub: string): Line[] =>
   lineRecords(world).filter((one) => one.practiceId === practiceId && one.members.includes(sub))
 
-export function lineRoutes(world: World): Routes {
-  const answer = (line: Line) => {
-    const key = keyOf(world, { scope_type: 'line', scope_id: line.id })
-    return {
-      id: line.id,
-      display_name: line.displayName,
-      telnyx_number: line.number,
-      public_key_b64: currentVersion(key)?.public_key_b64 ?? null,
-      key_version: currentVersion(key)?.key_version ?? null,
-      key_rotation_required: key?.rotationRequired ?? false,
-    }
-  }
-  const lineOf = (practiceId: string, sub: string, id: string | undefined) =>
-    linesOf(world, practiceId, sub).find((one) => one.id === id)
+export function isAdmin(world: World, { practiceId, person }: Caller): boolean {
+  const membership = world.records.memberships.find((one) => one.practiceId === practiceId && one.sub === person.sub)
+  return membership?.role === 'owner' || membership?.role === 'admin'
+}
 
+/** Those who run the practice see every line of it, the others their own. */
+function visibleLines(world: World, caller: Caller): Line[] {
+  const ofPractice = lineRecords(world).filter((one) => one.practiceId === caller.practiceId)
+  return isAdmin(world, caller) ? ofPractice : ofPractice.filter((one) => one.members.includes(caller.person.sub))
+}
+
+type LineHandler = (line: Line, request: Request, caller: Caller) => Answer | Promise<Answer>
+
+/** Answers about a line that the caller can see. */
+export function ofLine(world: World, handler: LineHandler): Handler {
+  return signedIn(world, (request, caller) => {
+    const line = visibleLines(world, caller).find((one) => one.id === request.params.id)
+    return line ? handler(line, request, caller) : refuse(404, 'LINE_NOT_FOUND', {}, 'This line is gone.')
+  })
+}
+
+/** The same for what only owners and administrators may change. */
+export const ofLineAsAdmin = (world: World, handler: LineHandler): Handler =>
+  ofLine(world, (line, request, caller) =>
+    isAdmin(world, caller)
+      ? handler(line, request, caller)
+      : refuse(403, 'ADMIN_REQUIRED', {}, 'Only admins can do this.'),
+  )
+
+export function setFields(line: Line, fields: Record<string, unknown>): void {
+  line.fields = { ...line.fields, ...fields }
+}
+
+/** A line as the service lists it. */
+export function lineAnswer(world: World, line: Line) {
+  const key = keyOf(world, { scope_type: 'line', scope_id: line.id })
   return {
-    'GET /lines': signedIn(world, (_request, { practiceId, person }) =>
-      ok({ lines: linesOf(world, practiceId, person.sub).map(answer) }),
+    status: 'active',
+    line_status: 'active',
+    emergency_status: 'active',
+    sms_enabled: true,
+    owner: { kind: 'shared', person_user_id: null, person_name: null },
+    ...line.fields,
+    id: line.id,
+    practice_id: line.practiceId,
+    display_name: line.displayName,
+    telnyx_number: line.number,
+    members: line.members.map((user_id) => ({ user_id, role: 'member' })),
+    public_key_b64: currentVersion(key)?.public_key_b64 ?? null,
+    key_version: currentVersion(key)?.key_version ?? null,
+    key_rotation_required: key?.rotationRequired ?? false,
+  }
+}
+
+/** What can't be changed by editing a line. */
+const FIXED = new Set(['id', 'practice_id', 'telnyx_number', 'members', 'display_name'])
+
+export function lineRoutes(world: World): Routes {
+  return {
+    'GET /lines': signedIn(world, (_request, caller) =>
+      ok({ lines: visibleLines(world, caller).map((line) => lineAnswer(world, line)) }),
     ),
-    'GET /lines/:id': signedIn(world, ({ params }, { practiceId, person }) => {
-      const line = lineOf(practiceId, person.sub, params.id)
-      return line ? ok(answer(line)) : refuse(404, 'LINE_NOT_FOUND')
+    'GET /lines/:id': ofLine(world, (line) => ok(lineAnswer(world, line))),
+    'PATCH /lines/:id': ofLineAsAdmin(world, (line, { body }) => {
+      const { display_name, owner, ...given } = fieldsOf(body)
+      if (textOf(display_name)) line.displayName = textOf(display_name)
+      setFields(line, Object.fromEntries(Object.entries(given).filter(([name]) => !FIXED.has(name))))
+      if (owner) setFields(line, { owner: ownerOf(world, owner) })
+      return ok({ data: lineAnswer(world, line) })
     }),
-    'GET /lines/:id/members': signedIn(world, ({ params }, { practiceId, person }) => {
-      const line = lineOf(practiceId, person.sub, params.id)
-      return line ? ok({ members: line.members.map((user_id) => ({ user_id })) }) : refuse(404, 'LINE_NOT_FOUND')
+    'PATCH /lines/:id/status': ofLineAsAdmin(world, (line, { body }) => {
+      const status = textOf(fieldsOf(body).line_status)
+      if (!['active', 'paused'].includes(status)) return refuse(422, 'INVALID_STATUS')
+      setFields(line, { line_status: status })
+      return ok({ data: lineAnswer(world, line) })
     }),
   }
+}
+
+function ownerOf(world: World, value: unknown) {
+  const { kind, person_user_id } = fieldsOf(value)
+  const person = kind === 'person' && world.records.people.find((one) => one.sub === person_user_id)
+  return person
+    ? { kind, person_user_id, person_name: `${person.firstName} ${person.lastName}` }
+    : { kind: 'shared', person_user_id: null, person_name: null }
 }

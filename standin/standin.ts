@@ -2,7 +2,11 @@ import { writeFileSync, renameSync } from 'node:fs'
 
 import { accountRoutes } from './account.ts'
 import { keyRoutes } from './keys.ts'
+import { lineControlRoutes } from './lineControls.ts'
+import { lineMemberRoutes } from './lineMembers.ts'
+import { lineNumberRoutes } from './lineNumbers.ts'
 import { lineRoutes } from './lines.ts'
+import { lineSettingRoutes } from './lineSettings.ts'
 import { createRouter } from './router.ts'
 import { createSignal } from './signal.ts'
 import { signInRoutes } from './signIn.ts'
@@ -34,6 +38,10 @@ export async function startStandin({ file, port = 0, now = Date.now }: StandinOp
     signal.routes(world),
     keyRoutes(world),
     lineRoutes(world),
+    lineMemberRoutes(world),
+    lineNumberRoutes(world),
+    lineControlRoutes(world),
+    lineSettingRoutes(world),
   ])
   signal.attach(router.server)
   origin = await router.listen(port)

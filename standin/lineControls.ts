@@ -1,0 +1,150 @@
+import { randomUUID } from 'node:crypto'
+
+import { addEmergencyAddress, emergencyRecords } from './emergencyAddresses.ts'
+import { lineAnswer, ofLine, ofLineAsAdmin, setFields } from './lines.ts'
+import { ok, refuse, type Routes } from './router.ts'
+import { fieldsOf, signedIn, textOf, type World } from './world.ts'
+
+const HOUR_MS = 3_600_000
+/** How long the call to a forwarded number takes. */
+const CHECK_MS = 2000
+
+interface ControlRecords {
+  hours: Record<string, unknown>
+  pauses: Record<string, { paused_until: string | null; pause_hours: number }>
+  /** Devices that don't ring, as "line|device". */
+  silent: string[]
+  checks: Record<string, number>
+}
+
+/** Closing a line, its hours and its 911 address, and which computers ring. */
+export function lineControlRoutes(world: World): Routes {
+  const { records } = world
+  const controls = () =>
+    world.feature<ControlRecords>('lineControls', () => ({ hours: {}, pauses: {}, silent: [], checks: {} }))
+  const iso = (at: number) => new Date(at).toISOString()
+
+  function myCalls(sub: string) {
+    const pause = (controls().pauses[sub] ??= { paused_until: null, pause_hours: 4 })
+    if (pause.paused_until && Date.parse(pause.paused_until) <= world.now()) pause.paused_until = null
+    return pause
+  }
+
+  function checkStatus(checkId: string) {
+    const started = controls().checks[checkId]
+    return started === undefined ? null : world.now() - started < CHECK_MS ? 'checking' : 'works'
+  }
+
+  return {
+    'GET /practice/hours': signedIn(world, (_request, { practiceId }) =>
+      ok({ hours: controls().hours[practiceId] ?? null }),
+    ),
+    'PUT /practice/hours': signedIn(world, ({ body }, { practiceId }) => {
+      controls().hours[practiceId] = fieldsOf(body).hours
+      return ok({ hours: controls().hours[practiceId] })
+    }),
+    'POST /lines/:id/close': ofLine(world, (line, { body }, { person }) => {
+      const { reason = null, until = null, mode, forward_to = null } = fieldsOf(body)
+      if (!['ring', 'ai', 'voicemail', 'forward'].includes(textOf(mode))) return refuse(422, 'INVALID_MODE')
+      const closure = { closed_at: iso(world.now()), closed_by: person.sub, until, reason, mode, forward_to }
+      setFields(line, { closure })
+      return ok({ closure })
+    }),
+    'POST /lines/:id/reopen': ofLine(world, (line) => {
+      setFields(line, { closure: null })
+      return ok({ closure: null })
+    }),
+
+    'GET /lines/:id/ringing': ofLine(world, (line, _request, { person }) =>
+      ok({
+        people: line.members.flatMap((sub) => {
+          const one = records.people.find((known) => known.sub === sub)
+          if (!one) return []
+          return {
+            sub,
+            name: `${one.firstName} ${one.lastName}`,
+            role: records.memberships.find((m) => m.sub === sub && m.practiceId === line.practiceId)?.role ?? 'member',
+            me: sub === person.sub,
+            paused_until: myCalls(sub).paused_until,
+            devices: records.devices
+              .filter((device) => device.sub === sub && device.practiceId === line.practiceId && !device.removed)
+              .map(({ deviceId, name, platform }) => ({
+                device_id: deviceId,
+                name,
+                platform,
+                rings: !controls().silent.includes(`${line.id}|${deviceId}`),
+              })),
+          }
+        }),
+      }),
+    ),
+    'PUT /lines/:id/ringing/me': ofLine(world, (line, { body }) => {
+      const { device_id, rings } = fieldsOf(body)
+      const device = `${line.id}|${textOf(device_id)}`
+      controls().silent = [...controls().silent.filter((one) => one !== device), ...(rings === true ? [] : [device])]
+      return ok({ rings: rings === true })
+    }),
+
+    'GET /me/calls': signedIn(world, (_request, { person }) => ok(myCalls(person.sub))),
+    'PUT /me/calls/pause': signedIn(world, ({ body }, { person }) => {
+      const mine = myCalls(person.sub)
+      mine.paused_until = iso(world.now() + Number(fieldsOf(body).hours ?? mine.pause_hours) * HOUR_MS)
+      return ok(mine)
+    }),
+    'DELETE /me/calls/pause': signedIn(world, (_request, { person }) => {
+      const mine = myCalls(person.sub)
+      mine.paused_until = null
+      return ok(mine)
+    }),
+    'PUT /me/calls/settings': signedIn(world, ({ body }, { person }) => {
+      const mine = myCalls(person.sub)
+      mine.pause_hours = Number(fieldsOf(body).pause_hours) || mine.pause_hours
+      return ok(mine)
+    }),
+
+    'GET /practice/emergency-addresses': signedIn(world, (_request, { practiceId }) => {
+      const { addresses, default_id, acknowledged } = emergencyRecords(world, practiceId)
+      return ok({ addresses, default_id, acknowledged, suggested: null })
+    }),
+    'POST /practice/emergency-addresses': signedIn(world, ({ body }, { practiceId }) => {
+      const address = addEmergencyAddress(world, practiceId, body)
+      return address ? ok({ address }) : refuse(422, 'ADDRESS_NOT_FOUND', {}, '911 can’t find this address.')
+    }),
+    'POST /practice/emergency-acknowledgment': signedIn(world, (_request, { practiceId }) => {
+      emergencyRecords(world, practiceId).acknowledged = true
+      return ok({ acknowledged: true })
+    }),
+    'PUT /lines/:id/emergency-address': ofLineAsAdmin(world, (line, { body }) => {
+      const { address_id } = fieldsOf(body)
+      const known = emergencyRecords(world, line.practiceId).addresses.some((one) => one.id === address_id)
+      if (address_id !== null && !known) return refuse(404, 'ADDRESS_NOT_FOUND')
+      setFields(line, { emergency_address_id: address_id, emergency_updated_at: iso(world.now()) })
+      return ok(lineAnswer(world, line))
+    }),
+
+    'PUT /lines/:id/forwarded-from': ofLineAsAdmin(world, (line, { body }) => {
+      const number = textOf(fieldsOf(body).number)
+      if (number && !/^\+1\d{10}$/.test(number)) return refuse(422, 'INVALID_FORWARDED_FROM')
+      setFields(line, { forwarded_from: number ? { number, check: null } : null })
+      return ok({ forwarded_from: line.fields?.forwarded_from })
+    }),
+    'POST /lines/:id/forwarding-check': ofLine(world, (line) => {
+      const forwarded = fieldsOf(line.fields?.forwarded_from)
+      if (!forwarded.number) return refuse(409, 'NOT_FORWARDED')
+      const id = randomUUID()
+      controls().checks[id] = world.now()
+      setFields(line, { forwarded_from: { ...forwarded, check: { status: 'checking', at: iso(world.now()) } } })
+      return ok({ id, status: 'checking' })
+    }),
+    'GET /lines/:id/forwarding-check/:check': ofLine(world, (line, { params }) => {
+      const id = params.check ?? ''
+      const status = checkStatus(id)
+      if (!status) return refuse(404, 'CHECK_NOT_FOUND')
+      const forwarded = fieldsOf(line.fields?.forwarded_from)
+      setFields(line, { forwarded_from: { ...forwarded, check: { status, at: iso(world.now()) } } })
+      return ok({ id, status })
+    }),
+
+    'GET /practice/identity': signedIn(world, () => ok({ enabled: false })),
+  }
+}

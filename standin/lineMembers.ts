@@ -1,0 +1,104 @@
+import { randomUUID } from 'node:crypto'
+
+import { endMembership } from './keys.ts'
+import { isAdmin, lineRecords, ofLine, ofLineAsAdmin } from './lines.ts'
+import { ok, refuse, type Answer, type Handler, type Request, type Routes } from './router.ts'
+import { endSessions, fieldsOf, signedIn, textOf, type Caller, type World } from './world.ts'
+
+interface Invite {
+  invite_id: string
+  practiceId: string
+  intended_email: string
+  role: string
+  line_ids: string[]
+  status: 'OPEN' | 'REVOKED'
+  created_at: string
+  expires_at: string
+}
+
+const WEEK_MS = 7 * 86_400_000
+
+/** Who works in the practice, who is on a line, and who was invited. */
+export function lineMemberRoutes(world: World): Routes {
+  const { records } = world
+  const invites = () => world.feature<Invite[]>('invites', () => [])
+  const asAdmin = (handler: (request: Request, caller: Caller) => Answer): Handler =>
+    signedIn(world, (request, caller) =>
+      isAdmin(world, caller) ? handler(request, caller) : refuse(403, 'ADMIN_REQUIRED', {}, 'Only admins can do this.'),
+    )
+  const worksHere = (practiceId: string, sub: string | undefined) =>
+    records.memberships.find((one) => one.practiceId === practiceId && one.sub === sub)
+
+  return {
+    'GET /practice/users': signedIn(world, (_request, { practiceId }) =>
+      ok({
+        users: records.memberships
+          .filter((one) => one.practiceId === practiceId)
+          .flatMap(({ sub, role }) => {
+            const person = records.people.find((one) => one.sub === sub)
+            const name = person && `${person.firstName} ${person.lastName}`
+            return person ? [{ user_id: sub, email: person.email, name, role }] : []
+          }),
+      }),
+    ),
+    'POST /practice/members/:sub/reset-mfa': asAdmin(({ params }, { practiceId }) => {
+      const person = worksHere(practiceId, params.sub) && records.people.find((one) => one.sub === params.sub)
+      if (!person) return refuse(404, 'MEMBER_NOT_FOUND')
+      const theirs = records.sessions.filter((one) => one.sub === params.sub && !one.ended)
+      person.secondFactor = false
+      endSessions(world, (one) => theirs.includes(one), 'SESSION_REVOKED')
+      return ok({ sessions_revoked: theirs.length })
+    }),
+    'DELETE /practice/members/:sub': asAdmin(({ params }, { practiceId }) => {
+      const membership = worksHere(practiceId, params.sub)
+      if (!membership) return refuse(404, 'MEMBER_NOT_FOUND')
+      records.memberships = records.memberships.filter((one) => one !== membership)
+      for (const line of lineRecords(world).filter((one) => one.practiceId === practiceId))
+        endMembership(world, membership.sub, { scope_type: 'line', scope_id: line.id })
+      return ok()
+    }),
+
+    'GET /lines/:id/members': ofLine(world, (line) =>
+      ok({ members: line.members.map((user_id) => ({ user_id, role: 'member' })) }),
+    ),
+    'POST /lines/:id/members': ofLineAsAdmin(world, (line, { body }) => {
+      const sub = textOf(fieldsOf(body).user_id)
+      if (!worksHere(line.practiceId, sub)) return refuse(404, 'MEMBER_NOT_FOUND')
+      if (!line.members.includes(sub)) line.members.push(sub)
+      return ok()
+    }),
+    'DELETE /lines/:id/members/:sub': ofLineAsAdmin(world, (line, { params }) => {
+      if (!line.members.includes(params.sub ?? '')) return refuse(404, 'NOT_A_MEMBER')
+      endMembership(world, params.sub ?? '', { scope_type: 'line', scope_id: line.id })
+      return ok()
+    }),
+
+    'POST /practice/invites': asAdmin(({ body }, { practiceId }) => {
+      const { email, role, line_ids } = fieldsOf(body)
+      const invite: Invite = {
+        invite_id: randomUUID(),
+        practiceId,
+        intended_email: textOf(email),
+        role: textOf(role).toUpperCase(),
+        line_ids: Array.isArray(line_ids) ? line_ids.map(textOf) : [],
+        status: 'OPEN',
+        created_at: new Date(world.now()).toISOString(),
+        expires_at: new Date(world.now() + WEEK_MS).toISOString(),
+      }
+      invites().push(invite)
+      return ok({ invite })
+    }),
+    'GET /invites': signedIn(world, ({ query }, { practiceId }) => {
+      const status = query.get('status')
+      return ok({
+        invites: invites().filter((one) => one.practiceId === practiceId && (!status || one.status === status)),
+      })
+    }),
+    'POST /invites/:invite/revoke': asAdmin(({ params }, { practiceId }) => {
+      const invite = invites().find((one) => one.invite_id === params.invite && one.practiceId === practiceId)
+      if (!invite) return refuse(404, 'INVITE_NOT_FOUND')
+      invite.status = 'REVOKED'
+      return ok()
+    }),
+  }
+}
