@@ -8,8 +8,10 @@ import { lineNumberRoutes } from './lineNumbers.ts'
 import { lineRoutes } from './lines.ts'
 import { lineSettingRoutes } from './lineSettings.ts'
 import { createRouter } from './router.ts'
+import { scheduleRoutes } from './schedule.ts'
 import { createSignal } from './signal.ts'
 import { signInRoutes } from './signIn.ts'
+import { tollFreeRoutes } from './tollFree.ts'
 import { demoRecords, readRecords, type World } from './world.ts'
 
 interface StandinOptions {
@@ -37,11 +39,14 @@ export async function startStandin({ file, port = 0, now = Date.now }: StandinOp
     accountRoutes(world),
     signal.routes(world),
     keyRoutes(world),
+    // Before the lines: "available" is no line's id.
+    lineNumberRoutes(world),
     lineRoutes(world),
     lineMemberRoutes(world),
-    lineNumberRoutes(world),
     lineControlRoutes(world),
     lineSettingRoutes(world),
+    tollFreeRoutes(world),
+    scheduleRoutes(world),
   ])
   signal.attach(router.server)
   origin = await router.listen(port)

@@ -13,6 +13,7 @@ import { lineKeyManager } from '#main/keys/keysService.ts'
 import { createBroadcasts } from './broadcasts.ts'
 import { createCallableLines } from './callableLines.ts'
 import { createCallFromLines } from './callFromLines.ts'
+import { openSealedForLine } from './feed/lineSyncService.ts'
 import { createLineFeatures } from './lineFeatures.ts'
 import { createLineMembers } from './lineMembers.ts'
 import { createLineNumbers } from './lineNumbers.ts'
@@ -45,7 +46,7 @@ const members = createLineMembers(deps)
 const callFrom = createCallFromLines(deps)
 const { forgetCallers, ...scheduling } = createLineScheduling({
   ...deps,
-  openSealedForLine: () => Promise.reject(new Error('NOT_BUILT')),
+  openSealedForLine,
   nameFor: contactNameFor.run,
 })
 onDecryptedViewsReset(forgetCallers)
