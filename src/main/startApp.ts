@@ -1,6 +1,7 @@
 // The realtime socket opens when the screens ask who is signed in; until then it only needs to be there.
 import '#main/lines/signal/signalClient.ts'
 import { authService } from '#main/signIn/authService.ts'
+import { linkRequestWatcher } from '#main/signIn/linkRequestWatcherService.ts'
 import { idleLockService } from '#main/signIn/lockService.ts'
 import { wipeService } from '#main/signIn/wipeService.ts'
 
@@ -119,6 +120,7 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
   const link = pendingLink ?? findDeepLink(args)
   const path = link && extractDeepLinkPath(link)
   if (path) navigateSoon(path)
+  linkRequestWatcher.start()
   logger.info('app_ready', { isDev: !packaged })
   return 'running'
 

@@ -1,17 +1,8 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
+import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 
 const FIRST_CHECK_MS = 15_000
 const CHECK_MS = 120_000
-
-export interface PendingLinkRequest {
-  request_id: string
-  scope_type: string
-  can_approve?: boolean
-  platform?: string | null
-  requester_name?: string | null
-  device_name?: string | null
-  verification_code: string
-}
 
 export interface LinkRequestNotice {
   kind: 'link_requests'
@@ -25,7 +16,6 @@ export interface LinkRequestWatcherDeps {
   signedIn: () => Promise<boolean>
   listPending: () => Promise<PendingLinkRequest[]>
   notify: (notice: LinkRequestNotice) => void
-  pushCount: (count: number) => void
   legalHold: { isHeld: () => boolean; onRelease: (listener: () => void) => () => void }
   desktopPlatform: string
   warn: LogEvent
@@ -68,9 +58,7 @@ export function createLinkRequestWatcher(deps: LinkRequestWatcherDeps) {
       const telling = pending.filter((one) => one.scope_type !== 'practice' || one.can_approve === true)
       const fresh = telling.filter((one) => !seen.has(one.request_id))
       for (const one of telling) seen.add(one.request_id)
-      if (fresh.length === 0) return
       for (const one of fresh) deps.notify(noticeOf(one, deps.desktopPlatform))
-      deps.pushCount(pending.length)
     } catch (error) {
       warn('link_request_watch_failed', { error: String(error) })
     } finally {

@@ -1,0 +1,19 @@
+import { getActiveSession } from '#main/core/lateBound.ts'
+import { legalHold } from '#main/core/legalHold.ts'
+import { logger } from '#main/core/logger.ts'
+import { notify } from '#main/core/notify.ts'
+import { onQuit } from '#main/core/quitting.ts'
+import { deviceLinksService } from '#main/keys/keysService.ts'
+import { DESKTOP_PLATFORM } from '#shared/devices.ts'
+
+import { createLinkRequestWatcher } from './linkRequestWatcher.ts'
+
+export const linkRequestWatcher = createLinkRequestWatcher({
+  signedIn: async () => Boolean((await getActiveSession.run())?.token),
+  listPending: deviceLinksService.listPending,
+  notify,
+  legalHold,
+  desktopPlatform: DESKTOP_PLATFORM,
+  warn: logger.warn,
+})
+onQuit(() => linkRequestWatcher.stop())
