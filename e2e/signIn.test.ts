@@ -74,7 +74,7 @@ test('a practice switch killed half way ends in the new practice, with nothing o
   // The old session's release never gets an answer, so the switch stands between two practices.
   service.router.fail('POST /devices/me/release', { kind: 'silent' })
   void page.evaluate(`kivo.auth.switchPractice('harbor')`).catch(() => {})
-  await vi.waitFor(() => expect(service.router.seen.at(-1)?.path).toBe('/devices/me/release'), soon)
+  await vi.waitFor(() => expect(service.router.seen.map((call) => call.path)).toContain('/devices/me/release'), soon)
   await kivo.killApplication()
   await kivo.startAgain()
   expect(await (await kivo.screen()).evaluate('kivo.auth.getSession()')).toMatchObject({ practice_id: 'harbor' })
@@ -86,8 +86,10 @@ test('a late refusal of a replaced session leaves the new one alone', async () =
   // The old session asks, is refused for good, and hears so only after the switch.
   const refusal = refuse(401, 'SESSION_REVOKED', { reason: 'device_revoked', practice_id: 'willow' })
   service.router.fail('GET /session/me', { kind: 'answer', answer: refusal, afterMs: 2000 })
+  const before = service.router.seen.length
   const asked = page.evaluate('kivo.auth.getSession()')
-  await vi.waitFor(() => expect(service.router.seen.at(-1)?.path).toBe('/session/me'), soon)
+  const paths = () => service.router.seen.slice(before).map((call) => call.path)
+  await vi.waitFor(() => expect(paths()).toContain('/session/me'), soon)
   await page.evaluate(`kivo.auth.switchPractice('harbor')`)
   await asked
   expect(await page.evaluate('kivo.auth.getSession()')).toMatchObject({ practice_id: 'harbor' })

@@ -37,7 +37,7 @@ export function App() {
       case 'loading':
         return <LaunchScreen />
       case 'auth_required':
-        return <GetStartedPage onSuccess={() => void start.signedIn()} />
+        return <GetStartedPage heardFlow={start.heardFlow} onSuccess={start.signedIn} />
       case 'renew_required':
         return <LockScreen userEmail="" keepDrafts onUnlock={checkSession} onSignOut={signOut} />
       case 'device_key_error':

@@ -8,8 +8,14 @@ const POLL_INTERVAL_MS = 2000
 
 export type SignInAction = 'signup' | 'signin'
 
+export interface SignInFlowOptions {
+  /** A finished flow stays finished in the main process; heard again, it would start check after check. */
+  heardFlow: string | null
+  onSuccess: (flowId: string) => void
+}
+
 /** The sign-in that the person finishes in the browser. */
-export function useSignInFlow(onSuccess: () => void) {
+export function useSignInFlow({ heardFlow, onSuccess }: SignInFlowOptions) {
   const [flow, setFlow] = useState<AuthFlowStatus>({ status: 'idle', windowOpen: false, canResume: false })
   /** Whose start is under way, and whose flow is pending. */
   const [starting, setStarting] = useState<SignInAction | null>(null)
@@ -19,7 +25,8 @@ export function useSignInFlow(onSuccess: () => void) {
 
   async function take(status: AuthFlowStatus) {
     setFlow(status)
-    if (status.status === 'authorized' && (await auth.getSession())) onSuccess()
+    const { requestId = '' } = status
+    if (status.status === 'authorized' && requestId !== heardFlow && (await auth.getSession())) onSuccess(requestId)
   }
 
   const loadStatus = () => auth.getFlowStatus().then(take)

@@ -16,6 +16,7 @@ export function useStartUp() {
   const [screen, setScreen] = useState<StartScreen>({ state: 'loading' })
   const [session, setSession] = useState<SessionContext | null>(null)
   const [ringOnly, setRingOnly] = useState(false)
+  const [heardFlow, setHeardFlow] = useState<string | null>(null)
   const [unlocking, setUnlocking] = useState(false)
   const [unlockError, setUnlockError] = useState<string | null>(null)
   // A slow older check never overwrites what came after it, a sign-out for instance.
@@ -64,7 +65,7 @@ export function useStartUp() {
   async function signOut() {
     const { auth, callManager } = window.kivo
     await callManager.end().catch(() => {})
-    await endFlow()
+    await auth.cancelFlow().catch(() => {})
     await auth.logout()
     resetPage()
     setSession(null)
@@ -72,16 +73,13 @@ export function useStartUp() {
     show({ state: 'auth_required' })
   }
 
-  /** A finished flow stays finished: heard again, it would start check after check. */
-  const endFlow = () => window.kivo.auth.cancelFlow().catch(() => {})
-
-  async function signedIn() {
-    await endFlow()
-    await checkSession()
+  function signedIn(flowId: string) {
+    setHeardFlow(flowId)
+    void checkSession()
   }
 
-  async function cancelPracticeSelection() {
-    await endFlow()
+  function cancelPracticeSelection() {
+    void window.kivo.auth.cancelFlow().catch(() => {})
     show({ state: 'auth_required' })
   }
 
@@ -145,7 +143,8 @@ export function useStartUp() {
     unlock,
     signOut,
     signedIn,
-    cancelPracticeSelection: () => void cancelPracticeSelection(),
+    heardFlow,
+    cancelPracticeSelection,
     termsAccepted,
     openShell: () => show({ state: 'ready' }),
   }
