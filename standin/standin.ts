@@ -1,6 +1,7 @@
 import { writeFileSync, renameSync } from 'node:fs'
 
 import { accountRoutes } from './account.ts'
+import { envelopeRoutes } from './envelopes.ts'
 import { keyRoutes } from './keys.ts'
 import { lineControlRoutes } from './lineControls.ts'
 import { lineMemberRoutes } from './lineMembers.ts'
@@ -45,6 +46,7 @@ export async function startStandin({ file, port = 0, now = Date.now }: StandinOp
     lineMemberRoutes(world),
     lineControlRoutes(world),
     lineSettingRoutes(world),
+    envelopeRoutes(world),
     tollFreeRoutes(world),
     scheduleRoutes(world),
   ])

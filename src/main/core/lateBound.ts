@@ -69,3 +69,28 @@ export const stopSignal = lateBound<() => void>(() => {})
 export const activeCallStatus = lateBound<() => string | null>(() => null)
 /** The practice's own name for a phone number. */
 export const contactNameFor = lateBound<(practiceId: string, phone: string) => Promise<string | null>>(async () => null)
+
+/** Times are epoch milliseconds or ISO-8601 texts. */
+type Time = number | string
+
+/** What happened between the practice and a client, for the client's contact. None of these throws or is waited for. */
+export interface ContactEvents {
+  call: (call: {
+    direction: string
+    outcome: string
+    from: string
+    to: string
+    at: Time
+    lineId: string | null
+  }) => void
+  voicemail: (from: string, at: Time, lineId: string | null) => void
+  textSent: (to: string, at: Time) => void
+  secureChatStarted: (phone: string, at: Time) => void
+  webchat: (who: { phone?: string | null; email?: string | null; name?: string | null }, at: string) => void
+  booked: (phone: string, at: string) => void
+  bookingCancelled: (phone: string, at: string) => void
+  /** A client's yes to being texted, as the service recorded it. */
+  textingConsent: (phone: string, meta: unknown, envelopeId: string) => void
+}
+/** Null until the contacts have loaded. */
+export const contactEvents = lateBound<() => ContactEvents | null>(() => null)
