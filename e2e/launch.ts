@@ -26,6 +26,7 @@ export interface Launched<T extends Operations> {
   killApplication: () => Promise<void>
   /** Starts the ended application again, with all that it left on the computer. */
   startAgain: () => Promise<void>
+  applicationProcess: () => number
   /** The browsers' running processes. */
   browserProcesses: () => number[]
   /** The application's own folder. */
@@ -104,6 +105,7 @@ export async function launch<T extends Operations>(
     killBrowser: () => process.kill(Math.min(...browserProcesses()), 'SIGKILL'),
     killApplication,
     startAgain: start,
+    applicationProcess: () => child.pid ?? 0,
     browserProcesses,
     userData: () => userData,
   }

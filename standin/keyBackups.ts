@@ -1,6 +1,7 @@
 import type { BodyOf, KeyApi, KeyCopy, SignedApproval, SigningRoot } from '#shared/keyApi.ts'
 
-import { approversOf, keyRecords, sameScope, standingOf, type Scope } from './keyRecords.ts'
+import { approversOf, keyRecords, sameScope, servesCopies, standingOf, type Scope } from './keyRecords.ts'
+import { linesOf } from './lines.ts'
 import { ok, refuse, type Answer, type Handler } from './router.ts'
 import { keySalts } from './signIn.ts'
 import { endSessions, signedIn, withToken, type World } from './world.ts'
@@ -26,12 +27,20 @@ function passwordRoutes(world: World) {
       return ok({ salt })
     }),
     /** The password and every copy change together, or nothing does. */
-    'POST /me/password': signedIn(world, ({ body }, { person, practiceId }) => {
+    'POST /me/password': signedIn(world, ({ body }, caller) => {
+      const { person, practiceId } = caller
       const given = body as BodyOf<'POST /me/password'>
       if (given.current_password !== person.password) return refuse(403, 'WRONG_PASSWORD')
       if (given.new_password.length < 8) return refuse(422, 'WEAK_PASSWORD')
       const records = keyRecords(world)
-      const mine = records.copies.filter((one) => one.sub === person.sub)
+      const listed = [
+        ...linesOf(world, practiceId, person.sub).map((line) => ({ scope_type: 'line', scope_id: line.id })),
+        { scope_type: 'practice', scope_id: practiceId },
+        { scope_type: 'inbox', scope_id: person.sub },
+      ].filter((scope) => servesCopies(world, caller, scope))
+      const here = records.copies.filter(
+        (one) => one.sub === person.sub && listed.some((scope) => sameScope(scope, one)),
+      )
       const named = (type: 'line' | 'practice' | 'inbox') => {
         const id = (one: object) =>
           type === 'line' ? (one as { line_id: string }).line_id : type === 'practice' ? practiceId : person.sub
@@ -45,7 +54,6 @@ function passwordRoutes(world: World) {
         list.find((one) => sameScope(one, copy) && one.key_version === copy.key_version)
       const rewrapped = all.flatMap((one) => one.rewrapped)
       const unreadable = all.flatMap((one) => one.unreadable)
-      const here = mine.filter((one) => one.scope_type !== 'practice' || one.scope_id === practiceId)
       if (given.old_salt && given.old_salt !== keySalts(world)[person.sub]) return refuse(409, 'KEYS_CHANGED')
       if (here.some((copy) => !has(rewrapped, copy) && !has(unreadable, copy))) return refuse(409, 'KEYS_CHANGED')
 

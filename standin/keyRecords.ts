@@ -147,15 +147,16 @@ export function nameOf(world: World, sub: string): string | null {
   return person ? `${person.firstName} ${person.lastName}` : null
 }
 
-/** The caller's own copies of a scope, unless their computer waits or was taken off it. */
-export function copiesFor(world: World, caller: Caller, scope: Scope): KeyCopy[] {
-  const { practiceId, person, deviceId } = caller
-  if (standingOf(world, practiceId, person.sub, deviceId) === 'waiting' || linkOf(world, deviceId, scope)?.revoked)
-    return []
-  return keyRecords(world)
-    .copies.filter((one) => one.sub === person.sub && sameScope(one, scope))
+/** Whether the caller gets their copies of a scope: not while their computer waits or was taken off it. */
+export const servesCopies = (world: World, { practiceId, person, deviceId }: Caller, scope: Scope) =>
+  standingOf(world, practiceId, person.sub, deviceId) !== 'waiting' && !linkOf(world, deviceId, scope)?.revoked
+
+export const copiesFor = (world: World, caller: Caller, scope: Scope): KeyCopy[] =>
+  keyRecords(world)
+    .copies.filter(
+      (one) => one.sub === caller.person.sub && sameScope(one, scope) && servesCopies(world, caller, scope),
+    )
     .map(({ key_version, public_key_b64, nonce, ciphertext }) => ({ key_version, public_key_b64, nonce, ciphertext }))
-}
 
 export function storeCopy(world: World, sub: string, scope: Scope, copy: KeyCopy): void {
   const records = keyRecords(world)

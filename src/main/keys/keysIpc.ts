@@ -2,10 +2,12 @@ import { textOr, textsIn } from '#main/ipc/handlers.ts'
 import type { HandlersOf } from '#main/ipc/handlers.ts'
 import { unlockAttempts } from '#main/signIn/lockService.ts'
 import { failsWith } from '#main/signIn/unlockAttempts.ts'
+import type { profile } from '#shared/ipcChannels/account.ts'
 import type { deviceLinks, lineKeys, recoveryCodes } from '#shared/ipcChannels/keys.ts'
 
 import { recoveryCodesService } from './backup/recoveryCodesService.ts'
 import {
+  changePassword,
   deviceLinksService,
   deviceSigning,
   keyBackup,
@@ -20,6 +22,7 @@ export const keyHandlers: HandlersOf<{
   recoveryCodes: typeof recoveryCodes
   lineKeys: typeof lineKeys
   deviceLinks: typeof deviceLinks
+  profile: Pick<typeof profile, 'changePassword'>
 }> = {
   RECOVERY_CODES_REMAINING: () => recoveryCodesService.remaining(),
   RECOVERY_CODES_REGENERATE: (argument) => recoveryCodesService.regenerate(argument?.loseKeys === true),
@@ -58,4 +61,6 @@ export const keyHandlers: HandlersOf<{
     deviceLinksService.recover(textOr(code, ''), { removeOtherDevices }),
   DEVICE_LINKS_OTHER_DEVICES: deviceLinksService.otherDevices,
   DEVICE_LINKS_SIGNING_WARNINGS: () => deviceSigning.warnings(),
+
+  ME_PASSWORD_CHANGE: ({ current, next }) => changePassword(textOr(current, ''), textOr(next, '')),
 }

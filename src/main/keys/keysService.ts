@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 
 import { describeComputer } from '#main/core/computerName.ts'
 import { getDb, meta } from '#main/core/db.ts'
@@ -53,6 +54,7 @@ import {
 import { createDeviceLinks } from './links/deviceLinksCore.ts'
 import { createLinkRevoked } from './links/linkRevokedCore.ts'
 import { createOwnLink } from './links/ownLinkCore.ts'
+import { createPasswordChange } from './password/passwordChangeCore.ts'
 import { createPracticeKeyManager } from './practice/practiceKeyManagerCore.ts'
 import { createRecordFile } from './recordFile.ts'
 import { signedInAs, type SignedIn } from './signedIn.ts'
@@ -83,13 +85,15 @@ export async function whoIsSignedIn(): Promise<SignedIn | null> {
 
 const practiceId = async () => (await whoIsSignedIn())?.practiceId ?? null
 
+const verifyAccountPassword = (password: string) =>
+  verifyPassword(password).then(
+    () => 'accepted' as const,
+    (error: Error) => (error.message === 'INVALID_CREDENTIALS' ? 'rejected' : 'unknown'),
+  )
+
 export const keyVault = createKeyVault({
   derive: deriveLineKey,
-  verifyAccountPassword: (password) =>
-    verifyPassword(password).then(
-      () => 'accepted',
-      (error: Error) => (error.message === 'INVALID_CREDENTIALS' ? 'rejected' : 'unknown'),
-    ),
+  verifyAccountPassword,
   practiceId,
   store: {
     list: async () =>
@@ -244,6 +248,16 @@ export const lineKeyManager = createLineKeyManager({
   resetDecryptedViews,
   info,
   warn,
+})
+
+export const { changePassword } = createPasswordChange({
+  whoIsSignedIn,
+  lineKeys: lineKeyManager,
+  derive: deriveLineKey,
+  rootRewrap: deviceSigning,
+  verifyAccountPassword,
+  wait,
+  log: info,
 })
 
 export const resetRecovery = createResetRecovery({

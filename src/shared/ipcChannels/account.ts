@@ -21,7 +21,9 @@ export const profile = {
   devices: call('ME_DEVICES'),
   signOutDevice: call('ME_DEVICE_SIGN_OUT', (deviceId: string) => ({ deviceId })),
   signOutOthers: call('ME_SIGN_OUT_OTHERS'),
-  changePassword: call('ME_PASSWORD_CHANGE', (current: string, next: string) => ({ current, next })),
+  changePassword: call('ME_PASSWORD_CHANGE', (current: string, next: string) => ({ current, next })).gives<{
+    keysRewrapped: boolean
+  }>(),
 }
 
 export const devices = {

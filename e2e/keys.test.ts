@@ -1,0 +1,205 @@
+import { closeSync, openSync, readFileSync, readSync } from 'node:fs'
+
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished, test, vi } from 'vitest'
+
+import type { OwnLinkRequest, PendingLinkRequest } from '#shared/deviceLinks.ts'
+import { keyRecords } from '#standin/keyRecords.ts'
+import { startStandin } from '#standin/standin.ts'
+
+import { launchKivo } from './launch.ts'
+import { playPhone } from './phone.ts'
+import { PASSWORD, signIn, type Kivo, type Service } from './signIn.ts'
+
+const soon = { timeout: 15_000, interval: 50 }
+
+async function serve(): Promise<Service> {
+  const service = await startStandin()
+  onTestFinished(service.stop)
+  return service
+}
+
+const run = <T>(page: Page, call: string): Promise<T> => page.evaluate<T>(`kivo.${call}`)
+/** What a refused call says. */
+const refusalOf = (page: Page, call: string) =>
+  page.evaluate<string>(`kivo.${call}.then(() => 'not refused', (error) => error.message)`)
+
+/** The scopes whose keys a person's computer holds, as the service knows. */
+const linkedScopes = (service: Service, deviceId: string) =>
+  keyRecords(service.world)
+    .links.filter((one) => one.deviceId === deviceId && !one.revoked)
+    .map((one) => one.scope_id)
+    .toSorted()
+
+/** The computer that registered last holds every key. */
+async function holdsAll(service: Service): Promise<void> {
+  const deviceId = service.world.records.devices.at(-1)?.deviceId ?? ''
+  const all = ['kivo:dana', 'willow', 'willow-dana', 'willow-front']
+  await vi.waitFor(() => expect(linkedScopes(service, deviceId)).toEqual(all), soon)
+}
+
+async function signInFirst(service: Service, kivo: Kivo): Promise<Page> {
+  const page = await signIn(kivo)
+  await holdsAll(service)
+  return page
+}
+
+test('a second computer gets every key once the first approves the code that both show', async () => {
+  const service = await serve()
+  const [first, second] = await Promise.all([launchKivo({ service }), launchKivo({ service })])
+  const one = await signInFirst(service, first)
+  const two = await signIn(second)
+  expect(await run(two, 'deviceLinks.approvalStatus()')).toMatchObject({ required: true, reason: 'other_device' })
+  expect(await run(two, 'lineKeys.hasLines()')).toBe(false)
+
+  const own = await run<OwnLinkRequest>(two, 'deviceLinks.requestOwn()')
+  const poll = () => run(two, `deviceLinks.pollOwn('${own.request_id}')`)
+  const [pending] = await run<PendingLinkRequest[]>(one, 'deviceLinks.listPending()')
+  expect(pending).toMatchObject({ requester_name: 'Dana Reyes', verification_code: own.verification_code })
+  expect(await run(two, 'deviceLinks.listPending()')).toEqual([])
+  expect(await poll()).toMatchObject({ status: 'waiting', imported: 0 })
+  await run(one, `deviceLinks.approve('${own.request_id}', ['willow-front', 'willow-dana'])`)
+  expect(await poll()).toMatchObject({ status: 'consumed', imported: 2 })
+  expect(await run(two, 'deviceLinks.approvalStatus()')).toMatchObject({ required: false })
+  await holdsAll(service)
+
+  // The second computer now lets a third device in, and that one can open what it gets.
+  const phone = playPhone(service, 'kivo:dana')
+  const asked = await phone.ask()
+  await run(two, `deviceLinks.approve('${asked}', ['willow-front'])`)
+  expect(await phone.approvedWith(asked)).toEqual({ 'willow-front': [1] })
+  const practice = await phone.ask('practice')
+  await run(two, `deviceLinks.approve('${practice}', [])`)
+  expect(await phone.approvedWith(practice)).toEqual({ willow: [1] })
+
+  const stranger = playPhone(service, 'kivo:dana')
+  const denied = await stranger.ask()
+  await run(one, `deviceLinks.deny('${denied}')`)
+  expect(await refusalOf(one, `deviceLinks.approve('${denied}', ['willow-front'])`)).toContain('no longer pending')
+  expect(await stranger.approvedWith(denied)).toEqual({})
+})
+
+test('a changed password opens everything, though its answer was lost or Kivo was killed half way', async () => {
+  const service = await serve()
+  const [kivo, other] = await Promise.all([launchKivo({ service }), launchKivo({ service })])
+  const page = await signInFirst(service, kivo)
+  const root = () => keyRecords(service.world).roots['kivo:dana']?.wrapped_private.ciphertext
+  await vi.waitFor(() => expect(root()).toBeTruthy(), soon)
+  const change = (from: string, to: string) => `profile.changePassword('${from}', '${to}')`
+  await run(page, 'lines.refresh()')
+  expect(await refusalOf(page, change('wrong', 'second password'))).toContain('Current password is wrong.')
+
+  const before = root()
+  service.router.fail('POST /me/password', { kind: 'lost-answer' })
+  expect(await run(page, change(PASSWORD, 'second password'))).toEqual({ keysRewrapped: true })
+  expect(root()).not.toBe(before)
+
+  // The service has the new password and the computer is gone before the signing root could follow.
+  const second = root()
+  service.router.fail('POST /users/me/signing-root', { kind: 'silent' })
+  void run(page, change('second password', 'third password')).catch(() => {})
+  await vi.waitFor(() => {
+    const sent = service.router.seen.slice(-2).map((call) => call.path)
+    expect(sent).toEqual(['/me/password', '/users/me/signing-root'])
+  }, soon)
+  await kivo.killApplication()
+  expect(root()).toBe(second)
+  await kivo.startAgain()
+  const again = await kivo.screen()
+  expect(await run(again, 'lines.list()')).toHaveLength(2)
+  expect(await refusalOf(again, 'deviceLinks.listPending()')).toContain('VAULT_LOCKED')
+  expect(await refusalOf(again, `lineKeys.initialize('second password')`)).toContain('INVALID_PASSWORD')
+  expect(await run(again, `lineKeys.initialize('third password')`)).toBe(2)
+  await vi.waitFor(() => expect(root()).not.toBe(second), soon)
+
+  const two = await signIn(other, { password: 'third password' })
+  const own = await run<OwnLinkRequest>(two, 'deviceLinks.requestOwn()')
+  await run(again, `deviceLinks.approve('${own.request_id}', ['willow-front'])`)
+  // One line came with the approval, the other opens from its copy under the new password.
+  expect(await run(two, `deviceLinks.pollOwn('${own.request_id}')`)).toMatchObject({ imported: 1 })
+  const phone = playPhone(service, 'kivo:dana')
+  const asked = await phone.ask()
+  await run(two, `deviceLinks.approve('${asked}', ['willow-front', 'willow-dana'])`)
+  expect(await phone.approvedWith(asked)).toEqual({ 'willow-front': [1], 'willow-dana': [1] })
+})
+
+test('a new line key reaches every good device, and none whose key is broken or was swapped', async () => {
+  const service = await serve()
+  const [kivo, colleague] = await Promise.all([launchKivo({ service }), launchKivo({ service })])
+  const page = await signInFirst(service, kivo)
+  const sams = await signIn(colleague, { email: 'sam@example.com' })
+  expect(await run(sams, 'deviceLinks.approvalStatus()')).toMatchObject({ required: true, reason: 'invited' })
+  const own = await run<OwnLinkRequest>(sams, 'deviceLinks.requestOwn()')
+  const [line] = await run<{ id: string }[]>(page, `deviceLinks.linesForRequester('kivo:sam')`)
+  expect(line).toEqual({ id: 'willow-front', name: 'Front desk' })
+  await run(page, `deviceLinks.approve('${own.request_id}', ['willow-front'])`)
+  expect(await run(sams, `deviceLinks.pollOwn('${own.request_id}')`)).toMatchObject({ imported: 1 })
+  const { devices } = service.world.records
+  const computer = devices.find((one) => one.sub === 'kivo:sam')
+  if (!computer) throw new Error('Sam has no computer')
+  await vi.waitFor(() => expect(keyRecords(service.world).approvals).toHaveProperty(computer.deviceId), soon)
+
+  const [good, broken, thief] = [0, 1, 2].map(() => playPhone(service, 'kivo:dana'))
+  for (const phone of [good, broken]) {
+    const asked = await phone?.ask()
+    await run(page, `deviceLinks.approve('${asked}', ['willow-front'])`)
+  }
+  const keyOfThief = devices.find((one) => one.deviceId === thief?.deviceId)?.publicKey ?? ''
+  const keyOfSam = computer.publicKey
+  computer.publicKey = keyOfThief
+  for (const one of devices) if (one.deviceId === broken?.deviceId) one.publicKey = 'broken'
+  expect(await run(page, `deviceLinks.rotateLineKey('willow-front')`)).toMatchObject({ keyVersion: 2 })
+  expect(good?.handed('willow-front')).toEqual([2, 1])
+  const got = () => keyRecords(service.world).updates.filter((one) => one.scope_id === 'willow-front')
+  expect(got().map((one) => one.deviceId)).not.toContain(computer.deviceId)
+
+  computer.publicKey = keyOfSam
+  await run(page, `deviceLinks.rotateLineKey('willow-front')`)
+  await run(sams, `lineKeys.initialize('${PASSWORD}')`)
+  const phone = playPhone(service, 'kivo:sam')
+  const asked = await phone.ask()
+  await vi.waitFor(async () => {
+    await run(sams, `deviceLinks.approve('${asked}', ['willow-front'])`)
+    expect(await phone.approvedWith(asked)).toEqual({ 'willow-front': [3, 2, 1] })
+  }, soon)
+})
+
+test('after signing out no copy of a private key is left in memory, and the next person gets none', async () => {
+  const service = await serve()
+  const kivo = await launchKivo({ service })
+  const page = await signInFirst(service, kivo)
+  const phone = playPhone(service, 'kivo:dana')
+  await run(page, `deviceLinks.approve('${await phone.ask()}', ['willow-front'])`)
+  await run(page, `deviceLinks.approve('${await phone.ask('practice')}', [])`)
+  await run(page, `deviceLinks.rotateLineKey('willow-front')`)
+  await run(page, `profile.changePassword('${PASSWORD}', 'second password')`)
+  const secrets = phone.privateKeys().flatMap((key) => [Buffer.from(key), Buffer.from(key, 'base64')])
+  expect(secrets).toHaveLength(6)
+  expect(foundIn(kivo.applicationProcess(), secrets)).toBeGreaterThan(0)
+
+  await run(page, 'auth.logout()')
+  expect(foundIn(kivo.applicationProcess(), secrets)).toBe(0)
+  await signIn(kivo, { email: 'sam@example.com' })
+  expect(await run(page, 'lineKeys.hasLines()')).toBe(false)
+})
+
+/** How many places in a process's memory hold one of the secrets. */
+function foundIn(pid: number, secrets: Buffer[]): number {
+  const memory = openSync(`/proc/${pid}/mem`, 'r')
+  let found = 0
+  for (const line of readFileSync(`/proc/${pid}/maps`, 'utf8').split('\n')) {
+    const [, from = '', to = ''] = /^(\w+)-(\w+) rw/.exec(line) ?? []
+    if (!from) continue
+    const start = BigInt(`0x${from}`)
+    const region = Buffer.alloc(Number(BigInt(`0x${to}`) - start))
+    try {
+      readSync(memory, region, 0, region.length, start)
+    } catch {
+      // Some regions belong to devices and can't be read.
+    }
+    for (const secret of secrets)
+      for (let at = region.indexOf(secret); at >= 0; at = region.indexOf(secret, at + 1)) found += 1
+  }
+  closeSync(memory)
+  return found
+}

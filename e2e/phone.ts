@@ -1,0 +1,94 @@
+import { randomUUID } from 'node:crypto'
+
+import sodium from 'sodium-native'
+
+import type { SealedScopeKey } from '#shared/keyApi.ts'
+import { currentVersion, keyOf, keyRecords, type Scope } from '#standin/keyRecords.ts'
+import { openSession } from '#standin/world.ts'
+
+import type { Service } from './signIn.ts'
+
+interface Opened extends Scope {
+  keys: { key_version: number; pub: string; priv: string }[]
+}
+
+const bytes = (text: string) => Buffer.from(text, 'base64')
+
+/**
+ * A phone of someone in the practice, played by the test. What other devices hand to it can be opened here, and shows
+ * which keys they really hold.
+ */
+export function playPhone({ world }: Service, sub: string, practiceId = 'willow') {
+  const publicKey = Buffer.alloc(32)
+  const privateKey = Buffer.alloc(32)
+  sodium.crypto_box_keypair(publicKey, privateKey)
+  const deviceId = randomUUID()
+  world.records.devices.push({
+    deviceId,
+    sub,
+    practiceId,
+    appId: 'kivo',
+    platform: 'ios',
+    name: 'Phone',
+    os: null,
+    publicKey: publicKey.toString('base64'),
+    keyId: 'phone',
+    lastSeenAt: new Date(world.now()).toISOString(),
+    removed: false,
+  })
+  const { token } = openSession(world, sub, practiceId)
+
+  async function call<T>(method: string, path: string, body?: unknown): Promise<T> {
+    const answer = await fetch(world.origin() + path, {
+      method,
+      headers: { Authorization: `Bearer ${token}`, 'X-Kivo-Device-Id': deviceId, 'Content-Type': 'application/json' },
+      ...(body === undefined ? {} : { body: JSON.stringify(body) }),
+    })
+    return (await answer.json()) as T
+  }
+
+  function open(sealed: string): Opened {
+    const box = bytes(sealed)
+    const text = Buffer.alloc(box.length - sodium.crypto_box_SEALBYTES)
+    if (!sodium.crypto_box_seal_open(text, box, publicKey, privateKey)) throw new Error('Not sealed to this phone')
+    return JSON.parse(text.toString()) as Opened
+  }
+
+  /** The versions of a key that another device handed over, if each is whole and the newest is the one in force. */
+  function versionsIn(sealed: string): number[] {
+    const { keys, ...scope } = open(sealed)
+    for (const { pub, priv } of keys) {
+      const derived = Buffer.alloc(32)
+      sodium.crypto_scalarmult_base(derived, bytes(priv))
+      if (!derived.equals(bytes(pub))) throw new Error('A handed-over key pair is not one')
+    }
+    const current = currentVersion(keyOf(world, scope))
+    if (keys[0]?.pub !== current?.public_key_b64) throw new Error('The newest key is not the one in force')
+    return keys.map((key) => key.key_version)
+  }
+
+  return {
+    deviceId,
+    /** Asks to be let in, and answers the request's id. */
+    ask: async (scope_type: 'line' | 'practice' = 'line'): Promise<string> => {
+      const asked = { app_id: 'kivo', scope_type, device_id: deviceId, scopes_requested: [] }
+      const body = { ...asked, device_public_key_b64: publicKey.toString('base64') }
+      return (await call<{ request_id: string }>('POST', '/link-requests', body)).request_id
+    },
+    /** The keys that came with the approval, by scope. */
+    approvedWith: async (requestId: string): Promise<Record<string, number[]>> => {
+      const { sealed_keys } = await call<{ sealed_keys: SealedScopeKey[] }>('GET', `/link-requests/${requestId}`)
+      return Object.fromEntries(sealed_keys.map((key) => [key.scope_id, versionsIn(key.ciphertext_b64)]))
+    },
+    /** The versions of a scope that were handed over since. */
+    handed: (scopeId: string): number[] => {
+      const found = keyRecords(world).updates.find((one) => one.deviceId === deviceId && one.scope_id === scopeId)
+      return found ? versionsIn(found.ciphertext_b64) : []
+    },
+    /** Private keys as the phone now has them. */
+    privateKeys: () =>
+      keyRecords(world)
+        .updates.filter((one) => one.deviceId === deviceId)
+        .flatMap((one) => open(one.ciphertext_b64).keys.map((key) => key.priv)),
+  }
+}
