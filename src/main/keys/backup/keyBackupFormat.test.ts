@@ -37,7 +37,8 @@ test('codes are evenly drawn, and read however they are typed', () => {
   expect(recoveryCodeHash('ABCDEFGHJKMNPQRS')).toMatch(/^5edf9730/)
 })
 
-test('a code brings back every scope, and another code none', async () => {
+// Stretching a code takes its time, and here it happens six times.
+test('a code brings back every scope, and another code none', { timeout: 30_000 }, async () => {
   const held = [
     scope('inbox', 'dana', entry(1)),
     scope('practice', 'harbor', entry(1), entry(2)),
