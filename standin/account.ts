@@ -10,6 +10,8 @@ export function accountRoutes(world: World): Routes {
   const nameOf = (practiceId: string | null) =>
     records.practices.find((one) => one.id === practiceId)?.displayName ?? ''
 
+  const businessInfo = () => world.feature<Record<string, Record<string, unknown>>>('businessInfo', () => ({}))
+
   return {
     'GET /health': () => ok({ status: 'ok' }),
     'GET /me': withToken(world, (_request, { person }) => ok({ data: { account: { primary_email: person.email } } })),
@@ -37,8 +39,14 @@ export function accountRoutes(world: World): Routes {
       }),
     ),
     'GET /practice/business-info': signedIn(world, (_request, { practiceId }) =>
-      ok({ display_name: nameOf(practiceId) }),
+      ok({ display_name: nameOf(practiceId), ...businessInfo()[practiceId] }),
     ),
+    'PATCH /practice/business-info': signedIn(world, ({ body }, { practiceId }) => {
+      businessInfo()[practiceId] = { ...businessInfo()[practiceId], ...fieldsOf(body) }
+      const practice = records.practices.find((one) => one.id === practiceId)
+      if (practice) practice.displayName = textOf(fieldsOf(body).display_name) || practice.displayName
+      return ok()
+    }),
 
     'GET /devices': withToken(world, (_request, { person }) =>
       ok({

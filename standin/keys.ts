@@ -21,7 +21,7 @@ import {
   updatesFor,
   type Scope,
 } from './keyRecords.ts'
-import { linesOf, lineRecords } from './lines.ts'
+import { isAdmin, linesOf, lineRecords } from './lines.ts'
 import { ok, refuse, type Answer, type Handler, type Routes } from './router.ts'
 import { signedIn, type Caller, type Device, type World } from './world.ts'
 
@@ -70,10 +70,11 @@ function nextVersion(world: World, { person, deviceId }: Caller, scope: Scope, b
 
 function lineKeyRoutes(world: World) {
   const lineOf = (id: string | undefined) => lineRecords(world).find((one) => one.id === id)
-  /** Answers only a member of the line. */
+  /** Answers who is on the line, and those who run the practice: they give new lines their keys. */
   const member = (handler: (caller: Caller, scope: Scope, body: unknown, sub: string) => Answer): Handler =>
     signedIn(world, ({ params, body }, caller) =>
-      lineOf(params.id)?.members.includes(caller.person.sub)
+      lineOf(params.id)?.members.includes(caller.person.sub) ||
+      (lineOf(params.id)?.practiceId === caller.practiceId && isAdmin(world, caller))
         ? handler(caller, lineScope(params.id), body, params.sub ?? '')
         : refuse(403, 'NOT_A_MEMBER'),
     )

@@ -26,7 +26,7 @@ export function lineNumberRoutes(world: World): Routes {
     }),
 
     'POST /lines': signedIn(world, ({ body }, caller) => {
-      const { practiceId, person } = caller
+      const { practiceId } = caller
       if (!isAdmin(world, caller)) return refuse(403, 'ADMIN_REQUIRED', {}, 'Only admins can add lines.')
       const given = fieldsOf(body)
       const order = textOf(given.request_id)
@@ -48,7 +48,8 @@ export function lineNumberRoutes(world: World): Routes {
         practiceId,
         displayName: textOf(given.display_name),
         number,
-        members: [person.sub],
+        // Nobody is on it until they are added, whoever ordered it.
+        members: [],
         fields: {
           created_at: new Date(world.now()).toISOString(),
           emergency_address_id: given.emergency_address_id ?? null,

@@ -81,6 +81,10 @@ export function lineSettingRoutes(world: World): Routes {
       return ok()
     }),
 
+    'GET /lines/tts-preview': signedIn(world, ({ query }) =>
+      query.get('voice') ? ok({ base64_audio: hum().toString('base64'), mime: 'audio/wav' }) : refuse(422, 'NO_VOICE'),
+    ),
+
     'POST /oauth/:provider/start-url': signedIn(world, ({ params }) => {
       const page = CONSENT_PAGES[params.provider ?? '']
       return page ? ok({ url: `${page}?state=${randomUUID()}` }) : refuse(404, 'PROVIDER_NOT_FOUND')
@@ -108,4 +112,21 @@ export function lineSettingRoutes(world: World): Routes {
     }),
     'POST /lines/:id/repair': ofLineAsAdmin(world, () => ok({ ok: true, message: 'Repair complete' })),
   }
+}
+
+/** Half a second of a low tone, in place of a voice. */
+function hum(): Buffer {
+  const [rate, length] = [8000, 4000]
+  const header = Buffer.from('RIFF____WAVEfmt ____________________data____')
+  header.writeUInt32LE(36 + length, 4)
+  header.writeUInt32LE(16, 16)
+  header.writeUInt16LE(1, 20)
+  header.writeUInt16LE(1, 22)
+  header.writeUInt32LE(rate, 24)
+  header.writeUInt32LE(rate, 28)
+  header.writeUInt16LE(1, 32)
+  header.writeUInt16LE(8, 34)
+  header.writeUInt32LE(length, 40)
+  const sound = Uint8Array.from({ length }, (_, at) => 128 + 60 * Math.sin((2 * Math.PI * 220 * at) / rate))
+  return Buffer.concat([header, sound])
 }

@@ -71,6 +71,7 @@ export function setFields(line: Line, fields: Record<string, unknown>): void {
 export function lineAnswer(world: World, line: Line) {
   const key = keyOf(world, { scope_type: 'line', scope_id: line.id })
   return {
+    created_at: '2025-03-03T17:00:00.000Z',
     status: 'active',
     line_status: 'active',
     emergency_status: 'active',

@@ -40,12 +40,12 @@ export async function startStandin({ file, port = 0, now = Date.now }: StandinOp
     accountRoutes(world),
     signal.routes(world),
     keyRoutes(world),
-    // Before the lines: "available" is no line's id.
+    // Before the lines: "available" and "tts-preview" are no line's id.
     lineNumberRoutes(world),
+    lineSettingRoutes(world),
     lineRoutes(world),
     lineMemberRoutes(world),
     lineControlRoutes(world),
-    lineSettingRoutes(world),
     envelopeRoutes(world),
     tollFreeRoutes(world),
     scheduleRoutes(world),
