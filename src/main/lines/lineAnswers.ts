@@ -10,6 +10,12 @@ export function idInPath(id: unknown): string {
 
 export const linePath = (lineId: string, rest = '') => `/lines/${idInPath(lineId)}${rest}`
 
+/** What is about to be saved. A page's mistake must not wipe what is stored; null clears it on purpose. */
+export function settingsFrom(value: unknown): object | null {
+  if (typeof value !== 'object') throw new Error('Invalid settings')
+  return value
+}
+
 /** How a screen hears of work that wasn't done. A request without an answer always says so itself. */
 export type Failing = (tag: string, answer: ServiceAnswer) => Error
 

@@ -2,7 +2,17 @@ import type { CancelWho } from '#shared/cancelWho.ts'
 import type { LineAppointment, LineScheduling } from '#shared/lines.ts'
 import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
-import { asApiError, byStatus, createAsk, idInPath, inWords, linePath, recordIn, type AskDeps } from './lineAnswers.ts'
+import {
+  asApiError,
+  byStatus,
+  createAsk,
+  idInPath,
+  inWords,
+  linePath,
+  recordIn,
+  settingsFrom,
+  type AskDeps,
+} from './lineAnswers.ts'
 
 const NAME_LENGTH = 120
 
@@ -52,7 +62,7 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
   }
 
   async function updateScheduling(lineId: string, settings: unknown): Promise<{ ok: boolean; data: unknown }> {
-    const call = { method: 'PATCH', body: settings }
+    const call = { method: 'PATCH', body: settingsFrom(settings) }
     const answer = recordOf(await ask(pathOf(lineId), 'scheduling_update_failed', inWords, call))
     return { ok: answer.ok === true, data: answer.data ?? settings }
   }

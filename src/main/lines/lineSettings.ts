@@ -1,7 +1,17 @@
 import type { practicePlace } from '#main/core/practicePlace.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
-import { asApiError, byStatus, createAsk, idInPath, inWords, linePath, recordIn, type AskDeps } from './lineAnswers.ts'
+import {
+  asApiError,
+  byStatus,
+  createAsk,
+  idInPath,
+  inWords,
+  linePath,
+  recordIn,
+  settingsFrom,
+  type AskDeps,
+} from './lineAnswers.ts'
 import { ruleText } from './lineRecords.ts'
 import type { LinesStore } from './linesStore.ts'
 
@@ -20,9 +30,7 @@ export function createLineSettings({ request, session, epochGuard, store, place 
     return {
       read: async (lineId: string) => recordIn(await ask(linePath(lineId, path), `${tag}_get_failed`, byStatus)),
       save: async (lineId: string, settings: unknown) => {
-        // A page's mistake must not wipe what is stored.
-        if (typeof settings !== 'object') throw new Error('Invalid settings')
-        const call = { method: 'PATCH', body: { [field]: settings } }
+        const call = { method: 'PATCH', body: { [field]: settingsFrom(settings) } }
         return recordIn(await ask(linePath(lineId, path), `${tag}_update_failed`, failing, call)) ?? settings
       },
     }
@@ -81,7 +89,7 @@ export function createLineSettings({ request, session, epochGuard, store, place 
   }
 
   async function saveBusinessInfo(info: unknown): Promise<void> {
-    const call = { method: 'PATCH', body: info }
+    const call = { method: 'PATCH', body: settingsFrom(info) }
     await ask('/practice/business-info', 'business_info_save_failed', asApiError, call)
     const given = recordOf(info)
     if (!('display_name' in given)) return

@@ -4,7 +4,7 @@ import type { LineRecord } from '#shared/lines.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
 import type { CallableLines } from './callableLines.ts'
-import { asApiError, byStatus, createAsk, linePath } from './lineAnswers.ts'
+import { asApiError, byStatus, createAsk, linePath, settingsFrom } from './lineAnswers.ts'
 import { lineCanPlaceCalls, lineId, listedLines, listedMembers, ruleText, toLineRecord } from './lineRecords.ts'
 import type { LinesStore, MirroredLine } from './linesStore.ts'
 
@@ -41,7 +41,7 @@ export function createLinesCore({ request, session, epochGuard, store, callable,
 
   async function update(id: string, patch: unknown): Promise<LineRecord | null> {
     const isCurrent = epochGuard()
-    await ask(linePath(id), 'line_update_failed', byStatus, { method: 'PATCH', body: patch })
+    await ask(linePath(id), 'line_update_failed', byStatus, { method: 'PATCH', body: settingsFrom(patch) })
     if (isCurrent()) store.mirror(id, mirrored(recordOf(patch)))
     return store.get(id)
   }

@@ -22,7 +22,8 @@ type OfPractice =
 export const lineHandlers: HandlersOf<Omit<typeof lines, OfPractice>> = {
   LINES_LIST: async () => {
     // A computer whose sign-in has ended may still ring for its lines, and shows them.
-    const session = (await getActiveSession.run()) ?? (await sessionStore.getRingOnlySession().catch(() => null))
+    const session =
+      (await getActiveSession.run().catch(() => null)) ?? (await sessionStore.getRingOnlySession().catch(() => null))
     return linesService.list(session?.practiceId)
   },
   LINES_GET: ({ lineId }) => linesService.get(lineId),
