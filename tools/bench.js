@@ -5,6 +5,8 @@ import { resolve } from 'node:path'
 
 import { build } from 'vite'
 
+import { pageScripts } from './pageScripts.js'
+
 const asked = process.argv.slice(2)
 const names = readdirSync('tools/bench')
   .filter((file) => file.endsWith('.bench.ts'))
@@ -16,6 +18,7 @@ for (const name of names) {
   await build({
     configFile: false,
     logLevel: 'warn',
+    plugins: [pageScripts()],
     build: { ssr: `tools/bench/${name}.bench.ts`, outDir, target: 'node20' },
   })
   const { ratios } = await import(`${outDir}/${name}.bench.js`)

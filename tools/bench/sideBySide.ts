@@ -6,7 +6,8 @@ export interface Ratio {
 }
 
 /** What it gives back, if anything, is run after the clock has stopped. */
-type Job = () => void | (() => void) | Promise<void>
+type Job = () => void | CleanUp | Promise<void | CleanUp>
+type CleanUp = () => void | Promise<void>
 
 /** The median time of each of two jobs, in milliseconds. They take turns, so that a busy moment hits both. */
 export async function sideBySide(rounds: number, one: Job, other: Job): Promise<[one: number, other: number]> {
@@ -18,7 +19,7 @@ export async function sideBySide(rounds: number, one: Job, other: Job): Promise<
       const took = performance.now() - start
       // The first round only warms up.
       if (round > 0) times[index]?.push(took)
-      cleanUp?.()
+      await cleanUp?.()
     }
   }
   const median = (all: number[]) => all.toSorted((a, b) => a - b)[Math.floor(all.length / 2)] ?? 0
