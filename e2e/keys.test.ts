@@ -123,6 +123,49 @@ test('a changed password opens everything, though its answer was lost or Kivo wa
   expect(await phone.approvedWith(asked)).toEqual({ 'willow-front': [1], 'willow-dana': [1] })
 })
 
+test('after a forgotten password the recovery code brings every key back, also to a new computer', async () => {
+  const service = await serve()
+  const [kivo, other] = await Promise.all([launchKivo({ service }), launchKivo({ service })])
+  const page = await signInFirst(service, kivo)
+  const made = await run<{ codes: string[]; backed_up: boolean }>(page, 'recoveryCodes.regenerate()')
+  const [code = ''] = made.codes
+  expect(made).toMatchObject({ backed_up: true })
+  expect(await run(page, 'recoveryCodes.backupStatus()')).toMatchObject({ state: 'on', onlyInBackup: [] })
+
+  // The portal resets the password alone: every copy stays under the old one.
+  const [dana] = service.world.records.people
+  if (dana) dana.password = 'new password'
+  await kivo.killApplication()
+  await kivo.startAgain()
+  const first = await kivo.screen()
+  await run(first, `lineKeys.initialize('new password')`)
+  expect(await run(first, 'lineKeys.recoveryState()')).toEqual({ needed: true, backup: 'yes' })
+  expect(await refusalOf(first, 'deviceLinks.listPending()')).toContain('VAULT_LOCKED')
+  service.router.fail('*', { kind: 'answer', answer: { status: 503 } }, 100)
+  expect(await run(first, 'lineKeys.recheckRecovery()')).toEqual({ needed: true })
+  service.router.heal()
+  const wrong = 'ABCD-EFGH-JKMN-PQRS'
+  expect(await run(first, `recoveryCodes.restoreKeys('${wrong}')`)).toEqual({ ok: false, reason: 'wrong_code' })
+  expect(await run(first, `recoveryCodes.restoreKeys('${code}')`)).toEqual({ ok: true, versions: 4 })
+  expect(await run(first, 'lineKeys.recoveryState()')).toMatchObject({ needed: false })
+  await kivo.killApplication()
+
+  const second = await signIn(other, { password: 'new password' })
+  expect(await run(second, `deviceLinks.recover('${wrong}')`)).toMatchObject({ ok: false, code: 'wrong_code' })
+  expect(await run(second, `deviceLinks.recover('${code}')`)).toMatchObject({ ok: true, removed: 0 })
+  await holdsAll(service)
+
+  // Renewed here, the backup is the first computer's to trust only once it has seen the new code.
+  const [renewed = ''] = (await run<{ codes: string[] }>(second, 'recoveryCodes.regenerate()')).codes
+  await kivo.startAgain()
+  const again = await kivo.screen()
+  await run(again, `lineKeys.initialize('new password')`)
+  expect(await run(again, 'recoveryCodes.backupStatus()')).toMatchObject({ state: 'changed' })
+  expect(await run(again, `recoveryCodes.confirmBackup('${code}')`)).toEqual({ ok: false, reason: 'wrong_code' })
+  expect(await run(again, `recoveryCodes.confirmBackup('${renewed}')`)).toMatchObject({ ok: true })
+  expect(await run(again, 'recoveryCodes.backupStatus()')).toMatchObject({ state: 'on' })
+})
+
 test('a new line key reaches every good device, and none whose key is broken or was swapped', async () => {
   const service = await serve()
   const [kivo, colleague] = await Promise.all([launchKivo({ service }), launchKivo({ service })])

@@ -34,7 +34,7 @@ test('codes are evenly drawn, and read however they are typed', () => {
     expect(normalizeRecoveryCode(typed)).toBe('ABCDEFGHJKMNPQRS')
   for (const typed of [undefined, 'ABCD-EFGH-JKMN-PQR', `${CODE}T`, 'ABCD-EFGH-JKMN-PQRO', 'ABCD-EFGH-JKMN-PQR1'])
     expect(normalizeRecoveryCode(typed)).toBeNull()
-  expect(recoveryCodeHash('ABCDEFGHJKMNPQRS')).toMatch(/^5edf9730/)
+  for (const code of ['ABCDEFGHJKMNPQRS', 'ABCD-EFGH-JKMN-PQRS']) expect(recoveryCodeHash(code)).toMatch(/^5edf9730/)
 })
 
 // Stretching a code takes its time, and here it happens six times.

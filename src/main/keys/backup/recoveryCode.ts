@@ -26,5 +26,6 @@ export function normalizeRecoveryCode(typed: string | null | undefined): string 
 
 const groupRecoveryCode = (code: string): string => code.match(/.{1,4}/g)?.join('-') ?? ''
 
-/** The verifier: all that the service learns of a code. */
-export const recoveryCodeHash = (code: string): string => recoveryCodeVerifier(groupRecoveryCode(code))
+/** The verifier: all that the service learns of a code. It is the same however the code is grouped. */
+export const recoveryCodeHash = (code: string): string =>
+  recoveryCodeVerifier(groupRecoveryCode(code.replaceAll('-', '')))
