@@ -69,6 +69,9 @@ function lookOf(scheme: ColorScheme): Look {
         hoverBorderColor: color.separator,
       },
       Select: { selectorBg: color.field },
+      // An empty box is a control too, and has to be seen.
+      Checkbox: { colorBorder: color['control-outline'] },
+      Radio: { colorBorder: color['control-outline'] },
       Card: { borderRadiusLG: 7 },
       Modal: { borderRadiusLG: 7 },
       Menu: {
