@@ -1,20 +1,9 @@
 import { z } from 'zod'
 
-import { practicePlace } from '#main/core/practicePlace.ts'
-import { requireSession } from '#main/core/requireSession.ts'
-import { signedInRequest } from '#main/core/signedInRequest.ts'
-import { unsettled } from '#main/core/unsettled.ts'
 import { checked, cutText, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { lineControls } from '#shared/ipcChannels/lines.ts'
 
-import { createLineControls } from './lineControlsCore.ts'
-
-const controls = createLineControls({
-  request: signedInRequest,
-  session: requireSession,
-  unsettled,
-  refreshPlace: practicePlace.refresh,
-})
+import { lineControls as controls } from './lineControlsService.ts'
 
 const lineOwner = z.discriminatedUnion('kind', [
   z.object({ kind: z.literal('person'), person_user_id: z.string().min(1) }),

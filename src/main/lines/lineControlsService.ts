@@ -1,0 +1,13 @@
+import { practicePlace } from '#main/core/practicePlace.ts'
+import { requireSession } from '#main/core/requireSession.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { unsettled } from '#main/core/unsettled.ts'
+
+import { createLineControls } from './lineControlsCore.ts'
+
+export const lineControls = createLineControls({
+  request: signedInRequest,
+  session: requireSession,
+  unsettled,
+  refreshPlace: practicePlace.refresh,
+})
