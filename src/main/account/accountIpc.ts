@@ -6,7 +6,9 @@ import type { HandlersOf } from '#main/ipc/handlers.ts'
 import type { Areas } from '#shared/ipcChannels/index.ts'
 import { listOf, recordOf } from '#shared/read.ts'
 
-export const accountHandlers: HandlersOf<Pick<Areas, 'devices' | 'me'>> = {
+import { accountRequests } from './accountRequestsService.ts'
+
+export const accountHandlers: HandlersOf<Pick<Areas, 'devices' | 'me' | 'help'>> = {
   DEVICES_LIST: async () => {
     if (!(await getActiveSession.run())?.token) return { devices: [] }
     const answer = await signedInRequest('/devices?app_id=kivo_line')
@@ -24,4 +26,7 @@ export const accountHandlers: HandlersOf<Pick<Areas, 'devices' | 'me'>> = {
     if (outcome !== 'done') throw new Error(`profile_update_failed:${status}`)
     return data
   },
+
+  HELP_DIAGNOSTICS: accountRequests.diagnostics,
+  STATUS_NOTICE: accountRequests.notice,
 }

@@ -1,8 +1,9 @@
+import type { SupportDiagnostics } from '#shared/diagnosticsFields.ts'
 import type { PictureFile } from '#shared/pictureFile.ts'
 
 import { asGiven, call } from './define.ts'
 
-interface Incident {
+export interface Incident {
   title: string
   body: string
   started_at: string
@@ -46,5 +47,5 @@ export const practiceSecurity = {
 
 export const help = {
   notice: call('STATUS_NOTICE').gives<Incident | null>(),
-  diagnostics: call('HELP_DIAGNOSTICS').gives<unknown>('help with signing in; holds nothing about clients'),
+  diagnostics: call('HELP_DIAGNOSTICS').gives<SupportDiagnostics>('help with signing in; holds nothing about clients'),
 }

@@ -16,6 +16,9 @@ export function createFeedStore(getDb: () => Database) {
         )
         .run(lineId, cursor, now)
     },
+    /** Of any line. */
+    lastSyncAt: (): number | null =>
+      getDb().prepare<[], number | null>('SELECT MAX(last_synced_at) FROM line_sync_state').pluck().get() ?? null,
   }
 }
 

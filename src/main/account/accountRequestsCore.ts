@@ -1,0 +1,87 @@
+import type { ApiHealth } from '#main/core/apiHealth.ts'
+import type { ActiveSession } from '#main/core/lateBound.ts'
+import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
+import { allowListed, type SupportDiagnostics } from '#shared/diagnosticsFields.ts'
+import type { Incident } from '#shared/ipcChannels/account.ts'
+import type { EmergencyAddresses } from '#shared/lines.ts'
+import { recordOf, textOrNull } from '#shared/read.ts'
+
+const E911_LIMIT_MS = 3000
+
+type Soon<T> = T | Promise<T>
+
+export interface AccountRequestsDeps {
+  request: ApiRequest
+  session: () => Promise<ActiveSession | null>
+  /** What this computer and this build are. */
+  computer: () => { appVersion: string; platform: string; osRelease: string; arch: string; environment: string }
+  deviceIdFor: (practiceId: string) => Soon<string | null>
+  apiHealth: () => ApiHealth
+  lastError: () => unknown
+  sessionRenewedAt: () => Soon<number | null>
+  lastSyncAt: () => Soon<number | null>
+  signalConnected: () => Soon<boolean>
+  inboxKey: () => Soon<{ keyVersion: number | null; state: string }>
+  /** Null from a service that knows none. */
+  emergencyAddresses: () => Promise<EmergencyAddresses | null>
+}
+
+/** Nothing that can't be read stops the rest of the report. */
+async function orNull<T>(read: () => Soon<T>): Promise<T | null> {
+  try {
+    return await read()
+  } catch {
+    return null
+  }
+}
+
+export function createAccountRequests(deps: AccountRequestsDeps) {
+  async function e911Set(): Promise<boolean | null> {
+    let timer: NodeJS.Timeout | undefined
+    const tooLate = new Promise<null>((resolve) => {
+      timer = setTimeout(() => resolve(null), E911_LIMIT_MS)
+    })
+    const known = await Promise.race([orNull(deps.emergencyAddresses), tooLate])
+    clearTimeout(timer)
+    return known && (known.default_id !== null || known.addresses.length > 0)
+  }
+
+  /** What only a signed-in computer has to tell. */
+  async function signedInState() {
+    const inboxKey = await orNull(deps.inboxKey)
+    return {
+      sessionRenewedAt: await orNull(deps.sessionRenewedAt),
+      lastSyncAt: await orNull(deps.lastSyncAt),
+      signalConnected: await orNull(deps.signalConnected),
+      inboxKeyVersion: inboxKey?.keyVersion,
+      inboxKeyState: inboxKey?.state,
+      e911Set: await e911Set(),
+    }
+  }
+
+  return {
+    /** The facts that someone may send to support. The screens add how each line rings here. */
+    diagnostics: async (): Promise<SupportDiagnostics> => {
+      const session = await orNull(deps.session)
+      const signedIn = Boolean(session?.token)
+      const practiceId = session?.practiceId || null
+      return allowListed({
+        ...deps.computer(),
+        deviceId: practiceId && (await orNull(() => deps.deviceIdFor(practiceId))),
+        practiceId,
+        signedIn,
+        lastError: deps.lastError(),
+        ...deps.apiHealth(),
+        ...(signedIn && (await signedInState())),
+      })
+    },
+
+    /** What the service says of an outage, or null. */
+    notice: async (): Promise<Incident | null> => {
+      const { notice } = recordOf(dataOf(await deps.request('/status/notice')))
+      const { title, body, started_at: startedAt } = recordOf(notice)
+      const words = textOrNull(title)
+      return words ? { title: words, body: textOrNull(body) ?? '', started_at: textOrNull(startedAt) ?? '' } : null
+    },
+  }
+}

@@ -1,0 +1,34 @@
+import { release } from 'node:os'
+
+import { getApiHealth } from '#main/core/apiHealth.ts'
+import { getDb } from '#main/core/db.ts'
+import { deviceIdentity } from '#main/core/deviceIdentityService.ts'
+import { kivoConfig } from '#main/core/kivoConfig.ts'
+import { getActiveSession } from '#main/core/lateBound.ts'
+import { getLastError } from '#main/core/logger.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { sessionStore } from '#main/core/sessionService.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { inboxKeys } from '#main/keys/keysService.ts'
+import { createFeedStore } from '#main/lines/feed/feedStore.ts'
+import { lineControls } from '#main/lines/lineControlsService.ts'
+import { signalClient } from '#main/lines/signal/signalClient.ts'
+
+import { createAccountRequests } from './accountRequestsCore.ts'
+
+export const accountRequests = createAccountRequests({
+  request: signedInRequest,
+  session: getActiveSession.run,
+  computer: () => {
+    const { version, platform, arch } = runtime()
+    return { appVersion: version, platform, osRelease: release(), arch, environment: kivoConfig.environment }
+  },
+  deviceIdFor: deviceIdentity.ownDeviceIdFor,
+  apiHealth: getApiHealth,
+  lastError: getLastError,
+  sessionRenewedAt: sessionStore.getSessionRenewedAt,
+  lastSyncAt: createFeedStore(getDb).lastSyncAt,
+  signalConnected: signalClient.isConnected,
+  inboxKey: inboxKeys.status,
+  emergencyAddresses: lineControls.emergencyAddresses,
+})

@@ -1,0 +1,79 @@
+import { createHash } from 'node:crypto'
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+
+import type { Download } from '#main/core/apiDownload.ts'
+import type { HttpAnswer } from '#main/core/httpRequest.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
+import { removePrivateFile } from '#main/core/writePrivateFile.ts'
+import { recordOf, textOrNull } from '#shared/read.ts'
+
+const SIGN_IN = 'Sign in to read the agreement.'
+
+export interface BaaDocumentDeps {
+  token: () => Promise<string | null>
+  download: (path: string, download: Download) => Promise<HttpAnswer>
+  /** Goes with the session. */
+  folder: () => string
+  /** Gives a check whether the same session is still there. */
+  sessionGuard: () => () => boolean
+  /** Rejects when no program can open the file. */
+  open: (path: string) => Promise<void>
+  info: LogEvent
+  warn: LogEvent
+}
+
+/** The practice's agreement on health information, as the service signed it. */
+export function createBaaDocument({ token, download, folder, sessionGuard, open, info, warn }: BaaDocumentDeps) {
+  async function fetchBaa(version: string | null) {
+    const signedInAs = await token()
+    if (!signedInAs) throw new Error(SIGN_IN)
+    const wanted = version?.trim()
+    const path = `/legal/baa/document${wanted ? `?version=${encodeURIComponent(wanted)}` : ''}`
+    const answer = await download(path, { token: signedInAs, accept: 'application/pdf' })
+    checkPdf(answer)
+    const named = answer.headers['x-kivo-baa-version']
+    return {
+      bytes: answer.bytes,
+      version: typeof named === 'string' && /^[\w.-]{1,40}$/.test(named) ? named : 'current',
+    }
+  }
+
+  return async function openBaaDocument(wanted: string | null): Promise<void> {
+    const sameSession = sessionGuard()
+    const { bytes, version } = await fetchBaa(wanted)
+    const place = folder()
+    // Made new, so that it is ours and holds only the agreement opened last.
+    await removePrivateFile(place)
+    if (!sameSession()) throw new Error(SIGN_IN)
+    await mkdir(place, { mode: 0o700 })
+    const file = join(place, `Kivo-BAA-v${version}.pdf`)
+    await writeFile(file, bytes, { mode: 0o600, flag: 'wx' })
+    try {
+      await open(file)
+    } catch (error) {
+      warn('baa_open_failed', { error: String(error) })
+      throw new Error('Couldn’t open the agreement. Install a PDF viewer and try again.', { cause: error })
+    }
+    info('baa_opened', { version })
+  }
+}
+
+/** Nothing is written before the document is known to be the one that the service holds. */
+function checkPdf({ status, headers, bytes }: HttpAnswer): void {
+  if (status < 200 || status >= 300)
+    throw new Error(serviceMessage(bytes) ?? `Couldn’t open the agreement (HTTP ${status}).`)
+  if (!headers['content-type']?.toLowerCase().startsWith('application/pdf'))
+    throw new Error('Couldn’t open the agreement: the server didn’t send a PDF.')
+  const digest = createHash('sha256').update(bytes).digest('hex')
+  if (String(headers['x-kivo-baa-sha256']).toLowerCase() !== digest)
+    throw new Error('Couldn’t open the agreement: it failed its integrity check.')
+}
+
+function serviceMessage(bytes: Buffer): string | null {
+  try {
+    return textOrNull(recordOf(recordOf(JSON.parse(bytes.toString('utf8'))).error).message)
+  } catch {
+    return null
+  }
+}
