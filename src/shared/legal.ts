@@ -1,4 +1,5 @@
-export type LegalDocument = 'terms' | 'privacy' | 'baa'
+export const LEGAL_DOCUMENTS = ['terms', 'privacy', 'baa'] as const
+export type LegalDocument = (typeof LEGAL_DOCUMENTS)[number]
 
 export interface LegalStatus {
   /** What must be accepted before work goes on. */

@@ -1,6 +1,7 @@
 import { accountHandlers } from '#main/account/accountIpc.ts'
 import { coreHandlers } from '#main/core/coreIpc.ts'
 import { keyHandlers } from '#main/keys/keysIpc.ts'
+import { legalHandlers } from '#main/legal/legalIpc.ts'
 import { feedHandlers } from '#main/lines/feed/feedIpc.ts'
 import { lineControlHandlers } from '#main/lines/lineControlsIpc.ts'
 import { lineHandlers } from '#main/lines/linesIpc.ts'
@@ -14,6 +15,7 @@ export const handlerTables: Readonly<Record<string, (argument: never, from: Send
   signInHandlers,
   keyHandlers,
   accountHandlers,
+  legalHandlers,
   lineHandlers,
   lineControlHandlers,
   userHandlers,

@@ -14,6 +14,8 @@ export interface PageEvents {
   'kivo-session-refresh': null
   /** Shows these documents; without any, all of them. */
   'kivo:legal-review': LegalDocument[]
+  /** The service answers again what it held back meanwhile. */
+  'kivo:terms-accepted': null
   'kivo:practice-todos-stale': null
   /** The lock rebuilds the page next: open panels hand over what is typed in them. */
   'kivo:before-lock': null

@@ -28,9 +28,8 @@ export function App() {
   const signOut = () =>
     void start.signOut().catch(() => message.error('Kivo couldn’t sign you out on this computer. Try again.'))
 
-  const gated = (content: ReactNode) => (
-    <GateFrame canCall={canCall911(screen.state, session !== null)}>{content}</GateFrame>
-  )
+  const canCall = canCall911(screen.state, session !== null)
+  const gated = (content: ReactNode) => <GateFrame canCall={canCall}>{content}</GateFrame>
 
   function renderContent() {
     switch (screen.state) {
@@ -84,7 +83,7 @@ export function App() {
     <>
       {renderContent()}
       {legalGateShows(screen.state) && (
-        <LegalAcceptanceGate onDecline={signOut} onAccepted={() => void start.termsAccepted()} />
+        <LegalAcceptanceGate canCall={canCall} onDecline={signOut} onAccepted={() => void start.termsAccepted()} />
       )}
       <LaunchDone state={screen.state} />
     </>

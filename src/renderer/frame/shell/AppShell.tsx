@@ -8,6 +8,7 @@ import type { SessionContext } from '#shared/session.ts'
 import { OverlayHost } from '#ui/theme/OverlayHost.tsx'
 
 import type { ShellProps } from './feature.ts'
+import { setLockCovers } from './lockCover.ts'
 import { navigateTo } from './navigation.ts'
 import { ShellBody } from './ShellBody.tsx'
 import { ShellProviders } from './ShellProviders.tsx'
@@ -37,6 +38,11 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
       },
     )
   })
+  usePageEvent('kivo:terms-accepted', () => void reload())
+  useLayoutEffect(() => {
+    setLockCovers(lock.locked)
+    return () => setLockCovers(false)
+  }, [lock.locked])
   // Before anything is painted, so that no page shows the name of the practice before.
   useLayoutEffect(() => setPracticeContext(practiceId, practiceName), [practiceId, practiceName])
 

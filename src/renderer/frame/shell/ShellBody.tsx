@@ -76,8 +76,9 @@ export function ShellBody({ shell, linesStatus, lock, onLogout }: ShellBodyProps
   })
 
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    const recording = event.target instanceof HTMLElement && 'recordingShortcut' in event.target.dataset
-    if (lock.locked || recording) return
+    const target = event.target instanceof HTMLElement ? event.target : null
+    const taken = target && ('recordingShortcut' in target.dataset || target.closest('.kivo-legal-gate'))
+    if (lock.locked || taken) return
     const act =
       (matchesAccelerator(event, keys.search) && search) ||
       (matchesAccelerator(event, keys.call) && (() => openDialer()))

@@ -1,0 +1,32 @@
+import { LEGAL_DOCUMENTS, type LegalDocument, type LegalStatus } from '#shared/legal.ts'
+import { listOf, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+
+export const legalDocumentsIn = (value: unknown): LegalDocument[] =>
+  listOf(value).flatMap((kind) => oneOf(LEGAL_DOCUMENTS, kind) ?? [])
+
+/** Null for an answer that doesn't say what is required: that isn't "nothing". */
+export function legalStatusFromApi(value: unknown): LegalStatus | null {
+  const { required, due, current } = recordOf(value)
+  if (!Array.isArray(required)) return null
+  const documents = LEGAL_DOCUMENTS.flatMap((kind) => {
+    const { version, url, effective_at: effective, summary } = recordOf(recordOf(current)[kind])
+    const [effectiveAt, words] = [textOrNull(effective), textOrNull(summary)]
+    if (!textOrNull(version) && !textOrNull(url)) return []
+    return [
+      [
+        kind,
+        {
+          version: textOrNull(version) ?? '',
+          url: textOrNull(url) ?? '',
+          ...(effectiveAt && { effective_at: effectiveAt }),
+          ...(words && { summary: words }),
+        },
+      ],
+    ]
+  })
+  return {
+    required: legalDocumentsIn(required),
+    ...(Array.isArray(due) && { due: legalDocumentsIn(due) }),
+    current: Object.fromEntries(documents),
+  }
+}

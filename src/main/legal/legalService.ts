@@ -1,0 +1,14 @@
+import { getActiveSession } from '#main/core/lateBound.ts'
+import { legalHold } from '#main/core/legalHold.ts'
+import { logger } from '#main/core/logger.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+
+import { createLegalCore } from './legalCore.ts'
+
+export const legalService = createLegalCore({
+  request: signedInRequest,
+  signedIn: async () => Boolean((await getActiveSession.run().catch(() => null))?.token),
+  follow: legalHold.follow,
+  info: logger.info,
+  warn: logger.warn,
+})
