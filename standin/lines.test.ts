@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 
+import { book } from './schedule.ts'
 import { startStandin } from './standin.ts'
 import { openSession } from './world.ts'
 
@@ -38,10 +39,12 @@ test('a calendar offers only times that are open', async () => {
   const offered = async () =>
     (await dana('POST', '/lines/willow-front/scheduling/preview', {})).body.data as unknown as { times: string[] }
   const [first = '', ...rest] = (await offered()).times
-  const ends_at = new Date(Date.parse(first) + 45 * 60_000).toISOString()
-  const booked = { id: 'a', line_id: 'willow-front', starts_at: first, ends_at, status: 'booked' }
-  standin.world.feature<object[]>('appointments', () => []).push(booked)
+  await dana('POST', '/lines/willow-front/keypair', {
+    public_key_b64: Buffer.alloc(32, 9).toString('base64'),
+    wrapped_private_key: {},
+  })
+  const { id } = book(standin.world, 'willow-front', first, { from_number: '+15035550150', name: 'Ana' })
   expect((await offered()).times.slice(0, rest.length)).toEqual(rest)
-  await dana('POST', '/scheduling/appointments/a/cancel')
+  await dana('POST', `/scheduling/appointments/${id}/cancel`)
   expect((await offered()).times[0]).toBe(first)
 })

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
+import { sealedToLine } from './envelopes.ts'
 import { ofLine, ofLineAsAdmin, setFields, type Line } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
 import { fieldsOf, signedIn, textOf, type World } from './world.ts'
@@ -32,6 +33,26 @@ const FIRST_SETTINGS = {
 }
 
 const appointments = (world: World) => world.feature<Appointment[]>('appointments', () => [])
+
+/** What a client does on the booking page: whoever books, and under which number, is sealed to the line. */
+export function book(world: World, lineId: string, starts_at: string, caller: { from_number: string; name: string }) {
+  const created_at = new Date(world.now()).toISOString()
+  const { ciphertext_b64: contact_sealed_b64, key_version } = sealedToLine(world, lineId, caller)
+  const appointment: Appointment = {
+    id: randomUUID(),
+    line_id: lineId,
+    starts_at,
+    ends_at: new Date(Date.parse(starts_at) + FIRST_SETTINGS.slot_duration_minutes * MINUTE_MS).toISOString(),
+    status: 'booked',
+    source: 'booking_page',
+    created_at,
+    updated_at: created_at,
+    contact_sealed_b64,
+    key_version,
+  }
+  appointments(world).push(appointment)
+  return appointment
+}
 
 /** The next times that a caller would be offered. */
 function openTimes(world: World, lineId: string, settings: Record<string, unknown>, count = 6): string[] {
