@@ -5,28 +5,38 @@ import { createTestRequest, gives, refuses } from '#main/core/testRequest.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
 
 import { createBroadcasts } from './broadcasts.ts'
+import { createSentCopies } from './sentCopies.ts'
 
 const PATH = 'POST /lines/a/sms/broadcast'
-const TO = ['+1', '+2', '+3']
+const TO: [string, string, string] = ['+15035550101', '+15035550102', '+15035550103']
 
 function newBroadcasts(routes: Parameters<typeof createTestRequest>[0]) {
   const played = createTestRequest(routes)
   let ids = 0
   const unsettled = createUnsettled({ now: () => 0, newId: () => `id${(ids += 1)}` })
-  return { ...played, ...createBroadcasts({ request: played.request, session: async () => ({}), unsettled }) }
+  const { request } = played
+  const sentCopies = createSentCopies({
+    request,
+    openSealedForLine: (_line, { ciphertext_b64 }) => JSON.parse(ciphertext_b64),
+    now: () => 1000,
+  })
+  return {
+    ...played,
+    ...createBroadcasts({ request, session: async () => ({}), unsettled, sentCopies, now: () => 1000 }),
+  }
 }
 
 test('a scheduled text says what can be cancelled and whom it didn’t reach', async () => {
   const results = [
-    { to: '+1', ok: true, telnyx_message_id: 'm1' },
-    { to: '+2', ok: true },
-    { to: '+3', ok: false, telnyx_message_id: 'm3' },
+    { to: TO[0], ok: true, telnyx_message_id: 'm1' },
+    { to: TO[1], ok: true },
+    { to: TO[2], ok: false, telnyx_message_id: 'm3' },
   ]
   const { sendBroadcast, seen } = newBroadcasts({ [PATH]: gives({ ok: true, sent: 2, failed: 1, results }) })
   expect(await sendBroadcast('a', TO, 'Hi', '2026-01-01T10:00:00Z')).toMatchObject({
     ok: true,
     scheduled: true,
-    not_sent: ['+3'],
+    not_sent: [TO[2]],
     scheduled_ids: ['m1'],
   })
   expect(seen[0]?.body).toMatchObject({ recipients: TO, body: 'Hi', send_at: '2026-01-01T10:00:00Z' })
@@ -49,13 +59,44 @@ test.each([
   })
 })
 
-test('a lost answer is no failure, and the next press is the same request', async () => {
+/** A text on the line's feed, as the service copies it there. */
+const copy = (to_number: string, at: number, body = 'Hi') => ({
+  envelope_id: `${to_number}-${at}`,
+  type: 'sms_message',
+  created_at: new Date(at).toISOString(),
+  ciphertext_b64: JSON.stringify({ direction: 'outbound', body, to_number }),
+})
+
+test('a lost answer is settled by the copies that come back, and nobody is texted twice', async () => {
+  const feed: object[] = [copy(TO[0], 2000, 'Other'), ...TO.map((to) => copy(to, 500))]
+  const routes: Parameters<typeof newBroadcasts>[0] = {
+    [PATH]: new AnswerLostError('ECONNRESET'),
+    'GET /lines/a/envelopes?limit=50': () => gives({ items: feed }),
+    'POST /lines/a/sms/recipients/check': gives({ opted_out: [TO[1]] }),
+  }
+  const { sendBroadcast, paths } = newBroadcasts(routes)
+  const posts = () => paths().filter((path) => path === PATH).length
+  expect(await sendBroadcast('a', TO, 'Hi')).toMatchObject({ ok: false, sent: 0, failed: 0, error_code: 'UNKNOWN' })
+  feed.unshift(copy(TO[0], 2000))
+  expect(await sendBroadcast('a', TO, 'Hi')).toMatchObject({ ok: false, sent: 1, error_code: 'UNKNOWN' })
+  feed.unshift(copy(TO[2], 2000))
+  expect(await sendBroadcast('a', TO, 'Hi')).toMatchObject({
+    ok: true,
+    sent: 2,
+    failed: 0,
+    skipped: [{ to: TO[1], reason: 'opted_out' }],
+  })
+  expect(posts()).toBe(1)
+})
+
+test('a text that left no trace goes out again as the same request', async () => {
   const routes: Parameters<typeof newBroadcasts>[0] = { [PATH]: new AnswerLostError('ECONNRESET') }
   const { sendBroadcast, seen } = newBroadcasts(routes)
-  expect(await sendBroadcast('a', TO, 'Hi')).toMatchObject({ ok: false, failed: 0, error_code: 'UNKNOWN' })
+  await sendBroadcast('a', TO, 'Hi')
   routes[PATH] = gives({ ok: true, sent: 3 })
   expect(await sendBroadcast('a', TO, 'Hi')).toMatchObject({ ok: true, sent: 3 })
-  expect(seen[1]).toEqual(seen[0])
+  const sent = seen.filter(({ path }) => path === PATH)
+  expect(sent[1]).toEqual(sent[0])
   routes[PATH] = refuses(403)
   await expect(sendBroadcast('a', TO, 'Hi')).rejects.toThrow('broadcast_failed:403')
 })

@@ -3,18 +3,24 @@ import type { unsettled } from '#main/core/unsettled.ts'
 import { textsIn } from '#main/ipc/handlers.ts'
 import { isEmergencyTextRefusal } from '#shared/emergencyWording.ts'
 import type { BroadcastResult, RecipientCheck } from '#shared/lines.ts'
+import { samePhone } from '#shared/phone.ts'
 import { listOf, numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
 
 import { byStatus, createAsk, linePath, type AskDeps } from './lineAnswers.ts'
+import type { SentCopies } from './sentCopies.ts'
 
 const REFUSALS = ['texting_paused', 'no_sendable_recipients'] as const
 
+const NOBODY: RecipientCheck = { opted_out: [], blocked: [] }
+
 export interface BroadcastsDeps extends AskDeps {
   unsettled: Pick<typeof unsettled, 'send'>
+  sentCopies: SentCopies
+  now: () => number
 }
 
 /** One text to many, each of whom gets it in a conversation of their own. */
-export function createBroadcasts({ request, session, unsettled }: BroadcastsDeps) {
+export function createBroadcasts({ request, session, unsettled, sentCopies, now }: BroadcastsDeps) {
   const ask = createAsk({ request, session })
 
   async function sendBroadcast(
@@ -26,16 +32,50 @@ export function createBroadcasts({ request, session, unsettled }: BroadcastsDeps
     await session()
     const path = linePath(lineId, '/sms/broadcast')
     const text = { recipients, body, ...(sendAt ? { send_at: sendAt } : {}) }
+    let isRepeated = true
     const answer = await unsettled.send(
       { operation: 'broadcast', target: lineId, content: text },
-      (request_id) => ({ ...text, request_id }),
-      (sent) => request(path, { method: 'POST', body: sent.body, refusals: REFUSALS }),
+      (request_id) => {
+        isRepeated = false
+        return { at: now(), text: { ...text, request_id } }
+      },
+      async ({ body: sent }) => {
+        const arrived = isRepeated ? await whatArrived(lineId, text, sent.at) : null
+        if (arrived) return arrived
+        const given = await request(path, { method: 'POST', body: sent.text, refusals: REFUSALS })
+        return given.outcome === 'unknown' ? ((await whatArrived(lineId, text, sent.at)) ?? given) : given
+      },
     )
     if (answer.outcome === 'done') return sentResult(answer.data, Boolean(sendAt))
     const code = codeIn(answer)
-    if (answer.outcome === 'unknown') return refusedResult(answer, 'UNKNOWN', 0)
+    if (answer.outcome === 'unknown') return { ...refusedResult(answer, 'UNKNOWN', 0), sent: sentIn(answer.data) }
     if (oneOf(REFUSALS, code) || isEmergencyTextRefusal(code)) return refusedResult(answer, code, recipients.length)
     throw byStatus('broadcast_failed', answer)
+  }
+
+  /** What became of a text whose answer was lost; null when no copy of it has come back. */
+  async function whatArrived(
+    lineId: string,
+    { recipients, body }: { recipients: string[]; body: string },
+    since: number,
+  ): Promise<ServiceAnswer | null> {
+    const copies = await sentCopies(lineId, body, since)
+    if (copies.length === 0) return null
+    const { opted_out, blocked } = await checkRecipients(lineId, recipients).catch(() => NOBODY)
+    const skipped = [
+      ...opted_out.map((to) => ({ to, reason: 'opted_out' })),
+      ...blocked.map((to) => ({ to, reason: 'blocked' })),
+    ]
+    const results = recipients
+      .filter((to) => !skipped.some((one) => samePhone(one.to, to)))
+      .map((to) => {
+        const copy = copies.find((one) => samePhone(one.to, to))
+        return { to, ok: copy !== undefined, telnyx_message_id: copy?.telnyx_message_id }
+      })
+    const sent = results.filter((one) => one.ok).length
+    const isWhole = sent === results.length
+    // Copies may still be on their way, so a missing one doesn't mean that nothing was sent.
+    return { status: 200, outcome: isWhole ? 'done' : 'unknown', data: { ok: isWhole, sent, skipped, results } }
   }
 
   /** Whom such a text would pass over. */
@@ -52,6 +92,8 @@ export function createBroadcasts({ request, session, unsettled }: BroadcastsDeps
 
 const codeIn = ({ data }: ServiceAnswer) => textOrNull(recordOf(recordOf(data).error).code)
 
+const sentIn = (data: unknown) => numberOrNull(recordOf(data).sent) ?? 0
+
 function skippedIn(data: unknown): BroadcastResult['skipped'] {
   return listOf(recordOf(data).skipped)
     .map(recordOf)
@@ -65,7 +107,7 @@ function sentResult(data: unknown, scheduled: boolean): BroadcastResult {
     items.flatMap((item) => textOrNull(item[field]) ?? [])
   return {
     ok: answer.ok === true,
-    sent: numberOrNull(answer.sent) ?? 0,
+    sent: sentIn(data),
     failed: numberOrNull(answer.failed) ?? 0,
     skipped: skippedIn(data),
     scheduled,

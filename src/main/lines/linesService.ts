@@ -22,6 +22,7 @@ import { createLinesCore } from './linesCore.ts'
 import { createLineSettings } from './lineSettings.ts'
 import { createLinesStore } from './linesStore.ts'
 import { createPracticeInvites } from './practiceInvites.ts'
+import { createSentCopies } from './sentCopies.ts'
 import { createTextingRegistration } from './textingRegistration.ts'
 
 const deps = {
@@ -60,7 +61,7 @@ export const linesService = {
   ...scheduling,
   ...createPracticeInvites(deps),
   ...createLineNumbers({ ...deps, ...lines, ...members, ...callFrom }),
-  ...createBroadcasts(deps),
+  ...createBroadcasts({ ...deps, sentCopies: createSentCopies({ ...deps, openSealedForLine }) }),
   ...createLineSettings(deps),
   ...createTextingRegistration(deps),
   ...createLineFeatures(deps),
