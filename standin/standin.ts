@@ -1,6 +1,7 @@
 import { writeFileSync, renameSync } from 'node:fs'
 
 import { accountRoutes } from './account.ts'
+import { broadcastRoutes } from './broadcasts.ts'
 import { envelopeRoutes } from './envelopes.ts'
 import { keyRoutes } from './keys.ts'
 import { lineControlRoutes } from './lineControls.ts'
@@ -47,6 +48,7 @@ export async function startStandin({ file, port = 0, now = Date.now }: StandinOp
     lineMemberRoutes(world),
     lineControlRoutes(world),
     envelopeRoutes(world),
+    broadcastRoutes(world),
     tollFreeRoutes(world),
     scheduleRoutes(world),
   ])

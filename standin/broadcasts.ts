@@ -1,0 +1,88 @@
+import { randomUUID } from 'node:crypto'
+
+import { emergencyCodeOf, samePhone } from '#shared/phone.ts'
+
+import { addEnvelope, sealedToLine } from './envelopes.ts'
+import { ofLine, type Line } from './lines.ts'
+import { ok, refuse, type Routes } from './router.ts'
+import { fieldsOf, textOf, type World } from './world.ts'
+
+interface ClientRecords {
+  /** Numbers that answered STOP. */
+  optedOut: string[]
+  blocked: string[]
+}
+
+/** Whom a practice can't text. */
+const unreachable = (world: World, practiceId: string) =>
+  (world.feature<Record<string, ClientRecords>>('unreachable', () => ({}))[practiceId] ??= {
+    optedOut: [],
+    blocked: [],
+  })
+
+/** Sends a text from a line and puts its copy on the feed. */
+function textOut(world: World, line: Line, senderId: string, to: string, body: string, sendAt?: string) {
+  const telnyx_message_id = randomUUID()
+  const later = sendAt ? { send_at: sendAt } : {}
+  const text = { direction: 'outbound', body, from_number: line.number, to_number: to, sender_id: senderId, ...later }
+  addEnvelope(world, line.id, {
+    envelope_id: `sms_out_${telnyx_message_id}`,
+    type: 'sms_message',
+    meta: { direction: 'outbound', delivery_status: sendAt ? 'scheduled' : 'sent', ...later },
+    ...sealedToLine(world, line.id, { ...text, ...(sendAt ? { telnyx_message_id } : {}) }),
+  })
+  return telnyx_message_id
+}
+
+/** One text to many, and reminders. */
+export function broadcastRoutes(world: World): Routes {
+  const done = () => world.feature<Record<string, unknown>>('broadcasts', () => ({}))
+  const among = (numbers: string[], to: string) => numbers.some((one) => samePhone(one, to))
+  const textsOf = (value: unknown) => (Array.isArray(value) ? value.map(textOf) : [])
+
+  return {
+    'POST /lines/:id/sms/recipients/check': ofLine(world, (line, { body }) => {
+      const recipients = textsOf(fieldsOf(body).recipients)
+      const { optedOut, blocked } = unreachable(world, line.practiceId)
+      return ok({
+        opted_out: recipients.filter((to) => among(optedOut, to)),
+        blocked: recipients.filter((to) => among(blocked, to)),
+      })
+    }),
+    'POST /lines/:id/sms/broadcast': ofLine(world, (line, { body }, { person }) => {
+      const { recipients, body: words, send_at, request_id } = fieldsOf(body)
+      const known = done()[textOf(request_id)]
+      if (known) return ok(known)
+      const numbers = textsOf(recipients)
+      if (numbers.some((to) => emergencyCodeOf(to))) return refuse(422, 'emergency_text_refused')
+
+      const { optedOut, blocked } = unreachable(world, line.practiceId)
+      const skipped = numbers.flatMap((to) => {
+        if (among(optedOut, to)) return [{ to, reason: 'opted_out' }]
+        return among(blocked, to) ? [{ to, reason: 'blocked' }] : []
+      })
+      const reachable = numbers.filter((to) => !skipped.some((one) => one.to === to))
+      if (reachable.length === 0) return refuse(422, 'no_sendable_recipients')
+      const results = reachable.map((to) => ({
+        to,
+        ok: true,
+        telnyx_message_id: textOut(world, line, person.sub, to, textOf(words), textOf(send_at) || undefined),
+      }))
+      const answer = { ok: true, sent: results.length, failed: 0, skipped, texting_paused: false, results }
+      if (request_id) done()[textOf(request_id)] = answer
+      return ok(answer)
+    }),
+    'POST /lines/:id/sms/reminder': ofLine(world, (line, { body }, { person }) => {
+      const { to, template, variables, request_id } = fieldsOf(body)
+      const known = done()[textOf(request_id)]
+      if (known) return ok(known)
+      if (among(unreachable(world, line.practiceId).optedOut, textOf(to))) return refuse(422, 'opted_out')
+      const words = Object.values(fieldsOf(variables)).map(textOf).filter(Boolean).join(', ')
+      const text = `Reminder (${textOf(template)}): ${words}`
+      textOut(world, line, person.sub, textOf(to), text)
+      const answer = { ok: true, body: text }
+      if (request_id) done()[textOf(request_id)] = answer
+      return ok(answer)
+    }),
+  }
+}
