@@ -4,6 +4,7 @@ import { accountRoutes } from './account.ts'
 import { broadcastRoutes } from './broadcasts.ts'
 import { envelopeRoutes } from './envelopes.ts'
 import { keyRoutes } from './keys.ts'
+import { legalRoutes } from './legal.ts'
 import { lineControlRoutes } from './lineControls.ts'
 import { lineMemberRoutes } from './lineMembers.ts'
 import { lineNumberRoutes } from './lineNumbers.ts'
@@ -39,6 +40,7 @@ export async function startStandin({ file, port = 0, now = Date.now }: StandinOp
   const router = createRouter([
     signInRoutes(world),
     accountRoutes(world),
+    legalRoutes(world),
     signal.routes(world),
     keyRoutes(world),
     // Before the lines: "available" and "tts-preview" are no line's id.

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 
 import { refuse, type Answer, type Handler, type Request } from './router.ts'
+import { requiredTerms, termsHoldBack } from './terms.ts'
 
 export interface Person {
   /** The subject of tokens, "kivo:…". */
@@ -121,6 +122,8 @@ function callerOf(world: World, request: Request): Answer | Omit<Caller, 'practi
   const person = world.records.people.find((one) => one.sub === session?.sub)
   if (!session || !person || session.expiresAt <= world.now()) return refuse(401, 'AUTH_EXPIRED')
   if (session.ended) return refuse(401, session.ended.code, session.ended.details)
+  const required = requiredTerms(world, person.sub)
+  if (required.length > 0 && termsHoldBack(request)) return refuse(428, 'LEGAL_ACCEPTANCE_REQUIRED', { required })
   const named = request.headers['x-kivo-device-id']
   const deviceId = typeof named === 'string' ? named : null
   const device = world.records.devices.find((one) => one.deviceId === deviceId && one.sub === person.sub)

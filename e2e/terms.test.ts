@@ -1,0 +1,36 @@
+import { readFileSync } from 'node:fs'
+
+import { expect, onTestFinished, test } from 'vitest'
+
+import { startStandin } from '#standin/standin.ts'
+import { publishTerms } from '#standin/terms.ts'
+
+import { launchKivo } from './launch.ts'
+import { signIn } from './signIn.ts'
+
+test('updated terms hold Kivo until they are read and accepted; then work goes on where it stopped', async () => {
+  const service = await startStandin()
+  onTestFinished(service.stop)
+  const kivo = await launchKivo({ service })
+  const page = await signIn(kivo)
+  await page.getByRole('button', { name: 'Help' }).click()
+  await page.getByRole('heading', { name: 'Get answers' }).waitFor()
+
+  publishTerms(service.world, ['terms', 'baa'])
+  const refresh = 'kivo.lines.refresh().then(() => "works", (error) => error.message)'
+  expect(await page.evaluate(refresh)).toContain('428')
+  const dialog = page.getByRole('dialog', { name: 'updated our terms' })
+  await dialog.getByRole('button', { name: 'Read the full Terms of Service' }).click()
+  await dialog.getByRole('button', { name: 'Read the full Business Associate Agreement' }).click()
+  await expect.poll(async () => (await kivo.desk.recorded()).opened.slice(-2)).toHaveLength(2)
+  const [terms, agreement = ''] = (await kivo.desk.recorded()).opened.slice(-2)
+  expect(terms).toBe('https://kivo.example/terms')
+  expect(readFileSync(agreement, 'latin1')).toContain('Business Associate Agreement, version 2')
+
+  await page.keyboard.press('Escape')
+  await dialog.getByRole('checkbox').check()
+  await dialog.getByRole('button', { name: 'Accept and continue' }).click()
+  await dialog.waitFor({ state: 'hidden' })
+  expect(await page.evaluate(refresh)).toBe('works')
+  await page.getByRole('heading', { name: 'Get answers' }).waitFor()
+})
