@@ -1,5 +1,6 @@
-// The realtime socket opens when the screens ask who is signed in; until then it only needs to be there.
+// These work without being called: they hear of what comes in.
 import '#main/lines/signal/signalClient.ts'
+import '#main/lines/signal/signalNotices.ts'
 import { authService } from '#main/signIn/authService.ts'
 import { linkRequestWatcher } from '#main/signIn/linkRequestWatcherService.ts'
 import { idleLockService } from '#main/signIn/lockService.ts'
@@ -15,6 +16,7 @@ import { rendererMayRead } from './core/lateBound.ts'
 import { logger } from './core/logger.ts'
 import { createMainWindow, navigateSoon, showMainWindow } from './core/mainWindow.ts'
 import { initOfflineLimit } from './core/offlineLimit.ts'
+import { removeKivoBusLeftovers } from './core/oldBus.ts'
 import { pageStorage } from './core/pageStorage.ts'
 import { push } from './core/push.ts'
 import { runQuitSteps } from './core/quitting.ts'
@@ -121,6 +123,7 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
   const path = link && extractDeepLinkPath(link)
   if (path) navigateSoon(path)
   linkRequestWatcher.start()
+  removeKivoBusLeftovers()
   logger.info('app_ready', { isDev: !packaged })
   return 'running'
 

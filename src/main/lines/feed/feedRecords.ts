@@ -9,6 +9,8 @@ export interface LineEnvelope {
   key_version: number | null
   /** In ms since 1970; the moment of reading where the service names none. */
   created_at: number
+  /** Whether the service named that moment. */
+  dated: boolean
   meta: Record<string, unknown>
   contact_sealed_b64: string | null
   screening_sealed_b64: string | null
@@ -36,6 +38,7 @@ export function envelopeFromApi(value: unknown, lineId: string, now: number): Li
     ciphertext_b64: textOrNull(row.ciphertext_b64),
     key_version: numberOrNull(row.key_version),
     created_at: Number.isFinite(createdAt) ? createdAt : now,
+    dated: Number.isFinite(createdAt),
     meta,
     contact_sealed_b64: textOrNull(row.contact_sealed_b64),
     screening_sealed_b64: textOrNull(row.screening_sealed_b64),

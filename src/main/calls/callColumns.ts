@@ -1,0 +1,107 @@
+import { oneOf, recordOf } from '#shared/read.ts'
+
+// What the practice did about a call, as it stands in the columns of the call history. A source that lacks a field says
+// nothing, and what is stored stays; one that names it empty clears it.
+
+const KINDS = ['flagged', 'tried', 'lifeline', '988_given', 'caller_left', 'failed'] as const
+const RESULTS = ['connected', 'no_answer', 'voicemail', 'failed'] as const
+const CRISIS_REASONS = ['called_back', 'reached_other_way', 'handled_by_on_call'] as const
+const TRANSFER_STATUSES = ['ringing', 'answered', 'missed'] as const
+
+export interface CrisisStep {
+  kind: (typeof KINDS)[number]
+  at: number | null
+  /** Only of a "tried" step. */
+  name?: string | null
+  result?: (typeof RESULTS)[number]
+}
+
+export interface AiTransfer {
+  to_name: string
+  status: (typeof TRANSFER_STATUSES)[number]
+  answered_by_name: string | null
+}
+
+type Source = Readonly<Record<string, unknown>>
+
+const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '') || null
+const nameOf = (value: unknown) => trimmed(recordOf(value).name)
+
+function timeOf(value: unknown): number | null {
+  const time = typeof value === 'string' ? Date.parse(value) : Number.NaN
+  return Number.isNaN(time) ? null : time
+}
+
+export const isCrisisReason = (value: unknown) => oneOf(CRISIS_REASONS, value) !== null
+
+export function normalizeCrisisSteps(raw: unknown): CrisisStep[] | null {
+  if (!Array.isArray(raw)) return null
+  return raw.flatMap((value): CrisisStep[] => {
+    const step = recordOf(value)
+    const kind = oneOf(KINDS, step.kind)
+    if (!kind) return []
+    const at = timeOf(step.at)
+    return kind === 'tried'
+      ? [{ kind, at, name: trimmed(step.name), result: oneOf(RESULTS, step.result) ?? 'failed' }]
+      : [{ kind, at }]
+  })
+}
+
+export function parseCrisisSteps(json: string | null): CrisisStep[] | null {
+  try {
+    const steps: unknown = JSON.parse(json ?? '')
+    if (!Array.isArray(steps)) return null
+    return steps.flatMap((value): CrisisStep[] => {
+      const step = recordOf(value)
+      const kind = oneOf(KINDS, step.kind)
+      return kind ? [{ ...step, kind, at: typeof step.at === 'number' ? step.at : null }] : []
+    })
+  } catch {
+    return null
+  }
+}
+
+export function peopleColumns(source: Source) {
+  if (!['answered_by', 'called_back', 'crisis_steps'].some((key) => key in source)) return null
+  const calledBack = recordOf(source.called_back)
+  const steps = normalizeCrisisSteps(source.crisis_steps)
+  return {
+    answered_by_name: nameOf(source.answered_by),
+    called_back_at: timeOf(calledBack.at),
+    called_back_by_name: nameOf(calledBack.by),
+    crisis_steps: steps?.length ? JSON.stringify(steps) : null,
+  }
+}
+
+export function crisisHandledColumns(source: Source) {
+  if (!('crisis_handled' in source)) return null
+  const handled = recordOf(source.crisis_handled)
+  const at = timeOf(handled.handled_at)
+  return {
+    crisis_handled_at: at,
+    crisis_handled_by_name: at === null ? null : nameOf(handled.handled_by),
+    crisis_handled_reason: at === null ? null : oneOf(CRISIS_REASONS, handled.reason),
+  }
+}
+
+export function callDoneColumns(source: Source) {
+  if (!('done' in source)) return null
+  const done = recordOf(source.done)
+  const at = timeOf(done.done_at)
+  return { done_at: at, done_by_name: at === null ? null : nameOf(done.done_by) }
+}
+
+export function parseAiTransfer(raw: unknown): AiTransfer | null | undefined {
+  if (raw === undefined) return undefined
+  let record = recordOf(raw)
+  if (typeof raw === 'string')
+    try {
+      record = recordOf(JSON.parse(raw))
+    } catch {
+      return null
+    }
+  const status = oneOf(TRANSFER_STATUSES, record.status)
+  if (!status) return null
+  const name = (value: unknown) => trimmed(value)?.slice(0, 80) ?? null
+  return { to_name: name(record.to_name) ?? 'another line', status, answered_by_name: name(record.answered_by_name) }
+}

@@ -1,0 +1,125 @@
+import { expect, test } from 'vitest'
+
+import { createTestDatabase } from '#main/core/testDatabase.ts'
+import { envelopeFromApi } from '#main/lines/feed/feedRecords.ts'
+
+import { createCallbackProcessor } from './callbackRequests.ts'
+import { createCallbacksStore } from './callbacksStore.ts'
+import { createCallProcessors } from './callProcessors.ts'
+import { createCallsStore } from './callsStore.ts'
+
+const context = { practiceId: 'willow', announce: true, isCurrent: () => true }
+
+/** "Sealed" texts here are their own JSON, and "broken" opens with no key. */
+const open = (_lineId: string, { ciphertext_b64 }: { ciphertext_b64: string }): unknown => JSON.parse(ciphertext_b64)
+
+function history() {
+  const { getDb } = createTestDatabase()
+  const told: string[] = []
+  const process = createCallProcessors({
+    store: createCallsStore(getDb),
+    open,
+    sealToLine: (_lineId, payload) => JSON.stringify(payload),
+    contactEvents: () =>
+      ({
+        call: ({ outcome }: { outcome: string }) => void told.push(outcome),
+        voicemail: (from: string) => void told.push(`voicemail ${from}`),
+      }) as never,
+    voicemailArrived: (_item, { callId, durationS }) => void told.push(`notice ${callId} ${durationS}`),
+    warn: () => {},
+  })
+  const feed = (type: keyof typeof process, item: object) => {
+    const envelope = envelopeFromApi({ envelope_id: 'e1', line_id: 'l1', type, ...item }, 'l1', 1000)
+    if (!envelope) throw new Error('no envelope')
+    return process[type](envelope, context)
+  }
+  const row = (table: string, id = 'e1') =>
+    getDb().prepare<[string], Record<string, unknown>>(`SELECT * FROM ${table} WHERE id = ?`).get(id)
+  return { getDb, told, feed, row }
+}
+
+test.each([
+  { stored: 'voicemail', told: 'missed', stays: 'voicemail' },
+  { stored: 'ai_handled', told: 'answered', stays: 'ai_handled' },
+  { stored: 'ai_handled', told: 'forwarded', stays: 'forwarded' },
+  { stored: 'crisis_988', told: 'no_answer', stays: 'crisis_988' },
+  { stored: 'answered', told: 'no_answer', stays: 'answered' },
+  { stored: 'ringing', told: 'answered', stays: 'answered' },
+])('a call stored as $stored and told as $told is $stays', async ({ stored, told, stays }) => {
+  const { feed, row } = history()
+  await feed('call_log', { meta: { outcome: stored, duration_s: 60, from_number: '+15550001111' } })
+  await feed('call_log', { meta: { outcome: told } })
+  expect(row('calls')).toMatchObject({ outcome: stays, duration_s: 60, from_number: '+15550001111' })
+})
+
+test('what the practice did about a call is kept until the service says otherwise', async () => {
+  const { feed, row, told } = history()
+  const steps = [{ kind: 'tried', name: ' ', result: '?' }, { kind: 'sang' }]
+  await feed('call_log', {
+    contact_sealed_b64: '{"from_number":"+1999"}',
+    meta: {
+      done: { done_at: '2026-01-02T03:04:05Z', done_by: { name: ' Sam ' } },
+      crisis_steps: steps,
+      ai_transfer: '{"status":"answered"}',
+    },
+  })
+  await feed('call_log', { meta: {} })
+  expect(row('calls')).toMatchObject({
+    from_number: '+1999',
+    done_by_name: 'Sam',
+    crisis_steps: '[{"kind":"tried","at":null,"name":null,"result":"failed"}]',
+    ai_transfer: '{"to_name":"another line","status":"answered","answered_by_name":null}',
+  })
+  await feed('call_log', { meta: { done: null, ai_transfer: { status: '?' } } })
+  expect(row('calls')).toMatchObject({ done_at: null, done_by_name: null, ai_transfer: null })
+  expect(told).toEqual(['missed'])
+})
+
+test('a voicemail is stored sealed, told once, and gone for good when its recording was deleted', async () => {
+  const { getDb, feed, row, told } = history()
+  const sealed = '{"from_number":"+1555","audio_b64":"SUQz"}'
+  expect(await feed('voicemail', { ciphertext_b64: 'broken' })).toBeNull()
+  expect(row('calls', 'c1')).toBeUndefined()
+  expect(await feed('voicemail', { call_id: 'c1', duration_s: 65, ciphertext_b64: sealed })).toBe('new')
+  expect(await feed('voicemail', { call_id: 'c1', ciphertext_b64: sealed })).toBe('known')
+  expect([row('calls', 'c1'), row('voicemails')]).toMatchObject([{ outcome: 'voicemail' }, { audio_path_enc: sealed }])
+  expect(told).toEqual(['voicemail +1555', 'notice c1 65'])
+
+  await feed('recording', { envelope_id: 'e2', call_id: 'c2', audio_b64: 'SUQz' })
+  expect(row('voicemails', 'e2')?.audio_path_enc).toContain('"audio_b64":"SUQz"')
+  getDb().exec(`DELETE FROM voicemails; UPDATE calls SET recording_deleted = 1`)
+  for (const type of ['voicemail', 'recording'] as const) await feed(type, { call_id: 'c1', ciphertext_b64: sealed })
+  expect(row('voicemails')).toBeUndefined()
+})
+
+test('a callback request names a way to call back, and the open one stands for its call', async () => {
+  const { getDb } = createTestDatabase()
+  const store = createCallbacksStore(getDb)
+  const asked: string[] = []
+  const process = createCallbackProcessor({
+    store,
+    open,
+    encryptDetails: (_practice, json) => Promise.resolve(Buffer.from(json)),
+    requested: ({ id }) => void asked.push(id),
+    now: () => 90_000_000,
+    info: () => {},
+    warn: () => {},
+  })
+  const feed = (envelope_id: string, created_at: number, payload: object) => {
+    const ciphertext_b64 = JSON.stringify({ type: 'callback_request', call_id: 'c1', ...payload })
+    const item = envelopeFromApi(
+      { envelope_id, ciphertext_b64, created_at: new Date(created_at).toISOString() },
+      'l1',
+      0,
+    )
+    if (!item) throw new Error('no envelope')
+    return process(item, context)
+  }
+  expect(await feed('none', 1, { caller_phone: '  ' })).toBeNull()
+  await feed('old', 1000, { caller_phone: '+1 555', reason: 'x'.repeat(600) })
+  await feed('new', 80_000_000, { caller_email: 'a@example.com' })
+  expect(asked).toEqual(['new'])
+  expect(JSON.parse(String(store.get('old')?.detailsEnc))).toMatchObject({ reason: `${'x'.repeat(499)}…` })
+  expect([store.markDone('new', 5), store.markDone('new', 6)]).toEqual([true, false])
+  expect(store.forCalls(['c1', 'c2']).get('c1')?.id).toBe('old')
+})

@@ -1,0 +1,75 @@
+import { getDb } from '#main/core/db.ts'
+import { encryptField } from '#main/core/fieldEncryption.ts'
+import { contactEvents } from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import { callbackNotice } from '#main/core/noticeRules.ts'
+import { notify } from '#main/core/notify.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { sealPayload } from '#main/keys/crypto/lineSealedBox.ts'
+import { lineKeyCache } from '#main/keys/keysService.ts'
+import { processFeedItems } from '#main/lines/feed/feedProcessors.ts'
+import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
+import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
+import { formatPhoneDisplay, getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
+
+import { createCallbackProcessor } from './callbackRequests.ts'
+import { createCallbacksStore, type CallbackRow } from './callbacksStore.ts'
+import { createCallProcessors, type Voicemail } from './callProcessors.ts'
+import { createCallsStore } from './callsStore.ts'
+
+export const callsStore = createCallsStore(getDb)
+export const callbacksStore = createCallbacksStore(getDb)
+
+async function callerName(practiceId: string, phone: string): Promise<string> {
+  return (await getContactName(practiceId, phone.replaceAll(/[^\d+]/g, ''))) ?? formatPhoneDisplay(phone)
+}
+
+async function tellOfVoicemail({ line_id, envelope_id }: LineEnvelope, voicemail: Voicemail, practiceId: string) {
+  const { callId, from, durationS } = voicemail
+  const caller = from ? await callerName(practiceId, from) : 'Unknown caller'
+  const length = durationS
+    ? ` (${Math.floor(durationS / 60)}:${String(Math.floor(durationS % 60)).padStart(2, '0')})`
+    : ''
+  notify({
+    kind: 'missed',
+    lineId: line_id,
+    title: 'New voicemail',
+    body: `${caller}${length} on ${getLineLabel(line_id)}`,
+    routeTo: `/calls?call=${encodeURIComponent(callId)}`,
+    key: envelope_id,
+  })
+}
+
+async function tellOfCallback({ id, lineId, callId, callerPhone }: Omit<CallbackRow, 'doneAt'>, practiceId: string) {
+  const caller = callerPhone ? await callerName(practiceId, callerPhone) : null
+  notify({
+    kind: 'missed',
+    lineId,
+    ...callbackNotice(caller, getLineLabel(lineId)),
+    routeTo: callId ? `/calls?call=${encodeURIComponent(callId)}` : '/',
+    key: id,
+  })
+}
+
+processFeedItems({
+  ...createCallProcessors({
+    store: callsStore,
+    open: openSealedForLine,
+    sealToLine: (lineId, payload) => {
+      const pair = lineKeyCache.getKeypair(lineId)
+      return pair && sealPayload(payload, pair.publicKey).ciphertext_b64
+    },
+    contactEvents: contactEvents.run,
+    voicemailArrived: (item, voicemail, practiceId) => void tellOfVoicemail(item, voicemail, practiceId),
+    warn: logger.warn,
+  }),
+  callback_request: createCallbackProcessor({
+    store: callbacksStore,
+    open: openSealedForLine,
+    encryptDetails: encryptField,
+    requested: (row, practiceId) => void tellOfCallback(row, practiceId),
+    now: () => runtime().now(),
+    info: logger.info,
+    warn: logger.warn,
+  }),
+})

@@ -1,0 +1,186 @@
+import type { ContactEvents } from '#main/core/lateBound.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { FeedProcessor } from '#main/lines/feed/feedProcessors.ts'
+import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
+import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
+import { screeningFromLog, sealedScreening } from '#shared/callScreening.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+import { callDoneColumns, crisisHandledColumns, parseAiTransfer, peopleColumns } from './callColumns.ts'
+import type { CallsStore } from './callsStore.ts'
+
+export interface CallProcessorsDeps {
+  store: CallsStore
+  open: OpenSealed['openSealedForLine']
+  /** Seals to the line's current key; null while this computer holds none. */
+  sealToLine: (lineId: string, payload: unknown) => string | null
+  contactEvents: () => ContactEvents | null
+  voicemailArrived: (item: LineEnvelope, voicemail: Voicemail, practiceId: string) => void
+  warn: LogEvent
+}
+
+export interface Voicemail {
+  callId: string
+  from: string
+  durationS: number | null
+}
+
+interface Numbers {
+  from_number: string
+  to_number: string
+}
+
+const numbersIn = (value: unknown): Numbers => {
+  const { from_number, to_number } = recordOf(value)
+  return { from_number: textOrNull(from_number) ?? '', to_number: textOrNull(to_number) ?? '' }
+}
+
+/** The first that is known, number by number. */
+const eitherOf = (first: Numbers, second: Numbers): Numbers => ({
+  from_number: first.from_number || second.from_number,
+  to_number: first.to_number || second.to_number,
+})
+
+/** Turns the call items of a line's feed into the local call history. */
+export function createCallProcessors({ store, open, contactEvents, warn, ...deps }: CallProcessorsDeps) {
+  function openOrNull(item: LineEnvelope, sealed: string | null): unknown {
+    if (!sealed) return null
+    try {
+      return open(item.line_id, { ciphertext_b64: sealed }, item.key_version)
+    } catch {
+      return null
+    }
+  }
+
+  const contactNumbers = (item: LineEnvelope) => numbersIn(openOrNull(item, item.contact_sealed_b64))
+
+  const callLog: FeedProcessor = async (item) => {
+    const { envelope_id: id, line_id, meta, created_at } = item
+    const direction = textOrNull(meta.direction) ?? 'inbound'
+    const outcome = textOrNull(meta.outcome) ?? 'missed'
+    const numbers = eitherOf(contactNumbers(item), numbersIn(meta))
+    const crisis = recordOf(meta.crisis)
+    const screening = screeningFromLog(
+      { ...meta, ...(item.screening_caller_left ? { screening_caller_left: true } : {}) },
+      sealedScreening(openOrNull(item, item.screening_sealed_b64)),
+    )
+    const transfer = parseAiTransfer(meta.ai_transfer)
+    const jsonOf = (value: unknown) => (value === null ? null : JSON.stringify(value))
+
+    const before = store.transaction(() => {
+      const stored = store.outcomeOf(id)
+      store.saveLog({
+        id,
+        line_id,
+        direction,
+        ...numbers,
+        duration_s: numberOrNull(meta.duration_s),
+        outcome,
+        created_at,
+      })
+      store.setColumns(id, {
+        ...(textOrNull(crisis.status)
+          ? { crisis_status: textOrNull(crisis.status), crisis_connected_to: textOrNull(crisis.connected_to) }
+          : {}),
+        ...crisisHandledColumns(meta),
+        ...callDoneColumns(meta),
+        ...peopleColumns(meta),
+        ...(screening === undefined ? {} : { screening: jsonOf(screening) }),
+        ...(transfer === undefined ? {} : { ai_transfer: jsonOf(transfer) }),
+      })
+      return stored
+    })
+    if (before === null || (before !== outcome && outcome !== 'missed'))
+      contactEvents()?.call({
+        direction,
+        outcome,
+        from: numbers.from_number,
+        to: numbers.to_number,
+        at: created_at,
+        lineId: line_id,
+      })
+    return before === null ? 'new' : 'known'
+  }
+
+  /** The audio as it is stored: sealed to the line, or where it lies. Null when there is none to be had. */
+  function audioOf(item: LineEnvelope, failed: string): { audio: string; numbers: Numbers } | null {
+    const numbers = contactNumbers(item)
+    if (item.ciphertext_b64)
+      try {
+        const payload = open(item.line_id, { ciphertext_b64: item.ciphertext_b64 }, item.key_version)
+        return { audio: item.ciphertext_b64, numbers: eitherOf(numbers, numbersIn(payload)) }
+      } catch (error) {
+        warn(failed, { envelope_id: item.envelope_id, error: String(error) })
+        return null
+      }
+    const audio = item.audio_b64
+      ? deps.sealToLine(item.line_id, { ...numbers, audio_b64: item.audio_b64 })
+      : item.recording_url
+    return audio ? { audio, numbers } : null
+  }
+
+  const callOf = (item: LineEnvelope) => ({
+    callId: item.call_id ?? textOrNull(item.meta.call_id) ?? item.envelope_id,
+    durationS: item.duration_s ?? numberOrNull(item.meta.duration_s),
+  })
+
+  const voicemail: FeedProcessor = async (item, { announce, practiceId }) => {
+    const { envelope_id: id, line_id, created_at } = item
+    const { callId, durationS } = callOf(item)
+    if (store.hasVoicemail(id) || store.recordingIsDeleted(callId)) return 'known'
+    const sound = audioOf(item, 'line_sync_voicemail_decrypt_failed')
+    if (!sound) return null
+    const call = { line_id, direction: 'inbound', ...sound.numbers, duration_s: durationS, created_at }
+    store.transaction(() => {
+      store.saveVoicemailCall({ id: callId, outcome: 'voicemail', ...call })
+      store.addVoicemail({ id, call_id: callId, audio: sound.audio, duration_s: durationS })
+    })
+    const from = sound.numbers.from_number
+    if (from) contactEvents()?.voicemail(from, created_at, line_id)
+    if (announce) deps.voicemailArrived(item, { callId, from, durationS }, practiceId)
+    return 'new'
+  }
+
+  const recording: FeedProcessor = async (item) => {
+    const { envelope_id: id, line_id, created_at } = item
+    const { callId, durationS } = callOf(item)
+    if (store.recordingIsDeleted(callId)) return 'known'
+    const known = store.hasVoicemail(id)
+    const sound = known
+      ? { audio: '', numbers: contactNumbers(item) }
+      : audioOf(item, 'line_sync_recording_decrypt_failed')
+    if (!sound) return null
+    const call = { line_id, direction: 'inbound', ...sound.numbers, duration_s: durationS, created_at }
+    store.transaction(() => {
+      store.saveCall({ id: callId, outcome: 'answered', ...call })
+      if (!known) store.addVoicemail({ id, call_id: callId, audio: sound.audio, duration_s: durationS })
+    })
+    return known ? 'known' : 'new'
+  }
+
+  const voicemailTranscript: FeedProcessor = async ({ ciphertext_b64, nonce_b64, meta }) => {
+    const callId = textOrNull(meta.call_id)
+    if (ciphertext_b64 && callId) store.setVoicemailTranscript(callId, ciphertext_b64, nonce_b64)
+    return null
+  }
+
+  const aiCallTranscript: FeedProcessor = async (item) => {
+    const { envelope_id: id, line_id, meta, created_at, ciphertext_b64 } = item
+    if (!ciphertext_b64) return null
+    const callId = textOrNull(meta.call_id) ?? id
+    const numbers = eitherOf(contactNumbers(item), numbersIn(meta))
+    return store.transaction(() => {
+      const call = { line_id, direction: 'inbound', ...numbers, duration_s: numberOrNull(meta.duration_s), created_at }
+      store.saveCall({ id: callId, outcome: 'ai_handled', ...call })
+      return store.addTranscript(id, callId, ciphertext_b64, item.nonce_b64 ?? '') ? 'new' : 'known'
+    })
+  }
+
+  return {
+    call_log: callLog,
+    voicemail,
+    recording,
+    voicemail_transcript: voicemailTranscript,
+    ai_call_transcript: aiCallTranscript,
+  }
+}

@@ -1,0 +1,86 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { FeedProcessor } from '#main/lines/feed/feedProcessors.ts'
+import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
+import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+import type { CallbackRow, CallbacksStore } from './callbacksStore.ts'
+
+const FRESH_MS = 86_400_000
+
+export interface CallbackPayload {
+  department: string | null
+  callerPhone: string | null
+  callerEmail: string | null
+  reason: string | null
+  bestTime: string | null
+  callId: string | null
+  ts: number | null
+}
+
+/** What a caller asked of the AI receptionist. Null for anything that names no way to reach them. */
+export function parseCallbackPayload(raw: unknown): CallbackPayload | null {
+  const given = recordOf(raw)
+  const tidy = (value: unknown, limit: number) => {
+    const text = typeof value === 'string' ? value.replaceAll(/\s+/g, ' ').trim() : ''
+    return (text.length > limit ? `${text.slice(0, limit - 1)}…` : text) || null
+  }
+  const payload = {
+    department: tidy(given.department, 60),
+    callerPhone: tidy(given.caller_phone, 32),
+    callerEmail: tidy(given.caller_email, 254),
+    reason: tidy(given.reason, 500),
+    bestTime: tidy(given.best_time, 60),
+    callId: tidy(given.call_id, 256),
+    ts: numberOrNull(given.ts),
+  }
+  return given.type === 'callback_request' && (payload.callerPhone || payload.callerEmail) ? payload : null
+}
+
+export interface CallbackRequestsDeps {
+  store: CallbacksStore
+  open: OpenSealed['openSealedForLine']
+  encryptDetails: (practiceId: string, json: string) => Promise<Buffer>
+  requested: (row: Omit<CallbackRow, 'doneAt'>, practiceId: string) => void
+  now: () => number
+  info: LogEvent
+  warn: LogEvent
+}
+
+export function createCallbackProcessor({ store, info, warn, ...deps }: CallbackRequestsDeps): FeedProcessor {
+  function payloadOf({ line_id, ciphertext_b64, key_version }: LineEnvelope): CallbackPayload | string {
+    try {
+      const opened = deps.open(line_id, { ciphertext_b64: ciphertext_b64 ?? '' }, key_version)
+      return parseCallbackPayload(opened) ?? 'invalid'
+    } catch {
+      return 'unreadable'
+    }
+  }
+
+  return async (item, { practiceId, announce, isCurrent }) => {
+    const { envelope_id: id, line_id: lineId } = item
+    if (store.has(id)) return 'known'
+    if (!item.ciphertext_b64) return null
+    const payload = payloadOf(item)
+    if (typeof payload === 'string') {
+      warn('line_sync_callback_request_skipped', { envelope_id: id, line_id: lineId, result: payload })
+      return null
+    }
+    const details = JSON.stringify({ caller_email: payload.callerEmail, reason: payload.reason })
+    const row = {
+      id,
+      lineId,
+      callId: payload.callId ?? item.call_id ?? textOrNull(item.meta.call_id),
+      callerPhone: payload.callerPhone,
+      bestTime: payload.bestTime,
+      department: payload.department,
+      detailsEnc: await deps.encryptDetails(practiceId, details),
+      createdAt: item.dated ? item.created_at : (payload.ts ?? item.created_at),
+    }
+    if (!isCurrent()) return null
+    if (!store.add(row)) return 'known'
+    info('line_sync_callback_request_stored', { envelope_id: id, line_id: lineId, call_id: row.callId })
+    if (announce && deps.now() - row.createdAt < FRESH_MS) deps.requested(row, practiceId)
+    return 'new'
+  }
+}

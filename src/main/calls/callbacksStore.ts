@@ -1,0 +1,66 @@
+import type { Database } from 'better-sqlite3'
+
+const SLICE = 500
+
+export interface CallbackRow {
+  id: string
+  lineId: string
+  callId: string | null
+  callerPhone: string | null
+  bestTime: string | null
+  department: string | null
+  /** The caller's e-mail address and reason, sealed. */
+  detailsEnc: Buffer | null
+  createdAt: number
+  doneAt: number | null
+}
+
+const COLUMNS = `callback_requests.id, line_id AS lineId, call_id AS callId, caller_phone AS callerPhone,
+  best_time AS bestTime, department, details_enc AS detailsEnc, callback_requests.created_at AS createdAt,
+  done_at AS doneAt`
+
+export function createCallbacksStore(getDb: () => Database) {
+  return {
+    has: (id: string): boolean => getDb().prepare('SELECT 1 FROM callback_requests WHERE id = ?').get(id) !== undefined,
+    /** False when it was there before. */
+    add: (row: Omit<CallbackRow, 'doneAt'>): boolean =>
+      getDb()
+        .prepare(
+          `INSERT OR IGNORE INTO callback_requests
+             (id, line_id, call_id, caller_phone, best_time, department, details_enc, created_at)
+           VALUES (@id, @lineId, @callId, @callerPhone, @bestTime, @department, @detailsEnc, @createdAt)`,
+        )
+        .run(row).changes > 0,
+    /** True when it was open; the first time stands. */
+    markDone: (id: string, at: number): boolean =>
+      getDb().prepare('UPDATE callback_requests SET done_at = ? WHERE id = ? AND done_at IS NULL').run(at, id).changes >
+      0,
+    listOpen: (practiceId: string): CallbackRow[] =>
+      getDb()
+        .prepare<[string], CallbackRow>(
+          `SELECT ${COLUMNS} FROM callback_requests JOIN lines ON lines.id = line_id
+           WHERE lines.practice_id = ? AND done_at IS NULL ORDER BY callback_requests.created_at DESC`,
+        )
+        .all(practiceId),
+    get: (id: string): CallbackRow | null =>
+      getDb().prepare<[string], CallbackRow>(`SELECT ${COLUMNS} FROM callback_requests WHERE id = ?`).get(id) ?? null,
+    /** One for each call: the newest that is open, else the newest. */
+    forCalls(callIds: string[]): Map<string, CallbackRow> {
+      const found = new Map<string, CallbackRow>()
+      for (let from = 0; from < callIds.length; from += SLICE) {
+        const rows = getDb()
+          .prepare<[string], CallbackRow>(
+            `SELECT ${COLUMNS} FROM callback_requests WHERE call_id IN (SELECT value FROM json_each(?)) ORDER BY created_at DESC`,
+          )
+          .all(JSON.stringify(callIds.slice(from, from + SLICE)))
+        for (const row of rows) {
+          const kept = found.get(row.callId ?? '')
+          if (row.callId && (!kept || (kept.doneAt !== null && row.doneAt === null))) found.set(row.callId, row)
+        }
+      }
+      return found
+    },
+  }
+}
+
+export type CallbacksStore = ReturnType<typeof createCallbacksStore>

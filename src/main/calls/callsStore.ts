@@ -1,0 +1,90 @@
+import type { Database } from 'better-sqlite3'
+
+export interface CallRow {
+  id: string
+  line_id: string
+  direction: string
+  from_number: string
+  to_number: string
+  duration_s: number | null
+  outcome: string
+  created_at: number
+}
+
+export interface VoicemailRow {
+  id: string
+  call_id: string
+  /** The audio, sealed to the line, or where it lies. */
+  audio: string
+  duration_s: number | null
+}
+
+/** A later, plainer outcome doesn't take back what the AI receptionist, screening or a crisis escalation did. */
+const KEEPS_OUTCOME = `(calls.outcome IN ('ai_handled', 'screened_out') OR calls.outcome LIKE 'crisis\\_%' ESCAPE '\\')
+  AND excluded.outcome IN ('missed', 'no_answer', 'ringing', 'answered')`
+
+const INSERT = `INSERT INTO calls (id, line_id, direction, from_number, to_number, duration_s, outcome, created_at)
+  VALUES (@id, @line_id, @direction, @from_number, @to_number, @duration_s, @outcome, @created_at)
+  ON CONFLICT (id) DO UPDATE SET
+    from_number = CASE WHEN excluded.from_number <> '' THEN excluded.from_number ELSE calls.from_number END,
+    to_number = CASE WHEN excluded.to_number <> '' THEN excluded.to_number ELSE calls.to_number END,`
+
+const UPSERT_LOG = `${INSERT}
+    duration_s = CASE WHEN calls.outcome = 'answered' AND excluded.outcome IN ('missed', 'no_answer')
+      THEN calls.duration_s ELSE coalesce(excluded.duration_s, calls.duration_s) END,
+    outcome = CASE
+      WHEN ${KEEPS_OUTCOME} THEN calls.outcome
+      WHEN excluded.outcome <> 'missed' AND NOT (calls.outcome = 'answered' AND excluded.outcome = 'no_answer')
+        THEN excluded.outcome
+      ELSE calls.outcome END`
+
+export function createCallsStore(getDb: () => Database) {
+  const upsert = (row: CallRow, outcome: string) =>
+    getDb()
+      .prepare(`${INSERT} duration_s = coalesce(excluded.duration_s, calls.duration_s), outcome = ${outcome}`)
+      .run(row)
+
+  return {
+    transaction: <T>(work: () => T): T => getDb().transaction(work)(),
+    outcomeOf: (id: string): string | null =>
+      getDb().prepare<[string], string>('SELECT outcome FROM calls WHERE id = ?').pluck().get(id) ?? null,
+    saveLog: (row: CallRow): void => void getDb().prepare(UPSERT_LOG).run(row),
+    saveVoicemailCall: (row: CallRow): void => void upsert(row, 'excluded.outcome'),
+    /** For a recording or a transcript of a call: what became of the call is told elsewhere. */
+    saveCall: (row: CallRow): void => void upsert(row, 'calls.outcome'),
+    /** The columns come from the code's own builders, never from outside. */
+    setColumns(id: string, columns: Readonly<Record<string, string | number | null>>): boolean {
+      const names = Object.keys(columns).filter((name) => /^[a-z_]+$/.test(name))
+      if (names.length === 0) return false
+      const sets = names.map((name) => `${name} = @${name}`).join(', ')
+      return (
+        getDb()
+          .prepare(`UPDATE calls SET ${sets} WHERE id = @id`)
+          .run({ ...columns, id }).changes > 0
+      )
+    },
+    recordingIsDeleted: (callId: string): boolean =>
+      getDb().prepare<[string], number>('SELECT recording_deleted FROM calls WHERE id = ?').pluck().get(callId) === 1,
+    hasVoicemail: (id: string): boolean =>
+      getDb().prepare('SELECT 1 FROM voicemails WHERE id = ?').get(id) !== undefined,
+    /** False when it was there before. */
+    addVoicemail: ({ id, call_id, audio, duration_s }: VoicemailRow): boolean =>
+      getDb()
+        .prepare(
+          `INSERT OR IGNORE INTO voicemails (id, call_id, audio_path_enc, audio_path_nonce, duration_s) VALUES (?, ?, ?, '', ?)`,
+        )
+        .run(id, call_id, audio, duration_s).changes > 0,
+    setVoicemailTranscript: (callId: string, sealed: string, nonce: string | null): boolean =>
+      getDb()
+        .prepare('UPDATE voicemails SET transcript_enc = ?, transcript_nonce = ? WHERE call_id = ?')
+        .run(sealed, nonce, callId).changes > 0,
+    addTranscript: (id: string, callId: string, sealed: string, nonce: string): boolean =>
+      getDb()
+        .prepare(
+          'INSERT OR IGNORE INTO call_transcripts (id, call_id, transcript_enc, transcript_nonce) VALUES (?, ?, ?, ?)',
+        )
+        .run(id, callId, sealed, nonce).changes > 0,
+  }
+}
+
+export type CallsStore = ReturnType<typeof createCallsStore>

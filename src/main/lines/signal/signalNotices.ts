@@ -1,0 +1,123 @@
+import { callDoneColumns, crisisHandledColumns } from '#main/calls/callColumns.ts'
+import { callsStore } from '#main/calls/callFeedService.ts'
+import { getDb } from '#main/core/db.ts'
+import { deviceIdentity } from '#main/core/deviceIdentityService.ts'
+import { getActiveSession } from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import type { NotifyRequest } from '#main/core/noticeRules.ts'
+import { notify } from '#main/core/notify.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
+import { onSessionEnd } from '#main/core/sessionEnd.ts'
+import { usersService } from '#main/lines/usersService.ts'
+import { emergencyAlertText } from '#shared/emergencyWording.ts'
+import { lineLabel } from '#shared/placeText.ts'
+import { textOrNull } from '#shared/read.ts'
+
+import { notifyRenderer } from './screenEvents.ts'
+import {
+  ACCOUNT_NOTICES,
+  accountNotice,
+  arrivalNotice,
+  emergencyAlertFor,
+  portOutNotice,
+  waitlistNotice,
+} from './signalNoticeRules.ts'
+import { toSignalEnvelopeEvent, type SignalMessage } from './signalRecords.ts'
+import { onSignal } from './signalWork.ts'
+
+const NAMES_FRESH_MS = 600_000
+const NAMES_LIMIT_MS = 3000
+
+let names: { readAt: number; byId: Map<string, string> } | null = null
+onSessionEnd('left', () => {
+  names = null
+})
+
+/** A colleague's name. The list is asked for at most every ten minutes, and waited for no longer than a notice may. */
+async function memberName(sub: string | null): Promise<string | null> {
+  if (!sub) return null
+  if (!names || runtime().now() - names.readAt > NAMES_FRESH_MS) {
+    const limit = new Promise<null>((done) => void setTimeout(done, NAMES_LIMIT_MS, null).unref())
+    const users = await Promise.race([usersService.list().catch(() => null), limit])
+    if (!users) return null
+    const named = users.flatMap((user) => (user.name?.trim() ? [[user.user_id, user.name.trim()] as const] : []))
+    names = { readAt: runtime().now(), byId: new Map(named) }
+  }
+  return names.byId.get(sub) ?? null
+}
+
+const lineNames = (lineId: string | null) =>
+  getDb()
+    .prepare<[string | null], { display_name: string | null; telnyx_number: string | null }>(
+      'SELECT display_name, telnyx_number FROM lines WHERE id = ?',
+    )
+    .get(lineId)
+
+async function me() {
+  const session = await getActiveSession.run()
+  const claims = session?.token ? decodeJwtPayload(session.token) : null
+  return { sub: textOrNull(claims?.sub), role: textOrNull(claims?.role) ?? '' }
+}
+
+/** Shows what a frame gives reason for. Nothing waits for it, and its failure is its own. */
+function tell(
+  names: string | string[],
+  failed: string,
+  noticeOf: (message: SignalMessage) => Promise<NotifyRequest | null>,
+) {
+  onSignal(names, (message) => {
+    noticeOf(message).then(
+      (notice) => notice && notify(notice),
+      (error: unknown) =>
+        logger.warn(failed, { content_type: message.content_type, error: String(error).slice(0, 120) }),
+    )
+  })
+}
+
+tell(['website_chat', 'form_submission'], 'arrival_notice_failed', async (message) =>
+  arrivalNotice(message, (await me()).sub),
+)
+tell('scheduling_waitlist', 'waitlist_notice_failed', async (message) => {
+  const line = lineNames(textOrNull(message.line_id))
+  return waitlistNotice(message, line ? lineLabel(line) || 'your line' : null)
+})
+tell([...ACCOUNT_NOTICES], 'account_notice_failed', async (message) =>
+  accountNotice(message, { sub: (await me()).sub, deviceId: deviceIdentity.currentOwnDeviceId() }, runtime().now()),
+)
+tell('port_out', 'port_out_notice_failed', async (message) => portOutNotice(message, (await me()).role))
+
+tell('emergency_alert', 'emergency_alert_failed', async (message) => {
+  const alert = emergencyAlertFor(message, deviceIdentity.currentOwnDeviceId())
+  if (!alert) return null
+  // The screens show it at once; the names follow in the notice.
+  notifyRenderer(toSignalEnvelopeEvent(message))
+  const { code, lineId, envelopeId } = alert
+  const text = emergencyAlertText(await memberName(alert.bySub), lineNames(lineId)?.display_name, code)
+  logger.info('emergency_alert_shown', { envelope_id: envelopeId, line_id: lineId })
+  return {
+    kind: 'emergency',
+    title: code === '933' ? '911 test call' : '911 call',
+    body: text,
+    lineId,
+    ...(envelopeId ? { key: envelopeId } : {}),
+    crisis: true,
+    evenWhenFocused: true,
+  }
+})
+
+onSignal('crisis_handled', async ({ call_id, handled, handled_at, handled_by_sub, reason }) => {
+  const callId = textOrNull(call_id)
+  if (!callId) return
+  const marked = handled === true && typeof handled_at === 'string'
+  const by = marked ? await memberName(textOrNull(handled_by_sub)) : null
+  const crisis_handled = marked ? { handled_at, handled_by: { name: by }, reason } : null
+  callsStore.setColumns(callId, crisisHandledColumns({ crisis_handled }) ?? {})
+})
+onSignal('call_done', async ({ call_id, done, done_at, done_by_sub }) => {
+  const callId = textOrNull(call_id)
+  if (!callId) return
+  const marked = done === true && typeof done_at === 'string'
+  const by = marked ? await memberName(textOrNull(done_by_sub)) : null
+  callsStore.setColumns(callId, callDoneColumns({ done: marked ? { done_at, done_by: { name: by } } : null }) ?? {})
+})
