@@ -11,14 +11,44 @@ export interface FeedContext {
   isCurrent: () => boolean
 }
 
-/** Stores an item, which it may have met before: "new" or "known". Null when it can't tell. */
-export type FeedProcessor = (item: LineEnvelope, context: FeedContext) => Promise<'new' | 'known' | null>
+/** Whether an item had been met before. Null when that can't be told. */
+export type Met = 'new' | 'known' | null
 
-const processors = new Map<string, FeedProcessor>()
+export type FeedProcessor = (item: LineEnvelope, context: FeedContext) => Promise<Met>
+/** Takes neighbours on a page at once, for what comes in great numbers. A failure of one item is its own to log. */
+export type FeedRunProcessor = (items: LineEnvelope[], context: FeedContext) => Promise<Met[]>
+
+const processors = new Map<string, FeedRunProcessor>()
+const inRuns = new Set<string>()
 
 /** Each feature names the kinds of items that it stores. */
 export function processFeedItems(table: Readonly<Record<string, FeedProcessor>>): void {
-  for (const [type, processor] of Object.entries(table)) processors.set(type, processor)
+  for (const [type, process] of Object.entries(table)) {
+    processors.set(type, (items, context) => Promise.all(items.map((item) => process(item, context))))
+    inRuns.delete(type)
+  }
 }
 
-export const processorOf = (type: string): FeedProcessor | undefined => processors.get(type)
+export function processFeedRuns(table: Readonly<Record<string, FeedRunProcessor>>): void {
+  for (const [type, process] of Object.entries(table)) {
+    processors.set(type, process)
+    inRuns.add(type)
+  }
+}
+
+export const processorOf = (type: string): FeedRunProcessor | undefined => processors.get(type)
+
+/** Pictures and sound take long to open, so each such item is a run of its own. */
+const isShort = ({ ciphertext_b64 }: LineEnvelope) => (ciphertext_b64?.length ?? 0) < 20_000
+
+/** The items in their order; short neighbours of a kind that is taken in runs stay together. */
+export function runsOf(items: LineEnvelope[]): [LineEnvelope, ...LineEnvelope[]][] {
+  const runs: [LineEnvelope, ...LineEnvelope[]][] = []
+  for (const item of items) {
+    const run = runs.at(-1)
+    const alike = run && run[0].type === item.type && run[0].backfilled === item.backfilled
+    if (alike && inRuns.has(item.type) && isShort(run[0]) && isShort(item)) run.push(item)
+    else runs.push([item])
+  }
+  return runs
+}

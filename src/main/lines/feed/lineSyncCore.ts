@@ -1,7 +1,9 @@
+import { setImmediate } from 'node:timers/promises'
+
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
 
-import { processorOf, type FeedContext, type FeedProcessor } from './feedProcessors.ts'
+import { processorOf, runsOf, type FeedContext, type Met } from './feedProcessors.ts'
 import { pageFromApi, type LineEnvelope } from './feedRecords.ts'
 import { stepsAt } from './feedSteps.ts'
 import type { FeedStore } from './feedStore.ts'
@@ -37,25 +39,26 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
   /** Lines that received more than a page since they were last read. */
   const catchingUp = new Set<string>()
 
-  async function processItem(item: LineEnvelope, context: FeedContext): ReturnType<FeedProcessor> {
-    const { type, envelope_id } = item
-    if (HANDLED_ELSEWHERE.includes(type)) return null
-    info('line_sync_processing', {
-      type,
-      envelope_id,
-      has_ciphertext: item.ciphertext_b64 !== null,
-      has_audio: item.audio_b64 !== null,
-    })
+  async function processRun(run: [LineEnvelope, ...LineEnvelope[]], context: FeedContext): Promise<Met[]> {
+    const [{ type, envelope_id }] = run
+    if (HANDLED_ELSEWHERE.includes(type)) return []
+    for (const item of run)
+      info('line_sync_processing', {
+        type,
+        envelope_id: item.envelope_id,
+        has_ciphertext: item.ciphertext_b64 !== null,
+        has_audio: item.audio_b64 !== null,
+      })
     const process = processorOf(type)
     if (!process) {
       info('line_sync_unknown_type', { type, envelope_id })
-      return null
+      return []
     }
     try {
-      return await process(item, context)
+      return await process(run, context)
     } catch (error) {
       warn('line_sync_process_failed', { envelope_id, type, error: String(error) })
-      return null
+      return []
     }
   }
 
@@ -84,11 +87,13 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
         cursor: store.cursor(lineId),
         fetchPage,
         process: async (items, { fromTop, firstPass }) => {
-          const met = new Set<'new' | 'known' | null>()
-          for (const item of items) {
+          const met = new Set<Met>()
+          for (const run of runsOf(items)) {
+            // Calls and screens are answered in between.
+            await setImmediate()
             if (!isCurrent()) return false
-            const announce = fromTop && !firstPass && !item.backfilled
-            met.add(await processItem(item, { practiceId, announce, isCurrent }))
+            const announce = fromTop && !firstPass && !run[0].backfilled
+            for (const one of await processRun(run, { practiceId, announce, isCurrent })) met.add(one)
           }
           return met.has('new') && !met.has('known')
         },
