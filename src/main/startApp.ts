@@ -17,6 +17,7 @@ import { logger } from './core/logger.ts'
 import { createMainWindow, navigateSoon, showMainWindow } from './core/mainWindow.ts'
 import { initOfflineLimit } from './core/offlineLimit.ts'
 import { removeKivoBusLeftovers } from './core/oldBus.ts'
+import { removeOpenedFiles } from './core/openPrivately.ts'
 import { pageStorage } from './core/pageStorage.ts'
 import { push } from './core/push.ts'
 import { runQuitSteps } from './core/quitting.ts'
@@ -112,6 +113,7 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
 
   await attempt('practice_switch_resume_failed', authService.resumePendingSwitch)
   await attempt('wipe_startup_failed', wipeService.atStartup)
+  await attempt('opened_files_not_removed', removeOpenedFiles)
   await attempt('offline_limit_init_failed', () => initOfflineLimit())
   await attempt('page_storage_not_read', pageStorage.load)
   if (!packaged) await attempt('demo_data_failed', seedDevelopmentData)
