@@ -10,6 +10,7 @@ import { lineMemberRoutes } from './lineMembers.ts'
 import { lineNumberRoutes } from './lineNumbers.ts'
 import { lineRoutes } from './lines.ts'
 import { lineSettingRoutes } from './lineSettings.ts'
+import { messageRoutes } from './messages.ts'
 import { createRouter } from './router.ts'
 import { scheduleRoutes } from './schedule.ts'
 import { createSignal } from './signal.ts'
@@ -51,6 +52,7 @@ export async function startStandin({ file, port = 0, now = Date.now }: StandinOp
     lineControlRoutes(world),
     envelopeRoutes(world),
     broadcastRoutes(world),
+    messageRoutes(world),
     tollFreeRoutes(world),
     scheduleRoutes(world),
   ])

@@ -1,0 +1,159 @@
+import { randomUUID } from 'node:crypto'
+
+import { addEnvelope, envelopes, sealedToLine, tellOf, type Envelope } from './envelopes.ts'
+import { ofLine, type Line } from './lines.ts'
+import { ok, refuse, type Answer, type Routes } from './router.ts'
+import { fieldsOf, textOf, type World } from './world.ts'
+
+/** A text that the practice sent. Its words are in its sealed copy alone. */
+interface SentText {
+  msgId: string
+  lineId: string
+  telnyxId: string
+  envelopeId: string
+  media: number
+  /** When it is to go out; null for those that went at once. */
+  sendAt: number | null
+  cancelled: boolean
+}
+
+interface Media {
+  mime: string
+  size: number
+  data_b64: string
+  filename: string
+}
+
+interface Outgoing {
+  to: string
+  body: string
+  msgId: string
+  media?: Media[]
+  sendAt?: number | null
+}
+
+export const sentTexts = (world: World) => world.feature<SentText[]>('sentTexts', () => [])
+
+/** Plays a client who texts the practice. The words are sealed to the line before anything here keeps them. */
+export function textFromClient(
+  world: World,
+  lineId: string,
+  { from, body, meta = {}, ...envelope }: { from: string; body: string } & Partial<Envelope>,
+): Envelope {
+  const sealed = sealedToLine(world, lineId, { direction: 'inbound', from_number: from, body })
+  return addEnvelope(world, lineId, {
+    type: 'sms_message',
+    meta: { direction: 'inbound', ...meta },
+    ...sealed,
+    ...envelope,
+  })
+}
+
+function send(world: World, line: Line, { to, body, msgId, media = [], sendAt = null }: Outgoing): SentText {
+  const known = sentTexts(world).find((one) => one.msgId === msgId)
+  if (known) return known
+  const telnyxId = randomUUID()
+  const later = sendAt === null ? {} : { send_at: new Date(sendAt).toISOString() }
+  const copy = addEnvelope(world, line.id, {
+    envelope_id: `sms_out_${msgId}`,
+    type: 'sms_message',
+    meta: { direction: 'outbound', delivery_status: sendAt === null ? 'sent' : 'scheduled', ...later },
+    ...sealedToLine(world, line.id, {
+      direction: 'outbound',
+      from_number: line.number,
+      to_number: to,
+      body,
+      ...(media.length > 0 ? { media } : {}),
+      ...later,
+      ...(sendAt === null ? {} : { telnyx_message_id: telnyxId }),
+    }),
+  })
+  const text: SentText = {
+    msgId,
+    lineId: line.id,
+    telnyxId,
+    envelopeId: copy.envelope_id,
+    media: media.length,
+    sendAt,
+    cancelled: false,
+  }
+  sentTexts(world).push(text)
+  return text
+}
+
+function setDelivery(world: World, { envelopeId }: SentText, delivery_status: string): void {
+  const copy = envelopes(world).find((one) => one.envelope_id === envelopeId)
+  if (!copy || copy.meta.delivery_status === delivery_status) return
+  copy.meta.delivery_status = delivery_status
+  tellOf(world, copy)
+}
+
+/** Lets every scheduled text go out whose time has come. */
+export function sendWhatIsDue(world: World): void {
+  for (const text of sentTexts(world))
+    if (hasLeft(world, text) && text.sendAt !== null) setDelivery(world, text, 'sent')
+}
+
+const hasLeft = (world: World, { sendAt, cancelled }: SentText) => !cancelled && (sendAt ?? 0) <= world.now()
+
+/** Three digits reach an emergency service, which takes no texts from a practice. */
+const isEmergencyNumber = (to: string) => /^1?(911|933|988)$/.test(to.replace(/\D/g, ''))
+
+export function messageRoutes(world: World): Routes {
+  // Pictures wait here for their text; nothing keeps them in the clear.
+  const uploads = new Map<string, Media>()
+  setInterval(() => sendWhatIsDue(world), 1000).unref()
+
+  function sendOne(line: Line, body: unknown): Answer {
+    const { to, body: words, msg_id, media_urls, send_at } = fieldsOf(body)
+    const media = Array.isArray(media_urls) ? media_urls.flatMap((url) => uploads.get(textOf(url)) ?? []) : []
+    if (!textOf(to) || !textOf(msg_id) || (!textOf(words).trim() && media.length === 0))
+      return refuse(422, 'INVALID_BODY')
+    if (isEmergencyNumber(textOf(to))) {
+      return refuse(422, 'emergency_number', {}, 'Texts can’t reach emergency services. Call instead.')
+    }
+    const sendAt = textOf(send_at) ? Date.parse(textOf(send_at)) : null
+    const { telnyxId } = send(world, line, {
+      to: textOf(to),
+      body: textOf(words),
+      msgId: textOf(msg_id),
+      media,
+      sendAt,
+    })
+    return ok({ telnyx_message_id: telnyxId })
+  }
+
+  return {
+    'POST /lines/:id/sms/send': ofLine(world, (line, { body }) => sendOne(line, body)),
+    'DELETE /lines/:id/sms/scheduled/:text': ofLine(world, (line, { params }) => {
+      const text = sentTexts(world).find((one) => one.telnyxId === params.text && one.lineId === line.id)
+      if (!text) return refuse(404, 'NOT_FOUND')
+      if (hasLeft(world, text)) return refuse(409, 'already_sent')
+      text.cancelled = true
+      setDelivery(world, text, 'cancelled')
+      return ok()
+    }),
+    'POST /lines/:id/messages/mark-read': ofLine(world, () => ok()),
+    'POST /lines/:id/media/upload': ofLine(world, (_line, { body }) => {
+      const { data_b64, mime, filename } = fieldsOf(body)
+      const size = Buffer.from(textOf(data_b64), 'base64').length
+      if (size === 0) return refuse(422, 'INVALID_BODY')
+      const media_url = `${world.origin()}/media/${randomUUID()}`
+      uploads.set(media_url, { mime: textOf(mime), size, data_b64: textOf(data_b64), filename: textOf(filename) })
+      return ok({ media_url, size })
+    }),
+    'POST /lines/:id/sms/broadcast': ofLine(world, (line, { body }) => {
+      const { recipients, body: words, send_at, request_id } = fieldsOf(body)
+      const numbers = Array.isArray(recipients) ? recipients.map(textOf).filter(Boolean) : []
+      if (numbers.length === 0) return refuse(422, 'no_sendable_recipients')
+      const sendAt = textOf(send_at) ? Date.parse(textOf(send_at)) : null
+      const wish = textOf(request_id) || randomUUID()
+      const results = numbers.map((to) => {
+        const text = send(world, line, { to, body: textOf(words), msgId: `${wish}-${to}`, sendAt })
+        return { to, ok: true, telnyx_message_id: text.telnyxId }
+      })
+      return ok({ ok: true, sent: results.length, failed: 0, skipped: [], results })
+    }),
+    'POST /lines/:id/sms/recipients/check': ofLine(world, () => ok({ opted_out: [], blocked: [] })),
+  }
+}
