@@ -6,6 +6,7 @@ import { feedHandlers } from '#main/lines/feed/feedIpc.ts'
 import { lineControlHandlers } from '#main/lines/lineControlsIpc.ts'
 import { lineHandlers } from '#main/lines/linesIpc.ts'
 import { userHandlers } from '#main/lines/usersIpc.ts'
+import { messageHandlers } from '#main/messages/messagesIpc.ts'
 import { signInHandlers } from '#main/signIn/signInIpc.ts'
 import type { Sender } from '#shell/api.ts'
 
@@ -20,4 +21,5 @@ export const handlerTables: Readonly<Record<string, (argument: never, from: Send
   lineControlHandlers,
   userHandlers,
   feedHandlers,
+  messageHandlers,
 ]

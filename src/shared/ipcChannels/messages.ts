@@ -1,4 +1,14 @@
 import type { BulkTextAudience, BulkTextOptions } from '#shared/bulkTexts.ts'
+import type {
+  CancelAnswer,
+  CancelledTexts,
+  ConversationPreview,
+  ConversationRecord,
+  DecryptedMessage,
+  OpenOptOut,
+  SavedAttachment,
+  SentMessage,
+} from '#shared/messages.ts'
 
 import { asGiven, call } from './define.ts'
 
@@ -6,14 +16,14 @@ type BulkTextRefusal = { ok: false; error: string; code?: string; next_allowed_a
 type BulkTextAnswer = { ok: true; bulk_text: unknown } | BulkTextRefusal
 
 export const conversations = {
-  listAll: call('CONVERSATIONS_LIST_ALL'),
-  get: call('CONVERSATIONS_GET', (conversationId: string) => ({ conversationId })),
-  markRead: call('CONVERSATIONS_MARK_READ', (conversationId: string) => ({ conversationId })),
-  previews: call('CONVERSATIONS_PREVIEWS'),
+  listAll: call('CONVERSATIONS_LIST_ALL').gives<ConversationRecord[]>(),
+  get: call('CONVERSATIONS_GET', (conversationId: string) => ({ conversationId })).gives<ConversationRecord | null>(),
+  markRead: call('CONVERSATIONS_MARK_READ', (conversationId: string) => ({ conversationId })).gives<void>(),
+  previews: call('CONVERSATIONS_PREVIEWS').gives<Record<string, ConversationPreview>>(),
   unbridged: {
-    list: call('CONVERSATIONS_LIST', (lineId: string) => ({ lineId })),
-    unreadTotal: call('CONVERSATIONS_UNREAD_TOTAL'),
-    unreadOfLine: call('CONVERSATIONS_UNREAD_LINE', (lineId: string) => ({ lineId })),
+    list: call('CONVERSATIONS_LIST', (lineId: string) => ({ lineId })).gives<ConversationRecord[]>(),
+    unreadTotal: call('CONVERSATIONS_UNREAD_TOTAL').gives<number>(),
+    unreadOfLine: call('CONVERSATIONS_UNREAD_LINE', (lineId: string) => ({ lineId })).gives<number>(),
   },
 }
 
@@ -21,7 +31,7 @@ export const messages = {
   listDecrypted: call(
     'MESSAGES_LIST_DECRYPTED',
     (conversationId: string, options?: { limit?: number; offset?: number }) => ({ conversationId, ...options }),
-  ),
+  ).gives<DecryptedMessage[]>(),
   send: call(
     'MESSAGES_SEND',
     (lineId: string, toPhone: string, body: string, mediaUrls?: string[], sendAt?: string) => ({
@@ -31,34 +41,38 @@ export const messages = {
       mediaUrls,
       sendAt,
     }),
-  ),
-  cancelScheduled: call('MESSAGES_CANCEL_SCHEDULED', asGiven<string>),
+  ).gives<SentMessage>(),
+  cancelScheduled: call('MESSAGES_CANCEL_SCHEDULED', asGiven<string>).gives<CancelAnswer>(),
   uploadMedia: call('MESSAGES_UPLOAD_MEDIA', (lineId: string, data_b64: string, mime: string, filename: string) => ({
     lineId,
     data_b64,
     mime,
     filename,
-  })),
+  })).gives<{ media_url: string; size: number }>(),
   saveAttachment: call('MESSAGES_SAVE_ATTACHMENT', (data_b64: string, mime: string, filename: string) => ({
     data_b64,
     mime,
     filename,
-  })),
+  })).gives<SavedAttachment>(),
   openAttachment: call('MESSAGES_OPEN_ATTACHMENT', (data_b64: string, mime: string, filename: string) => ({
     data_b64,
     mime,
     filename,
-  })),
-  retryFailed: call('MESSAGES_RETRY_FAILED'),
-  optOutHints: call('MESSAGES_OPT_OUT_HINTS'),
+  })).gives<{ opened: true } | ({ opened: false } & SavedAttachment)>(),
+  /** All that failed, or one text; "unasked" when no one pressed anything. */
+  retryFailed: call(
+    'MESSAGES_RETRY_FAILED',
+    (options?: { messageId?: string; unasked?: boolean }) => options,
+  ).gives<number>(),
+  optOutHints: call('MESSAGES_OPT_OUT_HINTS').gives<OpenOptOut[]>(),
   markOptOutHandled: call('MESSAGES_OPT_OUT_HANDLED', (conversationId: string, handled?: boolean) => ({
     conversationId,
     handled: handled !== false,
-  })),
+  })).gives<number>(),
   cancelScheduledMany: call('MESSAGES_CANCEL_SCHEDULED_MANY', (lineId: string, telnyxIds: string[]) => ({
     lineId,
     telnyxIds,
-  })),
+  })).gives<CancelledTexts>(),
   unbridged: {
     list: call('MESSAGES_LIST', (conversationId: string, options?: { limit?: number; offset?: number }) => ({
       conversationId,

@@ -1,0 +1,93 @@
+import { randomUUID } from 'node:crypto'
+
+import { getDb } from '#main/core/db.ts'
+import { decryptField, decryptFieldFor, encryptField, encryptFieldFor } from '#main/core/fieldEncryption.ts'
+import { contactEvents, getActiveSession } from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import { notify } from '#main/core/notify.ts'
+import { openPrivately, opensSafely } from '#main/core/openPrivately.ts'
+import { requireSession } from '#main/core/requireSession.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { saveAs } from '#main/core/saveAs.ts'
+import { sessionEpoch } from '#main/core/sessionEpoch.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { processFeedRuns } from '#main/lines/feed/feedProcessors.ts'
+import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
+import { formatPhoneDisplay, getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
+import { linePath } from '#main/lines/lineAnswers.ts'
+import { notifyStored } from '#main/lines/signal/screenEvents.ts'
+import { signalOpened } from '#main/lines/signal/signalClient.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+import { createAttachments } from './attachments.ts'
+import { createMessagesStore } from './messagesStore.ts'
+import { createScheduledTexts } from './scheduledTextsCore.ts'
+import { createSendTexts } from './sendTextsCore.ts'
+import { createSmsStore } from './smsStore.ts'
+import { createTextFeed } from './textFeedCore.ts'
+import { createThreads } from './threadsCore.ts'
+
+const { info, warn, error } = logger
+const now = () => runtime().now()
+const smsStore = createSmsStore(getDb)
+const fields = { encryptField, decryptField, encryptFieldFor, decryptFieldFor }
+const deps = {
+  store: createMessagesStore(getDb),
+  fields,
+  request: signedInRequest,
+  session: requireSession,
+  activeSession: getActiveSession.run,
+  epochGuard: sessionEpoch.guard,
+  packaged: () => runtime().packaged,
+  now,
+  info,
+  warn,
+}
+
+const { processSmsMessages } = createTextFeed({
+  store: smsStore,
+  openSealedForLine,
+  fields,
+  events: contactEvents.run,
+  notifyStored,
+  notify,
+  nameOf: getContactName,
+  displayPhone: formatPhoneDisplay,
+  lineLabel: getLineLabel,
+  warn,
+})
+processFeedRuns({ sms_message: processSmsMessages })
+
+async function uploadMedia(lineId: string, data_b64: string, mime: string, filename: string) {
+  await requireSession()
+  const call = { method: 'POST', body: { data_b64, mime, filename } }
+  const { status, outcome, data } = await signedInRequest(linePath(lineId, '/media/upload'), call)
+  const { media_url, size } = recordOf(data)
+  const url = textOrNull(media_url)
+  if (outcome !== 'done' || !url) throw new Error(`media_upload_failed:${status}`)
+  return { media_url: url, size: numberOrNull(size) ?? 0 }
+}
+
+function markOptOutHandled(conversationId: string, handled: boolean): number {
+  const rows = conversationId ? smsStore.setOptOutHandled(conversationId, handled, now()) : 0
+  if (rows > 0) info('opt_out_hint_handled', { conversation_rows: rows, handled })
+  return rows
+}
+
+/** Clients' texts: what the screens read and send. */
+export const messagesService = {
+  ...createThreads(deps),
+  ...createSendTexts({
+    ...deps,
+    newId: randomUUID,
+    textSent: (to, at) => contactEvents.run()?.textSent(to, at),
+  }),
+  ...createScheduledTexts(deps),
+  ...createAttachments({ openPrivately, opensSafely, saveAs, info, error }),
+  uploadMedia,
+  optOutHints: smsStore.listOpenOptOuts,
+  markOptOutHandled,
+}
+
+// People were told that what failed goes out when Kivo reconnects.
+signalOpened.add(() => void messagesService.retryFailed({ unasked: true }).catch(() => {}))

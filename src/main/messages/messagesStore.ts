@@ -1,0 +1,210 @@
+import type { Database } from 'better-sqlite3'
+
+import type { ConversationPreview, ConversationRecord, MessageStatus } from '#shared/messages.ts'
+
+import type { StoredStatus } from './textRules.ts'
+
+/** A text as it is stored, with its words sealed. */
+export interface MessageRow extends StoredStatus {
+  id: string
+  conversation_id: string
+  body_enc: Buffer
+  sender_id: string | null
+  sender_verified: number
+  attachments_enc: Buffer | null
+  attachments_count: number
+  telnyx_message_id: string | null
+  opt_out: string | null
+}
+
+/** A text from this computer, on its way or to be sent again. */
+export interface OutgoingRow extends Pick<
+  MessageRow,
+  'id' | 'body_enc' | 'attachments_enc' | 'send_at' | 'created_at'
+> {
+  line_id: string
+  contact_phone: string
+}
+
+export interface NewText extends Pick<OutgoingRow, 'id' | 'line_id' | 'contact_phone' | 'created_at' | 'send_at'> {
+  conversation_id: string
+  contact_phone_norm: string
+  body_enc: Buffer
+  attachments_enc: Buffer | null
+}
+
+type PreviewRow = Omit<ConversationPreview, 'body'> & { conversation_id: string; body_enc: Buffer }
+
+const OUTGOING = `SELECT m.id, m.body_enc, m.attachments_enc, m.send_at, m.created_at, c.line_id, c.contact_phone
+  FROM messages m JOIN conversations c ON c.id = m.conversation_id
+  WHERE m.direction = 'outbound' AND m.automatic IS NULL`
+/** Whatever another computer or the feed has settled meanwhile stays. */
+const UNSETTLED = `status IN ('pending', 'failed')`
+
+/** What the screens read, and what becomes of a text from here. */
+export function createMessagesStore(getDb: () => Database) {
+  const conversationsWhere = (condition: string, value: string): ConversationRecord[] =>
+    getDb()
+      .prepare<[string], ConversationRecord>(
+        `SELECT c.* FROM conversations c LEFT JOIN lines l ON l.id = c.line_id
+         WHERE ${condition} ORDER BY c.last_message_at DESC`,
+      )
+      .all(value)
+
+  /** One query for all of them: the newest text of each that isn't cancelled. */
+  const previews = (practiceId: string): PreviewRow[] =>
+    getDb()
+      .prepare<[string], PreviewRow>(
+        `SELECT m.conversation_id, m.body_enc, m.direction, m.status, m.automatic
+         FROM conversations c JOIN lines l ON l.id = c.line_id JOIN messages m ON m.rowid = (
+           SELECT rowid FROM messages WHERE conversation_id = c.id AND status <> 'cancelled'
+           ORDER BY created_at DESC, rowid DESC LIMIT 1)
+         WHERE l.practice_id = ?`,
+      )
+      .all(practiceId)
+
+  /** Oldest first, counted from the oldest. */
+  const list = (conversationId: string, limit: number, offset: number): MessageRow[] =>
+    getDb()
+      .prepare<[string, number, number], MessageRow>(
+        'SELECT * FROM messages WHERE conversation_id = ? ORDER BY created_at, rowid LIMIT ? OFFSET ?',
+      )
+      .all(conversationId, limit, offset)
+
+  /** Oldest first, counted from the newest, without the cancelled ones. */
+  const newest = (conversationId: string, limit: number, offset: number): MessageRow[] =>
+    getDb()
+      .prepare<[string, number, number], MessageRow>(
+        `SELECT * FROM messages WHERE conversation_id = ? AND status <> 'cancelled'
+         ORDER BY created_at DESC, rowid DESC LIMIT ? OFFSET ?`,
+      )
+      .all(conversationId, limit, offset)
+      .toReversed()
+
+  /** Gives the ids of the texts that were new, and their line. */
+  function markRead(conversationId: string): { ids: string[]; lineId: string | null } {
+    const db = getDb()
+    return db.transaction(() => {
+      const ids = db
+        .prepare<[string], string>(
+          `UPDATE messages SET status = 'read' WHERE conversation_id = ? AND direction = 'inbound' AND status = 'new' RETURNING id`,
+        )
+        .pluck()
+        .all(conversationId)
+      const lineId = db
+        .prepare<[string], string>('UPDATE conversations SET unread_count = 0 WHERE id = ? RETURNING line_id')
+        .pluck()
+        .get(conversationId)
+      return { ids, lineId: lineId ?? null }
+    })()
+  }
+
+  const unread = (condition: string, value: string): number =>
+    getDb()
+      .prepare<[string], number>(
+        `SELECT COALESCE(SUM(c.unread_count), 0) FROM conversations c LEFT JOIN lines l ON l.id = c.line_id WHERE ${condition}`,
+      )
+      .pluck()
+      .get(value) ?? 0
+
+  function addPending(text: NewText): void {
+    const db = getDb()
+    db.transaction(() => {
+      db.prepare<[NewText]>(
+        `INSERT INTO conversations (id, line_id, contact_phone, contact_phone_norm, last_message_at)
+         VALUES (@conversation_id, @line_id, @contact_phone, @contact_phone_norm, @created_at)
+         ON CONFLICT (line_id, contact_phone_norm) DO UPDATE SET
+           last_message_at = MAX(COALESCE(last_message_at, 0), excluded.last_message_at)`,
+      ).run(text)
+      db.prepare<[NewText]>(
+        `INSERT INTO messages (id, conversation_id, direction, body_enc, status, created_at, attachments_enc, send_at)
+         VALUES (@id, @conversation_id, 'outbound', @body_enc, 'pending', @created_at, @attachments_enc, @send_at)`,
+      ).run(text)
+    })()
+  }
+
+  /** The same text is on its way once more. */
+  function renew(id: string, now: number): void {
+    const db = getDb()
+    db.transaction(() => {
+      const conversation = db
+        .prepare<[number, string], string>(
+          `UPDATE messages SET status = 'pending', created_at = ? WHERE id = ? AND ${UNSETTLED} RETURNING conversation_id`,
+        )
+        .pluck()
+        .get(now, id)
+      db.prepare('UPDATE conversations SET last_message_at = MAX(COALESCE(last_message_at, 0), ?) WHERE id = ?').run(
+        now,
+        conversation ?? null,
+      )
+    })()
+  }
+
+  /** Texts from here to one client of which nobody knows yet whether they went out. */
+  const unsettledTo = (conversationId: string, since: number): OutgoingRow[] =>
+    getDb()
+      .prepare<[string, number], OutgoingRow>(
+        `${OUTGOING} AND m.${UNSETTLED} AND m.conversation_id = ? AND m.created_at > ? ORDER BY m.created_at`,
+      )
+      .all(conversationId, since)
+
+  const failed = (since: number, limit: number): OutgoingRow[] =>
+    getDb()
+      .prepare<[number, number], OutgoingRow>(
+        `${OUTGOING} AND m.status = 'failed' AND m.created_at > ? ORDER BY m.created_at LIMIT ?`,
+      )
+      .all(since, limit)
+
+  const failedOne = (id: string): OutgoingRow | undefined =>
+    getDb().prepare<[string], OutgoingRow>(`${OUTGOING} AND m.status = 'failed' AND m.id = ?`).get(id)
+
+  /** Gives how the text stands now; null when it is gone. */
+  function settle(id: string, status: MessageStatus, telnyxMessageId: string | null = null): MessageStatus | null {
+    const db = getDb()
+    db.prepare(
+      `UPDATE messages SET status = ?, telnyx_message_id = COALESCE(?, telnyx_message_id) WHERE id = ? AND ${UNSETTLED}`,
+    ).run(status, telnyxMessageId, id)
+    return db.prepare<[string], MessageStatus>('SELECT status FROM messages WHERE id = ?').pluck().get(id) ?? null
+  }
+
+  return {
+    conversationsOfLine: (lineId: string) => conversationsWhere('c.line_id = ?', lineId),
+    conversationsOfPractice: (practiceId: string) => conversationsWhere('l.practice_id = ?', practiceId),
+    conversation: (id: string): ConversationRecord | null => conversationsWhere('c.id = ?', id)[0] ?? null,
+    previews,
+    list,
+    newest,
+    count: (conversationId: string): number =>
+      getDb()
+        .prepare<[string], number>('SELECT COUNT(*) FROM messages WHERE conversation_id = ?')
+        .pluck()
+        .get(conversationId) ?? 0,
+    markRead,
+    unreadOfLine: (lineId: string) => unread('c.line_id = ?', lineId),
+    unreadOfPractice: (practiceId: string) => unread('l.practice_id = ?', practiceId),
+    addPending,
+    renew,
+    unsettledTo,
+    failed,
+    failedOne,
+    settle,
+    scheduled: (id: string) =>
+      getDb()
+        .prepare<
+          [string],
+          { status: MessageStatus; send_at: number | null; telnyx_message_id: string | null; line_id: string }
+        >(
+          `SELECT m.status, m.send_at, m.telnyx_message_id, c.line_id
+           FROM messages m JOIN conversations c ON c.id = m.conversation_id WHERE m.id = ?`,
+        )
+        .get(id),
+    /** By the id under which the service sends it; its copy may not have arrived yet. */
+    cancel: (telnyxMessageId: string): void => {
+      getDb()
+        .prepare(`UPDATE messages SET status = 'cancelled' WHERE telnyx_message_id = ? AND status = 'scheduled'`)
+        .run(telnyxMessageId)
+    },
+  }
+}
+
+export type MessagesStore = ReturnType<typeof createMessagesStore>

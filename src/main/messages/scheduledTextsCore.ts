@@ -1,0 +1,65 @@
+import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { idInPath, linePath } from '#main/lines/lineAnswers.ts'
+import type { CancelAnswer, CancelledTexts } from '#shared/messages.ts'
+import { recordOf } from '#shared/read.ts'
+
+import type { MessagesStore } from './messagesStore.ts'
+
+const TEXT = {
+  notScheduled: 'This text isn’t scheduled anymore.',
+  notYet: 'Couldn’t cancel it from this computer yet. Try again in a moment.',
+  alreadySent: 'It has already gone out, so it can’t be cancelled.',
+  refused: 'Couldn’t cancel it. It will still go out unless you try again.',
+  unreached: 'Couldn’t reach Kivo. It will still go out unless you try again.',
+  unknown: 'Kivo can’t tell if it was cancelled. Try again in a moment.',
+}
+
+export interface ScheduledTextsDeps {
+  store: Pick<MessagesStore, 'scheduled' | 'cancel'>
+  request: ApiRequest
+  session: () => Promise<unknown>
+}
+
+/** Takes back texts that were to go out later. */
+export function createScheduledTexts({ store, request, session }: ScheduledTextsDeps) {
+  async function cancelAtService(lineId: string, telnyxId: string): Promise<ServiceAnswer> {
+    const path = linePath(lineId, `/sms/scheduled/${idInPath(telnyxId)}`)
+    const call = { method: 'DELETE' }
+    const answer = await request(path, call)
+    // Cancelling twice is cancelling once.
+    const settled = answer.outcome === 'unknown' ? await request(path, call) : answer
+    if (settled.outcome === 'done') store.cancel(telnyxId)
+    return settled
+  }
+
+  async function cancelScheduled(messageId: string): Promise<CancelAnswer> {
+    await session()
+    const text = store.scheduled(messageId)
+    const refuse = (error: string): CancelAnswer => ({ ok: false, error })
+    // One whose answer got lost may well be scheduled; the feed will say so.
+    const unsettled = text?.status === 'pending' && text.send_at !== null
+    if (!text || (text.status !== 'scheduled' && !unsettled)) return refuse(TEXT.notScheduled)
+    if (!text.telnyx_message_id) return refuse(TEXT.notYet)
+    const answer = await cancelAtService(text.line_id, text.telnyx_message_id)
+    if (answer.outcome === 'done') return { ok: true }
+    if (isAlreadySent(answer)) return refuse(TEXT.alreadySent)
+    if (answer.outcome === 'unknown') return refuse(TEXT.unknown)
+    return refuse(answer.status === 0 ? TEXT.unreached : TEXT.refused)
+  }
+
+  /** For a group text that was to go out later; the copies of its texts may not have arrived here yet. */
+  async function cancelScheduledMany(lineId: string, telnyxIds: string[]): Promise<CancelledTexts> {
+    await session()
+    const counts: CancelledTexts = { cancelled: 0, alreadySent: 0, failed: 0 }
+    for (const telnyxId of new Set(telnyxIds.filter(Boolean))) {
+      const answer = await cancelAtService(lineId, telnyxId)
+      if (answer.outcome === 'done') counts.cancelled += 1
+      else counts[isAlreadySent(answer) ? 'alreadySent' : 'failed'] += 1
+    }
+    return counts
+  }
+
+  return { cancelScheduled, cancelScheduledMany }
+}
+
+const isAlreadySent = ({ data }: ServiceAnswer) => recordOf(recordOf(data).error).code === 'already_sent'

@@ -1,0 +1,131 @@
+import { expect, test } from 'vitest'
+
+import { AnswerLostError, NotSentError } from '#main/core/httpRequest.ts'
+import type { ApiResponse } from '#main/core/makeClient.ts'
+import { createTestDatabase } from '#main/core/testDatabase.ts'
+import { createTestRequest, gives, refuses } from '#main/core/testRequest.ts'
+import { recordOf } from '#shared/read.ts'
+
+import { createMessagesStore } from './messagesStore.ts'
+import { createScheduledTexts } from './scheduledTextsCore.ts'
+import { createSendTexts } from './sendTextsCore.ts'
+
+const MAYA = '+15035550142'
+const TOMORROW = '2026-12-02T09:00:00.000Z'
+const DAY = 86_400_000
+const lost = new AnswerLostError('cut')
+const offline = new NotSentError('offline')
+
+/** A computer whose next texts get these answers; after them, every text is accepted. */
+function computer(...answers: (ApiResponse | Error)[]) {
+  const { getDb } = createTestDatabase()
+  const store = createMessagesStore(getDb)
+  const cancelled: (ApiResponse | Error)[] = []
+  const accept = gives({ telnyx_message_id: 't1' })
+  const { request, seen } = createTestRequest({
+    'POST /lines/l1/sms/send': () => answers.shift() ?? accept,
+    'DELETE /lines/l1/sms/scheduled/t1': () => cancelled.shift() ?? gives({}),
+  })
+  const plain = async (_practice: string, text: string | Uint8Array) => Buffer.from(text)
+  const plainFor = (practice: string, _purpose: string, text: string | Uint8Array) => plain(practice, text)
+  let ids = 0
+  let now = Date.parse('2026-12-01T12:00:00Z')
+  const session = async () => ({ practiceId: 'willow' })
+  const texts = createSendTexts({
+    store,
+    fields: { encryptField: plain, decryptField: plain, encryptFieldFor: plainFor, decryptFieldFor: plainFor },
+    request,
+    session,
+    epochGuard: () => () => true,
+    textSent: () => {},
+    now: () => now,
+    newId: () => `m${(ids += 1)}`,
+    info: () => {},
+    warn: () => {},
+  })
+  const sentIds = () => seen.filter(({ body }) => body).map(({ body }) => recordOf(body).msg_id)
+  return {
+    ...texts,
+    ...createScheduledTexts({ store, request, session }),
+    rows: () => store.list(`l1::${MAYA}`, 99, 0).map(({ id, status }) => `${id} ${status}`),
+    seen,
+    sentIds,
+    answers,
+    cancelled,
+    pass: (ms: number) => (now += ms),
+  }
+}
+
+test.each([
+  { why: 'accepted', answers: [], now: 'sent', later: 'scheduled' },
+  { why: 'a lost answer is asked for again', answers: [lost], now: 'sent', later: 'scheduled' },
+  { why: 'offline', answers: [offline], now: 'failed', later: 'rejected' },
+  { why: 'refused', answers: [refuses(403)], now: 'rejected', later: 'rejected' },
+  { why: 'texting is paused', answers: [refuses(429, 'texting_paused')], now: 'rejected', later: 'rejected' },
+  { why: 'too many texts', answers: [refuses(429)], now: 'failed', later: 'rejected' },
+  { why: 'nobody can tell', answers: [lost, lost], now: 'failed', later: 'pending', code: 'UNKNOWN' },
+  {
+    why: 'a broken service may have sent it',
+    answers: [refuses(500), lost],
+    now: 'failed',
+    later: 'pending',
+    code: 'UNKNOWN',
+  },
+])('$why: $now, and $later when it was for later', async ({ answers, now, later, code }) => {
+  for (const [sendAt, status] of [
+    [undefined, now],
+    [TOMORROW, later],
+  ]) {
+    const { send, rows, sentIds } = computer(...answers)
+    const text = await send('l1', MAYA, 'Hello', [], sendAt)
+    expect(text).toMatchObject({ id: 'sms_out_m1', status, ...(code ? { error_code: code } : {}) })
+    expect(text.error_message === null).toBe(['sent', 'scheduled'].includes(status ?? ''))
+    expect(rows()).toEqual([`sms_out_m1 ${status}`])
+    expect(new Set(sentIds())).toEqual(new Set(['m1']))
+  }
+})
+
+test('pressing "Send" again while a text hangs sends the same text; afterwards equal words are a new one', async () => {
+  const { send, rows, sentIds } = computer(lost, lost)
+  await send('l1', MAYA, 'On my way')
+  await Promise.all([send('l1', MAYA, 'On my way'), send('l1', MAYA, 'On my way')])
+  expect(rows()).toEqual(['sms_out_m1 sent'])
+  await send('l1', MAYA, 'On my way')
+  expect(rows()).toEqual(['sms_out_m1 sent', 'sms_out_m2 sent'])
+  expect(sentIds()).toEqual(['m1', 'm1', 'm1', 'm1', 'm2'])
+})
+
+test('failed texts go out again as they were, with their pictures, until the service asks for a pause', async () => {
+  const { send, retryFailed, rows, seen, answers, pass } = computer(offline, offline, offline)
+  await send('l1', MAYA, 'one', ['https://media/1'])
+  pass(DAY)
+  await send('l1', MAYA, 'two')
+  pass(1)
+  await send('l1', MAYA, 'three')
+
+  answers.push(gives({}), refuses(429))
+  expect(await retryFailed()).toBe(1)
+  expect(seen.at(-2)?.body).toEqual({ to: MAYA, body: 'one', msg_id: 'm1', media_urls: ['https://media/1'] })
+  expect(rows()).toEqual(['sms_out_m1 sent', 'sms_out_m2 failed', 'sms_out_m3 failed'])
+  expect(await retryFailed({ messageId: 'sms_out_m3' })).toBe(1)
+  // On its own Kivo sends nothing that has become old news.
+  pass(DAY)
+  expect(await retryFailed({ unasked: true })).toBe(0)
+  answers.push(refuses(403))
+  expect(await retryFailed()).toBe(0)
+  expect(rows()).toEqual(['sms_out_m1 sent', 'sms_out_m2 rejected', 'sms_out_m3 sent'])
+})
+
+test('a scheduled text is taken back once, or says why not', async () => {
+  const { send, cancelScheduled, cancelScheduledMany, cancelled, rows } = computer()
+  const { id } = await send('l1', MAYA, 'See you', [], TOMORROW)
+  cancelled.push(refuses(409, 'already_sent'), offline, lost)
+  expect(await cancelScheduled(id)).toMatchObject({ error: 'It has already gone out, so it can’t be cancelled.' })
+  expect(await cancelScheduled(id)).toMatchObject({ error: expect.stringMatching(/^Couldn’t reach Kivo/) as string })
+  expect(await cancelScheduled(id)).toEqual({ ok: true })
+  expect(rows()).toEqual([`${id} cancelled`])
+  expect(await cancelScheduled(id)).toMatchObject({ error: 'This text isn’t scheduled anymore.' })
+  cancelled.push(refuses(409, 'already_sent'))
+  const counts = { cancelled: 0, alreadySent: 1, failed: 1 }
+  expect(await cancelScheduledMany('l1', ['t1', '', 't1', 'gone'])).toEqual(counts)
+})

@@ -1,0 +1,127 @@
+import type { Database } from 'better-sqlite3'
+
+import type { OpenOptOut, OptOutHint } from '#shared/messages.ts'
+
+import { needsLook, readOptOut } from './optOutHints.ts'
+import type { Standing, StoredStatus } from './textRules.ts'
+
+/** A text as its copy on the feed gives it, sealed again for this computer. */
+export interface SmsStoreInput extends StoredStatus {
+  id: string
+  conversationId: string
+  lineId: string
+  contactPhone: string
+  contactPhoneNorm: string
+  /** When the text came: a scheduled one moves later, its conversation doesn't. */
+  arrivedAt: number
+  bodyEnc: Buffer
+  senderId: string | null
+  attachmentsEnc: Buffer | null
+  attachmentsCount: number
+  telnyxMessageId: string | null
+  /** The hint as JSON, on a client's text only. */
+  optOut: string | null
+  contactHash: string | null
+}
+
+export interface StoredText extends StoredStatus {
+  id: string
+  contact_phone: string
+  opt_out: string | null
+}
+
+/** Where clients' texts are kept: one conversation for each line and number. */
+export function createSmsStore(getDb: () => Database) {
+  /** Those of the texts that are stored already, by their ids. */
+  function storedTexts(ids: string[]): Map<string, StoredText> {
+    const find = getDb().prepare<[string], StoredText>(
+      `SELECT m.id, m.direction, m.status, m.created_at, m.send_at, m.automatic, m.opt_out, c.contact_phone
+       FROM messages m JOIN conversations c ON c.id = m.conversation_id WHERE m.id = ?`,
+    )
+    return new Map(ids.flatMap((id) => find.get(id) ?? []).map((text) => [text.id, text]))
+  }
+
+  /**
+   * Stores the texts that aren't there yet and gives them back. They go to the disk together, and one that can't be
+   * stored keeps none of the others from it.
+   */
+  function storeSmsMessages(
+    texts: SmsStoreInput[],
+    failed: (text: SmsStoreInput, error: unknown) => void,
+  ): SmsStoreInput[] {
+    const db = getDb()
+    const known = db.prepare<[string]>('SELECT 1 FROM messages WHERE id = ?')
+    const saveConversation = db.prepare<[object], string>(
+      `INSERT INTO conversations (id, line_id, contact_phone, contact_phone_norm, last_message_at, unread_count, contact_hash)
+       VALUES (@conversationId, @lineId, @contactPhone, @contactPhoneNorm, @arrivedAt, @direction = 'inbound', @contactHash)
+       ON CONFLICT (line_id, contact_phone_norm) DO UPDATE SET
+         last_message_at = MAX(COALESCE(last_message_at, 0), excluded.last_message_at),
+         unread_count = unread_count + excluded.unread_count,
+         contact_hash = COALESCE(excluded.contact_hash, contact_hash)
+       RETURNING id`,
+    )
+    const saveMessage = db.prepare<[object]>(
+      `INSERT INTO messages (id, conversation_id, direction, body_enc, sender_id, status, created_at, attachments_enc,
+         attachments_count, send_at, telnyx_message_id, automatic, opt_out)
+       VALUES (@id, @conversation, @direction, @bodyEnc, @senderId, @status, @created_at, @attachmentsEnc,
+         @attachmentsCount, @send_at, @telnyxMessageId, @automatic, @optOut)`,
+    )
+    const store = db.transaction((text: SmsStoreInput): boolean => {
+      if (known.get(text.id)) return false
+      // Gives nothing while a wipe keeps the practice's tables shut.
+      const conversation = saveConversation.pluck().get(text)
+      return conversation !== undefined && saveMessage.run({ ...text, conversation }).changes > 0
+    })
+    const storeAll = db.transaction(() =>
+      texts.filter((text) => {
+        try {
+          return store(text)
+        } catch (error) {
+          failed(text, error)
+          return false
+        }
+      }),
+    )
+    return texts.length > 0 ? storeAll() : []
+  }
+
+  function setStanding(id: string, { status, created_at }: Standing, telnyxMessageId: string | null = null): void {
+    getDb()
+      .prepare(
+        `UPDATE messages SET status = ?, created_at = ?, telnyx_message_id = COALESCE(?, telnyx_message_id) WHERE id = ?`,
+      )
+      .run(status, created_at, telnyxMessageId, id)
+  }
+
+  function setOptOut(id: string, optOut: string): void {
+    getDb().prepare('UPDATE messages SET opt_out = ? WHERE id = ?').run(optOut, id)
+  }
+
+  /** The newest replies that someone should look at. Plain opt-outs among them take places, too. */
+  function listOpenOptOuts(limit = 50): OpenOptOut[] {
+    return getDb()
+      .prepare<[number], Omit<OpenOptOut, keyof OptOutHint> & { opt_out: string }>(
+        `SELECT m.id AS message_id, m.conversation_id, c.line_id, c.contact_phone, m.created_at, m.opt_out
+         FROM messages m JOIN conversations c ON c.id = m.conversation_id
+         WHERE m.direction = 'inbound' AND m.opt_out IS NOT NULL AND m.opt_out_handled_at IS NULL
+         ORDER BY m.created_at DESC LIMIT ?`,
+      )
+      .all(limit)
+      .flatMap(({ opt_out, ...text }) => {
+        const hint = readOptOut(opt_out)
+        return needsLook(hint) ? { ...hint, ...text } : []
+      })
+  }
+
+  /** Gives the number of texts changed. */
+  function setOptOutHandled(conversationId: string, handled: boolean, at: number): number {
+    const open = handled ? ' AND opt_out_handled_at IS NULL' : ''
+    return getDb()
+      .prepare(`UPDATE messages SET opt_out_handled_at = ? WHERE conversation_id = ? AND opt_out IS NOT NULL${open}`)
+      .run(handled ? at : null, conversationId).changes
+  }
+
+  return { storedTexts, storeSmsMessages, setStanding, setOptOut, listOpenOptOuts, setOptOutHandled }
+}
+
+export type SmsStore = ReturnType<typeof createSmsStore>

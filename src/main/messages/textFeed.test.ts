@@ -1,0 +1,217 @@
+import { expect, test } from 'vitest'
+
+import { createFieldEncryption } from '#main/core/fieldEncryptionCore.ts'
+import { createTestDatabase } from '#main/core/testDatabase.ts'
+import { generateLineKeypair, sealPayload } from '#main/keys/crypto/lineSealedBox.ts'
+import { envelopeFromApi } from '#main/lines/feed/feedRecords.ts'
+import { createOpenSealed } from '#main/lines/feed/openSealed.ts'
+
+import { createMessagesStore } from './messagesStore.ts'
+import { createSmsStore } from './smsStore.ts'
+import { createTextFeed } from './textFeedCore.ts'
+
+const NOON = Date.parse('2026-12-01T12:00:00Z')
+const LATER = NOON + 3_600_000
+const MAYA = '+15035550142'
+
+/** A computer that holds a line's key, and hears of texts as its feed gives them. */
+function computer() {
+  const { getDb } = createTestDatabase()
+  const pair = { ...generateLineKeypair(), version: 1 }
+  const secrets = new Map<string, string>()
+  const fields = createFieldEncryption({
+    keychain: {
+      getPassword: async (_service, account) => secrets.get(account) ?? null,
+      setPassword: async (_service, account, secret) => void secrets.set(account, secret),
+    },
+    practiceWritesAreClosed: () => false,
+    info: () => {},
+  })
+  const told: unknown[] = []
+  const notices: { title: string; body: string }[] = []
+  const store = createSmsStore(getDb)
+  const { processSmsMessages } = createTextFeed({
+    store,
+    ...createOpenSealed({ getKeypair: () => pair, getAllKeypairs: () => [pair] }),
+    fields,
+    events: () => ({
+      textSent: (to, at) => void told.push(['sent', to, at]),
+      textingConsent: (phone, meta) => void told.push(['consent', phone, meta]),
+    }),
+    notifyStored: () => {},
+    notify: ({ title, body }) => notices.push({ title, body }),
+    nameOf: async () => null,
+    displayPhone: (phone) => phone,
+    lineLabel: () => 'Front desk',
+    warn: () => {},
+  })
+  let isCurrent = true
+
+  interface Item {
+    id: string
+    text?: object
+    meta?: object
+    at?: number
+    hash?: string
+  }
+  const read = (items: Item[], announce = true) =>
+    processSmsMessages(
+      items.flatMap(({ id, text = {}, meta = {}, at = NOON, hash }) => {
+        const sealed = sealPayload(text, pair.publicKey)
+        const created_at = new Date(at).toISOString()
+        const row = {
+          envelope_id: id,
+          type: 'sms_message',
+          created_at,
+          meta,
+          key_version: 1,
+          from_hash: hash,
+          ...sealed,
+        }
+        return envelopeFromApi(row, 'l1', NOON) ?? []
+      }),
+      { practiceId: 'willow', announce, isCurrent: () => isCurrent },
+    )
+  const rows = createMessagesStore(getDb)
+  return { read, store, rows, told, notices, getDb, fields, leave: () => (isCurrent = false) }
+}
+
+const fromMaya = { direction: 'inbound', from_number: MAYA, body: 'Can we talk?' }
+const toMaya = { direction: 'outbound', to_number: MAYA, body: 'Of course.' }
+
+test.each([
+  { why: 'a client’s text', text: fromMaya, stands: 'new' },
+  {
+    why: 'a colleague’s text, whatever its delivery',
+    text: toMaya,
+    meta: { delivery_status: 'failed' },
+    stands: 'delivered',
+  },
+  { why: 'an automatic text on its way', text: toMaya, meta: { automatic: 'missed_call_text' }, stands: 'sent' },
+  {
+    why: 'an automatic text that its client has read, and no later failure',
+    text: toMaya,
+    meta: { automatic: 'missed_call_text', delivery_status: 'read' },
+    next: 'failed',
+    stands: 'delivered',
+  },
+  {
+    why: 'an automatic text that failed later',
+    text: toMaya,
+    meta: { automatic: 'appointment_reminder', delivery_status: 'sent' },
+    next: 'failed',
+    stands: 'rejected',
+  },
+  {
+    why: 'a text for later',
+    text: toMaya,
+    meta: { send_at: LATER, delivery_status: 'scheduled' },
+    stands: 'scheduled',
+  },
+  {
+    why: 'a text for later that has left stands at its time',
+    text: toMaya,
+    meta: { send_at: LATER, delivery_status: 'scheduled' },
+    next: 'delivered',
+    stands: 'delivered',
+    at: LATER,
+  },
+  {
+    why: 'a text for later whose copy came after it left',
+    text: toMaya,
+    meta: { send_at: LATER, delivery_status: 'sent' },
+    stands: 'sent',
+    at: LATER,
+  },
+  {
+    why: 'a word that says nothing of a scheduled text',
+    text: toMaya,
+    meta: { send_at: LATER, delivery_status: 'scheduled' },
+    next: 'read',
+    stands: 'scheduled',
+  },
+])('$why: $stands', async ({ text, meta = {}, next, stands, at = NOON }) => {
+  const { read, rows } = computer()
+  const sent = { ...meta, ...('send_at' in meta ? { send_at: new Date(LATER).toISOString() } : {}) }
+  expect(await read([{ id: 'm1', text, meta: sent }])).toEqual(['new'])
+  expect(await read([{ id: 'm1', text, meta: { ...sent, ...(next ? { delivery_status: next } : {}) } }])).toEqual([
+    'known',
+  ])
+  expect(rows.list(`l1::${MAYA}`, 9, 0)).toMatchObject([{ id: 'm1', status: stands, created_at: at }])
+})
+
+test('texts join one conversation, whose number and newest time stay; a text read twice counts once', async () => {
+  const { read, rows, getDb } = computer()
+  await read([
+    { id: 'm2', text: fromMaya, at: NOON, hash: 'ph_1' },
+    { id: 'm1', text: { ...fromMaya, from_number: '+1 503 555-0142' }, at: NOON - 5000, hash: 'other' },
+    { id: 'm0', text: toMaya, at: NOON - 9000 },
+  ])
+  await read([{ id: 'm2', text: fromMaya }])
+  const [conversation, ...others] = rows.conversationsOfLine('l1')
+  expect(others).toEqual([])
+  expect(conversation).toMatchObject({
+    contact_phone: MAYA,
+    last_message_at: NOON,
+    unread_count: 2,
+    contact_hash: 'ph_1',
+  })
+  const stored = getDb().prepare<[], Buffer>('SELECT body_enc FROM messages').pluck().all()
+  expect(stored.filter((body) => body.includes('talk'))).toEqual([])
+})
+
+test('a text that can’t be stored costs none of its neighbours, and none is stored after a sign-out', async () => {
+  const { read, rows, getDb, leave } = computer()
+  getDb().exec(
+    `CREATE TRIGGER broken BEFORE INSERT ON messages WHEN NEW.id = 'bad' BEGIN SELECT RAISE(ABORT, 'no'); END`,
+  )
+  await read(['m1', 'bad', 'm2'].map((id) => ({ id, text: fromMaya })))
+  expect(rows.conversation(`l1::${MAYA}`)).toMatchObject({ unread_count: 2 })
+  const late = read([{ id: 'm3', text: fromMaya }])
+  leave()
+  await late
+  expect(rows.count(`l1::${MAYA}`)).toBe(2)
+})
+
+test('contacts hear of texts that went out and of a yes; only clients’ new texts raise a notice', async () => {
+  const { read, told, notices } = computer()
+  const consent = { ask_id: 'a1' }
+  const later = { send_at: new Date(LATER).toISOString(), delivery_status: 'scheduled' }
+  await read([
+    { id: 'm1', text: { ...fromMaya, body: ' ' }, meta: { texting_consent: consent } },
+    { id: 'm2', text: { ...fromMaya, body: 'x'.repeat(141) } },
+    { id: 'm3', text: toMaya },
+    { id: 'm4', text: toMaya, meta: later },
+  ])
+  expect(told.splice(0)).toEqual([
+    ['consent', MAYA, consent],
+    ['sent', MAYA, NOON],
+  ])
+  expect(notices).toEqual([
+    { title: MAYA, body: 'New message on Front desk' },
+    { title: MAYA, body: `“${'x'.repeat(140)}…” · Front desk` },
+  ])
+  await read([{ id: 'm4', text: toMaya, meta: { ...later, delivery_status: 'delivered' } }])
+  expect(told).toEqual([['sent', MAYA, LATER]])
+  await read([{ id: 'm5', text: fromMaya }], false)
+  expect(notices).toHaveLength(2)
+})
+
+test('a "Cancel" that may mean an appointment asks for a look until someone had one', async () => {
+  const { read, store } = computer()
+  const hint = { appointment_hint: true, appointment_id: 'a1', starts_at: '2026-12-04T15:00:00Z' }
+  await read([
+    { id: 'm1', text: fromMaya, meta: { opt_out: { keyword: 'STOP', ...hint } } },
+    { id: 'm2', text: fromMaya, meta: { opt_out: { keyword: 'Cancel', appointment_hint: 'true' } } },
+    { id: 'm3', text: fromMaya },
+    { id: 'm4', text: toMaya, meta: { opt_out: { keyword: 'cancel', ...hint } } },
+  ])
+  expect(store.listOpenOptOuts()).toEqual([])
+  await read([{ id: 'm3', text: fromMaya, meta: { opt_out: { keyword: 'CANCEL', ...hint } } }])
+  const open = { message_id: 'm3', keyword: 'cancel', starts_at: Date.parse(hint.starts_at), contact_phone: MAYA }
+  expect(store.listOpenOptOuts()).toMatchObject([open])
+  expect(store.setOptOutHandled(`l1::${MAYA}`, true, NOON)).toBe(3)
+  expect(store.listOpenOptOuts()).toEqual([])
+  store.setOptOutHandled(`l1::${MAYA}`, false, NOON)
+  expect(store.listOpenOptOuts()).toMatchObject([open])
+})

@@ -1,0 +1,156 @@
+import type { FieldEncryption } from '#main/core/fieldEncryptionCore.ts'
+import type { ContactEvents } from '#main/core/lateBound.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { NotifyRequest } from '#main/core/noticeRules.ts'
+import type { FeedContext, Met } from '#main/lines/feed/feedProcessors.ts'
+import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
+import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
+import { listOf, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
+
+import { optOutHint } from './optOutHints.ts'
+import type { SmsStore, SmsStoreInput, StoredText } from './smsStore.ts'
+import { automaticKind, conversationId, initialStatus, nextStatus, normalizePhone } from './textRules.ts'
+
+const NOTICE_CHARACTERS = 140
+
+export interface TextFeedDeps {
+  store: SmsStore
+  openSealedForLine: OpenSealed['openSealedForLine']
+  fields: Pick<FieldEncryption, 'encryptField' | 'encryptFieldFor'>
+  events: () => Pick<ContactEvents, 'textSent' | 'textingConsent'> | null
+  notifyStored: (event: SignalEnvelopeEvent) => void
+  notify: (request: NotifyRequest) => unknown
+  nameOf: (practiceId: string, phone: string) => Promise<string | null>
+  displayPhone: (phone: string) => string
+  lineLabel: (lineId: string) => string
+  warn: LogEvent
+}
+
+/** A text whose words are open, on their way from the line's key to this computer's own. */
+interface OpenedText {
+  item: LineEnvelope
+  body: string
+  input: SmsStoreInput
+}
+
+/** Takes the texts of a line's feed: what clients wrote, and the copies of what the practice sent from anywhere. */
+export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
+  async function processSmsMessages(items: LineEnvelope[], context: FeedContext): Promise<Met[]> {
+    const known = store.storedTexts(items.map((item) => item.envelope_id))
+    const opened: OpenedText[] = []
+    for (const item of items) {
+      const text = known.get(item.envelope_id)
+      if (text) readAgain(item, text)
+      else if (item.ciphertext_b64) opened.push(...(await open(item, item.ciphertext_b64, context.practiceId)))
+    }
+    if (!context.isCurrent()) return []
+    const stored = new Set(
+      store.storeSmsMessages(
+        opened.map(({ input }) => input),
+        ({ id }, error) =>
+          warn('line_sync_process_failed', { envelope_id: id, type: 'sms_message', error: String(error) }),
+      ),
+    )
+    const arrived = opened.filter(({ input }) => stored.has(input))
+    for (const text of arrived) tellOf(text)
+    if (context.announce) for (const text of arrived) await announce(text, context)
+    return [...Array.from(known, () => 'known' as const), ...arrived.map(() => 'new' as const)]
+  }
+
+  /** The words of a stored text never change; what became of it does. */
+  function readAgain(item: LineEnvelope, text: StoredText): void {
+    const hint = text.direction === 'inbound' ? optOutHint(item.meta.opt_out) : null
+    const optOut = hint && JSON.stringify(hint)
+    const next = nextStatus(text, item.meta.delivery_status)
+    if (optOut && optOut !== text.opt_out) store.setOptOut(text.id, optOut)
+    if (next) store.setStanding(text.id, next, next.status === 'scheduled' ? telnyxIdIn(item) : null)
+    if (next || (optOut && optOut !== text.opt_out)) deps.notifyStored({ type: 'sms', lineId: item.line_id })
+    if (next && text.status !== 'sent' && (next.status === 'sent' || next.status === 'delivered'))
+      deps.events()?.textSent(text.contact_phone, next.created_at)
+  }
+
+  /** By which a scheduled text is cancelled: this computer lacks it when the answer to its request got lost. */
+  function telnyxIdIn({ line_id, ciphertext_b64, key_version }: LineEnvelope): string | null {
+    try {
+      const text = ciphertext_b64 && deps.openSealedForLine(line_id, { ciphertext_b64 }, key_version)
+      return textOrNull(recordOf(text).telnyx_message_id)
+    } catch {
+      return null
+    }
+  }
+
+  async function open(item: LineEnvelope, ciphertext_b64: string, practiceId: string): Promise<OpenedText[]> {
+    const { envelope_id, line_id, meta, created_at } = item
+    let text: Record<string, unknown>
+    try {
+      text = recordOf(deps.openSealedForLine(line_id, { ciphertext_b64 }, item.key_version))
+    } catch (error) {
+      const hint = 'Message cannot be displayed — encryption key may have changed'
+      warn('line_sync_decrypt_failed', { envelope_id, line_id, error: String(error), hint })
+      return []
+    }
+    const directions = ['inbound', 'outbound'] as const
+    const direction = oneOf(directions, text.direction) ?? oneOf(directions, meta.direction) ?? 'inbound'
+    const inbound = direction === 'inbound'
+    const contactPhone = textOrNull(inbound ? text.from_number : text.to_number) ?? ''
+    const body = textOrNull(text.body) ?? ''
+    const media = listOf(text.media)
+    const sendAt = Date.parse(textOrNull(meta.send_at) ?? textOrNull(text.send_at) ?? '')
+    const scheduled = Number.isFinite(sendAt)
+    const automatic = inbound ? null : automaticKind(meta.automatic)
+    const hint = inbound ? optOutHint(meta.opt_out) : null
+    const status = { direction, automatic, sendAt: scheduled ? sendAt : null, createdAt: created_at }
+    const input: SmsStoreInput = {
+      ...initialStatus({ ...status, delivery: meta.delivery_status }),
+      id: envelope_id,
+      conversationId: conversationId(line_id, contactPhone),
+      lineId: line_id,
+      contactPhone,
+      contactPhoneNorm: normalizePhone(contactPhone),
+      arrivedAt: created_at,
+      direction,
+      automatic,
+      bodyEnc: await fields.encryptField(practiceId, body),
+      senderId: textOrNull(text.sender_id),
+      attachmentsEnc:
+        media.length > 0 ? await fields.encryptFieldFor(practiceId, 'attachments', JSON.stringify(media)) : null,
+      attachmentsCount: media.length,
+      send_at: status.sendAt,
+      telnyxMessageId: scheduled ? textOrNull(text.telnyx_message_id) : null,
+      optOut: hint && JSON.stringify(hint),
+      contactHash: inbound && item.from_hash?.startsWith('ph_') ? item.from_hash : null,
+    }
+    return [{ item, body, input }]
+  }
+
+  function tellOf({ item, input }: OpenedText): void {
+    const { envelope_id, line_id, meta } = item
+    const { contactPhone, direction, created_at } = input
+    deps.notifyStored({ type: 'sms', lineId: line_id })
+    if (direction === 'inbound') {
+      if (meta.texting_consent) deps.events()?.textingConsent(contactPhone, meta.texting_consent, envelope_id)
+    } else if (meta.delivery_status !== 'scheduled' && meta.delivery_status !== 'cancelled')
+      deps.events()?.textSent(contactPhone, created_at)
+  }
+
+  async function announce({ item, body, input }: OpenedText, { practiceId, isCurrent }: FeedContext): Promise<void> {
+    if (input.direction !== 'inbound') return
+    const { envelope_id, line_id } = item
+    const words = body.trim()
+    const cut = words.length > NOTICE_CHARACTERS ? `${words.slice(0, NOTICE_CHARACTERS)}…` : words
+    const name = await deps.nameOf(practiceId, input.contactPhoneNorm)
+    if (!isCurrent()) return
+    const label = deps.lineLabel(line_id)
+    deps.notify({
+      kind: 'texts',
+      lineId: line_id,
+      title: name ?? deps.displayPhone(input.contactPhone),
+      body: words ? `“${cut}” · ${label}` : `New message on ${label}`,
+      routeTo: `/conversations/${input.conversationId}`,
+      key: envelope_id,
+    })
+  }
+
+  return { processSmsMessages }
+}

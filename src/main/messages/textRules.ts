@@ -1,0 +1,74 @@
+import { AUTOMATIC_KINDS, type AutomaticKind, type MessageStatus, type TextDirection } from '#shared/messages.ts'
+import { oneOf } from '#shared/read.ts'
+
+/** The number without its separators. Written without its country code it is another one. */
+export const normalizePhone = (phone: string): string => phone.replace(/[^+\d]/g, '')
+
+export const conversationId = (lineId: string, phone: string): string => `${lineId}::${normalizePhone(phone)}`
+
+export const automaticKind = (value: unknown): AutomaticKind | null => oneOf(AUTOMATIC_KINDS, value)
+
+const AUTOMATIC = new Map<unknown, MessageStatus>([
+  ['sent', 'sent'],
+  ['delivered', 'delivered'],
+  ['read', 'delivered'],
+  ['failed', 'rejected'],
+])
+const SCHEDULED = new Map<unknown, MessageStatus>([
+  ['sent', 'sent'],
+  ['delivered', 'delivered'],
+  ['failed', 'rejected'],
+  ['cancelled', 'cancelled'],
+])
+
+export interface ArrivedStatus {
+  direction: TextDirection
+  automatic: AutomaticKind | null
+  /** In ms since 1970, for a text that was to go out later. */
+  sendAt: number | null
+  /** The service's own word. */
+  delivery: unknown
+  createdAt: number
+}
+
+export interface Standing {
+  status: MessageStatus
+  created_at: number
+}
+
+/** How a text stands when it is first met. */
+export function initialStatus({ direction, automatic, sendAt, delivery, createdAt }: ArrivedStatus): Standing {
+  const at = (status: MessageStatus): Standing => ({ status, created_at: createdAt })
+  if (direction === 'inbound') return at('new')
+  if (automatic) return at(oneOf(['scheduled', 'cancelled'], delivery) ?? AUTOMATIC.get(delivery) ?? 'sent')
+  return sendAt === null ? at('delivered') : settled(sendAt, delivery, createdAt)
+}
+
+/** A scheduled text moves to the time at which it went out, or failed to. */
+function settled(sendAt: number | null, delivery: unknown, createdAt: number): Standing {
+  const status = SCHEDULED.get(delivery) ?? 'scheduled'
+  const left = status !== 'scheduled' && status !== 'cancelled'
+  return { status, created_at: left ? (sendAt ?? createdAt) : createdAt }
+}
+
+export interface StoredStatus extends Standing {
+  direction: TextDirection
+  automatic: AutomaticKind | null
+  send_at: number | null
+}
+
+/** How a stored text stands once its copy on the feed is read again; null when nothing has changed. */
+export function nextStatus(text: StoredStatus, delivery: unknown): Standing | null {
+  const { status, created_at, send_at } = text
+  if (text.direction === 'inbound') return null
+  if (text.automatic && status === 'sent') {
+    const next = AUTOMATIC.get(delivery) ?? 'sent'
+    return next === 'sent' ? null : { status: next, created_at }
+  }
+  // Sent from this computer, and its answer never came: the copy proves that the service took it.
+  if (status === 'pending' || status === 'failed')
+    return send_at === null ? { status: 'sent', created_at } : settled(send_at, delivery, created_at)
+  if (status !== 'scheduled') return null
+  const next = settled(send_at, delivery, created_at)
+  return next.status === 'scheduled' ? null : next
+}

@@ -1,0 +1,109 @@
+// Clients' texts, as this computer keeps them and as the screens read them. Times are in ms since 1970.
+
+export type TextDirection = 'inbound' | 'outbound'
+
+export type MessageStatus =
+  /** A client's text, not read yet. */
+  | 'new'
+  | 'read'
+  /** On its way from this computer: the service hasn't answered. */
+  | 'pending'
+  | 'sent'
+  | 'delivered'
+  /** Not accepted, and free to be sent again. */
+  | 'failed'
+  /** Refused, and never sent again on its own. */
+  | 'rejected'
+  | 'scheduled'
+  | 'cancelled'
+
+export const AUTOMATIC_KINDS = ['missed_call_text', 'appointment_reminder'] as const
+export type AutomaticKind = (typeof AUTOMATIC_KINDS)[number]
+
+export interface ConversationRecord {
+  id: string
+  line_id: string
+  contact_phone: string
+  /** The number without its separators. */
+  contact_phone_norm: string
+  last_message_at: number | null
+  unread_count: number
+  channel: string
+  contact_hash: string | null
+}
+
+/** What the service says of a client's reply that opted out of texts. */
+export interface OptOutHint {
+  keyword: string
+  /** The client has an appointment that the word may have been about. */
+  appointment_hint: boolean
+  appointment_id: string | null
+  starts_at: number | null
+  appointment_status: string | null
+}
+
+export interface OpenOptOut extends OptOutHint {
+  message_id: string
+  conversation_id: string
+  line_id: string
+  contact_phone: string
+  created_at: number
+}
+
+export interface MediaItem {
+  mime: string
+  size: number
+  data_b64: string
+  filename?: string
+}
+
+/** Stands for a text that can't be opened. */
+export const UNREADABLE_TEXT = '[Message cannot be decrypted]'
+
+export interface DecryptedMessage {
+  id: string
+  conversation_id: string
+  direction: TextDirection
+  body: string
+  attachments?: MediaItem[]
+  sender_id: string | null
+  sender_verified: number
+  status: MessageStatus
+  created_at: number
+  send_at: number | null
+  automatic: AutomaticKind | null
+  opt_out: OptOutHint | null
+}
+
+export interface SentMessage {
+  id: string
+  conversation_id: string
+  direction: 'outbound'
+  body: string
+  sender_id: null
+  sender_verified: 0
+  status: MessageStatus
+  created_at: number
+  send_at: number | null
+  /** Why it didn't go out. */
+  error_message: string | null
+  /** The service's code; "UNKNOWN" when nobody can tell whether the text went out. */
+  error_code: string | null
+}
+
+export interface ConversationPreview {
+  body: string
+  direction: TextDirection
+  status: MessageStatus
+  automatic: AutomaticKind | null
+}
+
+export type CancelAnswer = { ok: true } | { ok: false; error: string }
+
+export interface CancelledTexts {
+  cancelled: number
+  alreadySent: number
+  failed: number
+}
+
+export type SavedAttachment = { saved: true; path: string } | { saved: false }
