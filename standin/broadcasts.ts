@@ -1,9 +1,7 @@
-import { randomUUID } from 'node:crypto'
-
 import { emergencyCodeOf, samePhone } from '#shared/phone.ts'
 
-import { addEnvelope, sealedToLine } from './envelopes.ts'
-import { ofLine, type Line } from './lines.ts'
+import { ofLine } from './lines.ts'
+import { sendText } from './messages.ts'
 import { ok, refuse, type Routes } from './router.ts'
 import { fieldsOf, textOf, type World } from './world.ts'
 
@@ -19,20 +17,6 @@ const unreachable = (world: World, practiceId: string) =>
     optedOut: [],
     blocked: [],
   })
-
-/** Sends a text from a line and puts its copy on the feed. */
-function textOut(world: World, line: Line, senderId: string, to: string, body: string, sendAt?: string) {
-  const telnyx_message_id = randomUUID()
-  const later = sendAt ? { send_at: sendAt } : {}
-  const text = { direction: 'outbound', body, from_number: line.number, to_number: to, sender_id: senderId, ...later }
-  addEnvelope(world, line.id, {
-    envelope_id: `sms_out_${telnyx_message_id}`,
-    type: 'sms_message',
-    meta: { direction: 'outbound', delivery_status: sendAt ? 'scheduled' : 'sent', ...later },
-    ...sealedToLine(world, line.id, { ...text, ...(sendAt ? { telnyx_message_id } : {}) }),
-  })
-  return telnyx_message_id
-}
 
 /** One text to many, and reminders. */
 export function broadcastRoutes(world: World): Routes {
@@ -63,11 +47,11 @@ export function broadcastRoutes(world: World): Routes {
       })
       const reachable = numbers.filter((to) => !skipped.some((one) => one.to === to))
       if (reachable.length === 0) return refuse(422, 'no_sendable_recipients')
-      const results = reachable.map((to) => ({
-        to,
-        ok: true,
-        telnyx_message_id: textOut(world, line, person.sub, to, textOf(words), textOf(send_at) || undefined),
-      }))
+      const text = { body: textOf(words), senderId: person.sub, sendAt: Date.parse(textOf(send_at)) || null }
+      const results = reachable.map((to) => {
+        const { telnyxId } = sendText(world, line, { to, ...text })
+        return { to, ok: true, telnyx_message_id: telnyxId }
+      })
       const answer = { ok: true, sent: results.length, failed: 0, skipped, texting_paused: false, results }
       if (request_id) done()[textOf(request_id)] = answer
       return ok(answer)
@@ -79,7 +63,7 @@ export function broadcastRoutes(world: World): Routes {
       if (among(unreachable(world, line.practiceId).optedOut, textOf(to))) return refuse(422, 'opted_out')
       const words = Object.values(fieldsOf(variables)).map(textOf).filter(Boolean).join(', ')
       const text = `Reminder (${textOf(template)}): ${words}`
-      textOut(world, line, person.sub, textOf(to), text)
+      sendText(world, line, { to: textOf(to), body: text, senderId: person.sub })
       const answer = { ok: true, body: text }
       if (request_id) done()[textOf(request_id)] = answer
       return ok(answer)

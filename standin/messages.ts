@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
+import { emergencyCodeOf } from '#shared/phone.ts'
+
 import { addEnvelope, envelopes, sealedToLine, tellOf, type Envelope } from './envelopes.ts'
 import { ofLine, type Line } from './lines.ts'
 import { ok, refuse, type Answer, type Routes } from './router.ts'
@@ -27,7 +29,8 @@ interface Media {
 interface Outgoing {
   to: string
   body: string
-  msgId: string
+  senderId: string
+  msgId?: string
   media?: Media[]
   sendAt?: number | null
 }
@@ -49,7 +52,12 @@ export function textFromClient(
   })
 }
 
-function send(world: World, line: Line, { to, body, msgId, media = [], sendAt = null }: Outgoing): SentText {
+/** Sends a text once for each id, and puts its copy on the line's feed. */
+export function sendText(
+  world: World,
+  line: Line,
+  { to, body, senderId, msgId = randomUUID(), media = [], sendAt = null }: Outgoing,
+): SentText {
   const known = sentTexts(world).find((one) => one.msgId === msgId)
   if (known) return known
   const telnyxId = randomUUID()
@@ -62,6 +70,7 @@ function send(world: World, line: Line, { to, body, msgId, media = [], sendAt = 
       direction: 'outbound',
       from_number: line.number,
       to_number: to,
+      sender_id: senderId,
       body,
       ...(media.length > 0 ? { media } : {}),
       ...later,
@@ -96,35 +105,26 @@ export function sendWhatIsDue(world: World): void {
 
 const hasLeft = (world: World, { sendAt, cancelled }: SentText) => !cancelled && (sendAt ?? 0) <= world.now()
 
-/** Three digits reach an emergency service, which takes no texts from a practice. */
-const isEmergencyNumber = (to: string) => /^1?(911|933|988)$/.test(to.replace(/\D/g, ''))
-
 export function messageRoutes(world: World): Routes {
   // Pictures wait here for their text; nothing keeps them in the clear.
   const uploads = new Map<string, Media>()
   setInterval(() => sendWhatIsDue(world), 1000).unref()
 
-  function sendOne(line: Line, body: unknown): Answer {
+  function sendOne(line: Line, senderId: string, body: unknown): Answer {
     const { to, body: words, msg_id, media_urls, send_at } = fieldsOf(body)
     const media = Array.isArray(media_urls) ? media_urls.flatMap((url) => uploads.get(textOf(url)) ?? []) : []
     if (!textOf(to) || !textOf(msg_id) || (!textOf(words).trim() && media.length === 0))
       return refuse(422, 'INVALID_BODY')
-    if (isEmergencyNumber(textOf(to))) {
+    if (emergencyCodeOf(textOf(to))) {
       return refuse(422, 'emergency_number', {}, 'Texts can’t reach emergency services. Call instead.')
     }
     const sendAt = textOf(send_at) ? Date.parse(textOf(send_at)) : null
-    const { telnyxId } = send(world, line, {
-      to: textOf(to),
-      body: textOf(words),
-      msgId: textOf(msg_id),
-      media,
-      sendAt,
-    })
-    return ok({ telnyx_message_id: telnyxId })
+    const text = { to: textOf(to), body: textOf(words), msgId: textOf(msg_id), senderId, media, sendAt }
+    return ok({ telnyx_message_id: sendText(world, line, text).telnyxId })
   }
 
   return {
-    'POST /lines/:id/sms/send': ofLine(world, (line, { body }) => sendOne(line, body)),
+    'POST /lines/:id/sms/send': ofLine(world, (line, { body }, { person }) => sendOne(line, person.sub, body)),
     'DELETE /lines/:id/sms/scheduled/:text': ofLine(world, (line, { params }) => {
       const text = sentTexts(world).find((one) => one.telnyxId === params.text && one.lineId === line.id)
       if (!text) return refuse(404, 'NOT_FOUND')
@@ -142,18 +142,5 @@ export function messageRoutes(world: World): Routes {
       uploads.set(media_url, { mime: textOf(mime), size, data_b64: textOf(data_b64), filename: textOf(filename) })
       return ok({ media_url, size })
     }),
-    'POST /lines/:id/sms/broadcast': ofLine(world, (line, { body }) => {
-      const { recipients, body: words, send_at, request_id } = fieldsOf(body)
-      const numbers = Array.isArray(recipients) ? recipients.map(textOf).filter(Boolean) : []
-      if (numbers.length === 0) return refuse(422, 'no_sendable_recipients')
-      const sendAt = textOf(send_at) ? Date.parse(textOf(send_at)) : null
-      const wish = textOf(request_id) || randomUUID()
-      const results = numbers.map((to) => {
-        const text = send(world, line, { to, body: textOf(words), msgId: `${wish}-${to}`, sendAt })
-        return { to, ok: true, telnyx_message_id: text.telnyxId }
-      })
-      return ok({ ok: true, sent: results.length, failed: 0, skipped: [], results })
-    }),
-    'POST /lines/:id/sms/recipients/check': ofLine(world, () => ok({ opted_out: [], blocked: [] })),
   }
 }
