@@ -166,6 +166,46 @@ test('after a forgotten password the recovery code brings every key back, also t
   expect(await run(again, 'recoveryCodes.backupStatus()')).toMatchObject({ state: 'on' })
 })
 
+test('what an administrator takes from a computer stays closed there until it is approved again', async () => {
+  const service = await serve()
+  const [kivo, other] = await Promise.all([launchKivo({ service }), launchKivo({ service })])
+  const page = await signInFirst(service, kivo)
+  const [computer] = service.world.records.devices
+  const holder = await signIn(other)
+  const letIn = async (asking: Page, approving: Page) => {
+    const { request_id: id } = await run<OwnLinkRequest>(asking, 'deviceLinks.requestOwn()')
+    await run(approving, `deviceLinks.approve('${id}', ['willow-front', 'willow-dana'])`)
+    expect(await run(asking, `deviceLinks.pollOwn('${id}')`)).toMatchObject({ status: 'consumed' })
+  }
+  await letIn(holder, page)
+
+  for (const link of keyRecords(service.world).links)
+    if (link.deviceId === computer?.deviceId && ['willow-front', 'willow'].includes(link.scope_id))
+      link.revoked = 'removed_by_admin'
+  const phone = playPhone(service, 'kivo:dana')
+  const [line, practice] = [await phone.ask(), await phone.ask('practice')]
+  const isClosed = async (on: Page) => {
+    expect(await refusalOf(on, `deviceLinks.approve('${line}', ['willow-front'])`)).toContain('does not hold the key')
+    expect(await refusalOf(on, `deviceLinks.approve('${practice}', [])`)).toContain('does not hold the practice key')
+  }
+  await run(page, `lineKeys.initialize('${PASSWORD}')`)
+  await vi.waitFor(() => isClosed(page), soon)
+  const notices = (await kivo.desk.recorded()).notices.map((notice) => notice.title)
+  expect(notices.filter((title) => title === 'Removed from this device')).toHaveLength(2)
+
+  await kivo.killApplication()
+  await kivo.startAgain()
+  const again = await kivo.screen()
+  await run(again, 'auth.getSession()')
+  await run(again, `lineKeys.initialize('${PASSWORD}')`)
+  await isClosed(again)
+  expect((await kivo.desk.recorded()).notices).toEqual([])
+
+  await letIn(again, holder)
+  await run(again, `deviceLinks.approve('${line}', ['willow-front'])`)
+  expect(await phone.approvedWith(line)).toEqual({ 'willow-front': [1] })
+})
+
 test('a new line key reaches every good device, and none whose key is broken or was swapped', async () => {
   const service = await serve()
   const [kivo, colleague] = await Promise.all([launchKivo({ service }), launchKivo({ service })])

@@ -166,7 +166,13 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
    * Gives the service a copy of every held version that the present password doesn't open there: one that was handed
    * over while the keys were locked, or one from before a forgotten password.
    */
-  async function fillCopies(me: Member, listed: ListedKey, opening: ReadonlySet<number>): Promise<void> {
+  async function fillCopies(
+    me: Member,
+    scopeId: string,
+    listed: ListedKey,
+    opening: ReadonlySet<number>,
+  ): Promise<void> {
+    if (adminUnlink.has(`${type}:${scopeId}`)) return
     const known = listedKeys(listed)
     const entries = ring.entries()
     try {

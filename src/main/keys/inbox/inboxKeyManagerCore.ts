@@ -79,7 +79,7 @@ export function createInboxKeyManager(deps: ScopeKeysDeps) {
     if (unlocking || !holdsCurrent()) {
       const { added, opening } = keys.openCopies(listed)
       if (unlocking && added > 0 && !(await keys.selfLink(me, sub))) return
-      if (unlocking) await keys.fillCopies(me, listed, opening)
+      if (unlocking) await keys.fillCopies(me, sub, listed, opening)
     }
     if (!holdsCurrent()) await keys.collectHandOver(me, sub, listed)
   }

@@ -122,7 +122,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     if (unlocking || !ready()) {
       const { opening } = keys.openCopies(listed)
       if (unlocking && opening.size > 0 && !(await keys.selfLink(me, me.practiceId))) return
-      if (unlocking) await keys.fillCopies(me, listed, opening)
+      if (unlocking) await keys.fillCopies(me, me.practiceId, listed, opening)
     }
     if (!ready()) await keys.collectHandOver(me, me.practiceId, listed)
     if (!ready()) return

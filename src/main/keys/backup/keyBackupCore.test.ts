@@ -1,0 +1,166 @@
+import { randomBytes } from 'node:crypto'
+
+import { expect, test } from 'vitest'
+
+import type { ApiResponse } from '#main/core/makeClient.ts'
+import { toB64 } from '#main/keys/crypto/base64.ts'
+import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
+import { copyOf } from '#main/keys/crypto/secretBytes.ts'
+import type { HeldScopeKeys, ScopeKeyEntry } from '#main/keys/keyScope.ts'
+import { signedInAs } from '#main/keys/signedIn.ts'
+import type { KeyBackupPart, KeyBackupRecord } from '#shared/keyApi.ts'
+
+import { createKeyBackupService } from './keyBackupCore.ts'
+import { createKeyBackupLocal } from './keyBackupLocal.ts'
+import { createKeyBackupPrompt } from './keyBackupPrompt.ts'
+
+// Stretching a code takes its time on a busy computer.
+const patient = { timeout: 30_000 }
+
+function entry(key_version = 1): ScopeKeyEntry {
+  const { publicKey, privateKey } = generateLineKeypair()
+  return { key_version, pub: toB64(publicKey), priv: privateKey }
+}
+
+/** A person's recovery code and backup as the service keeps them. */
+function newService() {
+  const state = { verifier: null as string | null, backup: null as KeyBackupRecord | null }
+  const losing = new Set<string>()
+  const sent: { call: string; body: unknown }[] = []
+  const no = (status: number, code: string) => ({ status, data: { error: { code } } })
+  const ok = (data: object = {}) => ({ status: 200, data })
+
+  function answer(call: string, body: unknown): ApiResponse {
+    const { backup, verifier } = state
+    if (call === 'GET /me/recovery-code') return ok({ exists: verifier !== null, origin: 'device' })
+    if (call === 'PUT /me/recovery-code') state.verifier = (body as { verifier: string }).verifier
+    if (call === 'GET /me/key-backup')
+      return ok({ ...backup, exists: backup !== null, current: backup?.code_hash === verifier })
+    if (call === 'POST /me/key-backup/open')
+      return (body as KeyBackupRecord).code_hash === verifier && backup ? ok(backup) : no(403, 'INVALID_RECOVERY_CODE')
+    if (call !== 'PUT /me/key-backup') return ok()
+    const given = body as KeyBackupRecord | { backup_public_key_b64: string; parts: KeyBackupPart[] }
+    if ('code_hash' in given) {
+      if (given.code_hash !== verifier) return no(403, 'INVALID_RECOVERY_CODE')
+      state.backup = given
+    } else if (backup) {
+      const ids = given.parts.map((part) => part.scope_id)
+      state.backup = {
+        ...backup,
+        parts: [...backup.parts.filter((part) => !ids.includes(part.scope_id)), ...given.parts],
+      }
+    }
+    return ok()
+  }
+
+  async function request(path: string, { method = 'GET', body }: { method?: string; body?: unknown } = {}) {
+    const call = `${method} ${path}`
+    sent.push({ call, body })
+    const given = answer(call, body)
+    return losing.delete(call) ? { status: 0, data: null } : given
+  }
+  return { state, losing, sent, request }
+}
+
+function newComputer(service: ReturnType<typeof newService>, keys: Record<string, ScopeKeyEntry[]>) {
+  const files: Record<string, unknown> = {}
+  const local = createKeyBackupLocal({
+    read: async (name) => files[name],
+    update: async (name, change) => void (files[name] = change(files[name])),
+  })
+  const whoIsSignedIn = async () =>
+    signedInAs({ practiceId: 'harbor', sub: 'dana', deviceId: 'laptop', devicePublicKeyB64: null }, service.request)
+  const state = { unlocked: true }
+  const restored: string[] = []
+  const backup = createKeyBackupService({
+    whoIsSignedIn,
+    isUnlocked: () => state.unlocked,
+    held: () =>
+      Object.entries(keys).map(([scope_id, entries]): HeldScopeKeys => {
+        const copies = entries.map((one) => ({ ...one, priv: copyOf(one.priv) }))
+        return { scope_type: 'line', scope_id, keys: copies }
+      }),
+    restoreScopes: async (scopes) => restored.push(...scopes.map((scope) => scope.scope_id)),
+    isOfThisPractice: ({ scope_id }) => scope_id !== 'elsewhere',
+    pins: local,
+    randomBytes,
+    now: () => 0,
+    log: () => {},
+    warn: () => {},
+  })
+  const prompt = createKeyBackupPrompt({
+    whoIsSignedIn,
+    isUnlocked: () => state.unlocked,
+    status: backup.status,
+    local,
+  })
+  return { backup, prompt, state, restored }
+}
+
+test('a backup that was renewed elsewhere gets no keys before its new code is typed', patient, async () => {
+  const service = newService()
+  const [front, back] = [entry(), entry()]
+  const one = newComputer(service, { front: [front] })
+  const two = newComputer(service, { front: [front], back: [back] })
+  const first = await one.backup.newCode()
+  expect(first).toMatchObject({ ok: true, backed_up: true })
+  expect(await two.backup.status()).toMatchObject({ state: 'behind', codeOrigin: 'device' })
+  expect(await two.backup.refresh()).toEqual({ ok: true, versions: 1 })
+
+  const second = await two.backup.newCode()
+  const sentBefore = service.sent.length
+  expect(await one.backup.status()).toMatchObject({ state: 'changed', onlyInBackup: [{ scope_id: 'back' }] })
+  expect(await one.backup.refresh()).toEqual({ ok: false, reason: 'changed' })
+  expect(await one.backup.confirm(first.ok ? first.code : '')).toEqual({ ok: false, reason: 'wrong_code' })
+  expect(service.sent.slice(sentBefore).filter(({ call }) => !call.startsWith('GET'))).toEqual([])
+  expect(await one.backup.confirm(second.ok ? second.code : '')).toMatchObject({ ok: true })
+  expect(await one.backup.status()).toMatchObject({ state: 'on' })
+  expect(await one.backup.restore(second.ok ? second.code : '')).toEqual({ ok: true, versions: 2 })
+  expect(one.restored).toEqual(['front', 'back'])
+})
+
+test('keys that only the backup has are not lost to a new code, unless the person agreed', patient, async () => {
+  const service = newService()
+  const holder = newComputer(service, { front: [entry()], elsewhere: [entry()] })
+  const made = await holder.backup.newCode()
+  const { backup } = newComputer(service, { back: [entry()] })
+  expect(await backup.newCode()).toEqual({ ok: false, reason: 'keys_only_in_backup' })
+  // Turning it on under the same code adds to it.
+  expect(await backup.enable(made.ok ? made.code : '')).toMatchObject({ ok: true })
+  expect(service.state.backup?.parts.map((part) => part.scope_id)).toEqual(['front', 'elsewhere', 'back'])
+  expect(await backup.newCode({ loseKeys: true })).toMatchObject({ ok: true, backed_up: true })
+  expect(service.state.backup?.parts.map((part) => part.scope_id)).toEqual(['back'])
+})
+
+test('lost answers leave neither a code that nobody saw nor a backup that nobody trusts', patient, async () => {
+  const service = newService()
+  const { backup, state } = newComputer(service, { front: [entry()] })
+  for (const call of ['PUT /me/recovery-code', 'PUT /me/key-backup']) service.losing.add(call)
+  expect(await backup.newCode()).toMatchObject({ ok: true, backed_up: true })
+  const codes = service.sent.filter(({ call }) => call === 'PUT /me/recovery-code').map(({ body }) => body)
+  expect([codes.length, codes[0]]).toEqual([2, codes[1]])
+  expect(await backup.status()).toMatchObject({ state: 'on' })
+
+  state.unlocked = false
+  const code = 'ABCD-EFGH-JKMN-PQRS'
+  const opened = service.sent.length
+  expect([await backup.restore(code), await backup.enable(code), await backup.restore('short')]).toEqual([
+    { ok: false, reason: 'locked' },
+    { ok: false, reason: 'locked' },
+    { ok: false, reason: 'format' },
+  ])
+  expect(service.sent).toHaveLength(opened)
+})
+
+test('the person is asked at the third unlock, five after "later", and never after "never"', async () => {
+  const { prompt } = newComputer(newService(), { front: [entry()] })
+  const shown: number[] = []
+  for (let unlocks = 1; unlocks <= 20; unlocks += 1) {
+    await prompt.noteUnlock()
+    if (!(await prompt.check()).show) continue
+    shown.push(unlocks)
+    expect(await prompt.check()).toEqual({ show: false, codeOrigin: null })
+    await prompt.answer(shown.length < 3 ? 'later' : 'never')
+  }
+  expect(shown).toEqual([3, 8, 13])
+})

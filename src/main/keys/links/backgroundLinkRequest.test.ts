@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest'
+
+import { createBackgroundLinkRequest } from './backgroundLinkRequest.ts'
+
+const HOUR = 3_600_000
+
+function newRequest() {
+  const state = {
+    waiting: true,
+    identity: 'dana|harbor' as string | null,
+    now: 0,
+    status: 'waiting',
+    requests: 0,
+    polls: 0,
+  }
+  const timers: (() => void)[] = []
+  const request = createBackgroundLinkRequest({
+    waiting: () => state.waiting,
+    identity: async () => state.identity,
+    requestOwn: async () => ({ request_id: `r${(state.requests += 1)}` }),
+    pollOwn: async () => {
+      state.polls += 1
+      return { status: state.status }
+    },
+    now: () => state.now,
+    setTimer: (work) => {
+      timers.push(work)
+      return {} as NodeJS.Timeout
+    },
+    clearTimer: () => void timers.splice(0),
+    log: () => {},
+    pollMs: 1,
+    maxMs: 25 * HOUR,
+  })
+  const tick = async () => {
+    timers.shift()?.()
+    for (let turns = 0; turns < 10; turns += 1) await Promise.resolve()
+  }
+  return { state, timers, request, tick }
+}
+
+test('one request for one person, and another one for the next', async () => {
+  const { state, request } = newRequest()
+  expect(await Promise.all([request.start(), request.start()])).toEqual([{ started: true }, { started: false }])
+  expect(await request.start()).toEqual({ started: false })
+  state.identity = 'sam|harbor'
+  expect(await request.start()).toEqual({ started: true })
+  expect(request.current()).toBe('r2')
+  request.stop()
+  state.waiting = false
+  expect(await request.start()).toEqual({ started: false })
+})
+
+test.each([
+  { why: 'an answer', change: { status: 'consumed' } },
+  { why: 'another way in', change: { waiting: false } },
+  { why: 'another person', change: { identity: 'sam|harbor' } },
+  { why: 'more than 25 hours', change: { now: 25 * HOUR + 1 } },
+])('$why ends the polling', async ({ change }) => {
+  const { state, timers, request, tick } = newRequest()
+  await request.start()
+  await tick()
+  expect([state.polls, timers.length]).toEqual([1, 1])
+  Object.assign(state, change)
+  await tick()
+  expect([timers.length, request.current()]).toEqual([0, null])
+})
+
+test('a sign-out during a poll sets no new timer', async () => {
+  const { timers, request, tick } = newRequest()
+  await request.start()
+  const polling = tick()
+  request.stop()
+  await polling
+  expect(timers).toEqual([])
+})

@@ -1,0 +1,167 @@
+import { expect, test } from 'vitest'
+
+import type { ApiResponse } from '#main/core/makeClient.ts'
+import { toB64 } from '#main/keys/crypto/base64.ts'
+import { generateLineKeypair, openSealedKeys, sealKeys } from '#main/keys/crypto/lineSealedBox.ts'
+import { scopeKeyPayload } from '#main/keys/handOver.ts'
+import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
+import { createLineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
+import { signedInAs } from '#main/keys/signedIn.ts'
+import type { KeyUpdate, SealedScopeKey } from '#shared/keyApi.ts'
+
+import { createDeviceLinks } from './deviceLinksCore.ts'
+
+const device = generateLineKeypair()
+
+function entry(key_version = 1): ScopeKeyEntry {
+  const { publicKey, privateKey } = generateLineKeypair()
+  return { key_version, pub: toB64(publicKey), priv: privateKey }
+}
+
+/** A computer that holds the lines "front" and "back", and a service that answers as planned. */
+function newLinks(answers: Record<string, unknown> = {}) {
+  const sent: { call: string; body: unknown }[] = []
+  const removed = new Set(['line:gone'])
+  const imported: string[] = []
+  const signed: string[] = []
+  const swapped = new Set<string>()
+  const cache = createLineKeyCache()
+  for (const line of ['front', 'back']) for (const version of [1, 2]) cache.cacheLineKeypair(line, entry(version))
+
+  const request = async (path: string, { method = 'GET', body }: { method?: string; body?: unknown } = {}) => {
+    const call = `${method} ${path}`
+    sent.push({ call, body })
+    const given = answers[call]
+    const answer = typeof given === 'function' ? (given as (body: unknown) => unknown)(body) : given
+    return (answer as ApiResponse | undefined)?.status ? (answer as ApiResponse) : { status: 200, data: answer ?? {} }
+  }
+  const links = createDeviceLinks({
+    whoIsSignedIn: async () =>
+      signedInAs({ practiceId: 'harbor', sub: 'dana', deviceId: 'laptop', devicePublicKeyB64: null }, request),
+    appId: () => 'kivo',
+    cache,
+    lineKeys: () => ({
+      isUnlocked: () => true,
+      importLineKey: async (lineId, keys) => {
+        imported.push(lineId)
+        return { kept: keys.length, stored: 0 }
+      },
+      rotateLineKeypair: async () => ({ keyVersion: 3, devices: 1 }),
+    }),
+    practiceKeys: { ready: () => true, sealForDevice: () => 'sealed practice key' },
+    signApprovalFor: async ({ device_id = '' }) => Boolean(signed.push(device_id)),
+    swappedKeys: async () => swapped,
+    openForDevice: async (ciphertext_b64) => openSealedKeys({ ciphertext_b64 }, device),
+    approval: { mark: () => {} },
+    linkRevoked: {
+      list: () => [...removed],
+      has: (_deviceId, name) => removed.has(name),
+      add: (_deviceId, name) => Boolean(removed.add(name)),
+      remove: (_deviceId, name) => void removed.delete(name),
+      clear: () => {},
+    },
+    noteLinkRevoked: async (_deviceId, { scope_id }) => Boolean(removed.add(`line:${scope_id}`)),
+    info: () => {},
+    warn: () => {},
+  })
+  return { links, sent, removed, imported, signed, swapped }
+}
+
+const phone = generateLineKeypair()
+const asking = {
+  request_id: 'r1',
+  scope_type: 'line',
+  device_id: 'phone',
+  requester_sub: 'sam',
+  device_public_key_b64: phone.publicKey.toString('base64url'),
+}
+const pending = {
+  'GET /link-requests/pending?app_id=kivo': { items: [{ ...asking, device_id: 'laptop', request_id: 'own' }, asking] },
+}
+
+test('an approval seals each chosen line once, to the very device that asked', async () => {
+  const { links, sent, signed, swapped } = newLinks(pending)
+  await links.approve('r1', ['front', '', 'front'])
+  const { sealed_keys } = sent.at(-1)?.body as { sealed_keys: SealedScopeKey[] }
+  expect(sealed_keys.map((key) => key.scope_id)).toEqual(['front'])
+  const payload = openSealedKeys({ ciphertext_b64: sealed_keys[0]?.ciphertext_b64 ?? '' }, phone)
+  expect(payload).toMatchObject({
+    v: 1,
+    scope_id: 'front',
+    key_version: 2,
+    keys: [{ key_version: 2 }, { key_version: 1 }],
+  })
+  expect(signed).toEqual(['phone'])
+
+  for (const [request, lines, refusal] of [
+    ['own', ['front'], 'no longer pending'],
+    ['r1', [''], 'Choose at least one line'],
+    ['r1', ['unheld'], 'does not hold the key'],
+  ] as const)
+    await expect(links.approve(request, lines)).rejects.toThrow(refusal)
+  swapped.add('phone')
+  await expect(links.approve('r1', ['front'])).rejects.toThrow('DEVICE_KEY_MISMATCH')
+  expect(signed).toEqual(['phone'])
+  expect(sent.filter((one) => one.call.endsWith('/approve'))).toHaveLength(1)
+})
+
+test('a line that an administrator removed is left out, and the others are declared', async () => {
+  const refusal = { error: { code: 'LINK_REVOKED', details: { scope_type: 'line', scope_id: 'back' } } }
+  const { links, sent } = newLinks({
+    'POST /device-links/self': ({ scope_ids }: { scope_ids: string[] }) =>
+      scope_ids.includes('back') ? { status: 409, data: refusal } : { links: scope_ids },
+  })
+  expect(await links.selfDeclare(['front', 'back', 'front', 'gone', 'side'])).toBe(2)
+  expect(sent.map((one) => (one.body as { scope_ids: string[] }).scope_ids)).toEqual([
+    ['front', 'back', 'side'],
+    ['front', 'side'],
+  ])
+})
+
+test('a key that was handed over again undoes its removal; one for another line is passed over', async () => {
+  const sealedFor = (line: string) => sealKeys(scopeKeyPayload('line', line, [entry()]), device.publicKey)
+  const { links, removed, imported } = newLinks({
+    'GET /line-key-updates/me': {
+      updates: [
+        { line_id: 'front', ...sealedFor('back') },
+        { line_id: 'back', ciphertext_b64: '?' },
+        { line_id: 'gone', ...sealedFor('gone') },
+      ],
+    },
+  })
+  expect(await links.applyKeyUpdates()).toBe(1)
+  expect([imported, [...removed]]).toEqual([['gone'], []])
+})
+
+test('a hand-over passes over broken and swapped devices, and who may not see the waiting ones hands over none', async () => {
+  const target = (device_id: string, public_key_b64 = toB64(phone.publicKey)) => ({
+    device_id,
+    sub: 'sam',
+    public_key_b64,
+  })
+  const { links, sent, swapped } = newLinks({
+    'GET /lines/front/linked-devices': { devices: [target('broken', 'x'), target('thief'), target('good')] },
+    'GET /lines/front/members/pending-devices': { status: 403, data: null },
+    'POST /lines/front/key-updates': { count: 5 },
+  })
+  swapped.add('thief')
+  expect(await links.distributeLineKey('front', { keyVersion: 2 })).toBe(5)
+  const { updates } = sent.at(-1)?.body as { updates: KeyUpdate[] }
+  expect(updates.map((update) => update.device_id)).toEqual(['good'])
+  expect(await links.distributeLineKey('front', { pendingOnly: true })).toBe(0)
+  await expect(links.distributeLineKey('unheld')).rejects.toThrow('does not hold the key')
+})
+
+test('only held lines that someone shares can be handed to them, and only flagged ones rotate', async () => {
+  const members = { members: [{ user_id: 'sam' }] }
+  const { links } = newLinks({
+    'GET /lines': {
+      lines: [{ id: 'front', telnyx_number: '+1555' }, { id: 'back', key_rotation_required: true }, { id: 'unheld' }],
+    },
+    'GET /lines/front/members': members,
+    'GET /lines/back/members': [],
+  })
+  expect(await links.linesForRequester('sam')).toEqual([{ id: 'front', name: '+1555' }])
+  expect(await links.linesForRequester('sam', 'front')).toEqual([])
+  expect(await links.rotateFlaggedLines()).toBe(1)
+})
