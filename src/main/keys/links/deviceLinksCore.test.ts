@@ -64,7 +64,8 @@ function newLinks(answers: Record<string, unknown> = {}) {
     info: () => {},
     warn: () => {},
   })
-  return { links, sent, removed, imported, signed, swapped }
+  const lastBody = <T>() => sent[sent.length - 1]?.body as T
+  return { links, sent, lastBody, removed, imported, signed, swapped }
 }
 
 const phone = generateLineKeypair()
@@ -80,9 +81,9 @@ const pending = {
 }
 
 test('an approval seals each chosen line once, to the very device that asked', async () => {
-  const { links, sent, signed, swapped } = newLinks(pending)
+  const { links, sent, lastBody, signed, swapped } = newLinks(pending)
   await links.approve('r1', ['front', '', 'front'])
-  const { sealed_keys } = sent.at(-1)?.body as { sealed_keys: SealedScopeKey[] }
+  const { sealed_keys } = lastBody<{ sealed_keys: SealedScopeKey[] }>()
   expect(sealed_keys.map((key) => key.scope_id)).toEqual(['front'])
   const payload = openSealedKeys({ ciphertext_b64: sealed_keys[0]?.ciphertext_b64 ?? '' }, phone)
   expect(payload).toMatchObject({
@@ -139,14 +140,14 @@ test('a hand-over passes over broken and swapped devices, and who may not see th
     sub: 'sam',
     public_key_b64,
   })
-  const { links, sent, swapped } = newLinks({
+  const { links, lastBody, swapped } = newLinks({
     'GET /lines/front/linked-devices': { devices: [target('broken', 'x'), target('thief'), target('good')] },
     'GET /lines/front/members/pending-devices': { status: 403, data: null },
     'POST /lines/front/key-updates': { count: 5 },
   })
   swapped.add('thief')
   expect(await links.distributeLineKey('front', { keyVersion: 2 })).toBe(5)
-  const { updates } = sent.at(-1)?.body as { updates: KeyUpdate[] }
+  const { updates } = lastBody<{ updates: KeyUpdate[] }>()
   expect(updates.map((update) => update.device_id)).toEqual(['good'])
   expect(await links.distributeLineKey('front', { pendingOnly: true })).toBe(0)
   await expect(links.distributeLineKey('unheld')).rejects.toThrow('does not hold the key')

@@ -101,9 +101,7 @@ test.each([
     'POST /link-requests': { status: 200, data: { request_id: 'r', ...answer } },
     'GET /devices': { status: 200, data: { devices } },
   })
-  const { approver_devices: approvers } = await link.requestOwn()
-  if (gives) expect(approvers).toMatchObject(gives)
-  else expect(approvers).toBeNull()
+  expect(await link.requestOwn()).toMatchObject({ approver_devices: gives })
 })
 
 test('pollOwn: an approval counts even when a key in it can’t be used', async () => {

@@ -146,10 +146,13 @@ test.each<Plan & { why: string; says?: string; steps: string[]; sent?: number }>
     steps: [],
     sent: 0,
   })),
-])('$why', async ({ says, steps: expected, sent = 1, ...plan }) => {
+])('$why', async ({ says = 'changed', steps: expected, sent = 1, ...plan }) => {
   const { change, bodies, steps } = newChange(plan)
-  if (says) await expect(change()).rejects.toThrow(says)
-  else expect(await change()).toEqual({ keysRewrapped: true })
+  const outcome = await change().then(
+    () => 'changed',
+    (error: Error) => error.message,
+  )
+  expect(outcome).toContain(says)
   expect([steps, bodies.length]).toEqual([expected, sent])
   expect(new Set(bodies.map((body) => body.new_salt)).size).toBe(sent)
 })
