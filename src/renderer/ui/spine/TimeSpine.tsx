@@ -2,6 +2,7 @@ import './spine.css'
 import { useContext, type ReactNode } from 'react'
 
 import { cx } from '#ui/cx.ts'
+import { RowBlocks } from '#ui/RowBlocks.tsx'
 
 import type { DoneTiming } from './doneController.ts'
 import { SpineDoneContext } from './spineDone.ts'
@@ -28,7 +29,7 @@ export function TimeSpine(props: TimeSpineProps) {
 function SpineList({ children, className, 'aria-label': label }: SpineListProps) {
   return (
     <div className={cx('kivo-spine', className)} role="list" aria-label={label}>
-      {children}
+      <RowBlocks>{children}</RowBlocks>
     </div>
   )
 }
