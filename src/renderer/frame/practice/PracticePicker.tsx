@@ -54,7 +54,7 @@ export function PracticePicker({ practices, onSelect, onCancel }: PracticePicker
                   {practiceInitials(name, others)}
                 </span>
                 <span className="kivo-practice-picker__name">{name}</span>
-                {role && <Tag>{role}</Tag>}
+                {role && <Tag className="kivo-practice-picker__role">{role}</Tag>}
                 <Button
                   type="primary"
                   aria-label={`Select ${name}`}

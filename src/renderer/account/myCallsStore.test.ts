@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+
+import type { MyCalls } from '#shared/lines.ts'
+
+import { createMyCallsStore } from './myCallsStore.ts'
+
+const PAUSED: MyCalls = { paused_until: '2026-03-05T18:00:00Z', pause_hours: 2 }
+const RINGING: MyCalls = { paused_until: null, pause_hours: 2 }
+
+test('a read that began before a pause doesn’t undo it; after a sign-out no late answer shows', async () => {
+  const reads: ((answer: MyCalls) => void)[] = []
+  const store = createMyCallsStore(() => ({
+    myCalls: () => new Promise((resolve) => reads.push(resolve)),
+    pause: async () => PAUSED,
+    resume: () => Promise.reject(new Error('offline')),
+    setPauseHours: async () => PAUSED,
+  }))
+  const early = store.refresh()
+  await store.pause()
+  reads[0]?.(RINGING)
+  await early
+  expect(store.get()).toBe(PAUSED)
+  await expect(store.resume()).rejects.toThrow('offline')
+  expect(store.get()).toBe(PAUSED)
+
+  const late = store.refresh()
+  store.clear()
+  reads[1]?.(PAUSED)
+  await late
+  expect(store.get()).toBeNull()
+})

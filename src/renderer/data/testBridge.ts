@@ -1,0 +1,43 @@
+import { vi } from 'vitest'
+
+import type { KivoBridge } from '#shared/ipcChannels/index.ts'
+
+type Played = { [Area in keyof KivoBridge]?: Partial<KivoBridge[Area]> }
+type Listener = (...values: unknown[]) => void
+
+/**
+ * Puts a `window.kivo` in place whose main process the test plays. Calls that it doesn't name answer as what isn't built;
+ * pushes are heard when the test sends them. `vi.unstubAllGlobals` takes it away.
+ */
+export function playKivo(played: Played) {
+  const listeners = new Map<string, Set<Listener>>()
+
+  function areaOf(name: string, own: Record<string, unknown> = {}) {
+    const made: Record<string, unknown> = { ...own }
+    return new Proxy(made, {
+      get: (_target, method: string) =>
+        (made[method] ??= /^on[A-Z]/.test(method)
+          ? (listener: Listener) => {
+              const heard = listeners.get(`${name}.${method}`) ?? new Set()
+              listeners.set(`${name}.${method}`, heard.add(listener))
+              return () => void heard.delete(listener)
+            }
+          : () => Promise.reject(new Error('NOT_BUILT'))),
+    })
+  }
+
+  const areas: Record<string, unknown> = {}
+  const own = played as Record<string, Record<string, unknown>>
+  vi.stubGlobal('kivo', new Proxy(areas, { get: (_target, name: string) => (areas[name] ??= areaOf(name, own[name])) }))
+
+  return {
+    /** `push('session', 'onLocked', 'idle_timeout')` */
+    push: <Area extends keyof KivoBridge>(
+      area: Area,
+      method: keyof KivoBridge[Area] & string,
+      ...values: unknown[]
+    ) => {
+      for (const listener of listeners.get(`${area}.${method}`) ?? []) listener(...values)
+    },
+  }
+}

@@ -1,0 +1,102 @@
+import { act, render, screen, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { HashRouter } from 'react-router'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+
+import { draftKey, loadDraft, saveDraft } from '#renderer/data/drafts.ts'
+import { onPageEvent } from '#renderer/data/pageEvents.ts'
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import type { LockReason, SessionContext } from '#shared/session.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { AppShell } from './AppShell.tsx'
+import { navigateTo } from './navigation.ts'
+import { navRequests } from './navRequests.ts'
+
+const SESSION: SessionContext = {
+  user_email: 'dana@example.com',
+  practice_id: 'willow',
+  practice_name: 'Willow Counseling',
+  practice_role: 'Owner',
+  products: [],
+  baa_status: 'active',
+  session_expires_at: null,
+}
+const LINE = { id: 'l1', display_name: 'Front desk', telnyx_number: '+15551234567' } as LineRecord
+const never = () => new Promise<never>(() => {})
+
+let stopListening = () => {}
+beforeEach(() => {
+  playKivo({})
+  stopListening = navRequests.listen()
+  location.hash = '#/dashboard'
+  localStorage.clear()
+  sessionStorage.clear()
+})
+afterEach(() => {
+  stopListening()
+  vi.unstubAllGlobals()
+})
+
+async function open(played: Parameters<typeof playKivo>[0] = {}) {
+  const kivo = playKivo({ lines: { list: async () => [LINE], refresh: never }, ...played })
+  render(
+    <KivoThemeProvider>
+      <HashRouter>
+        <AppShell session={SESSION} onLogout={() => {}} onSessionCheck={() => {}} />
+      </HashRouter>
+    </KivoThemeProvider>,
+  )
+  await screen.findByText('Not built yet')
+  return kivo
+}
+const page = () => screen.getByRole('main')
+
+test('stored lines open the shell while the service is slow; a path that came too early opens then', async () => {
+  navigateTo('/calls')
+  navigateTo('/conversations/l1::+15551234567')
+  await open()
+  expect(location.hash).toBe('#/messages/%2B15551234567')
+  expect(within(page()).getByText('Messages')).toBeTruthy()
+})
+
+test('nobody hears "no line" because the service couldn’t be reached', async () => {
+  const failed = () => Promise.reject(new Error('offline'))
+  await open({ lines: { list: async () => [], refresh: failed } })
+  act(() => navigateTo('/calls'))
+  expect(await within(page()).findByText('Couldn’t load lines')).toBeTruthy()
+})
+
+test.each<[LockReason, string]>([
+  ['idle_timeout', ''],
+  ['session_ended', 'See you at nine'],
+])('a lock by %s shuts the frame, rebuilds the page and leaves "%s" as the draft', async (reason, left) => {
+  const kivo = await open()
+  const draft = draftKey('conversation', 'l1::+15551234567')
+  saveDraft(draft, 'See you at nine')
+  const dialled = vi.fn<() => void>()
+  const stop = onPageEvent('kivo:open-dialer', dialled)
+  const before = page()
+
+  await userEvent.keyboard('{Control>}d{/Control}')
+  expect(dialled).toHaveBeenCalledOnce()
+  act(() => kivo.push('session', 'onLocked', reason))
+  await userEvent.keyboard('{Control>}d{/Control}')
+  expect(dialled).toHaveBeenCalledOnce()
+  stop()
+
+  expect(before.isConnected).toBe(false)
+  expect(document.querySelector('[inert]')?.textContent).toContain('Willow Counseling')
+  expect(loadDraft(draft)).toBe(left)
+  act(() => kivo.push('session', 'onUnlocked'))
+  expect(document.querySelector('[inert]')).toBeNull()
+})
+
+test('the badge counts who waits, and a count that nobody knows is absent', async () => {
+  const setBadge = vi.fn<(count: number) => Promise<number>>(async (count) => count)
+  await open({ computerPrefs: { setBadge }, formsInbox: { state: async () => ({ newCount: 4 }) } })
+  await screen.findByRole('button', { name: 'Forms, 4 unread' })
+  expect(setBadge).toHaveBeenLastCalledWith(4)
+  expect(screen.getByRole('button', { name: 'Phone' })).toBeTruthy()
+})
