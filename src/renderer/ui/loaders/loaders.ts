@@ -71,7 +71,8 @@ const trace = {
     ],
   },
   faceFrom: 36,
-  launchDone: { startAtMs: 400, holdMs: 1900, reducedHoldMs: 600 },
+  // Just long enough for a smile: someone is waiting for the shell behind it.
+  launchDone: { startAtMs: 1150, holdMs: 300, reducedHoldMs: 200 },
 } as const
 
 const wind = {
