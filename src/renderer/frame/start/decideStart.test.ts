@@ -47,7 +47,9 @@ function callsThat(answers: Answers): StartCalls {
     name,
     name === 'practiceScope'
       ? answer
-      : vi.fn(() => (answer instanceof Error ? Promise.reject(answer) : Promise.resolve(answer))),
+      : vi.fn<() => Promise<unknown>>(() =>
+          answer instanceof Error ? Promise.reject(answer) : Promise.resolve(answer),
+        ),
   ])
   return Object.fromEntries(calls) as StartCalls
 }
