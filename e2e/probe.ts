@@ -17,7 +17,6 @@ const shell = await createDesktopShell({
   app: { name: 'Kivo', id: 'kivo', icon: '', command: [] },
   platform: process.platform,
   userData,
-  startOrigin: ORIGIN,
   reachableHosts: [],
   development: false,
   log: () => {},
@@ -73,8 +72,8 @@ const operations = {
     window.show()
   },
   push: (channel: string, ...values: unknown[]) => window.send(channel, ...values),
-  heard: () => heard.splice(0),
-  events: () => events.splice(0),
+  heard: () => heard,
+  events: () => events,
   stored: () => stored,
   rebuildImage,
   pdf: (document: string) => shell.htmlToPdf(document),

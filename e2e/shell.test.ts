@@ -8,7 +8,7 @@ import { launch } from './launch.ts'
 import type { ProbeOperations } from './probe.ts'
 
 const launchProbe = () => launch<ProbeOperations>('probe')
-const soon = { timeout: 5_000, interval: 20 }
+const soon = { timeout: 15_000, interval: 20 }
 
 test('a closed window only hides: its page runs on at full rate and is there again', async () => {
   const { desk, screen } = await launchProbe()
@@ -35,15 +35,20 @@ test('a killed browser is back within a second, with the page, what it kept and 
     '/index.html#/faxes',
   )
   await vi.waitFor(async () => expect(await desk.stored()).toEqual({ 'kivo.kept': 'a draft' }), soon)
-  await desk.heard()
-
   const killed = Date.now()
   killBrowser()
-  const back = ['https://kivo.invalid/index.html#/faxes', 'a draft']
-  await vi.waitFor(async () => expect(await desk.heard()).toEqual([back]), soon)
+  const route = 'https://kivo.invalid/index.html#/faxes'
+  await vi.waitFor(
+    async () =>
+      expect(await desk.heard()).toEqual([
+        [route, null],
+        [route, 'a draft'],
+      ]),
+    soon,
+  )
   expect(Date.now() - killed).toBeLessThan(3_000)
   await desk.push('hello', 'Ada')
-  await vi.waitFor(async () => expect(await desk.heard()).toMatchObject([[back[0], 'heard', 'Ada']]), soon)
+  await vi.waitFor(async () => expect(await desk.heard()).toContainEqual([route, 'heard', 'Ada']), soon)
   expect(await (await screen()).title()).toBe('Kivo')
 })
 

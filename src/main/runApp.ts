@@ -6,12 +6,11 @@ import type { DesktopShell } from '#shell/api.ts'
 import { createDesktopShell, type ShellOptions } from '#shell/desktopShell.ts'
 import { createStringEncryption } from '#shell/os/stringEncryption.ts'
 
-import { APP_HOST, DEVELOPMENT_SERVER } from './core/appPage.ts'
+import { DEVELOPMENT_SERVER } from './core/appPage.ts'
 import { keychain } from './core/keychain.ts'
 import { KEYCHAIN_SERVICE } from './core/keychainCore.ts'
 import { kivoConfig } from './core/kivoConfig.ts'
 import { logger } from './core/logger.ts'
-import { startApp } from './startApp.ts'
 
 const { platform, arch, env, argv, execPath } = process
 const hostOf = (address: string) => new URL(address).hostname
@@ -39,7 +38,6 @@ export async function runApp(
     app: { name: kivoConfig.appName, id: 'kivo', icon: join(resources, 'icon.png'), command: [execPath, program] },
     platform,
     userData,
-    startOrigin: packaged ? `https://${APP_HOST}` : DEVELOPMENT_SERVER,
     reachableHosts: [
       ...[kivoConfig.storageUrl, kivoConfig.picturesUrl, kivoConfig.rtcSocketUrl].map(hostOf),
       ...(packaged ? [] : [hostOf(DEVELOPMENT_SERVER)]),
@@ -49,12 +47,17 @@ export async function runApp(
     ...around,
   })
 
-  const outcome = await startApp({
+  // The browser starts while the rest of the application loads.
+  const args = argv.slice(2)
+  if ((await shell.claimInstance(args)) === 'handed-over') process.exit(0)
+  shell.start().catch(() => {})
+  const { startApp } = await import('./startApp.ts')
+  await startApp({
     packaged,
     platform,
     arch,
     version,
-    args: argv.slice(2),
+    args,
     userData,
     temp: tmpdir(),
     resources,
@@ -72,7 +75,6 @@ export async function runApp(
     now: Date.now,
     exit: (code) => process.exit(code),
   })
-  if (outcome === 'handed-over') process.exit(0)
 
   for (const signal of ['SIGINT', 'SIGTERM'] as const)
     process.on(signal, () => void shell.quit().then(() => process.exit(0)))

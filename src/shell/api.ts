@@ -133,7 +133,7 @@ export interface ShellEvents {
 }
 
 export interface DesktopShell {
-  /** Takes the place of the one running instance, or hands this launch's arguments to it. */
+  /** Takes the place of the one running instance, or hands this launch's arguments to it. Done once, like `start`. */
   claimInstance: (args: string[]) => Promise<'first' | 'handed-over'>
   /** Starts the browser; windows can be opened when it resolves. */
   start: () => Promise<void>

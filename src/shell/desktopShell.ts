@@ -18,8 +18,6 @@ export interface ShellOptions {
   app: App
   platform: NodeJS.Platform
   userData: string
-  /** The main window's pages live here. */
-  startOrigin: string
   /** Hosts that pages may reach besides their own. */
   reachableHosts: string[]
   /** Lets a developer reload the page and open the browser's tools. */
@@ -34,7 +32,7 @@ export interface ShellOptions {
 const DESK_EVENTS: DeskEvent[] = ['suspend', 'resume', 'lock-screen', 'unlock-screen']
 
 export async function createDesktopShell(options: ShellOptions): Promise<DesktopShell> {
-  const { app, platform, userData, startOrigin, reachableHosts, development, log } = options
+  const { app, platform, userData, reachableHosts, development, log } = options
   const headless = options.desk !== undefined || !hasScreen(platform)
   const display = headless ? null : await openX11()
   const { on, emit } = createEvents<ShellEvents>()
@@ -49,7 +47,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
   const pdfPrinter = createPdfPrinter({ ...browser, profile: join(userData, 'printer'), extraFlags: [] })
   const host = createBrowserHost({
     ...browser,
-    startOrigin,
+    title: app.name,
     development,
     x11: display && createX11Windows(display),
     log,
@@ -57,6 +55,14 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
   })
   const desk =
     options.desk ?? (headless ? createRecordingDesk() : { ...createSystemDesk(app, log), ...createDialogs(host) })
+
+  let claimed: ReturnType<DesktopShell['claimInstance']> | null = null
+  let started: Promise<void> | null = null
+
+  async function start() {
+    for (const event of DESK_EVENTS) desk.on(event, () => emit(event))
+    await Promise.all([host.start(), desk.start()])
+  }
 
   async function quit() {
     emit('before-quit')
@@ -68,11 +74,11 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     ...desk,
     on,
     claimInstance: (args) =>
-      claimInstance({ folder: userData, platform, log, onLaunch: (launched) => emit('second-launch', launched) }, args),
-    start: async () => {
-      for (const event of DESK_EVENTS) desk.on(event, () => emit(event))
-      await Promise.all([host.start(), desk.start()])
-    },
+      (claimed ??= claimInstance(
+        { folder: userData, platform, log, onLaunch: (launched) => emit('second-launch', launched) },
+        args,
+      )),
+    start: () => (started ??= start()),
     quit,
 
     openWindow: (wanted) => host.openWindow(wanted),

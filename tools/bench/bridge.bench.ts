@@ -44,7 +44,6 @@ async function againstSocket(): Promise<number> {
     app: { name: 'Kivo', id: 'kivo', icon: '', command: [] },
     platform: process.platform,
     userData: folder,
-    startOrigin: origin,
     reachableHosts: ['127.0.0.1'],
     development: false,
     log: () => {},

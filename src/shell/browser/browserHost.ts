@@ -7,19 +7,20 @@ import { createWindow, type LiveWindow } from './window.ts'
 import type { X11Windows } from './x11Windows.ts'
 
 export interface HostOptions extends BrowserOptions, PageDeps {
-  /** The main window's. */
-  startOrigin: string
+  /** What the first window is called until its page has loaded. */
+  title: string
   x11: X11Windows | null
   log: (event: string, meta?: Record<string, unknown>) => void
 }
 
 export type BrowserHost = ReturnType<typeof createBrowserHost>
 
+const START_PAGE = (title: string) => `<meta name="color-scheme" content="light dark"><title>${title}</title>`
 const NEW_WINDOW_MS = 3_000
 
 /** Keeps one browser running with all the pages that are wanted, and starts it again when it dies. */
 export function createBrowserHost(options: HostOptions) {
-  const { startOrigin, x11, headless, log } = options
+  const { title, x11, headless, log } = options
   const pages = new Set<LivePage>()
   const windows: LiveWindow[] = []
   const contexts = new Set<string>()
@@ -28,7 +29,7 @@ export function createBrowserHost(options: HostOptions) {
   let running: RunningBrowser | null = null
   let startTarget: string | null = null
   let ending = false
-  let ready: Promise<void> = Promise.resolve()
+  let ready: Promise<void> | null = null
   let lastOpening: Promise<unknown> = Promise.resolve()
 
   function browser() {
@@ -37,12 +38,12 @@ export function createBrowserHost(options: HostOptions) {
   }
 
   function start(): Promise<void> {
-    ready = startBrowser()
+    ready ??= startBrowser()
     return ready
   }
 
   async function startBrowser() {
-    const started = await launchBrowser(options, startOrigin + BLANK_PATH)
+    const started = await launchBrowser(options, `data:text/html,${encodeURIComponent(START_PAGE(title))}`)
     running = started
     const { connection } = started
     void connection.gone.then(() => cameToEnd(started))
@@ -76,6 +77,7 @@ export function createBrowserHost(options: HostOptions) {
   async function cameToEnd(ended: RunningBrowser) {
     if (running !== ended) return
     running = null
+    ready = null
     expected = []
     contexts.clear()
     if (ending) return
@@ -95,7 +97,7 @@ export function createBrowserHost(options: HostOptions) {
 
   async function openWindow(wanted: WindowOptions, receive = options.receive): Promise<LiveWindow> {
     const window = createWindow(createPage(wanted, { ...options, receive }), wanted, { x11, onScreen: !headless })
-    await ready
+    await start()
     windows.push(window)
     keep(window)
     await giveWindow(window, wanted.bounds)

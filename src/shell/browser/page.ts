@@ -10,6 +10,8 @@ import { BLANK_PATH, type Requester } from './requests.ts'
 export interface LivePage extends ShellPage, Requester {
   attach: (browser: Connection, targetId: string) => Promise<void>
   readonly session: Session
+  /** It goes where it was told to, so nobody need ask whether it may. */
+  readonly leaving: boolean
   /** What the page's guard tells: the focus, and links that want a window of their own. */
   onNotice: (hear: (notice: GuardNotice) => void) => void
 }
@@ -28,6 +30,7 @@ export function createPage(options: PageOptions, { receive, development }: PageD
   let url = ''
   let wanted = ''
   let destroyed = false
+  let leaving = false
   let noticed = (_notice: GuardNotice) => {}
 
   function current() {
@@ -67,7 +70,7 @@ export function createPage(options: PageOptions, { receive, development }: PageD
         if (notice.kind === 'open') emit('open-window', notice.url)
         else noticed(notice)
       }),
-      options.storage && keepStorage(session, options.storage),
+      options.storage && keepStorage(session, options.origin, options.storage),
       session.send('Page.enable'),
       session.send('Runtime.enable'),
       session.send('Log.enable'),
@@ -86,9 +89,8 @@ export function createPage(options: PageOptions, { receive, development }: PageD
         resolve()
       })
     })
-    let { errorText } = await session.send('Page.navigate', { url: target })
-    // The load with which a new window begins may still be ending, and takes the next one with it.
-    if (errorText === 'net::ERR_ABORTED') ({ errorText } = await session.send('Page.navigate', { url: target }))
+    leaving = true
+    const { errorText } = await session.send('Page.navigate', { url: target }).finally(() => (leaving = false))
     if (errorText) throw new Error(`PAGE_NOT_LOADED: ${errorText}`)
     await loaded
   }
@@ -101,6 +103,9 @@ export function createPage(options: PageOptions, { receive, development }: PageD
     },
     get destroyed() {
       return destroyed
+    },
+    get leaving() {
+      return leaving
     },
     get session() {
       return current().session
@@ -127,7 +132,7 @@ export function createPage(options: PageOptions, { receive, development }: PageD
 }
 
 /** Lays the kept entries back before the page's scripts run for the first time, and hears of every change. */
-async function keepStorage(session: Session, { read, write }: KeptStorage) {
+async function keepStorage(session: Session, origin: string, { read, write }: KeptStorage) {
   session.on('DOMStorage.domStorageItemAdded', ({ key, newValue }) => write(key, newValue))
   session.on('DOMStorage.domStorageItemUpdated', ({ key, newValue }) => write(key, newValue))
   session.on('DOMStorage.domStorageItemRemoved', ({ key }) => write(key, null))
@@ -137,11 +142,13 @@ async function keepStorage(session: Session, { read, write }: KeptStorage) {
   const entries = JSON.stringify(Object.entries(read()))
   const [{ identifier }] = await Promise.all([
     session.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: `if (self === top) for (const [key, value] of ${entries}) localStorage.setItem(key, value)`,
+      source: `if (self === top && origin === '${origin}') for (const [key, value] of ${entries}) localStorage.setItem(key, value)`,
     }),
     session.send('DOMStorage.enable'),
   ])
-  const off = session.on('Page.loadEventFired', () => {
+  // From then on the browser's copy is the newer one.
+  const off = session.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.parentId || !frame.url.startsWith(`${origin}/`)) return
     off()
     session.tell('Page.removeScriptToEvaluateOnNewDocument', { identifier })
   })

@@ -39,7 +39,8 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
     page.session.on('Page.frameRequestedNavigation', ({ url }) => Object.assign(requested, { at: Date.now(), url }))
     page.session.on('Page.javascriptDialogOpening', ({ type }) => {
       const navigation = Date.now() - requested.at < 50
-      const accept = type === 'beforeunload' && (navigation ? mayNavigate(requested.url) : mayClose())
+      const mayLeave = () => page.leaving || (navigation ? mayNavigate(requested.url) : mayClose())
+      const accept = type === 'beforeunload' && mayLeave()
       page.session.tell('Page.handleJavaScriptDialog', { accept })
     })
   }
