@@ -86,10 +86,10 @@ export function ProfileMenu({ collapsed, ...person }: ProfileMenuProps) {
         className={
           collapsed ? 'kivo-profile-menu__button kivo-profile-menu__button--rail' : 'kivo-profile-menu__button'
         }
-        aria-label={`${userName}, ${status.text}. Account menu`}
         aria-haspopup="dialog"
         aria-expanded={open}
       >
+        <span className="kivo-profile-menu__spoken">{`${userName}, ${status.text}. Account menu`}</span>
         <span className="kivo-profile-menu__face" aria-hidden>
           <Avatar name={userName} size={32} />
           {collapsed && status.tone === 'paused' && (
@@ -100,7 +100,7 @@ export function ProfileMenu({ collapsed, ...person }: ProfileMenuProps) {
         </span>
         {!collapsed && (
           <>
-            <span className="kivo-profile-menu__who">
+            <span className="kivo-profile-menu__who" aria-hidden>
               <span className="kivo-profile-menu__name">{userName}</span>
               <span className="kivo-profile-menu__status">
                 <span className={`kivo-profile-menu__dot ${TONE_CLASS[status.tone]}`} />

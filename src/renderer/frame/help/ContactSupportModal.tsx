@@ -35,7 +35,7 @@ export function ContactSupportModal({ onClose }: { onClose: () => void }) {
     >
       <div className="kivo-support__dialog">
         <p>{SUPPORT_COPY.opens}</p>
-        <pre className="kivo-support__preview" aria-label="Diagnostics">
+        <pre className="kivo-support__preview" role="group" aria-label="Diagnostics">
           {lines.join('\n') || ' '}
         </pre>
         <p className="kivo-support__hint">{SUPPORT_COPY.noClients}</p>

@@ -11,7 +11,7 @@ export interface SupportAddressProps {
 
 export const SupportAddress = ({ onCopy, copied }: SupportAddressProps) => (
   <span className="kivo-support__address">
-    <span role="text" aria-label={`Support email address ${kivoConfig.supportEmail}`}>
+    <span role="group" aria-label="Support email address">
       {kivoConfig.supportEmail}
     </span>
     <LinkButton onClick={onCopy}>{copied ? SUPPORT_COPY.copied : SUPPORT_COPY.copy}</LinkButton>

@@ -18,7 +18,7 @@ export function ContactDrawer({ phone, shell, onClose }: ContactDrawerProps) {
   const [contact, setContact] = useState<{ phone: string; name: string | null } | null>(null)
   const name = contact?.phone === phone ? contact?.name : null
   return (
-    <DrawerPanel open={phone !== null} title={name || formatPhone(phone)} width={480} onClose={onClose}>
+    <DrawerPanel open={phone !== null} title={name || formatPhone(phone)} width={480} zIndex={1100} onClose={onClose}>
       {phone !== null && (
         <Suspense>
           <ShellPage

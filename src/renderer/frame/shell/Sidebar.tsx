@@ -19,7 +19,7 @@ import type { NavRoute, RouteId } from './navRoutes.ts'
 import { navSections, type NavGroupId } from './navSections.ts'
 
 /** Phone and Forms then start folded, so that the bottom items stay in sight. */
-const SHORT_WINDOW = '(max-height: 799px)'
+const useShortWindow = () => useMediaQuery('(max-height: 799px)')
 
 export interface SidebarProps {
   routes: readonly NavRoute[]
@@ -54,7 +54,7 @@ export function Sidebar({
   userKey,
 }: SidebarProps) {
   const calls = useMyCalls({ watch: true })
-  const short = useMediaQuery(SHORT_WINDOW)
+  const short = useShortWindow()
   const sections = navSections(routes)
   const isActive = (route: NavRoute) => route.id === activeId
   const [stored, setStored] = useState({ userKey, choices: readNavGroups(userKey) })

@@ -12,6 +12,8 @@ export interface DrawerPanelProps {
   footerNote?: ReactNode
   footerActions?: ReactNode
   width?: number
+  /** Above dialogs that may be open already. */
+  zIndex?: number | undefined
   className?: string
 }
 
@@ -23,6 +25,7 @@ export function DrawerPanel({
   footerNote,
   footerActions,
   width = 520,
+  zIndex,
   className,
 }: DrawerPanelProps) {
   const panel = useRef<HTMLDivElement>(null)
@@ -46,6 +49,7 @@ export function DrawerPanel({
       title={title}
       onClose={onClose}
       size={width}
+      {...(zIndex === undefined ? {} : { zIndex })}
       placement="right"
       closable={{ placement: 'end' }}
       rootClassName={cx('kivo-drawer', className)}

@@ -1,0 +1,37 @@
+import { expect, onTestFinished, test } from 'vitest'
+
+import { startStandin } from '#standin/standin.ts'
+
+import { launchKivo } from './launch.ts'
+import { PASSWORD, signIn } from './signIn.ts'
+
+test('the tray opens pages, and a lock shuts what is open above them until the password is right', async () => {
+  const service = await startStandin()
+  onTestFinished(service.stop)
+  const kivo = await launchKivo({ service })
+  const page = await signIn(kivo)
+  const pages = page.getByRole('complementary', { name: 'Main' })
+  await pages.waitFor()
+  await kivo.desk.clickTray('Settings')
+  await page.waitForURL(/#\/settings$/)
+
+  await pages.getByRole('button', { name: 'Help' }).click()
+  await page.getByRole('button', { name: 'Write email' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Contact support' })
+  await dialog.waitFor()
+  await page.evaluate('kivo.session.lockNow()')
+  const password = page.getByPlaceholder('Enter your password')
+  await password.waitFor()
+  const reached = new Set<boolean>()
+  for (let press = 0; press < 25; press += 1) {
+    await page.keyboard.press('Tab')
+    reached.add(await page.evaluate<boolean>('Boolean(document.activeElement?.closest("[inert]"))'))
+  }
+  expect([...reached]).toEqual([false])
+
+  await password.fill(PASSWORD)
+  await page.keyboard.press('Enter')
+  await password.waitFor({ state: 'detached' })
+  await page.getByRole('heading', { name: 'Get answers' }).waitFor()
+  expect(await dialog.isVisible()).toBe(false)
+})
