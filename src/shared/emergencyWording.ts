@@ -2,7 +2,7 @@
 import { emergencyCodeOf, type EmergencyCode } from './phone.ts'
 import { oneOf } from './read.ts'
 
-export const STAGING_911_REFUSAL = 'Staging cannot dial 911. Use 933 to test.'
+const STAGING_911_REFUSAL = 'Staging cannot dial 911. Use 933 to test.'
 
 /** Only the production build ever dials 911. */
 export const emergencyBuildRefusal = (code: string, production: boolean): string | null =>
@@ -14,7 +14,7 @@ export type EmergencyCalls = NonNullable<ReturnType<typeof emergencyCallsOf>>
 
 export const DEMO_EMERGENCY_MESSAGE =
   'Emergency calls are turned off on this demo account. In an emergency, call 911 from your own phone.'
-export const LIFELINE_DIGITS: readonly string[] = ['8002738255', '18002738255']
+const LIFELINE_DIGITS: readonly string[] = ['8002738255', '18002738255']
 
 /** Takes a dialled number or a SIP address. */
 export function isDemoBlockedNumber(raw: string | null | undefined): boolean {

@@ -1,4 +1,4 @@
-export const NAV_BADGE_MAX = 99
+const NAV_BADGE_MAX = 99
 
 /** Whatever the counter holds, a whole number of unread things comes out. */
 export const unreadCount = (count: number | null | undefined): number =>

@@ -1,10 +1,12 @@
 import { useEffect, useState } from 'react'
 
+import { startOfDay } from '#shared/day.ts'
+
 const MINUTE_MS = 60_000
 
 function startOf(unit: 'minute' | 'day'): number {
   const now = Date.now()
-  return unit === 'day' ? new Date(now).setHours(0, 0, 0, 0) : now - (now % MINUTE_MS)
+  return unit === 'day' ? startOfDay(now) : now - (now % MINUTE_MS)
 }
 
 /** The start of the current minute or day; follows the clock, also after the computer has slept. */

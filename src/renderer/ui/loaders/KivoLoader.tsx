@@ -9,7 +9,7 @@ import { traceHeight, type LoaderVariant } from './loaderSizes.ts'
 import { TraceDrawing, type TraceState } from './TraceDrawing.tsx'
 import { WindDrawing } from './WindDrawing.tsx'
 
-export const DEFAULT_LABEL: Record<TraceState, string> = {
+const DEFAULT_LABEL: Record<TraceState, string> = {
   work: 'Loading',
   done: 'Done',
   retry: 'Couldn’t connect. Try again.',

@@ -3,7 +3,7 @@ import { cx } from '#ui/cx.ts'
 
 import type { DotTone } from './spineLook.ts'
 
-export const DOT_LABEL: Record<DotTone, string> = { urgent: 'Urgent', attention: 'Needs attention', ai: 'Kivo' }
+const DOT_LABEL: Record<DotTone, string> = { urgent: 'Urgent', attention: 'Needs attention', ai: 'Kivo' }
 
 export interface StatusDotProps {
   /** Any other tone is a quiet dot, named by its label. */

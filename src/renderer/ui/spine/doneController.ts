@@ -26,7 +26,7 @@ export interface DoneTimers<Handle = unknown> {
   now: () => number
 }
 
-export const realTimers: DoneTimers<number> = {
+const realTimers: DoneTimers<number> = {
   set: (run, ms) => window.setTimeout(run, ms),
   clear: (handle) => window.clearTimeout(handle),
   now: () => Date.now(),

@@ -1,7 +1,9 @@
-export function spineTime(date: Date): { time: string; ampm: 'am' | 'pm' } {
-  const hour = date.getHours()
-  const minutes = String(date.getMinutes()).padStart(2, '0')
-  return { time: `${hour % 12 || 12}:${minutes}`, ampm: hour < 12 ? 'am' : 'pm' }
+import { timeLabel } from '#shared/day.ts'
+
+/** The clock time in the two parts that a row shows one above the other. */
+export function spineTime(date: Date): { time: string; ampm: string } {
+  const [time = '', ampm = ''] = timeLabel(date.getTime()).split(' ')
+  return { time, ampm }
 }
 
 export const numberRuns = (text: string): { text: string; digits: boolean }[] =>

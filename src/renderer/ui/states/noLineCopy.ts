@@ -1,7 +1,7 @@
 import { listOf, recordOf } from '#shared/read.ts'
 
 /** "Ana, Ben or Cleo". */
-export function joinOr(names: readonly string[]): string {
+function joinOr(names: readonly string[]): string {
   const known = names.map((name) => name.trim()).filter(Boolean)
   const last = known.pop()
   if (last === undefined) return ''

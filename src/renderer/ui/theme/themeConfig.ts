@@ -104,13 +104,13 @@ const exactColors: MappingAlgorithm = (seed, map = theme.defaultAlgorithm(seed))
   colorLink: seed.colorLink,
 })
 
-export const lightTheme = lookOf('light')
-export const darkTheme = lookOf('dark')
+const lightTheme = lookOf('light')
+const darkTheme = lookOf('dark')
 
 // `contentPadding` works, but the framework's types leave it out.
 const dialogPadding = { paddingContentHorizontalLG: 24, paddingMD: 20, contentPadding: 0 } as object
 
-export const layoutOverrides = {
+const layoutOverrides = {
   token: { controlHeight: 36, controlHeightLG: 44, controlHeightSM: 28 },
   components: {
     Typography: { fontWeightStrong: 600 },

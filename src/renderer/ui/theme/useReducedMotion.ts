@@ -1,6 +1,6 @@
 import { matchesMedia, useMediaQuery } from './mediaQuery.ts'
 
-export const reducedMotionQuery = '(prefers-reduced-motion: reduce)'
+const reducedMotionQuery = '(prefers-reduced-motion: reduce)'
 
 export const prefersReduced = (): boolean => matchesMedia(reducedMotionQuery)
 
