@@ -2,6 +2,7 @@ import { writeFileSync, renameSync } from 'node:fs'
 
 import { accountRoutes } from './account.ts'
 import { broadcastRoutes } from './broadcasts.ts'
+import { contactRoutes } from './contacts.ts'
 import { envelopeRoutes } from './envelopes.ts'
 import { keyRoutes } from './keys.ts'
 import { legalRoutes } from './legal.ts'
@@ -55,6 +56,7 @@ export async function startStandin({ file, port = 0, now = Date.now }: StandinOp
     messageRoutes(world),
     tollFreeRoutes(world),
     scheduleRoutes(world),
+    contactRoutes(world),
   ])
   signal.attach(router.server)
   origin = await router.listen(port)
