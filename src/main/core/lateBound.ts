@@ -61,6 +61,8 @@ export const restoreKeyVault = lateBound<() => Promise<void>>(async () => {})
 export const noteServiceLines = lateBound<(lines: Record<string, unknown>[]) => void>(() => {})
 /** The practice key is open: what the practice shares can be read into the contacts. */
 export const reconcileContacts = lateBound<() => Promise<unknown>>(async () => {})
+/** Reads the practice's team chat. */
+export const syncTeamChat = lateBound<() => Promise<unknown>>(async () => {})
 /** The inbox key is open: submissions that waited for it, and new ones. */
 export const catchUpFormsInbox = lateBound<() => Promise<unknown>>(async () => {})
 export const startSignal = lateBound<() => void>(() => {})

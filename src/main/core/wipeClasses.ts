@@ -14,7 +14,10 @@ registerTable('unlock_attempts', 'device')
 export const PEOPLE_META_KEYS = {
   cursor: registerMetaKeys('people_cursor:', 'practice'),
   parser: registerMetaKeys('people_parser_version:', 'practice'),
+  skipped: registerMetaKeys('people_skipped:', 'practice'),
+  merge: registerMetaKeys('people_merge:', 'practice'),
 }
+export const DELETED_CONTACTS_META_KEY = registerMetaKeys('contact_deleted:', 'practice')
 export const TEAM_CHAT_META_KEYS = { feedCursor: registerMetaKeys('team_feed_cursor:', 'practice') }
 export const CALLABLE_LINES_META_KEY = registerMetaKeys('callable_lines:', 'practice')
 export const PAYMENTS_META_KEYS = { cacheOwner: registerMetaKeys('payments_cache_owner:', 'practice') }

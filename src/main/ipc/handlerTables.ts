@@ -1,4 +1,5 @@
 import { accountHandlers } from '#main/account/accountIpc.ts'
+import { contactHandlers } from '#main/contacts/contactsIpc.ts'
 import { coreHandlers } from '#main/core/coreIpc.ts'
 import { keyHandlers } from '#main/keys/keysIpc.ts'
 import { legalHandlers } from '#main/legal/legalIpc.ts'
@@ -17,6 +18,7 @@ export const handlerTables: Readonly<Record<string, (argument: never, from: Send
   keyHandlers,
   accountHandlers,
   legalHandlers,
+  contactHandlers,
   lineHandlers,
   lineControlHandlers,
   userHandlers,

@@ -1,13 +1,11 @@
 import './keyScreen.css'
 import type { ReactNode } from 'react'
 
-import { SignInHelp } from '#renderer/frame/help/SignInHelp.tsx'
-
 export interface KeyScreenProps {
   picture?: ReactNode
   title: string
   children: ReactNode
-  /** Ways on that stand at the end, before the help. */
+  /** Ways on that always stand at the end. */
   links?: ReactNode
 }
 
@@ -19,10 +17,7 @@ export const KeyScreen = ({ picture, title, children, links }: KeyScreenProps) =
       <div className="kivo-key-screen__picture">{picture}</div>
       <h1 className="kivo-key-screen__title">{title}</h1>
       {children}
-      <div className="kivo-key-screen__links">
-        {links}
-        <SignInHelp up />
-      </div>
+      <div className="kivo-key-screen__links">{links}</div>
     </main>
   </div>
 )

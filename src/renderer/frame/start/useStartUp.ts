@@ -6,13 +6,13 @@ import type { SessionContext } from '#shared/session.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
 import { choosePractice, decideOpened, decideStart, failedState, type StartScreen } from './decideStart.ts'
-import { startCalls, type StartCalls } from './startCalls.ts'
+import { startCalls } from './startCalls.ts'
 import { refreshLines, unlockErrorText, unlockKeys } from './unlockKeys.ts'
 
 const RECHECK_MS = 30_000
 
 /** Holds which screen fills the window, and everything that changes it. */
-export function useStartUp(firstSession: Promise<SessionContext | null>) {
+export function useStartUp() {
   const [screen, setScreen] = useState<StartScreen>({ state: 'loading' })
   const [session, setSession] = useState<SessionContext | null>(null)
   const [ringOnly, setRingOnly] = useState(false)
@@ -28,14 +28,14 @@ export function useStartUp(firstSession: Promise<SessionContext | null>) {
     setScreen(next)
   }
 
-  function check(ask: StartCalls) {
+  async function check(quietly: boolean) {
     const isLatest = startRun()
-    return decideStart(ask).then((started) => {
-      if (!isLatest()) return
-      setSession(started.session)
-      setRingOnly(started.ringOnly)
-      setScreen(started.screen)
-    })
+    if (!quietly) setScreen({ state: 'loading' })
+    const started = await decideStart(startCalls)
+    if (!isLatest() || (quietly && started.screen.state === state)) return
+    setSession(started.session)
+    setRingOnly(started.ringOnly)
+    setScreen(started.screen)
   }
 
   async function openUnlocked() {
@@ -45,10 +45,7 @@ export function useStartUp(firstSession: Promise<SessionContext | null>) {
     if (isLatest()) setScreen(next)
   }
 
-  function checkSession() {
-    setScreen({ state: 'loading' })
-    return check(startCalls)
-  }
+  const checkSession = () => check(false)
 
   async function unlock(password: string) {
     const isLatest = startRun()
@@ -57,11 +54,11 @@ export function useStartUp(firstSession: Promise<SessionContext | null>) {
     try {
       await unlockKeys(password)
       if (isLatest()) await openUnlocked()
-      void refreshLines().catch(() => {})
     } catch (error) {
       setUnlockError(unlockErrorText(error))
     }
     setUnlocking(false)
+    void refreshLines().catch(() => {})
   }
 
   /** Rejects when this computer could not sign out; the screen then stays. */
@@ -107,8 +104,8 @@ export function useStartUp(firstSession: Promise<SessionContext | null>) {
     const approval = await startCalls.approvalStatus().catch(() => null)
     if (approval?.practiceRequired) await choosePracticeIfOpen()
   })
-  const firstCheck = useEffectEvent(() => check({ ...startCalls, getSession: () => firstSession }))
-  const recheck = useEffectEvent(() => check(startCalls))
+  const firstCheck = useEffectEvent(checkSession)
+  const recheck = useEffectEvent(() => check(true))
 
   useEffect(() => {
     void firstCheck()

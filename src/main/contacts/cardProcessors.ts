@@ -1,0 +1,46 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { FeedProcessor } from '#main/lines/feed/feedProcessors.ts'
+import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+import { cardPayloadFrom } from './cardRecords.ts'
+import type { ContactCards } from './cardsCore.ts'
+
+export interface CardProcessorsDeps {
+  cards: Pick<ContactCards, 'upsertFromSync' | 'deleteFromSync'>
+  open: OpenSealed['openSealedForLine']
+  warn: LogEvent
+}
+
+/** Cards that other computers of a line made, changed or deleted. They come newest first. */
+export function createCardProcessors({ cards, open, warn }: CardProcessorsDeps) {
+  function reading(
+    failed: string,
+    work: (content: unknown, ...item: Parameters<FeedProcessor>) => ReturnType<FeedProcessor>,
+  ) {
+    const process: FeedProcessor = async (item, context) => {
+      const { line_id, ciphertext_b64, key_version, envelope_id } = item
+      if (!ciphertext_b64) return null
+      try {
+        return await work(open(line_id, { ciphertext_b64 }, key_version), item, context)
+      } catch (error) {
+        warn(failed, { envelope_id, error: String(error) })
+        return null
+      }
+    }
+    return process
+  }
+
+  return {
+    contact_card: reading('line_sync_contact_card_failed', async (content, item, { practiceId, isCurrent }) => {
+      const card = cardPayloadFrom(content, item.created_at)
+      return card && cards.upsertFromSync(practiceId, card, isCurrent)
+    }),
+    contact_delete: reading('line_sync_contact_delete_failed', async (content, item, { practiceId, isCurrent }) => {
+      const { phone_norm, deleted_at } = recordOf(content)
+      const phone = textOrNull(phone_norm)
+      const at = numberOrNull(deleted_at) ?? item.created_at
+      return phone ? cards.deleteFromSync(practiceId, phone, at, isCurrent) : null
+    }),
+  }
+}

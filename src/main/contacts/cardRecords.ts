@@ -1,0 +1,69 @@
+import { isRecordObject, type ContactCard } from '#shared/contacts.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+/** A card as the computers of a line send it to each other. What isn't known is left out. */
+export interface ContactCardPayload {
+  phone_norm: string
+  display_name: string
+  first_name?: string
+  last_name?: string
+  title?: string
+  email?: string
+  company?: string
+  website?: string
+  address?: Record<string, unknown>
+  social?: Record<string, unknown>
+  photo_b64?: string
+  label?: string
+  notes?: string
+  /** In ms since 1970. */
+  updated_at: number
+}
+
+const TEXTS = [
+  'first_name',
+  'last_name',
+  'title',
+  'email',
+  'company',
+  'website',
+  'photo_b64',
+  'label',
+  'notes',
+] as const
+const RECORDS = ['address', 'social'] as const
+
+function given<Key extends string, Value>(keys: readonly Key[], read: (key: Key) => Value | null) {
+  const entries = keys.map((key) => [key, read(key)] as const).filter(([, value]) => value !== null)
+  return Object.fromEntries(entries) as Partial<Record<Key, Value>>
+}
+
+function parsed(json: string): Record<string, unknown> | null {
+  const value: unknown = json ? JSON.parse(json) : null
+  return isRecordObject(value) ? value : null
+}
+
+export function contactToPayload(card: ContactCard): ContactCardPayload {
+  const { phone_norm, display_name, updated_at } = card
+  return {
+    phone_norm,
+    display_name,
+    ...given(TEXTS, (key) => card[key] || null),
+    ...given(RECORDS, (key) => parsed(card[key])),
+    updated_at,
+  }
+}
+
+/** Whatever another computer sent; null for a card of no number. One without a time is as old as the item it came in. */
+export function cardPayloadFrom(value: unknown, sentAt: number): ContactCardPayload | null {
+  const record = recordOf(value)
+  const phone_norm = textOrNull(record.phone_norm)
+  if (!phone_norm) return null
+  return {
+    phone_norm,
+    display_name: textOrNull(record.display_name) ?? '',
+    ...given(TEXTS, (key) => textOrNull(record[key])),
+    ...given(RECORDS, (key) => (isRecordObject(record[key]) ? record[key] : null)),
+    updated_at: numberOrNull(record.updated_at) ?? sentAt,
+  }
+}

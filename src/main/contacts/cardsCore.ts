@@ -1,0 +1,269 @@
+import type { FieldEncryption } from '#main/core/fieldEncryptionCore.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { ApiRequest } from '#main/core/signedInRequest.ts'
+import type { ContactCard } from '#shared/contacts.ts'
+
+import { contactToPayload, type ContactCardPayload } from './cardRecords.ts'
+import { SEALED_COLUMNS, type CardRow, type CardsStore, type SealedColumns } from './cardsStore.ts'
+import type { DeletionNotes } from './deletionNotes.ts'
+
+/** Where the other computers of a line hear of a change. */
+export interface SyncContext {
+  lineId: string
+  token: string
+}
+
+export interface CardInput {
+  displayName?: string | undefined
+  email?: string | undefined
+  company?: string | undefined
+  label?: string | undefined
+  notes?: string | undefined
+}
+
+export interface CardsDeps {
+  store: CardsStore
+  fields: Pick<FieldEncryption, 'encryptField' | 'decryptField'>
+  deletions: DeletionNotes
+  requestAs: (token: string) => ApiRequest
+  /** Null without the line's key. */
+  sealToLine: (lineId: string, payload: unknown) => string | null
+  epochGuard: () => () => boolean
+  newId: () => string
+  now: () => number
+  info: LogEvent
+  warn: LogEvent
+}
+
+const EMPTY = {
+  ...(Object.fromEntries(SEALED_COLUMNS.map((column) => [column, null])) as SealedColumns),
+  label: '',
+  photo_b64: null,
+}
+
+/** Absent fields stay away; an empty text is sealed as nothing. */
+type Texts = Partial<Record<keyof SealedColumns, string | undefined>>
+
+/** Names and notes for phone numbers, one card each, which the computers of a line share over its feed. */
+export function createContactCards({ store, fields, deletions, warn, info, now, ...deps }: CardsDeps) {
+  async function sealed(practiceId: string, texts: Texts): Promise<Partial<SealedColumns>> {
+    const given = Object.entries(texts).filter(([, text]) => text !== undefined)
+    const entries = given.map(async ([column, text]) => [
+      column,
+      text ? await fields.encryptField(practiceId, text) : null,
+    ])
+    return Object.fromEntries(await Promise.all(entries)) as Partial<SealedColumns>
+  }
+
+  /** What doesn't open reads as empty; the card is there all the same. */
+  async function opened(practiceId: string, value: Buffer | null): Promise<string> {
+    if (!value) return ''
+    return fields.decryptField(practiceId, value).then(String, () => '')
+  }
+
+  async function cardOf(practiceId: string, row: CardRow): Promise<ContactCard> {
+    const texts = await Promise.all(SEALED_COLUMNS.map((column) => opened(practiceId, row[column])))
+    const [stored = '', first_name = '', last_name = '', title = '', email = '', company = '', website = ''] = texts
+    const [address = '', social = '', notes = ''] = texts.slice(7)
+    const { id, phone_norm, label, photo_b64, created_at, updated_at } = row
+    const display_name = stored || [first_name, last_name].filter((name) => name !== '').join(' ')
+    return {
+      id,
+      phone_norm,
+      first_name,
+      last_name,
+      display_name,
+      title,
+      email,
+      company,
+      website,
+      address,
+      social,
+      photo_b64: photo_b64 ?? '',
+      label: label ?? '',
+      notes,
+      created_at,
+      updated_at,
+    }
+  }
+
+  async function pushEnvelope({ lineId, token }: SyncContext, type: string, payload: unknown): Promise<void> {
+    const ciphertext_b64 = deps.sealToLine(lineId, payload)
+    if (!ciphertext_b64) {
+      warn('contacts_push_no_keypair', { line_id: lineId })
+      return
+    }
+    const path = `/lines/${encodeURIComponent(lineId)}/envelopes`
+    const { outcome, status } = await deps.requestAs(token)(path, { method: 'POST', body: { type, ciphertext_b64 } })
+    if (outcome !== 'done') throw new Error(`refused:${status}`)
+  }
+
+  /** The change stands here whether or not the others hear of it. */
+  function push(target: SyncContext | undefined, type: string, payload: unknown): void {
+    if (!target) return
+    pushEnvelope(target, type, payload).catch((error: unknown) => {
+      warn('contacts_push_failed', { line_id: target.lineId, error: String(error) })
+    })
+  }
+
+  /** A clock that runs late must not make this change older than what it changes. */
+  const timeAfter = (known: CardRow | null) => Math.max(now(), (known?.updated_at ?? 0) + 1)
+
+  async function getByPhone(practiceId: string, phone: string): Promise<ContactCard | null> {
+    const row = store.get(phone)
+    return row && cardOf(practiceId, row)
+  }
+
+  async function create(
+    practiceId: string,
+    { phoneNorm, ...input }: CardInput & { phoneNorm: string },
+    syncContext?: SyncContext,
+  ): Promise<ContactCard> {
+    const isCurrent = deps.epochGuard()
+    const columns = await sealed(practiceId, {
+      display_name_enc: input.displayName ?? '',
+      email_enc: input.email,
+      company_enc: input.company,
+      notes_enc: input.notes,
+    })
+    if (!isCurrent()) throw new Error('No active session')
+    const known = store.get(phoneNorm)
+    const at = timeAfter(known)
+    const row: CardRow = {
+      ...EMPTY,
+      id: deps.newId(),
+      created_at: at,
+      ...known,
+      phone_norm: phoneNorm,
+      ...columns,
+      label: input.label || (known?.label ?? ''),
+      updated_at: at,
+    }
+    store.save(row)
+    const card = await cardOf(practiceId, row)
+    push(syncContext, 'contact_card', contactToPayload(card))
+    return card
+  }
+
+  async function update(practiceId: string, id: string, patch: CardInput, syncContext?: SyncContext): Promise<void> {
+    const isCurrent = deps.epochGuard()
+    const columns = await sealed(practiceId, {
+      display_name_enc: patch.displayName,
+      email_enc: patch.email,
+      company_enc: patch.company,
+      notes_enc: patch.notes,
+    })
+    const changes = { ...columns, ...(patch.label === undefined ? {} : { label: patch.label }) }
+    const known = store.byId(id)
+    if (!known || !isCurrent() || Object.keys(changes).length === 0) return
+    const row = { ...known, ...changes, updated_at: timeAfter(known) }
+    store.save(row)
+    if (syncContext) push(syncContext, 'contact_card', contactToPayload(await cardOf(practiceId, row)))
+  }
+
+  async function remove(practiceId: string, id: string, syncContext?: SyncContext): Promise<void> {
+    const known = store.byId(id)
+    if (!known) return
+    const { phone_norm } = known
+    const deleted_at = timeAfter(known)
+    await deletions.note(practiceId, [phone_norm], deleted_at, deps.epochGuard())
+    store.remove(phone_norm)
+    push(syncContext, 'contact_delete', { phone_norm, deleted_at })
+  }
+
+  async function listAll(practiceId: string): Promise<ContactCard[]> {
+    return Promise.all(store.all().map((row) => cardOf(practiceId, row)))
+  }
+
+  /** Only cards that were given a name have an entry. */
+  async function batchLookupNames(practiceId: string, phones: string[]): Promise<Map<string, string>> {
+    const rows = phones.length > 0 ? store.names(phones) : []
+    const names = await Promise.all(
+      rows.map(async (row) => [row.phone_norm, await opened(practiceId, row.display_name_enc)] as const),
+    )
+    return new Map(names.filter(([, name]) => name !== ''))
+  }
+
+  /** The newest version of a card stays, in whatever order they come. Tells whether this one is new here. */
+  async function upsertFromSync(
+    practiceId: string,
+    card: ContactCardPayload,
+    isCurrent = deps.epochGuard(),
+  ): Promise<'new' | 'known' | null> {
+    const { phone_norm, address, social, updated_at } = card
+    const replaced = await sealed(practiceId, {
+      display_name_enc: card.display_name,
+      email_enc: card.email ?? '',
+      company_enc: card.company ?? '',
+      notes_enc: card.notes ?? '',
+    })
+    const kept = await sealed(practiceId, {
+      first_name_enc: card.first_name,
+      last_name_enc: card.last_name,
+      title_enc: card.title,
+      website_enc: card.website,
+      address_enc: address && JSON.stringify(address),
+      social_enc: social && JSON.stringify(social),
+    })
+    const deletedAt = await deletions.last(practiceId, [phone_norm])
+    if (!isCurrent() || updated_at <= deletedAt) return null
+    const known = store.get(phone_norm)
+    if (known && known.updated_at >= updated_at) return known.updated_at === updated_at ? 'known' : null
+    store.save({
+      ...EMPTY,
+      id: deps.newId(),
+      created_at: updated_at,
+      ...known,
+      phone_norm,
+      ...replaced,
+      ...kept,
+      label: card.label ?? '',
+      photo_b64: card.photo_b64 ?? known?.photo_b64 ?? null,
+      updated_at,
+    })
+    return 'new'
+  }
+
+  /** A card that was made or changed after the deletion stays. Without a time, any card goes. */
+  async function deleteFromSync(
+    practiceId: string,
+    phone: string,
+    deletedAt = Infinity,
+    isCurrent = deps.epochGuard(),
+  ): Promise<'new' | 'known'> {
+    const isNews = Number.isFinite(deletedAt) && (await deletions.note(practiceId, [phone], deletedAt, isCurrent))
+    const known = store.get(phone)
+    if (known && isCurrent() && known.updated_at <= deletedAt) store.remove(phone)
+    return isNews ? 'new' : 'known'
+  }
+
+  /** Sends every card to a line, for computers that joined it later. */
+  async function pushAll(practiceId: string, syncContext: SyncContext): Promise<number> {
+    const cards = await listAll(practiceId)
+    let pushed = 0
+    for (const card of cards.filter(({ phone_norm }) => phone_norm !== '')) {
+      try {
+        await pushEnvelope(syncContext, 'contact_card', contactToPayload(card))
+        pushed += 1
+      } catch (error) {
+        warn('contacts_push_all_failed', { line_id: syncContext.lineId, error: String(error) })
+      }
+    }
+    info('contacts_push_all_done', { total: cards.length, pushed })
+    return pushed
+  }
+
+  return {
+    create,
+    getByPhone,
+    update,
+    remove,
+    listAll,
+    batchLookupNames,
+    upsertFromSync,
+    deleteFromSync,
+    pushAll,
+  }
+}
+
+export type ContactCards = ReturnType<typeof createContactCards>

@@ -1,0 +1,64 @@
+import { fullName, type ContactCard, type PersonRecord } from '#shared/contacts.ts'
+
+import type { ContactCards } from './cardsCore.ts'
+import type { PeopleStore } from './peopleCore.ts'
+
+export interface ContactLookupsDeps {
+  practiceScope: () => boolean
+  people: Pick<PeopleStore, 'list' | 'findByPhone'>
+  cards: Pick<ContactCards, 'getByPhone' | 'listAll' | 'batchLookupNames'>
+}
+
+/** A practice's contact in the form that lists of numbers know. */
+function asContactRecord(person: PersonRecord): ContactCard {
+  const { person_id, phones, emails, first_name, last_name, notes, created_at, updated_at } = person
+  return {
+    id: person_id,
+    phone_norm: phones[0] ?? '',
+    first_name,
+    last_name,
+    display_name: fullName(person),
+    title: '',
+    email: emails[0] ?? '',
+    company: '',
+    website: '',
+    address: '',
+    social: '',
+    photo_b64: '',
+    label: '',
+    notes,
+    created_at: Date.parse(created_at) || 0,
+    updated_at: Date.parse(updated_at) || 0,
+  }
+}
+
+/** Who is behind a number: one of the practice's contacts, or in the build for lines alone one of their cards. */
+export function createContactLookups({ practiceScope, people, cards }: ContactLookupsDeps) {
+  async function getByPhone(practiceId: string, phone: string): Promise<ContactCard | null> {
+    if (!practiceScope()) return cards.getByPhone(practiceId, phone)
+    const person = await people.findByPhone(phone)
+    return person && asContactRecord(person)
+  }
+
+  async function listAll(practiceId: string): Promise<ContactCard[]> {
+    return practiceScope() ? (await people.list()).map(asContactRecord) : cards.listAll(practiceId)
+  }
+
+  /** By the numbers as they were given. Whoever has no name has no entry. */
+  async function names(practiceId: string, phones: string[]): Promise<Record<string, string>> {
+    if (!practiceScope()) return Object.fromEntries(await cards.batchLookupNames(practiceId, phones))
+    const found: [string, string][] = []
+    for (const phone of phones) {
+      const person = await people.findByPhone(phone)
+      const name = person ? fullName(person) : ''
+      if (name) found.push([phone, name])
+    }
+    return Object.fromEntries(found)
+  }
+
+  async function nameFor(practiceId: string, phone: string): Promise<string | null> {
+    return phone ? ((await names(practiceId, [phone]))[phone] ?? null) : null
+  }
+
+  return { getByPhone, listAll, names, nameFor }
+}

@@ -1,0 +1,153 @@
+import {
+  CONTACT_STATUSES,
+  isRecordObject,
+  normalizeEmail,
+  normalizePhone,
+  tidyTags,
+  type ContactInput,
+  type ContactPayload,
+  type ContactStatus,
+  type PersonRecord,
+} from '#shared/contacts.ts'
+import { listOf, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+
+const NAME_LENGTH = 80
+const NOTES_LENGTH = 4000
+
+export const KNOWN_PAYLOAD_KEYS = [
+  'v',
+  'first_name',
+  'last_name',
+  'phones',
+  'emails',
+  'status',
+  'status_changed_at',
+  'status_source',
+  'tags',
+  'assigned_to',
+  'notes',
+  'source',
+  'created_at',
+  'referred_by_fax_contact_id',
+]
+/** What the service says about a record; it never lies in the sealed document. */
+export const RESERVED_CONTACT_KEYS = ['person_id', 'rev', 'key_version', 'updated_at']
+export const NEVER_CARRIED = ['__proto__', 'constructor', 'prototype']
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+const textsOf = (value: unknown) => listOf(value).filter((entry) => typeof entry === 'string')
+const nameOf = (value: unknown) => textOf(value).trim().slice(0, NAME_LENGTH)
+
+/** In their one form. What has none is dropped, unless the contact has held it all along. */
+function tidied(values: unknown, normalize: (raw: string) => string | null, held: readonly string[] = []): string[] {
+  return [...new Set(textsOf(values).flatMap((raw) => normalize(raw) ?? (held.includes(raw) ? raw : [])))]
+}
+
+function without(record: Record<string, unknown>, keys: readonly string[]): Record<string, unknown> {
+  return Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key)))
+}
+
+export function newPayload(
+  input: ContactInput & { source?: Record<string, unknown> | null },
+  now = new Date().toISOString(),
+): ContactPayload {
+  const status = oneOf(CONTACT_STATUSES, input.status) ?? 'new'
+  const referredBy = textOrNull(input.referred_by_fax_contact_id)
+  return {
+    v: 1,
+    first_name: nameOf(input.first_name),
+    last_name: nameOf(input.last_name),
+    phones: tidied(input.phones, normalizePhone),
+    emails: tidied(input.emails, normalizeEmail),
+    status,
+    status_changed_at: now,
+    status_source: status === 'new' ? 'event' : 'person',
+    tags: tidyTags(textsOf(input.tags)),
+    assigned_to: textOrNull(input.assigned_to),
+    notes: textOf(input.notes).slice(0, NOTES_LENGTH),
+    source: input.source ?? { kind: 'manual' },
+    created_at: now,
+    ...(referredBy ? { referred_by_fax_contact_id: referredBy } : {}),
+  }
+}
+
+/** Reads an opened document, whoever wrote it. Null for one of another version. */
+export function parsePayload(raw: unknown): ContactPayload | null {
+  const record = recordOf(raw)
+  if (record.v !== 1) return null
+  const created_at = textOf(record.created_at)
+  const referredBy = textOrNull(record.referred_by_fax_contact_id)
+  return {
+    ...unknownPayloadKeys(record),
+    v: 1,
+    first_name: textOf(record.first_name),
+    last_name: textOf(record.last_name),
+    phones: textsOf(record.phones),
+    emails: textsOf(record.emails),
+    status: oneOf(CONTACT_STATUSES, record.status) ?? 'new',
+    status_changed_at: typeof record.status_changed_at === 'string' ? record.status_changed_at : created_at,
+    status_source: record.status_source === 'person' ? 'person' : 'event',
+    tags: textsOf(record.tags),
+    assigned_to: typeof record.assigned_to === 'string' ? record.assigned_to : null,
+    notes: textOf(record.notes),
+    source: isRecordObject(record.source) ? record.source : null,
+    created_at,
+    ...(referredBy ? { referred_by_fax_contact_id: referredBy } : {}),
+  }
+}
+
+export const unknownPayloadKeys = (raw: unknown): Record<string, unknown> =>
+  without(recordOf(raw), [...KNOWN_PAYLOAD_KEYS, ...RESERVED_CONTACT_KEYS, ...NEVER_CARRIED])
+
+/** The document itself, to be sealed. */
+export const payloadOf = (contact: ContactPayload | PersonRecord): ContactPayload =>
+  without(contact, RESERVED_CONTACT_KEYS) as ContactPayload
+
+export function withStatus<P extends ContactPayload>(
+  contact: P,
+  status: ContactStatus,
+  status_source: ContactPayload['status_source'],
+  status_changed_at = new Date().toISOString(),
+): P {
+  return { ...contact, status, status_source, status_changed_at }
+}
+
+/** A person's changes. Whatever else the contact holds stays as it is. */
+export function applyPatch(contact: ContactPayload, patch: ContactInput, now: string): ContactPayload {
+  const { first_name, last_name, tags, notes } = newPayload({ ...contact, ...patch }, now)
+  const { referred_by_fax_contact_id: before, ...kept } = contact
+  const referredBy = 'referred_by_fax_contact_id' in patch ? textOrNull(patch.referred_by_fax_contact_id) : before
+  const patched: ContactPayload = {
+    ...(kept as ContactPayload),
+    first_name,
+    last_name,
+    phones: tidied(patch.phones ?? contact.phones, normalizePhone, contact.phones),
+    emails: tidied(patch.emails ?? contact.emails, normalizeEmail, contact.emails),
+    tags,
+    notes,
+    ...('assigned_to' in patch ? { assigned_to: textOrNull(patch.assigned_to) } : {}),
+    ...(referredBy ? { referred_by_fax_contact_id: referredBy } : {}),
+  }
+  const status = oneOf(CONTACT_STATUSES, patch.status)
+  return status && status !== contact.status ? withStatus(patched, status, 'person', now) : patched
+}
+
+/** Folds a contact into the one that stays, whose own word counts wherever both have one. */
+export function mergePayloads(keep: ContactPayload, other: ContactPayload): ContactPayload {
+  const notes = [keep.notes, other.notes].map((text) => text.trim()).filter((text) => text !== '')
+  const [earliest = keep.created_at] = [keep.created_at, other.created_at].filter((at) => at !== '').toSorted()
+  const referredBy = keep.referred_by_fax_contact_id ?? other.referred_by_fax_contact_id
+  return {
+    ...unknownPayloadKeys(other),
+    ...keep,
+    first_name: keep.first_name || other.first_name,
+    last_name: keep.last_name || other.last_name,
+    phones: [...new Set([...keep.phones, ...other.phones])],
+    emails: [...new Set([...keep.emails, ...other.emails])],
+    tags: tidyTags([...keep.tags, ...other.tags]),
+    assigned_to: keep.assigned_to ?? other.assigned_to,
+    notes: notes.join('\n\n').slice(0, NOTES_LENGTH),
+    created_at: earliest,
+    ...(referredBy ? { referred_by_fax_contact_id: referredBy } : {}),
+  }
+}

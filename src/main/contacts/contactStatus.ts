@@ -1,0 +1,38 @@
+import { CONTACT_STATUSES, type ContactPayload, type ContactStatus } from '#shared/contacts.ts'
+
+/** Where each kind of event takes a contact. */
+const TARGET = {
+  missed_call: 'new',
+  voicemail: 'new',
+  webchat: 'new',
+  submission: 'new',
+  call_connected: 'contacted',
+  text_sent: 'contacted',
+  secure_chat_started: 'contacted',
+  booked: 'scheduled',
+  booking_cancelled: 'contacted',
+} as const satisfies Record<string, ContactStatus>
+
+/** Something that happened with a number or an address. */
+export interface ContactEvent {
+  kind: keyof typeof TARGET
+  /** ISO-8601. */
+  at: string
+}
+
+const rank = (status: ContactStatus) => CONTACT_STATUSES.indexOf(status)
+
+/** Whoever reaches out to the practice becomes a contact; whom the practice reaches out to need not be a client. */
+export const createsContact = ({ kind }: ContactEvent): boolean => TARGET[kind] === 'new'
+
+/** Null when the contact stays where it is. Events may come late and more than once. */
+export function nextStatus(
+  { status, status_changed_at: since }: Pick<ContactPayload, 'status' | 'status_changed_at'>,
+  { kind, at }: ContactEvent,
+): ContactStatus | null {
+  if (since && at && Date.parse(at) <= Date.parse(since)) return null
+  if (kind === 'booking_cancelled') return status === 'scheduled' ? 'contacted' : null
+  // Only a person opens a closed contact again.
+  if (status === 'closed') return null
+  return rank(TARGET[kind]) > rank(status) ? TARGET[kind] : null
+}

@@ -1,0 +1,66 @@
+import { z } from 'zod'
+
+import { getDb } from '#main/core/db.ts'
+import { requireSession } from '#main/core/requireSession.ts'
+import { checked, textsIn, type HandlersOf } from '#main/ipc/handlers.ts'
+import type { contacts, people } from '#shared/ipcChannels/contacts.ts'
+import { recordOf, textOrNull } from '#shared/read.ts'
+
+import { contactLookups, contactsService, peopleApi } from './contactsService.ts'
+
+/** The practice, and the line on whose feed the other computers hear of a change. */
+async function feedTarget(argument: unknown) {
+  const { token, practiceId } = await requireSession()
+  const lineId =
+    textOrNull(recordOf(argument).lineId) ?? getDb().prepare<[], string>('SELECT id FROM lines LIMIT 1').pluck().get()
+  return { practiceId, syncContext: lineId ? { lineId, token } : undefined }
+}
+
+const inPractice = async () => (await requireSession()).practiceId
+
+const day = /^\d{4}-\d{2}-\d{2}(T\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:?\d{2})?)?$/
+const recordConsentSchema = z.strictObject({
+  personId: z.string().regex(/^[A-Za-z0-9_.:-]{1,100}$/, 'Invalid person id'),
+  input: z.strictObject({
+    number: z.string().regex(/^\+[1-9]\d{6,14}$/, 'Invalid phone'),
+    scriptVersion: z.string().regex(/^[a-z0-9_]{1,40}$/, 'Invalid script version'),
+    scriptCoversPayments: z.boolean(),
+    date: z
+      .string()
+      .max(40, 'Invalid date')
+      .refine((date) => day.test(date) && !Number.isNaN(Date.parse(date)), 'Invalid date'),
+  }),
+})
+
+export const contactHandlers: HandlersOf<{ contacts: typeof contacts; people: typeof people }> = {
+  CONTACTS_CREATE: async (argument) => {
+    const { practiceId, syncContext } = await feedTarget(argument)
+    return contactsService.create(practiceId, argument.input, syncContext)
+  },
+  CONTACTS_UPDATE: async (argument) => {
+    const { practiceId, syncContext } = await feedTarget(argument)
+    return contactsService.update(practiceId, argument.id, argument.patch, syncContext)
+  },
+  CONTACTS_REMOVE: async (argument) => {
+    const { practiceId, syncContext } = await feedTarget(argument)
+    return contactsService.remove(practiceId, argument.id, syncContext)
+  },
+  CONTACTS_PUSH_ALL: async () => {
+    const { practiceId, syncContext } = await feedTarget(null)
+    if (!syncContext) throw new Error('No line available for push')
+    return contactsService.pushAll(practiceId, syncContext)
+  },
+  CONTACTS_GET_BY_PHONE: async ({ phoneNorm }) => contactLookups.getByPhone(await inPractice(), phoneNorm),
+  CONTACTS_LIST_ALL: async () => contactLookups.listAll(await inPractice()),
+  CONTACTS_BATCH_LOOKUP: async ({ phones }) => contactLookups.names(await inPractice(), textsIn(phones)),
+
+  PEOPLE_STATE: peopleApi.state,
+  PEOPLE_LIST: peopleApi.list,
+  PEOPLE_CREATE: ({ input }) => peopleApi.create(recordOf(input)),
+  PEOPLE_UPDATE: ({ personId, patch }) => peopleApi.update(String(personId), recordOf(patch)),
+  PEOPLE_REMOVE: ({ personId }) => peopleApi.remove(String(personId)),
+  PEOPLE_MERGE: ({ keepId, dropId }) => peopleApi.merge(String(keepId), String(dropId)),
+  PEOPLE_RECORD_CONSENT: checked(recordConsentSchema, ({ personId, input }) =>
+    peopleApi.recordConsent(personId, input),
+  ),
+}

@@ -1,0 +1,96 @@
+import { randomUUID } from 'node:crypto'
+
+import { apiClient } from '#main/core/apiClient.ts'
+import { getDb } from '#main/core/db.ts'
+import { decryptField, encryptField } from '#main/core/fieldEncryption.ts'
+import { kivoConfig } from '#main/core/kivoConfig.ts'
+import {
+  contactEvents,
+  contactNameFor,
+  getActiveSession,
+  reconcileContacts,
+  syncTeamChat,
+} from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { tokenSub } from '#main/core/sessionClaims.ts'
+import { sessionEpoch } from '#main/core/sessionEpoch.ts'
+import { createSignedInRequest, dataOf, signedInRequest } from '#main/core/signedInRequest.ts'
+import { sealPayload } from '#main/keys/crypto/lineSealedBox.ts'
+import { lineKeyCache, practiceKeys } from '#main/keys/keysService.ts'
+import { processFeedItems } from '#main/lines/feed/feedProcessors.ts'
+import { onLineSync } from '#main/lines/feed/feedSteps.ts'
+import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
+import { linesService } from '#main/lines/linesService.ts'
+import { onSignal } from '#main/lines/signal/signalWork.ts'
+import { listOf, recordOf } from '#shared/read.ts'
+
+import { createCardProcessors } from './cardProcessors.ts'
+import { createContactCards } from './cardsCore.ts'
+import { createCardsStore } from './cardsStore.ts'
+import { createContactEvents } from './contactEventsCore.ts'
+import { createContactHandover } from './contactHandover.ts'
+import { createContactLookups } from './contactLookupsCore.ts'
+import { createPeopleApi } from './peopleApiCore.ts'
+import { deletionNotes, people } from './peopleService.ts'
+import { createReconcileContacts } from './reconcileCore.ts'
+
+const practiceScope = () => kivoConfig.practiceScope
+const now = () => runtime().now()
+
+/** The cards that the computers of a line share. */
+export const contactsService = createContactCards({
+  store: createCardsStore(getDb),
+  fields: { encryptField, decryptField },
+  deletions: deletionNotes,
+  requestAs: (token) => createSignedInRequest({ client: apiClient, token: async () => token }),
+  sealToLine: (lineId, payload) => {
+    const pair = lineKeyCache.getKeypair(lineId)
+    return pair && sealPayload(payload, pair.publicKey).ciphertext_b64
+  },
+  epochGuard: sessionEpoch.guard,
+  newId: randomUUID,
+  now,
+  info: logger.info,
+  warn: logger.warn,
+})
+
+export const contactLookups = createContactLookups({ practiceScope, people, cards: contactsService })
+
+export const peopleApi = createPeopleApi({
+  practiceScope,
+  people,
+  keyState: () => practiceKeys.status().state,
+  mySub: async () => tokenSub((await getActiveSession.run())?.token),
+  afterEdit: createContactHandover({ request: signedInRequest, log: logger.info }),
+  now,
+})
+
+async function chatVisitors(): Promise<unknown[]> {
+  const answer = await signedInRequest('/practice/chat-contacts')
+  if (answer.outcome !== 'done') throw new Error(`chat_contacts_failed:${answer.status}`)
+  return listOf(recordOf(dataOf(answer)).data)
+}
+
+const reconcile = createReconcileContacts({
+  isOpen: () => practiceScope() && practiceKeys.ready(),
+  people,
+  syncTeamChat: syncTeamChat.run,
+  lineIds: () => linesService.list().map((line) => line.id),
+  appointments: linesService.getSchedulingAppointments,
+  chatVisitors,
+  now,
+  warn: logger.warn,
+})
+
+reconcileContacts.bind(reconcile)
+contactNameFor.bind(contactLookups.nameFor)
+const events = createContactEvents({ practiceScope, people, warn: logger.warn })
+contactEvents.bind(() => events)
+
+onSignal('people', () => people.sync())
+onLineSync('beside', 'practice_key_sync_failed', async () => {
+  await practiceKeys.sync()
+  await reconcile()
+})
+processFeedItems(createCardProcessors({ cards: contactsService, open: openSealedForLine, warn: logger.warn }))

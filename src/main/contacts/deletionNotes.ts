@@ -1,0 +1,38 @@
+import { createHmac } from 'node:crypto'
+
+import type { MetaStore } from '#main/core/metaStore.ts'
+import { DELETED_CONTACTS_META_KEY } from '#main/core/wipeClasses.ts'
+
+export interface DeletionNotesDeps {
+  meta: Pick<MetaStore, 'get' | 'set'>
+  /** The practice's key of this computer's database. */
+  masterKey: (practiceId: string) => Promise<Buffer>
+}
+
+/**
+ * When contacts were deleted, by their numbers and addresses. Old items of the feeds are read again and again, and must
+ * not bring anyone back. What the notes are about can't be read from them.
+ */
+export function createDeletionNotes({ meta, masterKey }: DeletionNotesDeps) {
+  async function keysOf(practiceId: string, texts: string[]): Promise<string[]> {
+    const key = await masterKey(practiceId)
+    return texts.map((text) => DELETED_CONTACTS_META_KEY + createHmac('sha256', key).update(text).digest('base64url'))
+  }
+
+  const timeOf = (key: string) => Number(meta.get(key) ?? 0)
+
+  return {
+    /** Whether any of it is news. It writes nothing once `isCurrent` says no. */
+    async note(practiceId: string, texts: string[], at: number, isCurrent: () => boolean): Promise<boolean> {
+      const keys = await keysOf(practiceId, texts)
+      const older = isCurrent() ? keys.filter((key) => timeOf(key) < at) : []
+      for (const key of older) meta.set(key, String(at))
+      return older.length > 0
+    },
+    /** In ms since 1970; 0 when none of them was ever deleted. */
+    last: async (practiceId: string, texts: string[]): Promise<number> =>
+      Math.max(0, ...(await keysOf(practiceId, texts)).map(timeOf)),
+  }
+}
+
+export type DeletionNotes = ReturnType<typeof createDeletionNotes>

@@ -1,0 +1,92 @@
+import type { PracticeKeyManager } from '#main/keys/practice/practiceKeyManagerCore.ts'
+import { normalizePhone, type ContactInput, type PersonRecord } from '#shared/contacts.ts'
+
+import { verbalConsentRecord, type VerbalConsent } from './consentRecords.ts'
+import type { createContactHandover } from './contactHandover.ts'
+import { applyPatch, newPayload } from './contactPayload.ts'
+import type { PeopleStore } from './peopleCore.ts'
+import { ContactExistsError, type SavedPerson } from './peopleEdits.ts'
+
+export interface PeopleApiDeps {
+  practiceScope: () => boolean
+  people: PeopleStore
+  keyState: () => ReturnType<PracticeKeyManager['status']>['state']
+  /** The signed-in member. */
+  mySub: () => Promise<string | null>
+  afterEdit: ReturnType<typeof createContactHandover>
+  now: () => number
+}
+
+export type CreatedPerson = { ok: true; contact: PersonRecord } | { ok: false; existing: PersonRecord }
+
+/** Set when the service doesn't know yet what the client wishes for the numbers and addresses that the contact gained. */
+interface HandedOver {
+  handover_failed?: true
+}
+
+/** The practice's contacts, as the screens work on them. */
+export function createPeopleApi({ practiceScope, people, keyState, mySub, afterEdit, ...deps }: PeopleApiDeps) {
+  const now = () => new Date(deps.now()).toISOString()
+  const isOpen = () => practiceScope() && keyState() === 'ready'
+
+  function state(): 'unavailable' | 'ready' | 'locked' | 'waiting' {
+    if (!practiceScope()) return 'unavailable'
+    const held = keyState()
+    return held === 'ready' || held === 'locked' ? held : 'waiting'
+  }
+
+  async function add(input: ContactInput, source: Record<string, unknown>, needsWay: boolean): Promise<CreatedPerson> {
+    const payload = newPayload({ ...input, source }, now())
+    if (needsWay && payload.phones.length + payload.emails.length === 0)
+      throw new Error('A phone number or email is needed')
+    try {
+      return { ok: true, contact: await people.create(payload) }
+    } catch (error) {
+      if (error instanceof ContactExistsError) return { ok: false, existing: error.existing }
+      throw error
+    }
+  }
+
+  async function handOver(before: PersonRecord | null, after: PersonRecord): Promise<HandedOver> {
+    const { failed } = await afterEdit(before, after).catch(() => ({ failed: true }))
+    return failed ? { handover_failed: true } : {}
+  }
+
+  async function update(personId: string, patch: ContactInput): Promise<(SavedPerson & HandedOver) | null> {
+    const before = patch.phones || patch.emails ? await people.get(personId) : null
+    const saved = await people.update(personId, (person) => applyPatch(person, patch, now()))
+    return saved && before ? { ...saved, ...(await handOver(before, saved.contact)) } : saved
+  }
+
+  async function merge(keepId: string, dropId: string): Promise<PersonRecord & HandedOver> {
+    const before = await people.get(keepId)
+    const merged = await people.merge(keepId, dropId)
+    return { ...merged, ...(await handOver(before, merged)) }
+  }
+
+  async function recordConsent(personId: string, input: Omit<VerbalConsent, 'sub'>): Promise<PersonRecord> {
+    if (!isOpen()) throw new Error('Contacts are locked')
+    const number = normalizePhone(input.number)
+    const person = await people.get(personId)
+    if (!number || !person?.phones.some((phone) => normalizePhone(phone) === number))
+      throw new Error('That number isn’t on this contact')
+    const sub = await mySub()
+    if (!sub) throw new Error('Sign in again to record consent')
+    await people.applyConsent(verbalConsentRecord({ ...input, sub }, deps.now()), personId)
+    const saved = await people.get(personId)
+    if (!saved) throw new Error('contact_not_found')
+    return saved
+  }
+
+  return {
+    state,
+    list: async (): Promise<PersonRecord[]> => (isOpen() ? people.list() : []),
+    create: (input: ContactInput) => add(input, { kind: 'manual' }, true),
+    /** Some faxes name a client without a way to reach them. */
+    createFromFax: (input: ContactInput, faxId: string) => add(input, { kind: 'fax', fax_id: faxId }, false),
+    update,
+    remove: people.remove,
+    merge,
+    recordConsent,
+  }
+}

@@ -1,0 +1,58 @@
+import { matchKey, normalizeEmail, type ContactPayload, type PersonRecord } from '#shared/contacts.ts'
+import { samePhone } from '#shared/phone.ts'
+
+/** What a contact is found by: the last ten digits of its numbers, and its addresses. */
+export const matchKeysOf = ({ phones, emails }: Pick<ContactPayload, 'phones' | 'emails'>): string[] => [
+  ...phones.flatMap((phone) => matchKey(phone) ?? []),
+  ...emails,
+]
+
+/** The opened contacts. Where two share a number or an address, the one that was there first answers to it. */
+export function createPeopleCache() {
+  const people = new Map<string, PersonRecord>()
+  const places = new Map<string, number>()
+  const found = new Map<string, Set<string>>()
+  let arrived = 0
+
+  function unlist(person: PersonRecord | undefined): void {
+    for (const key of person ? matchKeysOf(person) : []) {
+      const ids = found.get(key)
+      ids?.delete(person?.person_id ?? '')
+      if (ids?.size === 0) found.delete(key)
+    }
+  }
+
+  function first(key: string | null, fits: (person: PersonRecord) => boolean = () => true): PersonRecord | null {
+    let best: PersonRecord | null = null
+    for (const id of (key && found.get(key)) || []) {
+      const person = people.get(id)
+      const isEarlier = !best || (places.get(id) ?? 0) < (places.get(best.person_id) ?? 0)
+      if (person && isEarlier && fits(person)) best = person
+    }
+    return best
+  }
+
+  return {
+    get: (id: string) => people.get(id) ?? null,
+    all: () => [...people.values()],
+    byPhone: (phone: string | null | undefined) =>
+      first(matchKey(phone), ({ phones }) => phones.some((one) => samePhone(one, phone))),
+    byEmail: (email: string | null | undefined) => first(normalizeEmail(email)),
+    put(person: PersonRecord): void {
+      const id = person.person_id
+      unlist(people.get(id))
+      people.set(id, person)
+      if (!places.has(id)) places.set(id, (arrived += 1))
+      for (const key of matchKeysOf(person)) {
+        const ids = found.get(key)
+        if (ids) ids.add(id)
+        else found.set(key, new Set([id]))
+      }
+    },
+    drop(id: string): void {
+      unlist(people.get(id))
+      people.delete(id)
+      places.delete(id)
+    },
+  }
+}

@@ -1,0 +1,130 @@
+import { isDeepStrictEqual } from 'node:util'
+
+import { codeOf } from '#main/core/practiceContext.ts'
+import type { ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
+import type { ContactPayload, PersonRecord } from '#shared/contacts.ts'
+import { listOf, recordOf } from '#shared/read.ts'
+
+import { payloadOf } from './contactPayload.ts'
+import { personPath, sealedPersonFromApi, type PeopleRecords, type PeopleStoreDeps } from './peopleRecords.ts'
+
+const MAX_RETRIES = 3
+
+/** The service has this person already. */
+export class ContactExistsError extends Error {
+  override readonly name = 'ContactExistsError'
+  readonly existing: PersonRecord
+
+  constructor(existing: PersonRecord) {
+    super('contact_exists')
+    this.existing = existing
+  }
+}
+
+export interface SavedPerson {
+  contact: PersonRecord
+  /** Numbers and addresses that belong to other contacts too, as the service tells. */
+  taken: unknown[]
+}
+
+/** Null for no change. It may run again on a newer copy. */
+export type ChangePerson = (person: PersonRecord) => ContactPayload | null
+
+const failure = (answer: ServiceAnswer, operation: string) =>
+  new Error(codeOf(answer.data) ?? `people_${operation}_failed:${answer.status}`)
+
+const holds = (person: PersonRecord, payload: ContactPayload) =>
+  isDeepStrictEqual(payloadOf(person), JSON.parse(JSON.stringify(payloadOf(payload))))
+
+/** Writes contacts back to the service, which refuses to change another revision than the one that was read. */
+export function createPeopleEdits(deps: PeopleStoreDeps, records: PeopleRecords, readNews: () => Promise<unknown>) {
+  const { request, keys, changed } = deps
+
+  const sealed = (payload: ContactPayload) => ({
+    ...keys.seal(payloadOf(payload)),
+    match_hashes: keys.matchHashes(payload.phones, payload.emails),
+  })
+
+  /** The revision keeps a second copy of the same change from doing harm, so a lost answer is simply asked for again. */
+  async function ask(path: string, call: ServiceCall): Promise<ServiceAnswer> {
+    const answer = await request(path, call)
+    return answer.outcome === 'unknown' ? request(path, call) : answer
+  }
+
+  async function create(payload: ContactPayload, { allowExisting = false } = {}): Promise<PersonRecord> {
+    const answer = await request('/people', { method: 'POST', body: sealed(payload) })
+    const { record, created } = recordOf(answer.data)
+    if (answer.outcome !== 'done' || !record) {
+      // It may be there all the same, and a second one would be another contact.
+      const made = answer.outcome === 'unknown' ? await findOwn(payload) : null
+      if (made) return made
+      throw failure(answer, 'create')
+    }
+    const person = await records.fromServer(sealedPersonFromApi(record))
+    if (!person) throw new Error('people_record_unreadable')
+    if (created === false && !allowExisting) throw new ContactExistsError(person)
+    changed()
+    return person
+  }
+
+  async function findOwn(payload: ContactPayload): Promise<PersonRecord | undefined> {
+    await readNews()
+    return records
+      .cached()
+      .all()
+      .find((person) => holds(person, payload))
+  }
+
+  async function update(personId: string, change: ChangePerson): Promise<SavedPerson | null> {
+    await records.load()
+    const cached = (await records.isComplete()) ? records.cached().get(personId) : null
+    let person = cached ?? (await records.refresh(personId))
+    if (!person) throw new Error('contact_not_found')
+    for (let attempt = 0; attempt < MAX_RETRIES; attempt += 1) {
+      const payload = change(person)
+      if (!payload) return null
+      const body = { ...sealed(payload), if_rev: person.rev }
+      const answer = await ask(personPath(personId), { method: 'PUT', body })
+      const { record, current, taken } = recordOf(answer.data)
+      if (answer.status === 409 && current) {
+        person = await records.fromServer(sealedPersonFromApi(current))
+        if (!person) throw new Error('people_record_unreadable')
+        if (!holds(person, payload)) continue
+        changed()
+        return { contact: person, taken: [] }
+      }
+      if (answer.status === 410) {
+        await records.drop(personId, new Date(deps.now()).toISOString())
+        changed()
+        throw new Error('contact_deleted')
+      }
+      if (answer.outcome !== 'done' || !record) throw failure(answer, 'update')
+      const contact = await records.fromServer(sealedPersonFromApi(record))
+      if (!contact) throw new Error('people_record_unreadable')
+      changed()
+      return { contact, taken: listOf(taken) }
+    }
+    throw new Error('people_update_conflict')
+  }
+
+  async function remove(personId: string): Promise<void> {
+    await records.load()
+    let person = records.cached().get(personId)
+    if (!person) return
+    for (let attempt = 0; person && attempt < MAX_RETRIES; attempt += 1) {
+      const answer = await ask(`${personPath(personId)}?if_rev=${person.rev}`, { method: 'DELETE' })
+      const { record, current } = recordOf(answer.data)
+      const latest = sealedPersonFromApi(answer.status === 409 ? current : record)
+      if (answer.outcome === 'done' || answer.status === 404 || answer.status === 410 || latest?.deleted) {
+        await records.drop(personId, latest?.updated_at || new Date(deps.now()).toISOString())
+        changed()
+        return
+      }
+      if (answer.status !== 409 || !latest) throw failure(answer, 'delete')
+      person = await records.fromServer(latest)
+    }
+    throw new Error('people_delete_conflict')
+  }
+
+  return { create, update, remove }
+}

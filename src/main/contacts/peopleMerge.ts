@@ -1,0 +1,59 @@
+import type { PersonRecord } from '#shared/contacts.ts'
+
+import { mergePayloads, payloadOf } from './contactPayload.ts'
+import type { createPeopleEdits } from './peopleEdits.ts'
+import type { PeopleRecords, PeopleStoreDeps } from './peopleRecords.ts'
+import type { MergeNote } from './peopleStorage.ts'
+
+/**
+ * Merging deletes one contact before the other takes over what it held, since the service knows a number only once. A
+ * note of it stays until all is done, so that nothing is lost in between, whatever fails or ends.
+ */
+export function createPeopleMerge(
+  { storage, moveFaxes, log }: PeopleStoreDeps,
+  records: PeopleRecords,
+  { create, update, remove }: ReturnType<typeof createPeopleEdits>,
+) {
+  const underWay = new Set<string>()
+
+  async function merge(keepId: string, dropId: string): Promise<PersonRecord> {
+    await records.load()
+    const cached = records.cached().get(dropId)
+    const found = cached && !(await records.isComplete()) ? await records.refresh(dropId) : cached
+    if (keepId === dropId || !found || !records.cached().get(keepId)) throw new Error('contact_not_found')
+    const dropped = payloadOf(found)
+    const note: MergeNote = { keepId, dropId, dropped }
+    underWay.add(dropId)
+    try {
+      await storage.saveMerge(note)
+      await remove(dropId)
+      const saved = await update(keepId, (kept) => mergePayloads(kept, dropped))
+      if (!saved) throw new Error('contact_not_found')
+      await storage.saveMerge({ ...note, dropped: null })
+      void finish({ ...note, dropped: null })
+      return saved.contact
+    } catch (error) {
+      await finish(note)
+      throw error
+    } finally {
+      underWay.delete(dropId)
+    }
+  }
+
+  /** Brings back a dropped contact that no other took over, else moves what names it. What fails waits for the next sync. */
+  async function finish(note: MergeNote): Promise<void> {
+    try {
+      if (!note.dropped) await moveFaxes(note.dropId, note.keepId)
+      else if (!(await records.refresh(note.dropId))) await create(note.dropped, { allowExisting: true })
+      await storage.endMerge(note)
+    } catch (error) {
+      log('contact_merge_unfinished', { error: String(error) })
+    }
+  }
+
+  async function finishAll(): Promise<void> {
+    for (const note of await storage.merges()) if (!underWay.has(note.dropId)) await finish(note)
+  }
+
+  return { merge, finishAll }
+}

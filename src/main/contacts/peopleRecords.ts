@@ -1,0 +1,133 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+import type { PracticeKeyManager } from '#main/keys/practice/practiceKeyManagerCore.ts'
+import type { PersonRecord } from '#shared/contacts.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+import { parsePayload } from './contactPayload.ts'
+import { createPeopleCache, matchKeysOf } from './peopleCache.ts'
+import type { PeopleStorage } from './peopleStorage.ts'
+
+/** A contact as the service keeps it. */
+export interface SealedPersonRecord {
+  person_id: string
+  rev: number
+  key_version: number
+  updated_at: string
+  ciphertext_b64: string | null
+  deleted: boolean
+}
+
+export function sealedPersonFromApi(value: unknown): SealedPersonRecord | null {
+  const record = recordOf(value)
+  const person_id = textOrNull(record.person_id)
+  if (!person_id) return null
+  return {
+    person_id,
+    rev: numberOrNull(record.rev) ?? 0,
+    key_version: numberOrNull(record.key_version) ?? 1,
+    updated_at: textOrNull(record.updated_at) ?? '',
+    ciphertext_b64: textOrNull(record.ciphertext_b64),
+    deleted: record.deleted === true,
+  }
+}
+
+export interface PeopleStoreDeps {
+  request: ApiRequest
+  keys: Pick<PracticeKeyManager, 'ready' | 'status' | 'seal' | 'open' | 'hasVersion' | 'matchHashes' | 'createdAt'>
+  storage: PeopleStorage
+  /** Names another client for the faxes of one that was merged away. Rejects when that has to be tried again. */
+  moveFaxes: (fromId: string, toId: string) => Promise<void>
+  now: () => number
+  log: LogEvent
+  /** Tells the screens. */
+  changed: () => void
+}
+
+export const personPath = (personId: string) => `/people/${encodeURIComponent(personId)}`
+
+/** Stands for a deleted contact of which this computer never knew the numbers. */
+const ANYONE = '*'
+
+/** This computer's copy of the practice's contacts: opened in memory, sealed in the database. */
+export function createPeopleRecords({ request, keys, storage }: PeopleStoreDeps) {
+  let cache = createPeopleCache()
+  let loading: Promise<void> | null = null
+  /** A page that was read before a contact was deleted must not bring it back. */
+  let gone = new Set<string>()
+  let complete = false
+
+  function load(): Promise<void> {
+    loading ??= read().catch((error: unknown) => {
+      loading = null
+      throw error
+    })
+    return loading
+  }
+
+  async function read(): Promise<void> {
+    const into = cache
+    for (const person of await storage.all()) into.put(person)
+  }
+
+  async function keep(person: PersonRecord): Promise<PersonRecord> {
+    const isNews = () => !gone.has(person.person_id) && (cache.get(person.person_id)?.rev ?? 0) <= person.rev
+    await storage.save(person, isNews)
+    if (isNews()) cache.put(person)
+    return cache.get(person.person_id) ?? person
+  }
+
+  async function drop(personId: string, at: string): Promise<void> {
+    if (gone.has(personId)) return
+    const person = cache.get(personId)
+    await storage.noteDeleted(person ? matchKeysOf(person) : [ANYONE], at)
+    gone.add(personId)
+    cache.drop(personId)
+    storage.remove(personId)
+  }
+
+  /** Null for a contact that is deleted or that this computer can't read. */
+  async function fromServer(sealed: SealedPersonRecord | null): Promise<PersonRecord | null> {
+    await load()
+    if (!sealed) return null
+    const { person_id, rev, key_version, updated_at, ciphertext_b64, deleted } = sealed
+    if (deleted) {
+      await drop(person_id, updated_at)
+      return null
+    }
+    if (gone.has(person_id) || !ciphertext_b64 || !keys.hasVersion(key_version)) return null
+    const payload = parsePayload(keys.open(ciphertext_b64, key_version))
+    return payload && keep({ ...payload, person_id, rev, key_version, updated_at })
+  }
+
+  /** Reads a contact anew; null when the service has none. */
+  async function refresh(personId: string): Promise<PersonRecord | null> {
+    const { status, outcome, data } = await request(personPath(personId))
+    if (outcome !== 'done' && status !== 404 && status !== 410) throw new Error(`people_refresh_failed:${status}`)
+    return fromServer(sealedPersonFromApi(recordOf(data).record))
+  }
+
+  return {
+    load,
+    cached: () => cache,
+    drop,
+    fromServer,
+    recordIn: ({ data }: ServiceAnswer) => fromServer(sealedPersonFromApi(recordOf(data).record)),
+    refresh,
+    /** Whether every contact has been read once by this version, so that edits may start from the copy here. */
+    async isComplete(): Promise<boolean> {
+      complete ||= ((await storage.getParserVersion()) ?? 0) >= 2
+      return complete
+    },
+    /** Whether someone deleted a contact with one of these numbers or addresses after that moment. */
+    deletedSince: async (matchKeys: string[], at: string): Promise<boolean> =>
+      (await storage.lastDeletion([...matchKeys, ANYONE])) >= Date.parse(at),
+    clear(): void {
+      cache = createPeopleCache()
+      loading = null
+      gone = new Set()
+    },
+  }
+}
+
+export type PeopleRecords = ReturnType<typeof createPeopleRecords>

@@ -1,0 +1,43 @@
+import type { Database } from 'better-sqlite3'
+
+export interface PeopleRow {
+  person_id: string
+  practice_id: string
+  rev: number
+  key_version: number
+  updated_at: string
+  /** The last ten digits of each number. */
+  phone_keys: string
+  payload_enc: Buffer
+}
+
+export function createPeopleRowsStore(getDb: () => Database) {
+  return {
+    payloads: (practiceId: string): Pick<PeopleRow, 'person_id' | 'payload_enc'>[] =>
+      getDb()
+        .prepare<[string], PeopleRow>('SELECT person_id, payload_enc FROM people WHERE practice_id = ? ORDER BY rowid')
+        .all(practiceId),
+    save: (row: PeopleRow): void => {
+      getDb()
+        .prepare<[PeopleRow]>(
+          `INSERT INTO people (person_id, practice_id, rev, key_version, updated_at, phone_keys, payload_enc)
+           VALUES (@person_id, @practice_id, @rev, @key_version, @updated_at, @phone_keys, @payload_enc)
+           ON CONFLICT (person_id) DO UPDATE SET rev = excluded.rev, key_version = excluded.key_version,
+             updated_at = excluded.updated_at, phone_keys = excluded.phone_keys, payload_enc = excluded.payload_enc
+           WHERE excluded.rev >= people.rev`,
+        )
+        .run(row)
+    },
+    remove: (personId: string): void => {
+      getDb().prepare('DELETE FROM people WHERE person_id = ?').run(personId)
+    },
+    /** The values of all meta keys that begin alike. */
+    notes: (prefix: string): string[] =>
+      getDb()
+        .prepare<[number, string], string>('SELECT value FROM meta WHERE substr(key, 1, ?) = ? ORDER BY rowid')
+        .pluck()
+        .all(prefix.length, prefix),
+  }
+}
+
+export type PeopleRowsStore = ReturnType<typeof createPeopleRowsStore>

@@ -1,0 +1,96 @@
+import { getDb, meta } from '#main/core/db.ts'
+import { decryptField, encryptField, ensureDbMasterKey } from '#main/core/fieldEncryption.ts'
+import { getActiveSession } from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { sessionEpoch } from '#main/core/sessionEpoch.ts'
+import { signedInRequest, type ApiRequest } from '#main/core/signedInRequest.ts'
+import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
+import { practiceKeys } from '#main/keys/keysService.ts'
+import { notifyRenderer } from '#main/lines/signal/screenEvents.ts'
+import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+
+import { createDeletionNotes } from './deletionNotes.ts'
+import { createMoveFaxes } from './moveFaxes.ts'
+import { createPeopleStore, type PeopleStore } from './peopleCore.ts'
+import { createPeopleRowsStore } from './peopleRowsStore.ts'
+import { createPeopleStorage } from './peopleStorage.ts'
+
+export const deletionNotes = createDeletionNotes({ meta, masterKey: ensureDbMasterKey })
+
+/** A store for the keys and the person of now. What it still has under way when either goes touches nothing any more. */
+function makeStore() {
+  const sameSession = sessionEpoch.guard()
+  let retired = false
+  const isCurrent = () => !retired && sameSession()
+
+  const request: ApiRequest = async (path, call) => {
+    const answer = isCurrent() ? await signedInRequest(path, call) : null
+    return answer && isCurrent() ? answer : { status: 401, outcome: 'refused', data: null }
+  }
+  const store = createPeopleStore({
+    request,
+    keys: { ...practiceKeys, ready: () => isCurrent() && practiceKeys.ready() },
+    storage: createPeopleStorage({
+      rows: createPeopleRowsStore(getDb),
+      meta,
+      fields: { encryptField, decryptField },
+      deletions: deletionNotes,
+      practiceId: async () => {
+        const session = await getActiveSession.run()
+        return session && session.practiceId !== ONBOARDING_PRACTICE ? session.practiceId || null : null
+      },
+      isCurrent,
+      warn: logger.warn,
+    }),
+    moveFaxes: createMoveFaxes(request),
+    now: () => runtime().now(),
+    log: logger.info,
+    changed: () => {
+      if (isCurrent()) notifyRenderer({ type: 'people' })
+    },
+  })
+  return {
+    store,
+    isCurrent,
+    retire: () => {
+      retired = true
+      store.reset()
+    },
+  }
+}
+
+let held: ReturnType<typeof makeStore> | null = null
+
+function current(): PeopleStore {
+  if (!held?.isCurrent()) {
+    held?.retire()
+    held = makeStore()
+  }
+  return held.store
+}
+
+/** The contacts of the signed-in practice, whichever it is. */
+export const people: PeopleStore = {
+  sync: () => current().sync(),
+  list: () => current().list(),
+  get: (personId) => current().get(personId),
+  findByPhone: (phone) => current().findByPhone(phone),
+  findByEmail: (email) => current().findByEmail(email),
+  create: (...given) => current().create(...given),
+  update: (...given) => current().update(...given),
+  remove: (personId) => current().remove(personId),
+  merge: (...given) => current().merge(...given),
+  applyEvent: (...given) => current().applyEvent(...given),
+  applyConsent: (...given) => current().applyConsent(...given),
+  reset: () => {
+    held?.retire()
+    held = null
+  },
+}
+
+onDecryptedViewsReset(() => people.reset())
+// A key that came may open contacts that were passed over.
+practiceKeys.onChange(() => {
+  people.sync().catch((error: unknown) => logger.warn('people_sync_failed', { error: String(error) }))
+})

@@ -1,0 +1,132 @@
+import type { FieldEncryption } from '#main/core/fieldEncryptionCore.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { MetaStore } from '#main/core/metaStore.ts'
+import { PEOPLE_META_KEYS } from '#main/core/wipeClasses.ts'
+import { matchKey, type ContactPayload, type PersonRecord } from '#shared/contacts.ts'
+import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+import type { DeletionNotes } from './deletionNotes.ts'
+import type { PeopleRowsStore } from './peopleRowsStore.ts'
+
+/** A merge that isn't finished yet. */
+export interface MergeNote {
+  keepId: string
+  dropId: string
+  /** What would be lost with the dropped contact; null once the kept one has it. */
+  dropped: ContactPayload | null
+}
+
+/** Contacts that no key here opens yet: where the first of them stands, and the keys that they need. */
+export interface SkippedPeople {
+  from: string | null
+  versions: number[]
+}
+
+export interface PeopleStorageDeps {
+  rows: PeopleRowsStore
+  meta: MetaStore
+  fields: Pick<FieldEncryption, 'encryptField' | 'decryptField'>
+  deletions: DeletionNotes
+  practiceId: () => Promise<string | null>
+  /** False once the keys went, or the person who was signed in. From then on nothing is read or written. */
+  isCurrent: () => boolean
+  warn: LogEvent
+}
+
+/** Where the contacts of the signed-in practice lie on this computer. */
+export function createPeopleStorage({ rows, meta, fields, deletions, isCurrent, warn, ...deps }: PeopleStorageDeps) {
+  let practice: string | null = null
+
+  /** The practice stays the same for as long as the storage is current. */
+  async function practiceId(): Promise<string | null> {
+    practice ??= await deps.practiceId()
+    return isCurrent() ? practice : null
+  }
+
+  async function read(prefix: string): Promise<string | null> {
+    const id = await practiceId()
+    return id && meta.get(prefix + id)
+  }
+
+  async function write(prefix: string, value: string | null): Promise<void> {
+    const id = await practiceId()
+    if (!id) return
+    if (value === null) meta.delete(prefix + id)
+    else meta.set(prefix + id, value)
+  }
+
+  const open = async (id: string, sealed: Uint8Array): Promise<unknown> =>
+    JSON.parse((await fields.decryptField(id, sealed)).toString())
+
+  async function all(): Promise<PersonRecord[]> {
+    const id = await practiceId()
+    const people: PersonRecord[] = []
+    for (const { person_id, payload_enc } of id ? rows.payloads(id) : []) {
+      try {
+        people.push((await open(id ?? '', payload_enc)) as PersonRecord)
+      } catch (error) {
+        warn('people_local_row_unreadable', { person_id, error: String(error) })
+      }
+    }
+    return isCurrent() ? people : []
+  }
+
+  /** Writes unless the record is no news any more by the time that it is sealed. */
+  async function save(person: PersonRecord, isNews: () => boolean): Promise<void> {
+    const practice_id = await practiceId()
+    if (!practice_id) return
+    const payload_enc = await fields.encryptField(practice_id, JSON.stringify(person))
+    if (!isCurrent() || !isNews()) return
+    const { person_id, rev, key_version, updated_at, phones } = person
+    const phone_keys = phones.flatMap((phone) => matchKey(phone) ?? []).join(' ')
+    rows.save({ person_id, practice_id, rev, key_version, updated_at, phone_keys, payload_enc })
+  }
+
+  const mergeKey = (id: string, dropId: string) => `${PEOPLE_META_KEYS.merge}${id}:${dropId}`
+
+  async function saveMerge(note: MergeNote): Promise<void> {
+    const id = await practiceId()
+    const sealed = id && (await fields.encryptField(id, JSON.stringify(note)))
+    if (sealed && isCurrent()) meta.set(mergeKey(id, note.dropId), sealed.toString('base64'))
+  }
+
+  async function merges(): Promise<MergeNote[]> {
+    const id = await practiceId()
+    const notes = id ? rows.notes(mergeKey(id, '')) : []
+    return Promise.all(notes.map(async (note) => (await open(id ?? '', Buffer.from(note, 'base64'))) as MergeNote))
+  }
+
+  return {
+    all,
+    save,
+    remove(personId: string): void {
+      if (isCurrent()) rows.remove(personId)
+    },
+    getCursor: () => read(PEOPLE_META_KEYS.cursor),
+    setCursor: (cursor: string | null) => write(PEOPLE_META_KEYS.cursor, cursor),
+    getParserVersion: async () => numberOrNull(Number((await read(PEOPLE_META_KEYS.parser)) ?? NaN)),
+    setParserVersion: (version: number) => write(PEOPLE_META_KEYS.parser, String(version)),
+    async getSkipped(): Promise<SkippedPeople | null> {
+      const text = await read(PEOPLE_META_KEYS.skipped)
+      const { from, versions } = recordOf(text && JSON.parse(text))
+      return text ? { from: textOrNull(from), versions: listOf(versions).map(Number) } : null
+    },
+    setSkipped: (skipped: SkippedPeople | null) => write(PEOPLE_META_KEYS.skipped, skipped && JSON.stringify(skipped)),
+    merges,
+    saveMerge,
+    async endMerge({ dropId }: MergeNote): Promise<void> {
+      const id = await practiceId()
+      if (id) meta.delete(mergeKey(id, dropId))
+    },
+    async noteDeleted(matchKeys: string[], at: string): Promise<void> {
+      const id = await practiceId()
+      if (id) await deletions.note(id, matchKeys, Date.parse(at), isCurrent)
+    },
+    async lastDeletion(matchKeys: string[]): Promise<number> {
+      const id = await practiceId()
+      return id ? deletions.last(id, matchKeys) : 0
+    },
+  }
+}
+
+export type PeopleStorage = ReturnType<typeof createPeopleStorage>

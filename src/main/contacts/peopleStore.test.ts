@@ -1,0 +1,167 @@
+import { expect, test } from 'vitest'
+
+import type { Outcome } from '#main/core/signedInRequest.ts'
+
+import { newPayload } from './contactPayload.ts'
+import { createTestPractice } from './testPractice.ts'
+
+const ANA = '+15125550143'
+const BEN = '+15125550187'
+const client = (first_name: string, phone: string, notes = '') => newPayload({ first_name, phones: [phone], notes })
+const named = (first_name: string) => (person: object) => ({ ...person, first_name }) as never
+
+async function twoComputers() {
+  const { practice, computer } = createTestPractice()
+  const [one, two] = [computer(), computer()]
+  await Promise.all([one.sync(), two.sync()])
+  return { practice, computer, one, two }
+}
+
+test('two computers follow each other, also after a restart and where both change one contact', async () => {
+  const { practice, computer, one, two } = await twoComputers()
+  const ana = await one.create(client('Ana', ANA))
+  for (const name of ['Ben', 'Cleo', 'Dov']) await one.create(newPayload({ first_name: name }))
+  expect(await two.sync()).toBe(4)
+  await one.update(ana.person_id, named('Anna'))
+  expect((await two.update(ana.person_id, (person) => ({ ...person, notes: 'late' })))?.contact).toMatchObject({
+    first_name: 'Anna',
+    notes: 'late',
+  })
+  await expect(two.create(client('Ana again', ANA))).rejects.toMatchObject({
+    message: 'contact_exists',
+    existing: { first_name: 'Anna' },
+  })
+  const again = computer({ database: two.database })
+  expect(await again.findByPhone('(512) 555-0143')).toMatchObject({ first_name: 'Anna', rev: 3 })
+  await again.remove(ana.person_id)
+  await expect(one.update(ana.person_id, named('A'))).rejects.toThrow('contact_deleted')
+  expect(await one.findByPhone(ANA)).toBeNull()
+  expect(practice.people()).toHaveLength(3)
+})
+
+type Store = Awaited<ReturnType<typeof twoComputers>>['one']
+
+test.each<{ method: string; work: (store: Store, id: string) => Promise<unknown>; left: string[] }>([
+  { method: 'POST', work: (store) => store.create(newPayload({ first_name: 'Ben' })), left: ['Ana', 'Ben'] },
+  { method: 'PUT', work: (store, id) => store.update(id, named('Anna')), left: ['Anna'] },
+  { method: 'DELETE', work: (store, id) => store.remove(id), left: [] },
+])('a lost answer to $method neither repeats nor denies what was done', async ({ method, work, left }) => {
+  const { practice, one } = await twoComputers()
+  const ana = await one.create(client('Ana', ANA))
+  practice.fail.push({ method, outcome: 'unknown' })
+  await work(one, ana.person_id)
+  expect(practice.people().map((person) => person.first_name)).toEqual(left)
+  expect((await one.list()).map((person) => person.first_name)).toEqual(left)
+})
+
+test.each<{ why: string; lost: [string, Outcome][]; restart?: boolean }>([
+  { why: 'the update is refused', lost: [['PUT', 'refused']] },
+  {
+    why: 'the network goes for a while',
+    lost: ['PUT', 'GET', 'POST'].map((method) => [method, 'notSent']),
+  },
+  {
+    why: 'the computer ends in between',
+    lost: ['PUT', 'GET', 'POST'].map((method) => [method, 'notSent']),
+    restart: true,
+  },
+])('a merge loses nothing when $why', async ({ lost, restart }) => {
+  const { practice, computer, one } = await twoComputers()
+  const ana = await one.create(client('Ana', ANA))
+  const ben = await one.create(client('Ben', BEN, 'allergic to nuts'))
+  practice.fail.push(...lost.map(([method, outcome]) => ({ method, outcome })))
+  await expect(one.merge(ana.person_id, ben.person_id)).rejects.toThrow('NO_ANSWER')
+  const later = restart ? computer({ database: one.database }) : one
+  await later.sync()
+  await later.sync()
+  expect(practice.people()).toMatchObject([{ phones: [ANA] }, { phones: [BEN], notes: 'allergic to nuts' }])
+  expect(await later.findByPhone(BEN)).toMatchObject({ first_name: 'Ben' })
+})
+
+test('a merge hands over everything once, and the faxes too', async () => {
+  const { practice, one } = await twoComputers()
+  const ana = await one.create(client('Ana', ANA, 'first'))
+  const ben = await one.create(client('', BEN, 'second'))
+  practice.fail.push({ method: 'PUT', outcome: 'unknown' })
+  const merged = await one.merge(ana.person_id, ben.person_id)
+  expect(merged).toMatchObject({ first_name: 'Ana', phones: [ANA, BEN], notes: 'first\n\nsecond' })
+  expect(practice.people()).toHaveLength(1)
+  expect(practice.asked).toContain(`faxes ${ben.person_id} ${ana.person_id}`)
+  await expect(one.merge(ana.person_id, ana.person_id)).rejects.toThrow('contact_not_found')
+})
+
+test('a deleted contact stays deleted, whatever old events say, on every computer', async () => {
+  const { practice, computer, one, two } = await twoComputers()
+  const called = { kind: 'missed_call', at: new Date(practice.now).toISOString() } as const
+  expect(await one.applyEvent({ phone: ANA }, called)).toBe('created')
+  await two.sync()
+  const [ana] = await two.list()
+  await two.remove(ana?.person_id ?? '')
+  await one.sync()
+  const late = computer()
+  // What it reads of old calls before it knows the contacts waits.
+  expect(await late.applyEvent({ phone: ANA }, called)).toBe('queued')
+  await late.sync()
+  for (const each of [one, two, late, computer({ database: one.database })])
+    expect(await each.applyEvent({ phone: ANA }, called)).toBe('unchanged')
+  expect(practice.people()).toEqual([])
+  const calledAgain = { ...called, at: new Date(practice.now + 60_000).toISOString() }
+  expect(await late.applyEvent({ phone: ANA, name: ' Ana  Maria Ruiz ' }, calledAgain)).toBe('created')
+  expect(practice.people()).toMatchObject([{ first_name: 'Ana', last_name: 'Maria Ruiz' }])
+})
+
+test('events move contacts forward only, and wait for the keys', async () => {
+  const { practice, one } = await twoComputers()
+  const start = practice.now
+  const at = (minutes: number) => new Date(start + minutes * 60_000).toISOString()
+  expect(await one.applyEvent({ phone: ANA }, { kind: 'text_sent', at: at(1) })).toBe('unchanged')
+  expect(await one.applyEvent({ phone: ANA }, { kind: 'missed_call', at: '2024-01-01T00:00:00Z' })).toBe('unchanged')
+  expect(await one.applyEvent({ phone: '911' }, { kind: 'missed_call', at: at(1) })).toBe('unchanged')
+  await one.applyEvent({ phone: ANA }, { kind: 'missed_call', at: at(1) })
+  one.state.ready = false
+  for (let count = 0; count < 501; count += 1)
+    expect(await one.applyEvent({ phone: ANA }, { kind: 'call_connected', at: at(count + 2) })).toBe('queued')
+  const before = practice.asked.length
+  expect(await one.sync()).toBe(0)
+  expect(practice.asked).toHaveLength(before)
+  one.state.ready = true
+  await one.sync()
+  expect(await one.findByPhone(ANA)).toMatchObject({ status: 'contacted', status_changed_at: at(2) })
+  expect(practice.asked.filter((call) => call.startsWith('PUT'))).toHaveLength(1)
+})
+
+test('contacts under a newer key wait for it; those under a lost one keep nothing else from being read', async () => {
+  const { practice, computer } = createTestPractice()
+  const writer = computer({ versions: [1, 2, 3] })
+  await writer.sync()
+  for (const version of [1, 2, 3]) {
+    practice.keyVersion = version
+    await writer.create(newPayload({ first_name: `v${version}` }))
+  }
+  const reader = computer({ versions: [2] })
+  const names = async () => (await reader.list()).map((person) => person.first_name)
+  practice.keyVersion = 2
+  expect(await reader.sync()).toBe(2)
+  expect(await names()).toEqual(['v2'])
+  practice.keyVersion = 3
+  reader.state.versions = [2, 3]
+  await reader.sync()
+  expect(await names()).toEqual(['v2', 'v3'])
+  reader.state.versions = [1, 2, 3]
+  await reader.sync()
+  expect((await names()).toSorted()).toEqual(['v1', 'v2', 'v3'])
+})
+
+test('once the session has ended nothing is written any more', async () => {
+  const { practice, computer, one, two } = await twoComputers()
+  await two.create(client('Ana', ANA))
+  const rows = () => ['people', 'meta'].map((table) => one.database.getDb().prepare(`SELECT * FROM ${table}`).all())
+  const before = rows()
+  const underWay = [one.sync(), one.create(client('Ben', BEN))]
+  one.state.current = false
+  await Promise.allSettled(underWay)
+  expect(rows()).toEqual(before)
+  const again = computer({ database: one.database })
+  await again.sync()
+  expect(await again.list()).toHaveLength(practice.people().length)
+})

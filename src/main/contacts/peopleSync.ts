@@ -1,0 +1,86 @@
+import { listOf, recordOf } from '#shared/read.ts'
+
+import {
+  sealedPersonFromApi,
+  type PeopleRecords,
+  type PeopleStoreDeps,
+  type SealedPersonRecord,
+} from './peopleRecords.ts'
+
+const PAGE_SIZE = 200
+const PAGES_MAX = 50
+/** Raised when contacts must be read again from the start, since this version reads more of them. */
+const PARSER_VERSION = 2
+const PARSER_RESCANNING = 1
+
+/** Reads what changed since the last time, page by page. */
+export function createPeopleSync({ request, keys, storage, log, changed }: PeopleStoreDeps, records: PeopleRecords) {
+  /**
+   * A newer key comes with the next hand-over: the pass waits in front of the record. An older one may never come, and
+   * must not keep everything after it from being read.
+   */
+  const waitsForKey = ({ deleted, ciphertext_b64, key_version }: SealedPersonRecord) =>
+    !deleted && ciphertext_b64 !== null && !keys.hasVersion(key_version)
+
+  async function start(): Promise<string | null> {
+    const skipped = await storage.getSkipped()
+    if (!skipped?.versions.some(keys.hasVersion)) return storage.getCursor()
+    await storage.setCursor(skipped.from)
+    await storage.setSkipped(null)
+    return skipped.from
+  }
+
+  async function skip(from: string | null, version: number): Promise<void> {
+    const known = await storage.getSkipped()
+    if (known?.versions.includes(version)) return
+    await storage.setSkipped({ from: known ? known.from : from, versions: [...(known?.versions ?? []), version] })
+  }
+
+  /** One pass; answers how many records it went through. */
+  async function pass(): Promise<number> {
+    if (!keys.ready()) return 0
+    await records.load()
+    const parser = await storage.getParserVersion()
+    if (parser === null) {
+      await storage.setCursor(null)
+      await storage.setParserVersion(PARSER_RESCANNING)
+    }
+    let cursor = await start()
+    let count = 0
+    const newest = keys.status().keyVersion ?? 0
+
+    for (let page = 0; page < PAGES_MAX; page += 1) {
+      const query = new URLSearchParams({ limit: String(PAGE_SIZE), ...(cursor ? { cursor } : {}) })
+      const answer = await request(`/people?${query.toString()}`)
+      if (answer.outcome !== 'done' || !answer.data) {
+        log('people_sync_failed', { status: answer.status })
+        break
+      }
+      const body = recordOf(answer.data)
+      const sealed = listOf(body.records).flatMap((record) => sealedPersonFromApi(record) ?? [])
+      let waiting = false
+      for (const record of sealed) {
+        waiting = waitsForKey(record) && record.key_version > newest
+        if (waiting) break
+        if (waitsForKey(record)) await skip(cursor, record.key_version)
+        await records.fromServer(record).catch((error: unknown) => {
+          log('people_record_unreadable', { error: String(error) })
+        })
+        cursor = `${record.updated_at}|${record.person_id}`
+        count += 1
+      }
+      await storage.setCursor(cursor)
+      if (waiting) break
+      if (body.has_more !== true) {
+        if ((parser ?? 0) < PARSER_VERSION) await storage.setParserVersion(PARSER_VERSION)
+        break
+      }
+      // An empty page that promises more would promise it for ever.
+      if (sealed.length === 0) break
+    }
+    if (count > 0) changed()
+    return count
+  }
+
+  return pass
+}

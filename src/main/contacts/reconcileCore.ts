@@ -1,0 +1,91 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+import { matchKey } from '#shared/contacts.ts'
+import type { LineAppointment } from '#shared/lines.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+import type { PeopleStore } from './peopleCore.ts'
+
+const DAY_MS = 86_400_000
+
+export interface ReconcileDeps {
+  /** False in the build for lines alone, and until the practice key is open. */
+  isOpen: () => boolean
+  people: Pick<PeopleStore, 'sync' | 'applyEvent'>
+  syncTeamChat: () => Promise<unknown>
+  lineIds: () => string[]
+  appointments: (lineId: string, range: { from: string; to: string }) => Promise<LineAppointment[]>
+  chatVisitors: () => Promise<unknown[]>
+  now: () => number
+  warn: LogEvent
+}
+
+/** Services write times as text or as seconds. */
+function toIso(value: unknown): string | null {
+  const text = Date.parse(textOrNull(value) ?? '')
+  const { _seconds, seconds } = recordOf(value)
+  const since = numberOrNull(_seconds) ?? numberOrNull(seconds)
+  if (!Number.isNaN(text)) return new Date(text).toISOString()
+  return since === null ? null : new Date(since * 1000).toISOString()
+}
+
+const latest = (times: unknown[]): string | undefined =>
+  times
+    .flatMap((time) => toIso(time) ?? [])
+    .toSorted()
+    .at(-1)
+
+/**
+ * Brings the contacts up to date, and folds in what other services know of clients. All of it may be told again and
+ * again: an event that isn't newer than the contact changes nothing.
+ */
+export function createReconcileContacts({ people, warn, ...deps }: ReconcileDeps) {
+  async function step(failed: string, work: () => Promise<unknown>): Promise<void> {
+    try {
+      await work()
+    } catch (error) {
+      warn(failed, { error: String(error) })
+    }
+  }
+
+  async function bookings(): Promise<void> {
+    const at = (days: number) => new Date(deps.now() + days * DAY_MS).toISOString()
+    const range = { from: at(-30), to: at(365) }
+    const byCaller = new Map<string, LineAppointment[]>()
+    for (const lineId of deps.lineIds()) {
+      for (const appointment of await deps.appointments(lineId, range).catch(() => [])) {
+        const key = matchKey(appointment.caller_number)
+        if (key) byCaller.set(key, [...(byCaller.get(key) ?? []), appointment])
+      }
+    }
+    for (const visits of byCaller.values()) {
+      const phone = visits[0]?.caller_number ?? null
+      const isAhead = ({ status, starts_at }: LineAppointment) =>
+        status !== 'cancelled' && Date.parse(String(starts_at)) > deps.now()
+      const ahead = visits.filter(isAhead)
+      const cancelled = visits.filter(({ status }) => status === 'cancelled')
+      const when =
+        ahead.length > 0
+          ? latest(ahead.map((visit) => visit.created_at))
+          : latest(cancelled.map((visit) => visit.cancelled_at ?? visit.updated_at))
+      const kind = ahead.length > 0 ? 'booked' : 'booking_cancelled'
+      if (when) await people.applyEvent({ phone }, { kind, at: when })
+    }
+  }
+
+  async function webchats(): Promise<void> {
+    for (const visitor of await deps.chatVisitors()) {
+      const { phone, email, visitor_name, created_at } = recordOf(visitor)
+      const at = toIso(created_at)
+      const who = { phone: textOrNull(phone), email: textOrNull(email), name: textOrNull(visitor_name) }
+      if (at) await people.applyEvent(who, { kind: 'webchat', at }, { kind: 'webchat' })
+    }
+  }
+
+  return async function reconcileContacts(): Promise<void> {
+    if (!deps.isOpen()) return
+    await people.sync()
+    await step('team_chat_sync_failed', deps.syncTeamChat)
+    await step('contacts_bookings_reconcile_failed', bookings)
+    await step('contacts_webchat_reconcile_failed', webchats)
+  }
+}

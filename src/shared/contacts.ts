@@ -1,0 +1,111 @@
+import { phoneKey, toE164 } from './phone.ts'
+import { recordOf } from './read.ts'
+
+export const CONTACT_STATUSES = ['new', 'contacted', 'scheduled', 'closed'] as const
+export type ContactStatus = (typeof CONTACT_STATUSES)[number]
+
+/** One client, as all members' devices read and write it. The service only ever gets it sealed. */
+export interface ContactPayload {
+  v: 1
+  first_name: string
+  last_name: string
+  /** E.164; the first is the main one. */
+  phones: string[]
+  /** In small letters. */
+  emails: string[]
+  status: ContactStatus
+  status_changed_at: string
+  /** "event": a call, a text or a visit moved it. */
+  status_source: 'person' | 'event'
+  tags: string[]
+  assigned_to: string | null
+  notes: string
+  /** How the practice came to know the client: a `kind` and its details. */
+  source: Record<string, unknown> | null
+  created_at: string
+  referred_by_fax_contact_id?: string
+  /** By number; older contacts have a list. `textingConsent.ts` reads both. */
+  texting_consent?: unknown
+  /** What other features and newer versions keep with the client. It is never dropped. */
+  [more: string]: unknown
+}
+
+/** A contact with what the service says about its record. */
+export interface PersonRecord extends ContactPayload {
+  person_id: string
+  rev: number
+  key_version: number
+  updated_at: string
+}
+
+/** What a person may fill in or change. */
+export type ContactInput = Partial<
+  Pick<
+    ContactPayload,
+    'first_name' | 'last_name' | 'phones' | 'emails' | 'status' | 'tags' | 'assigned_to' | 'notes'
+  > & { referred_by_fax_contact_id: string | null }
+>
+
+/** A contact as lists of numbers and names know it. Empty text stands for what isn't known. */
+export interface ContactCard {
+  id: string
+  phone_norm: string
+  first_name: string
+  last_name: string
+  display_name: string
+  title: string
+  email: string
+  company: string
+  website: string
+  /** Records as JSON. */
+  address: string
+  social: string
+  photo_b64: string
+  label: string
+  notes: string
+  created_at: number
+  updated_at: number
+}
+
+type Raw = string | null | undefined
+
+export function normalizePhone(raw: Raw): string | null {
+  const text = raw ?? ''
+  const { length } = text.replace(/\D/g, '')
+  if (length < 10 || length > 15) return null
+  // After a "+" even ten digits are a whole number: +47 and eight digits must not become someone in the US.
+  return /^\D*\+/.test(text) ? `+${text.replace(/\D/g, '')}` : toE164(text)
+}
+
+export function normalizeEmail(raw: Raw): string | null {
+  const address = raw?.trim().toLowerCase() ?? ''
+  return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address) ? address : null
+}
+
+/** By which contacts find a number; null when it has too few digits to be anyone's. */
+export function matchKey(phone: Raw): string | null {
+  const key = phoneKey(phone)
+  return key.length === 10 ? key : null
+}
+
+type Named = Partial<Pick<ContactPayload, 'first_name' | 'last_name' | 'phones' | 'emails'>>
+
+export const fullName = ({ first_name = '', last_name = '' }: Named): string => `${first_name} ${last_name}`.trim()
+
+export const displayName = (contact: Named): string =>
+  fullName(contact) || contact.emails?.[0] || contact.phones?.[0] || 'No name'
+
+const TAGS_MAX = 20
+const TAG_LENGTH = 40
+
+export function tidyTags(tags: readonly string[]): string[] {
+  const kept = new Map<string, string>()
+  for (const tag of tags) {
+    const tidy = tag.trim().replaceAll(/\s+/g, ' ').slice(0, TAG_LENGTH)
+    const same = tidy.toLowerCase()
+    if (tidy && !kept.has(same)) kept.set(same, tidy)
+  }
+  return [...kept.values()].slice(0, TAGS_MAX)
+}
+
+export const isRecordObject = (value: unknown): value is Record<string, unknown> => recordOf(value) === value
