@@ -25,6 +25,7 @@ import { createScheduledTexts } from './scheduledTextsCore.ts'
 import { createSendTexts } from './sendTextsCore.ts'
 import { createSmsStore } from './smsStore.ts'
 import { createTextFeed } from './textFeedCore.ts'
+import { createTextNotices } from './textNotices.ts'
 import { createThreads } from './threadsCore.ts'
 
 const { info, warn, error } = logger
@@ -50,10 +51,13 @@ const { processSmsMessages } = createTextFeed({
   fields,
   events: contactEvents.run,
   notifyStored,
-  notify,
-  nameOf: getContactName,
-  displayPhone: formatPhoneDisplay,
-  lineLabel: getLineLabel,
+  tellOfText: createTextNotices({
+    notify,
+    nameOf: getContactName,
+    displayPhone: formatPhoneDisplay,
+    lineLabel: getLineLabel,
+    warn,
+  }),
   warn,
 })
 processFeedRuns({ sms_message: processSmsMessages })

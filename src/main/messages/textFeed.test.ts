@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 
 import { createFieldEncryption } from '#main/core/fieldEncryptionCore.ts'
 import { createTestDatabase } from '#main/core/testDatabase.ts'
@@ -9,6 +9,7 @@ import { createOpenSealed } from '#main/lines/feed/openSealed.ts'
 import { createMessagesStore } from './messagesStore.ts'
 import { createSmsStore } from './smsStore.ts'
 import { createTextFeed } from './textFeedCore.ts'
+import { createTextNotices } from './textNotices.ts'
 
 const NOON = Date.parse('2026-12-01T12:00:00Z')
 const LATER = NOON + 3_600_000
@@ -39,10 +40,13 @@ function computer() {
       textingConsent: (phone, meta) => void told.push(['consent', phone, meta]),
     }),
     notifyStored: () => {},
-    notify: ({ title, body }) => notices.push({ title, body }),
-    nameOf: async () => null,
-    displayPhone: (phone) => phone,
-    lineLabel: () => 'Front desk',
+    tellOfText: createTextNotices({
+      notify: ({ title, body }) => notices.push({ title, body }),
+      nameOf: async () => null,
+      displayPhone: (phone) => phone,
+      lineLabel: () => 'Front desk',
+      warn: () => {},
+    }),
     warn: () => {},
   })
   let isCurrent = true
@@ -133,10 +137,8 @@ test.each([
 ])('$why: $stands', async ({ text, meta = {}, next, stands, at = NOON }) => {
   const { read, rows } = computer()
   const sent = { ...meta, ...('send_at' in meta ? { send_at: new Date(LATER).toISOString() } : {}) }
-  expect(await read([{ id: 'm1', text, meta: sent }])).toEqual(['new'])
-  expect(await read([{ id: 'm1', text, meta: { ...sent, ...(next ? { delivery_status: next } : {}) } }])).toEqual([
-    'known',
-  ])
+  await read([{ id: 'm1', text, meta: sent }])
+  await read([{ id: 'm1', text, meta: { ...sent, ...(next ? { delivery_status: next } : {}) } }])
   expect(rows.list(`l1::${MAYA}`, 9, 0)).toMatchObject([{ id: 'm1', status: stands, created_at: at }])
 })
 
@@ -173,28 +175,36 @@ test('a text that can’t be stored costs none of its neighbours, and none is st
   expect(rows.count(`l1::${MAYA}`)).toBe(2)
 })
 
-test('contacts hear of texts that went out and of a yes; only clients’ new texts raise a notice', async () => {
-  const { read, told, notices } = computer()
+test('contacts hear of texts that went out, and of a yes', async () => {
+  const { read, told } = computer()
   const consent = { ask_id: 'a1' }
   const later = { send_at: new Date(LATER).toISOString(), delivery_status: 'scheduled' }
   await read([
-    { id: 'm1', text: { ...fromMaya, body: ' ' }, meta: { texting_consent: consent } },
-    { id: 'm2', text: { ...fromMaya, body: 'x'.repeat(141) } },
-    { id: 'm3', text: toMaya },
-    { id: 'm4', text: toMaya, meta: later },
+    { id: 'm1', text: fromMaya, meta: { texting_consent: consent } },
+    { id: 'm2', text: toMaya },
+    { id: 'm3', text: toMaya, meta: later },
   ])
   expect(told.splice(0)).toEqual([
     ['consent', MAYA, consent],
     ['sent', MAYA, NOON],
   ])
-  expect(notices).toEqual([
+  await read([{ id: 'm3', text: toMaya, meta: { ...later, delivery_status: 'delivered' } }])
+  expect(told).toEqual([['sent', MAYA, LATER]])
+})
+
+test('clients’ new texts raise notices with their words, and one for a whole night', async () => {
+  const { read, notices } = computer()
+  const says = (body: string, ...ids: string[]) => ids.map((id) => ({ id, text: { ...fromMaya, body } }))
+  await read([...says(' ', 'm1'), ...says('x'.repeat(141), 'm2'), { id: 'm3', text: toMaya }])
+  await read(says('old', 'm4'), false)
+  await vi.waitFor(() => expect(notices).toHaveLength(2))
+  expect(notices.splice(0)).toEqual([
     { title: MAYA, body: 'New message on Front desk' },
     { title: MAYA, body: `“${'x'.repeat(140)}…” · Front desk` },
   ])
-  await read([{ id: 'm4', text: toMaya, meta: { ...later, delivery_status: 'delivered' } }])
-  expect(told).toEqual([['sent', MAYA, LATER]])
-  await read([{ id: 'm5', text: fromMaya }], false)
-  expect(notices).toHaveLength(2)
+  await read(says('Hello', 'm5', 'm6', 'm7'))
+  await read(says('Hello', 'm8'))
+  await vi.waitFor(() => expect(notices).toEqual([{ title: 'Kivo', body: '4 new messages on Front desk' }]))
 })
 
 test('a "Cancel" that may mean an appointment asks for a look until someone had one', async () => {

@@ -1,8 +1,7 @@
 import type { FieldEncryption } from '#main/core/fieldEncryptionCore.ts'
 import type { ContactEvents } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { NotifyRequest } from '#main/core/noticeRules.ts'
-import type { FeedContext, Met } from '#main/lines/feed/feedProcessors.ts'
+import type { FeedContext } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { listOf, oneOf, recordOf, textOrNull } from '#shared/read.ts'
@@ -10,9 +9,8 @@ import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 
 import { optOutHint } from './optOutHints.ts'
 import type { SmsStore, SmsStoreInput, StoredText } from './smsStore.ts'
+import type { TextNotice } from './textNotices.ts'
 import { automaticKind, conversationId, initialStatus, nextStatus, normalizePhone } from './textRules.ts'
-
-const NOTICE_CHARACTERS = 140
 
 export interface TextFeedDeps {
   store: SmsStore
@@ -20,10 +18,8 @@ export interface TextFeedDeps {
   fields: Pick<FieldEncryption, 'encryptField' | 'encryptFieldFor'>
   events: () => Pick<ContactEvents, 'textSent' | 'textingConsent'> | null
   notifyStored: (event: SignalEnvelopeEvent) => void
-  notify: (request: NotifyRequest) => unknown
-  nameOf: (practiceId: string, phone: string) => Promise<string | null>
-  displayPhone: (phone: string) => string
-  lineLabel: (lineId: string) => string
+  /** A client's new text may raise a notice. */
+  tellOfText: (text: TextNotice) => void
   warn: LogEvent
 }
 
@@ -36,15 +32,17 @@ interface OpenedText {
 
 /** Takes the texts of a line's feed: what clients wrote, and the copies of what the practice sent from anywhere. */
 export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
-  async function processSmsMessages(items: LineEnvelope[], context: FeedContext): Promise<Met[]> {
+  async function processSmsMessages(items: LineEnvelope[], context: FeedContext): Promise<void> {
     const known = store.storedTexts(items.map((item) => item.envelope_id))
-    const opened: OpenedText[] = []
     for (const item of items) {
       const text = known.get(item.envelope_id)
       if (text) readAgain(item, text)
-      else if (item.ciphertext_b64) opened.push(...(await open(item, item.ciphertext_b64, context.practiceId)))
     }
-    if (!context.isCurrent()) return []
+    const opened: OpenedText[] = []
+    for (const item of items)
+      if (item.ciphertext_b64 && !known.has(item.envelope_id))
+        opened.push(...(await open(item, item.ciphertext_b64, context.practiceId)))
+    if (!context.isCurrent()) return
     const stored = new Set(
       store.storeSmsMessages(
         opened.map(({ input }) => input),
@@ -52,10 +50,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
           warn('line_sync_process_failed', { envelope_id: id, type: 'sms_message', error: String(error) }),
       ),
     )
-    const arrived = opened.filter(({ input }) => stored.has(input))
-    for (const text of arrived) tellOf(text)
-    if (context.announce) for (const text of arrived) await announce(text, context)
-    return [...Array.from(known, () => 'known' as const), ...arrived.map(() => 'new' as const)]
+    for (const text of opened) if (stored.has(text.input)) tellOf(text, context)
   }
 
   /** The words of a stored text never change; what became of it does. */
@@ -124,32 +119,17 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     return [{ item, body, input }]
   }
 
-  function tellOf({ item, input }: OpenedText): void {
+  function tellOf({ item, body, input }: OpenedText, { practiceId, announce, isCurrent }: FeedContext): void {
     const { envelope_id, line_id, meta } = item
     const { contactPhone, direction, created_at } = input
     deps.notifyStored({ type: 'sms', lineId: line_id })
     if (direction === 'inbound') {
       if (meta.texting_consent) deps.events()?.textingConsent(contactPhone, meta.texting_consent, envelope_id)
+      const { conversationId, contactPhoneNorm: phone } = input
+      if (announce)
+        deps.tellOfText({ id: envelope_id, lineId: line_id, conversationId, phone, body, practiceId, isCurrent })
     } else if (meta.delivery_status !== 'scheduled' && meta.delivery_status !== 'cancelled')
       deps.events()?.textSent(contactPhone, created_at)
-  }
-
-  async function announce({ item, body, input }: OpenedText, { practiceId, isCurrent }: FeedContext): Promise<void> {
-    if (input.direction !== 'inbound') return
-    const { envelope_id, line_id } = item
-    const words = body.trim()
-    const cut = words.length > NOTICE_CHARACTERS ? `${words.slice(0, NOTICE_CHARACTERS)}…` : words
-    const name = await deps.nameOf(practiceId, input.contactPhoneNorm)
-    if (!isCurrent()) return
-    const label = deps.lineLabel(line_id)
-    deps.notify({
-      kind: 'texts',
-      lineId: line_id,
-      title: name ?? deps.displayPhone(input.contactPhone),
-      body: words ? `“${cut}” · ${label}` : `New message on ${label}`,
-      routeTo: `/conversations/${input.conversationId}`,
-      key: envelope_id,
-    })
   }
 
   return { processSmsMessages }

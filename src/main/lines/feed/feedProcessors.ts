@@ -11,12 +11,10 @@ export interface FeedContext {
   isCurrent: () => boolean
 }
 
-/** Whether an item had been met before. Null when that can't be told. */
-export type Met = 'new' | 'known' | null
-
-export type FeedProcessor = (item: LineEnvelope, context: FeedContext) => Promise<Met>
+/** Stores an item, which it may have met before. */
+export type FeedProcessor = (item: LineEnvelope, context: FeedContext) => Promise<unknown>
 /** Takes neighbours on a page at once, for what comes in great numbers. A failure of one item is its own to log. */
-export type FeedRunProcessor = (items: LineEnvelope[], context: FeedContext) => Promise<Met[]>
+export type FeedRunProcessor = (items: LineEnvelope[], context: FeedContext) => Promise<unknown>
 
 const processors = new Map<string, FeedRunProcessor>()
 const inRuns = new Set<string>()

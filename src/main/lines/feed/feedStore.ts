@@ -1,7 +1,17 @@
 import type { Database } from 'better-sqlite3'
 
+import { createMetaStore } from '#main/core/metaStore.ts'
+import { FEED_NEWEST_META_KEY } from '#main/core/wipeClasses.ts'
+
 export function createFeedStore(getDb: () => Database) {
+  const meta = createMetaStore(getDb)
+
   return {
+    /**
+     * The newest item up to which nothing is missing; empty when there was none, null before the line's first pass.
+     */
+    newest: (lineId: string): string | null => meta.get(FEED_NEWEST_META_KEY + lineId),
+    saveNewest: (lineId: string, envelopeId: string): void => meta.set(FEED_NEWEST_META_KEY + lineId, envelopeId),
     /** Undefined before the line's first pass; null when its whole feed has been walked. */
     cursor: (lineId: string): string | null | undefined =>
       getDb()

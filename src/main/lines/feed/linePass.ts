@@ -5,7 +5,7 @@ export interface LinePassDeps {
   cursor: string | null | undefined
   /** Null when the page couldn't be had. */
   fetchPage: (cursor: string | null) => Promise<EnvelopePage | null>
-  /** Stores the items and tells whether there were new ones and no known one among them. */
+  /** Stores the items and tells whether what was read earlier begins among them. */
   process: (items: LineEnvelope[], place: { fromTop: boolean; firstPass: boolean }) => Promise<boolean>
   saveCursor: (cursor: string | null) => void
   staleCursor: () => void
@@ -14,7 +14,7 @@ export interface LinePassDeps {
 export interface LinePass {
   ok: boolean
   count: number
-  /** "opens": items came that join nothing known. "stays": the page behind them was as new. */
+  /** "opens": the newest page doesn't reach what was read earlier. "stays": neither does the older one. */
   gap: 'opens' | 'stays' | null
 }
 
@@ -26,11 +26,11 @@ export async function runLinePass(deps: LinePassDeps): Promise<LinePass> {
   const firstPass = deps.cursor === undefined
   const top = await deps.fetchPage(null)
   if (!top) return { ok: false, count: 0, gap: null }
-  const allNew = await deps.process(top.items, { fromTop: true, firstPass })
+  const joins = await deps.process(top.items, { fromTop: true, firstPass })
   const count = top.items.length
 
-  // Nothing known on the whole page: others may lie between it and what was read before. The walk starts over there.
-  if (!firstPass && top.next && allNew) {
+  // Others lie between this page and what was read earlier. The walk starts over there.
+  if (!firstPass && top.next && !joins) {
     deps.saveCursor(top.next)
     return { ok: true, count, gap: 'opens' }
   }
@@ -46,8 +46,8 @@ export async function runLinePass(deps: LinePassDeps): Promise<LinePass> {
     deps.staleCursor()
     return { ok: true, count, gap: null }
   }
-  const olderAllNew = await deps.process(older.items, { fromTop: false, firstPass })
+  const olderJoins = await deps.process(older.items, { fromTop: false, firstPass })
   const next = older.next === deps.cursor ? null : older.next
   deps.saveCursor(next)
-  return { ok: true, count: count + older.items.length, gap: next !== null && olderAllNew ? 'stays' : null }
+  return { ok: true, count: count + older.items.length, gap: next !== null && !olderJoins ? 'stays' : null }
 }

@@ -12,17 +12,17 @@ function computer(feed: { length: number }) {
   processFeedItems({
     sms_message: async ({ envelope_id }, { announce }: FeedContext) => {
       await Promise.resolve()
-      if (stored.has(envelope_id)) return 'known'
-      stored.set(envelope_id, announce)
-      return 'new'
+      if (!stored.has(envelope_id)) stored.set(envelope_id, announce)
     },
   })
   let signedIn = true
   const store = createFeedStore(createTestDatabase().getDb)
   const fails = new Set<string>()
+  let pages = 0
   const line = createLineSync({
     request: async (path) => {
       await Promise.resolve()
+      pages += 1
       const cursor = new URL(path, 'http://x').searchParams.get('cursor')
       if (fails.has(cursor ?? 'top')) return { status: 500, outcome: 'unknown', data: null }
       const from = cursor === null ? feed.length : Number(cursor)
@@ -43,7 +43,7 @@ function computer(feed: { length: number }) {
     info: () => {},
     warn: () => {},
   })
-  return { ...line, stored, store, fails, signOut: () => (signedIn = false) }
+  return { ...line, stored, store, fails, pages: () => pages, signOut: () => (signedIn = false) }
 }
 
 test('a new computer reads the newest page silently, and walks back a page at each later look', async () => {
@@ -60,13 +60,31 @@ test('a new computer reads the newest page silently, and walks back a page at ea
   expect([stored.size, store.cursor('l1')]).toEqual([121, null])
 })
 
-test('what came while the computer was off is read at once, however much it is', async () => {
-  const feed = { length: 400 }
+test.each([0, 400])('what came while the computer was off is read at once, after %i earlier items', async (earlier) => {
+  const feed = { length: earlier }
   const { sync, stored } = computer(feed)
   await sync('l1')
-  feed.length = 580
+  feed.length += 180
+  // Sent from here, so it is known before the feed tells of it. What lies below it isn't.
+  stored.set(`m${feed.length}`, false)
   await sync('l1')
-  expect(Array.from({ length: 180 }, (_, at) => stored.has(`m${401 + at}`))).not.toContain(false)
+  const came = Array.from({ length: 180 }, (_, at) => `m${earlier + 1 + at}`)
+  expect(came.filter((id) => !stored.has(id))).toEqual([])
+})
+
+test('a burst is read whole, in a few looks, while each of its items asks for one', async () => {
+  const feed = { length: 100 }
+  const { sync, stored, pages } = computer(feed)
+  await sync('l1')
+  const asked: Promise<unknown>[] = []
+  for (let at = 0; at < 300; at += 1) {
+    feed.length += 1
+    asked.push(sync('l1'))
+    if (at % 60 === 0) await new Promise(setImmediate)
+  }
+  await Promise.all(asked)
+  expect(Array.from({ length: 300 }, (_, at) => `m${101 + at}`).filter((id) => !stored.has(id))).toEqual([])
+  expect(pages()).toBeLessThan(40)
 })
 
 test('a page that fails keeps its place; after a sign-out nothing more is stored', async () => {

@@ -1,9 +1,10 @@
 import { setImmediate } from 'node:timers/promises'
 
 import type { LogEvent } from '#main/core/logEvent.ts'
+import { oneMoreRun } from '#main/core/oneMoreRun.ts'
 import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
 
-import { processorOf, runsOf, type FeedContext, type Met } from './feedProcessors.ts'
+import { processorOf, runsOf, type FeedContext } from './feedProcessors.ts'
 import { pageFromApi, type LineEnvelope } from './feedRecords.ts'
 import { stepsAt } from './feedSteps.ts'
 import type { FeedStore } from './feedStore.ts'
@@ -36,12 +37,13 @@ export interface SyncResult {
 /** Reads the feeds of the practice's lines and hands each item to the feature that stores it. */
 export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
   let lastBeside = 0
-  /** Lines that received more than a page since they were last read. */
-  const catchingUp = new Set<string>()
+  /** Lines that received more than a page since they were last read, and how far their newest page has been read. */
+  const catchingUp = new Map<string, string>()
+  const looks = new Map<string, { isCurrent: () => boolean; look: () => Promise<SyncResult> }>()
 
-  async function processRun(run: [LineEnvelope, ...LineEnvelope[]], context: FeedContext): Promise<Met[]> {
+  async function processRun(run: [LineEnvelope, ...LineEnvelope[]], context: FeedContext): Promise<void> {
     const [{ type, envelope_id }] = run
-    if (HANDLED_ELSEWHERE.includes(type)) return []
+    if (HANDLED_ELSEWHERE.includes(type)) return
     for (const item of run)
       info('line_sync_processing', {
         type,
@@ -52,18 +54,27 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     const process = processorOf(type)
     if (!process) {
       info('line_sync_unknown_type', { type, envelope_id })
-      return []
+      return
     }
     try {
-      return await process(run, context)
+      await process(run, context)
     } catch (error) {
       warn('line_sync_process_failed', { envelope_id, type, error: String(error) })
-      return []
     }
   }
 
-  async function sync(lineId: string): Promise<SyncResult> {
+  /** A hundred texts at once are a hundred calls, and one or two looks. */
+  function sync(lineId: string): Promise<SyncResult> {
+    const running = looks.get(lineId)
+    if (running?.isCurrent()) return running.look()
     const isCurrent = deps.epochGuard()
+    const look = oneMoreRun(() => readLine(lineId, isCurrent))
+    looks.set(lineId, { isCurrent, look })
+    catchingUp.delete(lineId)
+    return look()
+  }
+
+  async function readLine(lineId: string, isCurrent: () => boolean): Promise<SyncResult> {
     const practiceId = await deps.practiceId()
     if (!practiceId) return { ok: false, count: 0 }
     if (!deps.holdsKey(lineId)) {
@@ -82,20 +93,24 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     }
 
     let count = 0
+    const readUpTo = store.newest(lineId)
+    let newest = catchingUp.get(lineId) ?? readUpTo
     for (let pass = 0; pass <= CATCH_UP_PASSES; pass += 1) {
       const result = await runLinePass({
         cursor: store.cursor(lineId),
         fetchPage,
         process: async (items, { fromTop, firstPass }) => {
-          const met = new Set<Met>()
           for (const run of runsOf(items)) {
             // Calls and screens are answered in between.
             await setImmediate()
             if (!isCurrent()) return false
-            const announce = fromTop && !firstPass && !run[0].backfilled
-            for (const one of await processRun(run, { practiceId, announce, isCurrent })) met.add(one)
+            await processRun(run, { practiceId, announce: fromTop && !firstPass && !run[0].backfilled, isCurrent })
           }
-          return met.has('new') && !met.has('known')
+          const reaches = (id: string | null) => id === null || items.some((item) => item.envelope_id === id)
+          if (!fromTop) return reaches(readUpTo)
+          const joins = reaches(newest)
+          newest = items[0]?.envelope_id ?? newest ?? ''
+          return joins
         },
         saveCursor: (cursor) => {
           if (isCurrent()) store.saveCursor(lineId, cursor, deps.now())
@@ -104,10 +119,11 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
       })
       count += result.count
       if (!result.ok || !isCurrent()) return { ok: false, count }
-      if (result.gap === 'opens') catchingUp.add(lineId)
       if (!result.gap) catchingUp.delete(lineId)
-      if (!catchingUp.has(lineId)) break
+      if (newest !== null && (result.gap === 'opens' || catchingUp.has(lineId))) catchingUp.set(lineId, newest)
+      else break
     }
+    if (newest !== null && newest !== readUpTo && !catchingUp.has(lineId)) store.saveNewest(lineId, newest)
     for (const { failed, run } of stepsAt('after')) await attempt(failed, () => run(lineId), { line_id: lineId })
     return { ok: true, count }
   }

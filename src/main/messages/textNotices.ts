@@ -1,0 +1,69 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { NotifyRequest } from '#main/core/noticeRules.ts'
+
+const COLLECT_MS = 300
+/** More than these at once, as after a night, are told of together. */
+const FEW = 3
+const LONGEST_WORDS = 140
+
+export interface TextNotice {
+  id: string
+  lineId: string
+  conversationId: string
+  phone: string
+  body: string
+  practiceId: string
+  /** False once the person has left the practice. */
+  isCurrent: () => boolean
+}
+
+export interface TextNoticesDeps {
+  notify: (request: NotifyRequest) => unknown
+  nameOf: (practiceId: string, phone: string) => Promise<string | null>
+  displayPhone: (phone: string) => string
+  lineLabel: (lineId: string) => string
+  warn: LogEvent
+}
+
+/** Tells of clients' new texts. */
+export function createTextNotices({ notify, nameOf, displayPhone, lineLabel, warn }: TextNoticesDeps) {
+  const waiting: TextNotice[] = []
+
+  async function show(): Promise<void> {
+    const texts = waiting.splice(0)
+    for (const lineId of new Set(texts.map((text) => text.lineId))) {
+      const ofLine = texts.filter((text) => text.lineId === lineId)
+      if (ofLine.length > FEW) tellOfMany(ofLine)
+      else for (const text of ofLine) await tellOf(text)
+    }
+  }
+
+  async function tellOf({ id, lineId, conversationId, phone, body, practiceId, isCurrent }: TextNotice): Promise<void> {
+    const name = await nameOf(practiceId, phone)
+    if (!isCurrent()) return
+    const words = body.trim()
+    const shown = words.length > LONGEST_WORDS ? `${words.slice(0, LONGEST_WORDS)}…` : words
+    notify({
+      kind: 'texts',
+      lineId,
+      title: name ?? displayPhone(phone),
+      body: shown ? `“${shown}” · ${lineLabel(lineId)}` : `New message on ${lineLabel(lineId)}`,
+      routeTo: `/conversations/${conversationId}`,
+      key: id,
+    })
+  }
+
+  function tellOfMany(texts: TextNotice[]): void {
+    const [newest] = texts
+    if (!newest?.isCurrent()) return
+    const words = { title: 'Kivo', body: `${texts.length} new messages on ${lineLabel(newest.lineId)}` }
+    notify({ kind: 'texts', lineId: newest.lineId, ...words, generic: words, routeTo: '/messages', key: newest.id })
+  }
+
+  return (text: TextNotice): void => {
+    if (waiting.push(text) > 1) return
+    setTimeout(() => {
+      show().catch((error: unknown) => warn('text_notice_failed', { error: String(error) }))
+    }, COLLECT_MS)
+  }
+}
