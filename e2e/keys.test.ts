@@ -54,7 +54,8 @@ test('a second computer gets every key once the first approves the code that bot
 
   const own = await run<OwnLinkRequest>(two, 'deviceLinks.requestOwn()')
   const poll = () => run(two, `deviceLinks.pollOwn('${own.request_id}')`)
-  const [pending] = await run<PendingLinkRequest[]>(one, 'deviceLinks.listPending()')
+  const waiting = await run<PendingLinkRequest[]>(one, 'deviceLinks.listPending()')
+  const pending = waiting.find((request) => request.request_id === own.request_id)
   expect(pending).toMatchObject({ requester_name: 'Dana Reyes', verification_code: own.verification_code })
   expect(await run(two, 'deviceLinks.listPending()')).toEqual([])
   expect(await poll()).toMatchObject({ status: 'waiting', imported: 0 })
@@ -240,8 +241,8 @@ test('a new line key reaches every good device, and none whose key is broken or 
   await run(page, `deviceLinks.rotateLineKey('willow-front')`)
   await run(sams, `lineKeys.initialize('${PASSWORD}')`)
   const phone = playPhone(service, 'kivo:sam')
-  const asked = await phone.ask()
   await vi.waitFor(async () => {
+    const asked = await phone.ask()
     await run(sams, `deviceLinks.approve('${asked}', ['willow-front'])`)
     expect(await phone.approvedWith(asked)).toEqual({ 'willow-front': [3, 2, 1] })
   }, soon)

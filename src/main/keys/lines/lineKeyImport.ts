@@ -6,6 +6,7 @@ import type { SignedIn } from '#main/keys/signedIn.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
+import { saltIsCurrent } from './keySalt.ts'
 import type { LineKeyCache } from './lineKeyCache.ts'
 import type { LineKeysAnswer } from './lineKeyCopies.ts'
 
@@ -16,7 +17,7 @@ export const publicKeyOf = (line: Record<string, unknown>) =>
 
 export interface LineKeyImportDeps {
   signedIn: () => Promise<SignedIn>
-  vault: Pick<KeyVault, 'canWrap' | 'wrap'>
+  vault: Pick<KeyVault, 'canWrap' | 'wrap' | 'salt'>
   cache: LineKeyCache
   fetchLineKeys: (me: SignedIn) => Promise<LineKeysAnswer>
   selfDeclare: (lineIds: string[]) => Promise<number>
@@ -60,6 +61,8 @@ export function createLineKeyImport(deps: LineKeyImportDeps) {
   ): Promise<{ kept: number; stored: number }> {
     const count = { kept: 0, stored: 0 }
     let news = false
+    const isStored = (key: ScopeKeyEntry) => stored.has(storedName(lineId, key.key_version))
+    const mayStore = vault.canWrap() && !keys.every(isStored) && (await saltIsCurrent(me.request, vault.salt()))
     for (const key of keys) {
       const { key_version, pub } = key
       const kept = cache.cacheLineKeypair(lineId, key)
@@ -69,16 +72,15 @@ export function createLineKeyImport(deps: LineKeyImportDeps) {
       }
       count.kept += 1
       news ||= kept === 'added'
-      const name = storedName(lineId, key_version)
-      if (!stored.has(name) && vault.canWrap()) {
+      if (!isStored(key) && mayStore) {
         const body = { ...vault.wrap(key.priv), key_version, public_key_b64: pub }
         const answer = await me.request(`${linePath(lineId)}/members/me/wrapped-key`, { method: 'POST', body })
         if (succeeded(answer)) {
-          stored.add(name)
+          stored.add(storedName(lineId, key_version))
           news = true
         } else warn('line_key_copy_refused', { line_id: lineId, key_version, status: answer.status })
       }
-      if (stored.has(name)) count.stored += 1
+      if (isStored(key)) count.stored += 1
     }
     if (news) {
       info('line_key_imported', { line_id: lineId, versions: keys.map((key) => key.key_version) })

@@ -4,7 +4,7 @@ import { linkApproval } from '#main/core/linkApproval.ts'
 import type { ApiResponse } from '#main/core/makeClient.ts'
 import { sessionEpoch } from '#main/core/sessionEpoch.ts'
 import { toB64 } from '#main/keys/crypto/base64.ts'
-import { deriveLineKey, encryptField, type PasswordKey } from '#main/keys/crypto/lineCrypto.ts'
+import { decryptField, deriveLineKey, encryptField, type PasswordKey } from '#main/keys/crypto/lineCrypto.ts'
 import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
 import type { DeviceLinkOperations } from '#main/keys/keyOperations.ts'
 import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
@@ -25,11 +25,11 @@ function entry(key_version = 1): ScopeKeyEntry {
   const { publicKey, privateKey } = generateLineKeypair()
   return { key_version, pub: toB64(publicKey), priv: privateKey }
 }
-const copyOf = (line_id: string, { key_version, pub, priv }: ScopeKeyEntry): LineKeyCopy => ({
+const copyOf = (line_id: string, { key_version, pub, priv }: ScopeKeyEntry, key = rightKey): LineKeyCopy => ({
   line_id,
   key_version,
   public_key_b64: pub,
-  ...encryptField(priv, rightKey),
+  ...encryptField(priv, key),
 })
 
 interface Line {
@@ -267,6 +267,20 @@ test('keys from other devices never replace one, and never outrun the service', 
   const calls = service.calls.length
   await manager.importLineKey('l1', [two, one])
   expect(service.calls.length).toBe(calls)
+})
+
+test('a copy that only a forgotten password opens is replaced, but never by one under a password that changed', async () => {
+  const [held, later] = [entry(), entry()]
+  service.state.copies = [copyOf('l0', entry()), copyOf('l1', held, derived.get('wrong'))]
+  const { manager, cache } = newManager()
+  cache.cacheLineKeypair('l1', held)
+  await manager.initialize('right')
+  const newest = () => service.state.copies[service.state.copies.length - 1] as LineKeyCopy
+  await vi.waitFor(() => expect(decryptField(newest(), rightKey)).toEqual(held.priv))
+
+  service.state.salt = toB64(Buffer.alloc(16, 9))
+  expect(await manager.importLineKey('l2', [later])).toEqual({ kept: 1, stored: 0 })
+  expect(newest().line_id).toBe('l1')
 })
 
 test('the backup brings back what the service lists, and says what it stored', async () => {

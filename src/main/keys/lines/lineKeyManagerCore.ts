@@ -9,6 +9,7 @@ import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
 import { zero } from '#main/keys/crypto/secretBytes.ts'
 import type { DeviceLinkOperations, KeyBackupOperations, LineKeyOperations } from '#main/keys/keyOperations.ts'
 import { succeeded } from '#main/keys/keyRequest.ts'
+import { zeroKeys } from '#main/keys/keyScope.ts'
 import type { LinkRevoked } from '#main/keys/links/linkRevokedCore.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
@@ -121,6 +122,17 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
   async function shareKeys(copies: WrappedLineKey[]): Promise<void> {
     if (copies.length > 0) await deviceLinks.selfDeclare(copies.map((copy) => copy.line_id))
     await deviceLinks.applyKeyUpdates()
+    if (!vault.needsRecovery()) await storeHeldKeys()
+  }
+
+  /** A copy that only a forgotten password opens is replaced while the key is still here. */
+  async function storeHeldKeys(): Promise<void> {
+    const held = cache.entries()
+    try {
+      for (const { scope_id, keys } of held) await importLineKey(scope_id, keys)
+    } finally {
+      zeroKeys(held)
+    }
   }
 
   function openCopies({ deviceId }: SignedIn, copies: WrappedLineKey[]): number {

@@ -132,7 +132,8 @@ export function createOwnLink(deps: OwnLinkDeps) {
     if (!me.deviceId) throw new Error('This computer is not registered')
     const answer = await me.request(`/link-requests/${encodeURIComponent(requestId)}`)
     const found = recordOf(orFail('poll_own', answer, warn))
-    const status = text(found.status) ?? ''
+    const status = textOrNull(found.status)
+    if (!status) throw new Error('REQUEST_UNREADABLE')
     const request: OwnLinkProgress['request'] = { ...found, waiting_for: waitingForFrom(found.waiting_for) }
     if (status !== 'consumed') return { status, request, imported: 0 }
 

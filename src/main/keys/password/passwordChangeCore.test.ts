@@ -62,6 +62,7 @@ function newChange({ answers = {}, changes = [DONE], unlocked = true }: Plan = {
       currentSaltB64: () => toB64(SALT),
       unwrapSecret: (wrapped) => decryptField(wrapped, current),
       adoptPasswordKey: () => void steps.push('adopt'),
+      reopenAll: async () => {},
     },
     derive: async () => ({ ...next, forget: () => {} }),
     rootRewrap: {

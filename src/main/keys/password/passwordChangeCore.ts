@@ -40,7 +40,7 @@ export class PasswordChangeError extends Error {
 
 export interface PasswordChangeDeps {
   whoIsSignedIn: WhoIsSignedIn
-  lineKeys: Pick<LineKeyOperations, 'isUnlocked' | 'currentSaltB64' | 'unwrapSecret' | 'adoptPasswordKey'>
+  lineKeys: Pick<LineKeyOperations, 'isUnlocked' | 'currentSaltB64' | 'unwrapSecret' | 'adoptPasswordKey' | 'reopenAll'>
   derive: (password: string, salt: Uint8Array) => Promise<PasswordKey>
   rootRewrap: Pick<DeviceSigning, 'prepareRootRewrap' | 'abandonRootRewrap' | 'commitRootRewrap'>
   /** Whether it is the account's password; "unknown" when nobody could tell. */
@@ -131,6 +131,9 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
           adopted = true
           if (prepared === 'prepared' && !(await rootRewrap.commitRootRewrap().catch(() => false)))
             log('signing_root_rewrap_deferred')
+          // Copies that didn't open are stored anew where this computer holds their keys.
+          if (Object.values(keys.unreadable ?? {}).some((copies) => copies.length > 0))
+            lineKeys.reopenAll().catch((error: unknown) => log('key_vault_reopen_failed', { error: String(error) }))
         },
       }
       return await send(me, whole, change, isLast)
