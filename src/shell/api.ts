@@ -67,12 +67,11 @@ export interface ShellPage {
   destroy: () => void
 }
 
+/** The main window is on the screen at once, empty until its page has loaded; the others come with `show`. */
 export interface WindowOptions extends PageOptions {
   role: WindowRole
   bounds: Rect
   minSize?: { width: number; height: number }
-  /** Left out, the window stays hidden until `show`. */
-  show?: boolean
 }
 
 export interface ShellWindow extends ShellPage {
@@ -83,6 +82,8 @@ export interface ShellWindow extends ShellPage {
   hide: () => void
   focus: () => void
   bounds: () => Promise<Rect>
+  /** Its place when it is neither maximized nor full-screen, as last seen. */
+  normalBounds: () => Rect
   setBounds: (bounds: Partial<Rect>) => void
   state: () => Promise<WindowState>
   setState: (state: WindowState) => void

@@ -54,6 +54,11 @@ export function createBrowserHost(options: HostOptions) {
       if (take) take(targetId)
       else connection.tell('Target.closeTarget', { targetId })
     })
+    connection.on('Target.targetDestroyed', ({ targetId }) => {
+      const page = [...pages].find((one) => one.targetId === targetId)
+      if (page && page === windows.find(({ role }) => role === 'main')) void returnHidden(started)
+      else page?.destroy()
+    })
     const first = nextTarget()
     await Promise.all([
       answerRequests(connection, () => pages, served, options.reachableHosts),
@@ -86,6 +91,13 @@ export function createBrowserHost(options: HostOptions) {
     await start()
     for (const window of windows) await giveWindow(window, window.options.bounds)
     log('browser_returned')
+  }
+
+  /** A window that nobody has used yet closes without asking. Only a new browser can bring the main one back. */
+  async function returnHidden(closed: RunningBrowser) {
+    if (ending) return
+    mainWindow().hide()
+    await closed.end()
   }
 
   function nextTarget(): Promise<string> {
@@ -121,8 +133,11 @@ export function createBrowserHost(options: HostOptions) {
       startTarget = null
       const targetId = first ?? (await openPopup(window.options.origin, bounds))
       const handle = x11 ? await newHandle(x11, first ? [] : known) : null
+      // Nobody need see it empty, or with the frame that it is about to lose.
+      if (handle && !first) x11?.withdraw(handle)
       await window.attach(browser(), targetId)
       await window.takePlace(browser(), targetId, handle)
+      if (handle && window.role === 'dialog') await x11?.makeDialog(handle, known[0] ?? 0)
     })
     lastOpening = opening.catch(() => {})
     return opening
@@ -182,7 +197,9 @@ export function createBrowserHost(options: HostOptions) {
   }
 
   async function workAreas(): Promise<Rect[]> {
-    const { screenInfos } = await mainWindow().session.send('Emulation.getScreenInfos')
+    const [window] = windows
+    if (!window) return []
+    const { screenInfos } = await window.session.send('Emulation.getScreenInfos')
     return screenInfos.map(({ availLeft, availTop, availWidth, availHeight }) => ({
       x: availLeft,
       y: availTop,

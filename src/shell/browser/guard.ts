@@ -7,17 +7,29 @@ export type GuardNotice = { kind: 'focus' | 'blur' } | { kind: 'open'; url: stri
 const WORLD = 'shell'
 const BINDING = '__shellNotice'
 
-/** Keys by which the browser would reload, print or leave the page, or open windows of its own. */
-const KEYS = { plain: 'f5 f6 f7', modified: 'r t n p s u o j h d l g', shifted: 'r t n p s o j b a' }
-const TOOL_KEYS = { plain: 'f12', modified: '', shifted: 'i c' }
+/** Keys by which the browser would leave or print the page, or open windows of its own. */
+const KEYS = [
+  'n',
+  't',
+  'p',
+  's',
+  'o',
+  'u',
+  'j',
+  'h',
+  'd',
+  'shift+n',
+  'shift+t',
+  'shift+p',
+  'shift+o',
+  'shift+b',
+  'shift+d',
+]
+const DEVELOPERS_KEYS = ['r', 'shift+r', 'shift+i', 'shift+j', 'shift+c']
+const ctrl = (keys: string[]) => keys.map((key) => `ctrl+${key}`)
 
 export async function installGuard(session: Session, development: boolean, hear: (notice: GuardNotice) => void) {
-  const keys = Object.fromEntries(
-    Object.entries(KEYS).map(([held, names]) => [
-      held,
-      development ? names.replace('r ', '') : `${names} ${TOOL_KEYS[held as keyof typeof KEYS]}`,
-    ]),
-  )
+  const keys = [...ctrl(KEYS), 'f7', ...(development ? [] : [...ctrl(DEVELOPERS_KEYS), 'f5', 'shift+f5', 'f12'])]
   session.on('Runtime.bindingCalled', ({ name, payload }) => {
     if (name !== BINDING) return
     const [kind, url = ''] = payload.split(' ', 2)

@@ -1,3 +1,4 @@
+import type { Rect } from '#shell/api.ts'
 import type { Dialogs } from '#shell/desk.ts'
 import { source as bridge } from '#shell/inPage/questionBox.ts?script'
 
@@ -28,21 +29,17 @@ export function createQuestionBox(host: BrowserHost): Dialogs['ask'] {
     })
     const body = `<!doctype html><title>${escaped(message)}</title><style>${STYLE}</style>
       <h1>${escaped(message)}</h1>${detail ? `<p>${escaped(detail)}</p>` : ''}<footer>${items.join('')}</footer>`
-    const around = await (parent ?? host.mainWindow())?.bounds()
-    const boundsFor = (height: number) => ({
-      x: Math.round((around?.x ?? 0) + ((around?.width ?? WIDTH) - WIDTH) / 2),
-      y: Math.round((around?.y ?? 0) + ((around?.height ?? height) - height) / 3),
-      width: WIDTH,
-      height,
-    })
+    const main = host.windows.find(({ role }) => role === 'main')
+    const around = await (parent ?? main)?.bounds()
 
+    let height = 200
     let answer = (_index: number) => {}
     const answered = new Promise<number>((resolve) => (answer = resolve))
     const box = await host.openWindow(
       {
         role: 'dialog',
         origin: ORIGIN,
-        bounds: boundsFor(200),
+        bounds: inside(around ?? { x: 0, y: 0, width: WIDTH, height: 200 }, 200),
         bridge,
         answer: () => ({
           headers: { 'Content-Type': 'text/html; charset=utf-8', 'Content-Security-Policy': POLICY },
@@ -51,16 +48,23 @@ export function createQuestionBox(host: BrowserHost): Dialogs['ask'] {
       },
       (_page, channel, [value]) => {
         if (channel === 'answer') answer(Number(value))
-        else box.setBounds(boundsFor(Number(value)))
+        else height = Number(value)
       },
     )
     box.on('closed', () => answer(cancelButton))
     await box.load(`${ORIGIN}/`)
+    const [screen] = await host.workAreas()
+    box.setBounds(inside(around ?? screen ?? box.normalBounds(), height))
     box.show()
     const index = await answered
     box.destroy()
     return index
   }
+}
+
+/** In the middle, and a little above it. */
+function inside({ x, y, width, height: whole }: Rect, height: number): Rect {
+  return { x: Math.round(x + (width - WIDTH) / 2), y: Math.round(y + (whole - height) / 3), width: WIDTH, height }
 }
 
 function escaped(text: string): string {

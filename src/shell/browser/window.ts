@@ -22,9 +22,9 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
   const { on, emit } = createEvents<{ focus: [focused: boolean] }>()
   const card = options.role === 'card'
   let place: { browser: Connection; windowId: number; handle: number | null } | null = null
-  let visible = options.show === true
+  let visible = options.role === 'main'
   let focused = false
-  let lastBounds = options.bounds
+  let normalBounds = options.bounds
   let decide: () => 'hide' | 'close' = () => (options.role === 'main' ? 'hide' : 'close')
 
   async function takePlace(browser: Connection, targetId: string, handle: number | null) {
@@ -32,7 +32,7 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
     place = { browser, windowId, handle }
     if (handle && card) await x11?.makeCard(handle)
     if (handle) await x11?.setMinSize(handle, options.minSize ?? { width: 1, height: 1 })
-    setBounds(lastBounds)
+    setBounds(normalBounds)
     if (!visible) hide()
 
     const requested = { at: 0, url: '' }
@@ -65,8 +65,9 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
 
   function show() {
     visible = true
-    if (place?.handle) void x11?.present(place.handle)
-    else if (onScreen) setState('normal')
+    if (place?.handle) return void x11?.present(place.handle)
+    if (onScreen) setState('normal')
+    if (place && !page.destroyed) page.session.tell('Page.bringToFront')
   }
 
   function setState(windowState: WindowState) {
@@ -74,19 +75,24 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
   }
 
   function setBounds(bounds: Partial<Rect>) {
-    lastBounds = { ...lastBounds, ...bounds }
-    const { x: left, y: top, width, height } = lastBounds
+    normalBounds = { ...normalBounds, ...bounds }
+    const { x: left, y: top, width, height } = normalBounds
     place?.browser.tell('Browser.setWindowBounds', { windowId: place.windowId, bounds: { left, top, width, height } })
   }
 
-  async function placeNow() {
-    if (!place) return { windowState: 'normal' as const }
-    return (await place.browser.send('Browser.getWindowBounds', { windowId: place.windowId })).bounds
+  async function look(): Promise<{ bounds: Rect; state: WindowState }> {
+    if (!place) return { bounds: normalBounds, state: 'normal' }
+    const { bounds } = await place.browser.send('Browser.getWindowBounds', { windowId: place.windowId })
+    const { left: x = 0, top: y = 0, width = 0, height = 0, windowState: state = 'normal' } = bounds
+    if (state === 'normal') normalBounds = { x, y, width, height }
+    return { bounds: { x, y, width, height }, state }
   }
 
   page.onNotice((notice) => {
     if (notice.kind === 'open' || focused === (notice.kind === 'focus')) return
     focused = notice.kind === 'focus'
+    // Whoever moved the window has used it before or after.
+    void look().catch(() => {})
     emit('focus', focused)
   })
   page.on('crashed', () => void page.load(page.url).catch(() => {}))
@@ -106,12 +112,10 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
       show,
       hide,
       focus: show,
-      bounds: async () => {
-        const { left = 0, top = 0, width = 0, height = 0 } = await placeNow()
-        return { x: left, y: top, width, height }
-      },
+      bounds: async () => (await look()).bounds,
+      normalBounds: () => normalBounds,
       setBounds,
-      state: async () => (await placeNow()).windowState ?? 'normal',
+      state: async () => (await look()).state,
       setState,
       onClose: (answer: typeof decide) => {
         decide = answer

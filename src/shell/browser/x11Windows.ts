@@ -51,6 +51,12 @@ export function createX11Windows({ client, root, ask }: X11Display) {
       const [above, skip] = await Promise.all([atom('_NET_WM_STATE_ABOVE'), atom('_NET_WM_STATE_SKIP_TASKBAR')])
       await tellManager(window, '_NET_WM_STATE', 1, above, skip, 1)
     },
+    /** Stays before the window that it belongs to, which waits for it. */
+    makeDialog: async (window: number, owner: number) => {
+      client.ChangeProperty(REPLACE, window, await atom('WM_TRANSIENT_FOR'), await atom('WINDOW'), 32, [owner])
+      const [modal, skip] = await Promise.all([atom('_NET_WM_STATE_MODAL'), atom('_NET_WM_STATE_SKIP_TASKBAR')])
+      client.ChangeProperty(REPLACE, window, await atom('_NET_WM_STATE'), await atom('ATOM'), 32, [modal, skip])
+    },
     /** Also keeps the window's place when it is hidden and shown again. */
     setMinSize: async (window: number, { width, height }: { width: number; height: number }) => {
       const [hints, type] = await Promise.all([atom('WM_NORMAL_HINTS'), atom('WM_SIZE_HINTS')])

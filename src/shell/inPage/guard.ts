@@ -1,22 +1,16 @@
-// Runs in every frame, in a world of its own that the page's scripts can't reach: keeps the browser's keys and links from
-// leading away from the page, and tells the main process what it can't see from outside.
+// Runs in every frame, in a world of its own that the page's scripts can't reach: keeps the browser's keys, menus and
+// links from leading away from the page, and tells the main process what it can't see from outside.
 
 declare const shellNotice: (text: string) => void
-declare const shellKeys: { modified: string; plain: string; shifted: string }
+/** Such as "f5" or "ctrl+shift+n". */
+declare const shellKeys: string[]
 
-const top = window === window.top
+function keepBrowserKeys(event: KeyboardEvent) {
+  const held = (event.ctrlKey || event.metaKey ? 'ctrl+' : '') + (event.shiftKey ? 'shift+' : '')
+  if (shellKeys.includes(held + event.key.toLowerCase())) event.preventDefault()
+}
 
-addEventListener(
-  'keydown',
-  (event) => {
-    const key = event.key.toLowerCase()
-    const modified = event.ctrlKey || event.metaKey
-    const keys = modified ? (event.shiftKey ? shellKeys.shifted : shellKeys.modified) : shellKeys.plain
-    if (keys.split(' ').includes(key)) event.preventDefault()
-  },
-  true,
-)
-
+/** A link that wants a window of its own, or is clicked as if it did. */
 function refuseNewWindow(event: MouseEvent) {
   const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement)
   if (!link?.href || event.defaultPrevented || event.button === 2) return
@@ -25,10 +19,28 @@ function refuseNewWindow(event: MouseEvent) {
   event.preventDefault()
   if (event.isTrusted) shellNotice(`open ${link.href}`)
 }
+
+/** Beside text to copy or to write, the browser's menu offers only what leads away. */
+function keepMenuForText(event: MouseEvent) {
+  const [target] = event.composedPath()
+  const writes = target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+  if (!writes && getSelection()?.isCollapsed !== false) event.preventDefault()
+}
+
+/** The browser would show a dropped file in place of the page. */
+function refuseFile(event: DragEvent) {
+  const forInput = event.target instanceof HTMLInputElement && event.target.type === 'file'
+  if (event.dataTransfer?.types.includes('Files') && !forInput) event.preventDefault()
+}
+
+addEventListener('keydown', keepBrowserKeys, true)
 addEventListener('click', refuseNewWindow)
 addEventListener('auxclick', refuseNewWindow)
+addEventListener('contextmenu', keepMenuForText)
+addEventListener('dragover', refuseFile)
+addEventListener('drop', refuseFile)
 
-if (top) {
+if (window === window.top) {
   // Closing the window asks first, so that the main process can hide it instead.
   addEventListener('beforeunload', (event) => event.preventDefault())
   addEventListener('focus', () => shellNotice('focus'))
