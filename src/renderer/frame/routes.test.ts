@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 
-import { pages, parts } from './routes.tsx'
-import type { PageName, ShellParts } from './shell/feature.ts'
+import { pages, parts, sections } from './routes.tsx'
+import type { PageName, SectionName, ShellParts } from './shell/feature.ts'
 
 type State = 'built' | 'missing'
 
 /** The screens say "Not built yet" for what is missing. Whoever builds it changes its word here. */
-const STATES: Record<PageName | keyof ShellParts, State> = {
+const STATES: Record<PageName | SectionName | keyof ShellParts, State> = {
   TodayPage: 'missing',
   SchedulePage: 'missing',
   PaymentsPage: 'missing',
@@ -36,6 +36,25 @@ const STATES: Record<PageName | keyof ShellParts, State> = {
   SettingsPage: 'missing',
   ContactPage: 'missing',
 
+  ProfileSection: 'missing',
+  SignInSection: 'missing',
+  NotificationsSection: 'missing',
+  SoundsSection: 'missing',
+  ShortcutsSection: 'missing',
+  PracticeDetailsSection: 'missing',
+  BrandSection: 'missing',
+  EmailSettingsSection: 'missing',
+  TemplatesSection: 'missing',
+  AddressesSection: 'missing',
+  TeamSection: 'missing',
+  KnowledgeSection: 'missing',
+  CallingSection: 'missing',
+  MessagingSection: 'missing',
+  WebsiteChatSection: 'missing',
+  PaymentsSettings: 'missing',
+  SecuritySection: 'missing',
+  DataSection: 'missing',
+
   NeedYouProvider: 'missing',
   PracticeTodosProvider: 'missing',
   SendFormsProvider: 'missing',
@@ -44,7 +63,7 @@ const STATES: Record<PageName | keyof ShellParts, State> = {
 }
 
 test('the list of what is missing is true', () => {
-  const handedOver = { ...pages, ...parts }
+  const handedOver = { ...pages, ...sections, ...parts }
   const stateOf = (name: string): State => (name in handedOver ? 'built' : 'missing')
   expect(Object.fromEntries(Object.keys(STATES).map((name) => [name, stateOf(name)]))).toEqual(STATES)
 })

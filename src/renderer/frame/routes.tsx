@@ -2,18 +2,24 @@
 import { lazy, type ComponentType } from 'react'
 
 import { helpFeature } from './help/helpFeature.ts'
-import type { Feature, PageName, PageProps, ShellParts } from './shell/feature.ts'
+import type { Feature, PageName, PageProps, SectionName, SectionProps, ShellParts } from './shell/feature.ts'
 
 export const features: readonly Feature[] = [helpFeature]
 
-/** A module of a page holds a component of the page's own name. */
-const onFirstUse = (name: string, load: () => Promise<object>) =>
-  lazy(async () => ({ default: ((await load()) as Record<string, ComponentType>)[name] as ComponentType }))
+/** Of each module, the component that has the name under which the module was handed over. */
+function onFirstUse(modules: Record<string, () => Promise<object>>) {
+  return Object.entries(modules).map(([name, load]) => [
+    name,
+    lazy(async () => ({ default: ((await load()) as Record<string, ComponentType>)[name] as ComponentType })),
+  ])
+}
 
-export const pages = Object.fromEntries(
-  features.flatMap((feature) =>
-    Object.entries(feature.pages ?? {}).map(([name, load]) => [name, onFirstUse(name, load)]),
-  ),
-) as { readonly [Name in PageName]?: ComponentType<PageProps<Name>> }
+export const pages = Object.fromEntries(features.flatMap(({ pages: own = {} }) => onFirstUse(own))) as {
+  readonly [Name in PageName]?: ComponentType<PageProps<Name>>
+}
+
+export const sections = Object.fromEntries(features.flatMap(({ sections: own = {} }) => onFirstUse(own))) as {
+  readonly [Name in SectionName]?: ComponentType<SectionProps>
+}
 
 export const parts: Partial<ShellParts> = Object.assign({}, ...features.map((feature) => feature.parts))

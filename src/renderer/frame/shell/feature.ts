@@ -91,6 +91,33 @@ export interface PageAddress {
   }
 }
 
+/** Every section of the settings by the name of its component. */
+export type SectionName =
+  | 'ProfileSection'
+  | 'SignInSection'
+  | 'NotificationsSection'
+  | 'SoundsSection'
+  | 'ShortcutsSection'
+  | 'PracticeDetailsSection'
+  | 'BrandSection'
+  | 'EmailSettingsSection'
+  | 'TemplatesSection'
+  | 'AddressesSection'
+  | 'TeamSection'
+  | 'KnowledgeSection'
+  | 'CallingSection'
+  | 'MessagingSection'
+  | 'WebsiteChatSection'
+  | 'PaymentsSettings'
+  | 'SecuritySection'
+  | 'DataSection'
+
+export interface SectionProps extends ShellProps {
+  /** Names a place within the section that a link leads to. */
+  focusWord: string | null
+  onOpenSection: (key: string) => void
+}
+
 export type LineTab = 'calls' | 'texts' | 'ai' | 'details' | 'move'
 export type PageName = keyof PageAddress
 export type PageProps<Name extends PageName> = ShellProps & PageAddress[Name]
@@ -119,11 +146,14 @@ export interface ShellParts {
   SendFaxHost: Above
 }
 
+/** Loads a module that holds a component of the given name. */
+type Loads<Name extends string, Props> = () => Promise<{ readonly [Own in Name]: (props: Props) => ReactNode }>
+
 export interface Feature {
   /** Loaded when someone first opens them: `{ FaxesPage: () => import('./FaxesPage.tsx') }`. */
-  pages?: {
-    readonly [Name in PageName]?: () => Promise<{ readonly [Own in Name]: (props: PageProps<Name>) => ReactNode }>
-  }
+  pages?: { readonly [Name in PageName]?: Loads<Name, PageProps<Name>> }
+  /** Sections of the settings, loaded in the same way. */
+  sections?: { readonly [Name in SectionName]?: Loads<Name, SectionProps> }
   parts?: Partial<ShellParts>
   /** A hook; it runs below the providers, as long as the shell is open. */
   useNavSigns?: (shell: ShellProps) => NavSigns
