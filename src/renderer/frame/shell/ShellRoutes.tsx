@@ -47,6 +47,8 @@ export function ShellRoutes({ shell, linesStatus, onLogout }: ShellRoutesProps) 
   const to = (path: string) => <Navigate to={path} replace />
   return (
     <Routes>
+      {/* Where every start begins: a redirect would keep the first page waiting. */}
+      <Route index element={page('TodayPage')} />
       <Route path="/dashboard" element={page('TodayPage')} />
       <Route path="/schedule" element={<ScheduleRoute shell={shell} />} />
       <Route path="/payments/*" element={practiceScope ? <PaymentsRoute shell={shell} /> : to('/dashboard')} />
