@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 
 import type { OwnLinkRequest, PendingLinkRequest } from '#shared/deviceLinks.ts'
 import { keyRecords } from '#standin/keyRecords.ts'
+import { endMembership } from '#standin/keys.ts'
 import { startStandin } from '#standin/standin.ts'
 
 import { launchKivo } from './launch.ts'
@@ -246,6 +247,15 @@ test('a new line key reaches every good device, and none whose key is broken or 
     await run(sams, `deviceLinks.approve('${asked}', ['willow-front'])`)
     expect(await phone.approvedWith(asked)).toEqual({ 'willow-front': [3, 2, 1] })
   }, soon)
+
+  // Sam leaves the line: what clients write from now on is sealed to a key that only the others have.
+  const handedToSam = () => got().find((one) => one.deviceId === computer.deviceId)?.ciphertext_b64
+  const before = handedToSam()
+  expect(before).toBeTruthy()
+  endMembership(service.world, 'kivo:sam', { scope_type: 'line', scope_id: 'willow-front' })
+  await run(page, 'lineSync.syncAll()')
+  expect(good?.handed('willow-front')).toEqual([4, 3, 2, 1])
+  expect(handedToSam()).toBe(before)
 })
 
 test('after signing out no copy of a private key is left in memory, and the next person gets none', async () => {

@@ -30,6 +30,7 @@ import { runtime } from '#main/core/runtime.ts'
 import { tokenSub } from '#main/core/sessionClaims.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { DEVICE_APPROVAL_PINS_FILE, KEY_BACKUP_FILE } from '#main/core/wipeClasses.ts'
+import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { idleLockService, unlockAttempts } from '#main/signIn/lockService.ts'
 import { verifyPassword } from '#main/signIn/passwordService.ts'
 import { ONBOARDING_PRACTICE } from '#shared/session.ts'
@@ -157,6 +158,13 @@ const deviceLinks = createDeviceLinks({
   noteLinkRevoked,
   info,
   warn,
+})
+
+// What is read next may be sealed to keys that only now arrive, and must not reach those who left.
+onLineSync('before', 'line_key_updates_check_failed', async () => {
+  await deviceLinks.applyKeyUpdates()
+  await deviceLinks.rotateFlaggedLines()
+  await deviceLinks.distributePendingMemberKeys()
 })
 
 const ownLink = createOwnLink({
