@@ -1,4 +1,4 @@
-import { Button, Checkbox, Input, Radio, Select, Switch } from 'antd'
+import { App, Button, Checkbox, DatePicker, Dropdown, Input, Radio, Select, Switch, TimePicker, Tooltip } from 'antd'
 
 import { Specimen } from './Specimen.tsx'
 
@@ -6,6 +6,40 @@ const LINES = [
   { value: 'main', label: 'Front desk' },
   { value: 'after', label: 'After hours' },
 ]
+
+function Overlays() {
+  const { message, modal, notification } = App.useApp()
+  return (
+    <div className="gallery-row">
+      <Button onClick={() => void message.success('Saved')}>Toast</Button>
+      <Button onClick={() => void message.error('The text wasn’t sent.')}>Failure</Button>
+      <Button onClick={() => notification.info({ title: 'Ana called 911', description: 'From Front desk' })}>
+        Notice
+      </Button>
+      <Button onClick={() => void modal.confirm({ title: 'Send it now?', content: 'It is late in Denver.' })}>
+        Question
+      </Button>
+      <Dropdown
+        trigger={['click']}
+        menu={{
+          items: [
+            { key: 'edit', label: 'Change lines…' },
+            { key: 'reset', label: 'Reset two-step sign-in…', disabled: true },
+            { type: 'divider' },
+            { key: 'remove', label: 'Remove from practice…', danger: true },
+          ],
+        }}
+      >
+        <Button>Menu</Button>
+      </Dropdown>
+      <Tooltip title="Calls ring here">
+        <Button>Tip</Button>
+      </Tooltip>
+      <DatePicker aria-label="Day" />
+      <TimePicker aria-label="Time" use12Hours format="h:mm a" />
+    </div>
+  )
+}
 
 export function ButtonChapter() {
   return (
@@ -59,6 +93,9 @@ export function ButtonChapter() {
             <Radio checked>Clients</Radio>
           </div>
         </div>
+      </Specimen>
+      <Specimen name="What opens above a page">
+        <Overlays />
       </Specimen>
       <Specimen name="Card">
         <div className="kivo-card">

@@ -1,4 +1,8 @@
 import './gallery.css'
+import { SegmentedControl } from '#ui/SegmentedControl.tsx'
+import { writeAppearance } from '#ui/theme/appearance.ts'
+import { useAppearance } from '#ui/theme/useAppearance.ts'
+
 import { ButtonChapter } from './ButtonChapter.tsx'
 import { ControlChapter } from './ControlChapter.tsx'
 import { IconChapter } from './IconChapter.tsx'
@@ -19,6 +23,12 @@ const CHAPTERS = [
   { id: 'long', title: 'A long list', Chapter: LongListChapter },
 ]
 
+const LOOKS = [
+  { value: 'system', label: 'System' },
+  { value: 'light', label: 'Light' },
+  { value: 'dark', label: 'Dark' },
+] as const
+
 export function Gallery() {
   const wanted = new URLSearchParams(location.search).get('only')
   const shown = CHAPTERS.filter(({ id }) => (wanted ? id === wanted : id !== 'long'))
@@ -26,6 +36,7 @@ export function Gallery() {
     <main className="gallery">
       <header>
         <h1>Kivo gallery</h1>
+        <SegmentedControl aria-label="Appearance" options={LOOKS} value={useAppearance()} onChange={writeAppearance} />
         <nav aria-label="Chapters">
           {CHAPTERS.map(({ id, title }) => (
             <a key={id} className="kivo-link" href={`?only=${id}`}>

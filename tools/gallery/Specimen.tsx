@@ -1,4 +1,4 @@
-import { ConfigProvider } from 'antd'
+import { App, ConfigProvider } from 'antd'
 import { useRef, type ReactNode } from 'react'
 
 import type { ColorScheme } from '#ui/theme/palette.ts'
@@ -8,10 +8,13 @@ import { useReducedMotion } from '#ui/theme/useReducedMotion.ts'
 function Side({ scheme, children }: { scheme: ColorScheme; children: ReactNode }) {
   const side = useRef<HTMLDivElement>(null)
   const theme = { ...buildThemeConfig(scheme, useReducedMotion()), cssVar: { prefix: 'ant', key: `gallery-${scheme}` } }
+  const place = { getContainer: () => side.current ?? document.body }
   return (
     <div ref={side} className={`gallery-side gallery-${scheme}`} data-kivo-scheme={scheme}>
-      <ConfigProvider theme={theme} getPopupContainer={() => side.current ?? document.body}>
-        {children}
+      <ConfigProvider theme={theme} getPopupContainer={place.getContainer}>
+        <App component={false} message={place} notification={place}>
+          {children}
+        </App>
       </ConfigProvider>
     </div>
   )

@@ -68,6 +68,8 @@ function lookOf(scheme: ColorScheme): Look {
         activeBorderColor: color.tint,
         hoverBorderColor: color.separator,
       },
+      InputNumber: { colorBgContainer: color.field, hoverBg: color.field, activeBg: color.field },
+      DatePicker: { colorBgContainer: color.field, hoverBg: color.field, activeBg: color.field },
       Select: { selectorBg: color.field },
       // An empty box is a control too, and has to be seen.
       Checkbox: { colorBorder: color['control-outline'] },
