@@ -13,17 +13,17 @@ const strokePx: BySize = [
 
 const bamboo = {
   viewBox: [0, 0, 24, 24],
-  group: { transform: 'translate(1 0.2) rotate(5 11 22.4)' },
+  group: { transform: 'translate(0.6 0) rotate(6 11 22.4)' },
   smallBelow: 28,
-  leaf: ['M0 0C1.2-2.9 4.1-4.3 7.4-3.9C6.4-1 3.4.9 0 0Z'],
+  leaf: ['M0 0C2-1.9 5.4-2.9 8.8-1.7C6.2.9 2.8 1.4 0 0Z'],
   parts: [
     { id: 's1', kind: 'stem', d: 'M11 22.4V15.9' },
-    { id: 'b1', kind: 'band', d: 'M9.3 15.09H12.7' },
+    { id: 'b1', kind: 'band', d: 'M9.7 15.09H12.3' },
     { id: 's2', kind: 'stem', d: 'M11 14.2V9.2' },
-    { id: 'leafL', kind: 'leaf', place: 'translate(10.6 14.6) scale(-1 1)' },
-    { id: 'b2', kind: 'band', d: 'M9.3 8.39H12.7' },
-    { id: 's3', kind: 'stem', d: 'M11 7.5V2' },
-    { id: 'leafR', kind: 'leaf', place: 'translate(11.4 8)' },
+    { id: 'leafL', kind: 'leaf', place: 'translate(10.7 14.9) scale(-1 1) rotate(-26)' },
+    { id: 'b2', kind: 'band', d: 'M9.7 8.39H12.3' },
+    { id: 's3', kind: 'stem', d: 'M11 7.5V2.4' },
+    { id: 'leafR', kind: 'leaf', place: 'translate(11.3 8.2) rotate(-26)' },
   ],
 } as const
 
@@ -32,8 +32,8 @@ const trace = {
   geometry: {
     head: 'M31.95 12.6C36.2 12.6 40.2 13.4 43.7 14.9C45.6 9.6 50 5.6 54.4 6.1C58.6 6.6 60.2 12.6 58.7 18.2C58.1 20.4 57.2 22.3 56 23.9C58.5 27.3 59.9 31.1 59.9 35C59.9 45.2 47.6 51.6 31.95 51.6C16.3 51.6 4 45.2 4 35C4 31.1 5.4 27.3 7.9 23.9C6.7 22.3 5.8 20.4 5.2 18.2C3.7 12.6 5.3 6.6 9.5 6.1C13.9 5.6 18.3 9.6 20.2 14.9C23.7 13.4 27.7 12.6 31.95 12.6Z',
     headClip: 'M-10-10H76V68H-10ZM-4-4H21.2V14.6L7.6 24.6H-4ZM68-4H42.7V14.6L56.3 24.6H68Z',
-    earMaskL: 'M-4-4H21.2V14.6L7.6 24.6H-4Z',
-    earMaskR: 'M68-4H42.7V14.6L56.3 24.6H68Z',
+    earMaskL: 'M-4-4H21.6V14.8L7.7 25.1H-4Z',
+    earMaskR: 'M68-4H42.3V14.8L56.2 25.1H68Z',
     earMaskBlur: 0.35,
     innerEarL: 'M10 19.4C8.6 15.9 8.7 11.6 10.7 11.1C13 10.6 15.3 13.6 16.1 16.5C13.8 17.2 11.7 18.2 10 19.4Z',
     innerEarR: 'M53.9 19.4C55.3 15.9 55.2 11.6 53.2 11.1C50.9 10.6 48.6 13.6 47.8 16.5C50.1 17.2 52.2 18.2 53.9 19.4Z',
@@ -71,7 +71,8 @@ const trace = {
     ],
   },
   faceFrom: 36,
-  launchDone: { startAtMs: 400, holdMs: 1900, reducedHoldMs: 600 },
+  // Just long enough for a smile: someone is waiting for the shell behind it.
+  launchDone: { startAtMs: 1150, holdMs: 300, reducedHoldMs: 200 },
 } as const
 
 const wind = {
