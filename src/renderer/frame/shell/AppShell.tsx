@@ -10,6 +10,7 @@ import { OverlayHost } from '#ui/theme/OverlayHost.tsx'
 import type { ShellProps } from './feature.ts'
 import { setLockCovers } from './lockCover.ts'
 import { navigateTo } from './navigation.ts'
+import { PageGuard } from './PageGuard.tsx'
 import { ShellBody } from './ShellBody.tsx'
 import { ShellProviders } from './ShellProviders.tsx'
 import { useSessionLock } from './useSessionLock.ts'
@@ -60,9 +61,11 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
   return (
     <>
       <OverlayHost inert={lock.locked}>
-        <ShellProviders shell={shell}>
-          <ShellBody shell={shell} linesStatus={status} lock={lock} onLogout={onLogout} />
-        </ShellProviders>
+        <PageGuard>
+          <ShellProviders shell={shell}>
+            <ShellBody shell={shell} linesStatus={status} lock={lock} onLogout={onLogout} />
+          </ShellProviders>
+        </PageGuard>
       </OverlayHost>
       {lock.locked && (
         <LockScreen

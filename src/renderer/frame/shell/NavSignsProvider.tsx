@@ -5,6 +5,7 @@ import { features } from '#renderer/frame/routes.tsx'
 
 import type { Feature, NavSigns, OptionalRoute, ShellProps } from './feature.ts'
 import type { RouteId } from './navRoutes.ts'
+import { PageGuard } from './PageGuard.tsx'
 import { useFormsCounts } from './useFormsCounts.ts'
 
 type Signs = Required<NavSigns>
@@ -38,10 +39,13 @@ const sources = [useFormsSigns, ...features.flatMap(({ useNavSigns: own }) => ow
 
 export const NavSignsProvider = ({ shell, children }: { shell: ShellProps; children: ReactNode }) =>
   sources.reduceRight(
+    // Without its numbers the rest goes on.
     (inner, source) => (
-      <OwnSigns use={source} shell={shell}>
-        {inner}
-      </OwnSigns>
+      <PageGuard instead={inner}>
+        <OwnSigns use={source} shell={shell}>
+          {inner}
+        </OwnSigns>
+      </PageGuard>
     ),
     children,
   )

@@ -4,8 +4,8 @@ import { Banner } from '#ui/Banner.tsx'
 
 interface PageGuardProps {
   children: ReactNode
-  /** Draws nothing in place of what broke. */
-  quiet?: boolean
+  /** Stands in place of what broke; without it, words and a button that tries again. */
+  instead?: ReactNode
 }
 
 /** Keeps a page that breaks from taking the shell, and a running call, with it. */
@@ -18,7 +18,7 @@ export class PageGuard extends Component<PageGuardProps, { broken: boolean }> {
 
   override render() {
     if (!this.state.broken) return this.props.children
-    if (this.props.quiet) return null
+    if (this.props.instead !== undefined) return this.props.instead
     return (
       <div className="kivo-shell__broken">
         <Banner

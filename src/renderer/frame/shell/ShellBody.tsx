@@ -12,7 +12,6 @@ import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { groupTotal } from '#ui/navCounts.ts'
 import { OfflineBanner } from '#ui/states/OfflineBanner.tsx'
 
-import { matchesAccelerator } from './accelerators.ts'
 import { readCollapsed, writeCollapsed } from './collapsedSidebar.ts'
 import { ContactDrawer } from './ContactDrawer.tsx'
 import type { ShellProps } from './feature.ts'
@@ -26,7 +25,7 @@ import { resolveNavPath } from './resolveNavPath.ts'
 import { ShellHeader } from './ShellHeader.tsx'
 import { ShellRoutes } from './ShellRoutes.tsx'
 import { Sidebar } from './Sidebar.tsx'
-import { useAccelerators } from './useAccelerators.ts'
+import { useShellKeys } from './useShellKeys.ts'
 import type { ShellLines } from './useShellLines.ts'
 
 const { practiceScope } = kivoConfig
@@ -44,7 +43,6 @@ export function ShellBody({ shell, linesStatus, lock, onLogout }: ShellBodyProps
   const { message } = Overlays.useApp()
   const { pathname } = useLocation()
   const navigate = useNavigate()
-  const keys = useAccelerators()
   const signs = useShownSigns()
   const [collapsed, setCollapsed] = useState(readCollapsed)
   // Opened before a lock, it is closed after it.
@@ -75,22 +73,7 @@ export function ShellBody({ shell, linesStatus, lock, onLogout }: ShellBodyProps
     if (!parts.CallOverlay) void message.info(notBuiltText('Calls'))
   })
 
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    const target = event.target instanceof HTMLElement ? event.target : null
-    const taken = target && ('recordingShortcut' in target.dataset || target.closest('.kivo-legal-gate'))
-    if (lock.locked || taken) return
-    const act =
-      (matchesAccelerator(event, keys.search) && search) ||
-      (matchesAccelerator(event, keys.call) && (() => openDialer()))
-    if (!act) return
-    event.preventDefault()
-    act()
-  })
-  useEffect(() => {
-    const hear = (event: KeyboardEvent) => onKeyDown(event)
-    window.addEventListener('keydown', hear)
-    return () => window.removeEventListener('keydown', hear)
-  }, [])
+  const keys = useShellKeys({ off: lock.locked, search, call: () => openDialer() })
 
   useEffect(() => {
     window.kivo.computerPrefs.setBadge(badge).catch(() => {
@@ -153,7 +136,7 @@ export function ShellBody({ shell, linesStatus, lock, onLogout }: ShellBodyProps
         </main>
       </div>
       {/* A lock closes what is open above the page. */}
-      <PageGuard key={lock.epoch} quiet>
+      <PageGuard key={lock.epoch} instead={null}>
         {parts.CallOverlay && <parts.CallOverlay {...shell} />}
         {parts.SendFaxHost && practiceScope && <parts.SendFaxHost {...shell} />}
         {!lock.locked && <KeyBackupPrompt />}

@@ -146,6 +146,26 @@ export interface ShellParts {
   SendFaxHost: Above
 }
 
+interface SearchedFaxes {
+  newCount: number
+  /** Null while they aren't known. */
+  contacts: { id: string; name: string; faxNumber: string; kind: string }[] | null
+  number: { name: string; phone: string } | null
+  canSend: boolean
+  faxes: { id: string; title: string; label: string; when: string; path: string }[]
+}
+
+/** What the search palette looks through besides the pages. It never leaves the page. */
+export interface SearchData {
+  contacts: { phone: string; name: string }[]
+  /** Newest first. */
+  conversations: { phone: string; lineId: string; name: string | null }[]
+  forms: { id: string; name: string; live: boolean }[]
+  settings: { key: string; label: string; group: string; terms: string }[]
+  canSendNewsletter: boolean
+  fax: SearchedFaxes | null
+}
+
 /** Loads a module that holds a component of the given name. */
 type Loads<Name extends string, Props> = () => Promise<{ readonly [Own in Name]: (props: Props) => ReactNode }>
 
@@ -155,6 +175,8 @@ export interface Feature {
   /** Sections of the settings, loaded in the same way. */
   sections?: { readonly [Name in SectionName]?: Loads<Name, SectionProps> }
   parts?: Partial<ShellParts>
+  /** The feature's own part, read each time the search opens. */
+  searchData?: (shell: ShellProps) => Promise<Partial<SearchData>>
   /** A hook; it runs below the providers, as long as the shell is open. */
   useNavSigns?: (shell: ShellProps) => NavSigns
 }

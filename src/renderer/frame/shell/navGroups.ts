@@ -4,7 +4,7 @@ export type RememberedGroup = 'phone' | 'forms'
 export type NavGroupChoices = { readonly [Group in RememberedGroup]?: boolean }
 
 /** Names the person and the practice without spelling them out on the disk. */
-export function navGroupsKey(userKey: string): string {
+function navGroupsKey(userKey: string): string {
   let hash = 5381
   for (const char of userKey) hash = (hash * 33 + (char.codePointAt(0) ?? 0)) % 2 ** 32
   return `kivo.navGroups.${hash.toString(36)}`

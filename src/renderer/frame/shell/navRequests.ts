@@ -4,7 +4,7 @@ import { onPageEvent } from '#renderer/data/pageEvents.ts'
  * Every request to open a path, from the main process and from the pages. One that comes before the shell shows waits for
  * it; of several the newest is opened.
  */
-export function createNavRequests() {
+function createNavRequests() {
   let waiting: string | null = null
   let opener: ((path: string) => void) | null = null
 
