@@ -36,7 +36,7 @@ export function createPeopleCache() {
     get: (id: string) => people.get(id) ?? null,
     all: () => [...people.values()],
     byPhone: (phone: string | null | undefined) =>
-      first(matchKey(phone), ({ phones }) => phones.some((one) => samePhone(one, phone))),
+      first(matchKey(phone), ({ phones }) => phones.some((one) => one === phone || samePhone(one, phone))),
     byEmail: (email: string | null | undefined) => first(normalizeEmail(email)),
     put(person: PersonRecord): void {
       const id = person.person_id
