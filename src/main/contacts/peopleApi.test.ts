@@ -1,0 +1,136 @@
+import { expect, test } from 'vitest'
+
+import { createTestRequest, gives, refuses } from '#main/core/testRequest.ts'
+
+import { createContactHandover } from './contactHandover.ts'
+import { createContactLookups } from './contactLookupsCore.ts'
+import { newPayload } from './contactPayload.ts'
+import { createMoveFaxes } from './moveFaxes.ts'
+import { createPeopleApi } from './peopleApiCore.ts'
+import { createReconcileContacts, type ReconcileDeps } from './reconcileCore.ts'
+import { createTestPractice } from './testPractice.ts'
+
+const ANA = '+15125550143'
+const BEN = '+15125550187'
+const NOW = Date.parse('2026-06-10T12:00:00Z')
+const NO_TEXTS = { channel_pref: { value: 'no_texts', set_at: '2026-01-01T00:00:00Z' } }
+
+async function office() {
+  const { computer } = createTestPractice()
+  const people = computer()
+  await people.sync()
+  const service = createTestRequest({ 'PUT /contacts/channel-prefs': gives({}) })
+  let keyState: 'ready' | 'locked' | 'no_key' = 'ready'
+  const api = createPeopleApi({
+    practiceScope: () => true,
+    people,
+    keyState: () => keyState,
+    mySub: async () => 'kivo:dana',
+    afterEdit: createContactHandover({ request: service.request, log: () => {} }),
+    now: () => NOW,
+  })
+  return { people, api, service, lock: (state: typeof keyState) => (keyState = state) }
+}
+
+test('a client who wants no texts gets none at a number that an edit or a merge adds', async () => {
+  const { people, api, service } = await office()
+  const ana = await people.create({ ...newPayload({ first_name: 'Ana', phones: [ANA] }), ...NO_TEXTS })
+  const ben = await people.create(newPayload({ phones: [BEN], emails: ['Ben@x.org'] }))
+  expect(await api.update(ana.person_id, { notes: 'n' })).toMatchObject({ contact: { notes: 'n' } })
+  expect(service.seen).toEqual([])
+  expect(await api.update(ana.person_id, { phones: [ANA, '512 555 0199'] })).not.toHaveProperty('handover_failed')
+  expect(await api.merge(ana.person_id, ben.person_id)).not.toHaveProperty('handover_failed')
+  expect(service.seen.map((call) => call.body)).toEqual([
+    { phone: '+15125550199', no_texts: true },
+    { phone: BEN, no_texts: true },
+    { email: 'ben@x.org', no_texts: true },
+  ])
+  const cleo = await people.create({
+    ...newPayload({ phones: ['+15125550111'] }),
+    missed_visit_fees_off: { set_at: 'x' },
+  })
+  expect(await api.merge(ana.person_id, cleo.person_id)).toMatchObject({ first_name: 'Ana', handover_failed: true })
+})
+
+test('what the screens ask for is refused in words, or answered by who is there already', async () => {
+  const { api, lock } = await office()
+  await expect(api.create({ first_name: 'Ana', phones: ['555 0143'] })).rejects.toThrow(
+    'A phone number or email is needed',
+  )
+  const made = await api.createFromFax({ first_name: 'Ana' }, 'fax1')
+  expect(made).toMatchObject({ ok: true, contact: { source: { kind: 'fax', fax_id: 'fax1' } } })
+  await api.create({ first_name: 'Ben', phones: [BEN] })
+  const again = await api.create({ phones: [BEN] })
+  expect(again).toMatchObject({ ok: false, existing: { first_name: 'Ben' } })
+  const id = again.ok ? '' : again.existing.person_id
+  const consent = { number: BEN, scriptVersion: 'verbal_script_v1', scriptCoversPayments: true, date: '2026-06-09' }
+  expect(await api.recordConsent(id, consent)).toMatchObject({ texting_consent: { [BEN]: { source: 'verbal' } } })
+  await expect(api.recordConsent(id, { ...consent, number: ANA })).rejects.toThrow('That number isn’t on this contact')
+  lock('no_key')
+  expect([api.state(), await api.list()]).toEqual(['waiting', []])
+  await expect(api.recordConsent(id, consent)).rejects.toThrow('Contacts are locked')
+})
+
+test('names come by number, however it is written, and strangers abroad have none', async () => {
+  const { people } = await office()
+  await people.create(newPayload({ first_name: 'Ana', phones: [ANA] }))
+  await people.create(newPayload({ phones: [BEN] }))
+  const cards = { getByPhone: async () => null, listAll: async () => [], batchLookupNames: async () => new Map() }
+  const lookups = createContactLookups({ practiceScope: () => true, people, cards })
+  const asked = ['(512) 555-0143', ANA, BEN, '+445125550143', '5550143', '']
+  expect(await lookups.names('p', asked)).toEqual({ '(512) 555-0143': 'Ana', [ANA]: 'Ana' })
+  expect(await lookups.nameFor('p', '')).toBeNull()
+  expect(await lookups.getByPhone('p', BEN)).toMatchObject({ phone_norm: BEN, display_name: '' })
+})
+
+test('faxes of a merged client move page by page, and a practice without fax has none to move', async () => {
+  const { request, paths } = createTestRequest({
+    'GET /faxes?limit=100': gives({ items: [{ id: 'f1', contact_id: 'old' }, { id: 'f2' }], next_cursor: 'c' }),
+    'GET /faxes?limit=100&cursor=c': gives({ items: [{ id: 'f3', contact_id: 'old' }], next_cursor: null }),
+    'PATCH /faxes/f1': gives({}),
+    'PATCH /faxes/f3': refuses(503),
+  })
+  await expect(createMoveFaxes(request)('old', 'new')).rejects.toThrow('fax_not_moved')
+  expect(paths().slice(2)).toEqual(['PATCH /faxes/f1', 'PATCH /faxes/f3'])
+  await createMoveFaxes(createTestRequest({}).request)('old', 'new')
+})
+
+test('bookings and chats move contacts, each step whatever became of the others', async () => {
+  const told: unknown[] = []
+  const visit = (caller_number: string, more: object) =>
+    ({ line_id: 'l1', caller_number, caller_name: null, action_line_id: null, status: 'booked', ...more }) as never
+  const ahead = { starts_at: '2026-06-12T12:00:00Z', created_at: '2026-06-01T00:00:00Z' }
+  const cancelled = { ...ahead, status: 'cancelled', cancelled_at: '2026-06-02T00:00:00Z' }
+  const deps: ReconcileDeps = {
+    isOpen: () => true,
+    people: {
+      sync: async () => 0,
+      applyEvent: async ({ phone, email }, { kind, at }) => {
+        told.push([phone ?? email, kind, at.slice(0, 10)])
+        return 'unchanged'
+      },
+    },
+    syncTeamChat: () => Promise.reject(new Error('offline')),
+    lineIds: () => ['l1', 'l2'],
+    appointments: async (lineId) => {
+      if (lineId === 'l2') throw new Error('offline')
+      return [
+        visit(ANA, cancelled),
+        visit('512 555 0143', ahead),
+        visit(BEN, cancelled),
+        visit('+15125550111', { ...ahead, starts_at: '2026-06-01T12:00:00Z' }),
+        visit('5550143', ahead),
+      ]
+    },
+    chatVisitors: async () => [{ email: 'cleo@x.org', created_at: { _seconds: 1_780_000_000 } }, { phone: BEN }],
+    now: () => NOW,
+    warn: (event) => void told.push(event),
+  }
+  await createReconcileContacts(deps)()
+  expect(told).toEqual([
+    'team_chat_sync_failed',
+    [ANA, 'booked', '2026-06-01'],
+    [BEN, 'booking_cancelled', '2026-06-02'],
+    ['cleo@x.org', 'webchat', '2026-05-28'],
+  ])
+})
