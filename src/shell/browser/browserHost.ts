@@ -86,8 +86,10 @@ export function createBrowserHost(options: HostOptions) {
     expected = []
     contexts.clear()
     if (ending) return
-    log('browser_gone')
     for (const page of pages) if (!windows.some((window) => window === page)) page.destroy()
+    // Without a window there is nothing to bring back; the next one that is wanted starts the browser.
+    if (windows.length === 0) return
+    log('browser_gone')
     await start()
     for (const window of windows) await giveWindow(window, window.options.bounds)
     log('browser_returned')
@@ -173,6 +175,7 @@ export function createBrowserHost(options: HostOptions) {
   }
 
   async function openHidden(wanted: PageOptions, permissions: string[] = []): Promise<LivePage> {
+    await start()
     const { browserContextId } = await browser().send('Target.createBrowserContext', {
       disposeOnDetach: true,
       proxyServer: 'http://127.0.0.1:9',

@@ -21,6 +21,7 @@ export interface PageDeps {
   development: boolean
 }
 
+const WHEN_LOADED = `document.readyState === 'complete' || new Promise((loaded) => addEventListener('load', loaded))`
 let lastPage = 0
 
 export function createPage(options: PageOptions, { receive, development }: PageDeps): LivePage {
@@ -83,16 +84,11 @@ export function createPage(options: PageOptions, { receive, development }: PageD
   async function load(target: string) {
     const { session } = current()
     wanted = target
-    const loaded = new Promise<void>((resolve) => {
-      const off = on('loaded', () => {
-        off()
-        resolve()
-      })
-    })
     leaving = true
     const { errorText } = await session.send('Page.navigate', { url: target }).finally(() => (leaving = false))
     if (errorText) throw new Error(`PAGE_NOT_LOADED: ${errorText}`)
-    await loaded
+    // Asked of the page itself: an event could still be the last page's.
+    await session.send('Runtime.evaluate', { expression: WHEN_LOADED, awaitPromise: true })
   }
 
   const page: LivePage = {
