@@ -23,7 +23,7 @@ process.on('SIGINT', () => app ?? end(130))
 process.on('SIGTERM', () => (app ? app.kill() : end(143)))
 
 const built = new Promise((done) => {
-  const job = spawn(process.execPath, ['tools/build.js', 'main', 'bridge'], { stdio: 'inherit' })
+  const job = spawn(process.execPath, ['tools/build.js', 'main', 'bridge', 'icons'], { stdio: 'inherit' })
   job.on('close', (code) => (code === 0 ? done() : process.exit(code)))
 })
 

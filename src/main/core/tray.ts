@@ -8,7 +8,7 @@ export function createTray(quit: () => void): void {
   const { shell, platform, resources } = runtime()
   const { appName, siteUrl } = kivoConfig
   shell.setTray({
-    icon: join(resources, platform === 'darwin' ? 'trayTemplate.png' : platform === 'win32' ? 'tray.ico' : 'tray.png'),
+    icon: join(resources, platform === 'darwin' ? 'trayTemplate.png' : 'tray.ico'),
     tooltip: appName,
     click: () => showMainWindow(),
     menu: [

@@ -1,6 +1,8 @@
 import { App as Framework } from 'antd'
 import { useEffect, type ReactNode } from 'react'
 
+import type { SessionContext } from '#shared/session.ts'
+
 import { canCall911, legalGateShows } from './appState.ts'
 import { GateFrame } from './GateFrame.tsx'
 import { LegalAcceptanceGate } from './gates/LegalAcceptanceGate.tsx'
@@ -19,8 +21,8 @@ import { UnlockScreen } from './start/UnlockScreen.tsx'
 import { useStartUp } from './start/useStartUp.ts'
 
 /** The root of the screens: shows the one that the start-up has come to. */
-export function App() {
-  const start = useStartUp()
+export function App({ firstSession }: { firstSession: Promise<SessionContext | null> }) {
+  const start = useStartUp(firstSession)
   const { message } = Framework.useApp()
   useEffect(() => navRequests.listen(), [])
   const { screen, session } = start

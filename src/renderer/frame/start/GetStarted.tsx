@@ -1,6 +1,7 @@
 import './getStarted.css'
 import { SignedOutEmergencyNote } from '#renderer/calls/SignedOutEmergencyNote.tsx'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { SignInHelp } from '#renderer/frame/help/SignInHelp.tsx'
 import { KivoLogo } from '#ui/KivoLogo.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
@@ -56,6 +57,7 @@ export const GetStarted = ({ starting, onStart }: GetStartedProps) => (
         By continuing, you agree to the <LinkButton onClick={() => open('/terms')}>Terms of Service</LinkButton> and{' '}
         <LinkButton onClick={() => open('/privacy')}>Privacy Policy</LinkButton>.
       </p>
+      <SignInHelp up />
       <SignedOutEmergencyNote />
     </main>
   </AuthSplitLayout>

@@ -1,11 +1,13 @@
 import './keyScreen.css'
 import type { ReactNode } from 'react'
 
+import { SignInHelp } from '#renderer/frame/help/SignInHelp.tsx'
+
 export interface KeyScreenProps {
   picture?: ReactNode
   title: string
   children: ReactNode
-  /** Ways on that always stand at the end. */
+  /** Ways on that stand at the end, before the help. */
   links?: ReactNode
 }
 
@@ -17,7 +19,10 @@ export const KeyScreen = ({ picture, title, children, links }: KeyScreenProps) =
       <div className="kivo-key-screen__picture">{picture}</div>
       <h1 className="kivo-key-screen__title">{title}</h1>
       {children}
-      <div className="kivo-key-screen__links">{links}</div>
+      <div className="kivo-key-screen__links">
+        {links}
+        <SignInHelp up />
+      </div>
     </main>
   </div>
 )

@@ -21,7 +21,11 @@ export function OfflineStart({ onTryAgain }: { onTryAgain: () => void }) {
     onTryAgain()
   }
   return (
-    <StartView picture={<KivoMarkIcon size={44} className="kivo-offline-start" />} title={COPY.title} text={COPY.text}>
+    <StartView
+      picture={<KivoMarkIcon variant="filled" size={44} className="kivo-offline-start" />}
+      title={COPY.title}
+      text={COPY.text}
+    >
       <button type="button" className="kivo-btn-filled" disabled={checking} aria-busy={checking} onClick={tryAgain}>
         {COPY.action}
       </button>

@@ -55,7 +55,7 @@ export function SessionError({ onRetry, onLogout }: StartProblemProps) {
         online ? (
           <AlertTriangleIcon size={32} className="kivo-start-problem__attention" />
         ) : (
-          <KivoMarkIcon size={44} className="kivo-start-problem__offline" />
+          <KivoMarkIcon variant="filled" size={44} className="kivo-start-problem__offline" />
         )
       }
       title={copy.title}

@@ -6,13 +6,13 @@ import type { SessionContext } from '#shared/session.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
 import { choosePractice, decideOpened, decideStart, failedState, type StartScreen } from './decideStart.ts'
-import { startCalls } from './startCalls.ts'
+import { startCalls, type StartCalls } from './startCalls.ts'
 import { refreshLines, unlockErrorText, unlockKeys } from './unlockKeys.ts'
 
 const RECHECK_MS = 30_000
 
 /** Holds which screen fills the window, and everything that changes it. */
-export function useStartUp() {
+export function useStartUp(firstSession: Promise<SessionContext | null>) {
   const [screen, setScreen] = useState<StartScreen>({ state: 'loading' })
   const [session, setSession] = useState<SessionContext | null>(null)
   const [ringOnly, setRingOnly] = useState(false)
@@ -28,14 +28,14 @@ export function useStartUp() {
     setScreen(next)
   }
 
-  async function check(quietly: boolean) {
+  function check(ask: StartCalls) {
     const isLatest = startRun()
-    if (!quietly) setScreen({ state: 'loading' })
-    const started = await decideStart(startCalls)
-    if (!isLatest() || (quietly && started.screen.state === state)) return
-    setSession(started.session)
-    setRingOnly(started.ringOnly)
-    setScreen(started.screen)
+    return decideStart(ask).then((started) => {
+      if (!isLatest()) return
+      setSession(started.session)
+      setRingOnly(started.ringOnly)
+      setScreen(started.screen)
+    })
   }
 
   async function openUnlocked() {
@@ -45,7 +45,10 @@ export function useStartUp() {
     if (isLatest()) setScreen(next)
   }
 
-  const checkSession = () => check(false)
+  function checkSession() {
+    setScreen({ state: 'loading' })
+    return check(startCalls)
+  }
 
   async function unlock(password: string) {
     const isLatest = startRun()
@@ -54,11 +57,11 @@ export function useStartUp() {
     try {
       await unlockKeys(password)
       if (isLatest()) await openUnlocked()
+      void refreshLines().catch(() => {})
     } catch (error) {
       setUnlockError(unlockErrorText(error))
     }
     setUnlocking(false)
-    void refreshLines().catch(() => {})
   }
 
   /** Rejects when this computer could not sign out; the screen then stays. */
@@ -104,8 +107,8 @@ export function useStartUp() {
     const approval = await startCalls.approvalStatus().catch(() => null)
     if (approval?.practiceRequired) await choosePracticeIfOpen()
   })
-  const firstCheck = useEffectEvent(checkSession)
-  const recheck = useEffectEvent(() => check(true))
+  const firstCheck = useEffectEvent(() => check({ ...startCalls, getSession: () => firstSession }))
+  const recheck = useEffectEvent(() => check(startCalls))
 
   useEffect(() => {
     void firstCheck()

@@ -1,0 +1,23 @@
+import { QueryClientProvider } from '@tanstack/react-query'
+import { StrictMode } from 'react'
+import { createRoot } from 'react-dom/client'
+import { createHashRouter, RouterProvider } from 'react-router'
+
+import { queryClient } from '#renderer/data/queryClient.ts'
+import type { SessionContext } from '#shared/session.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { App } from './App.tsx'
+
+export function showScreens(root: HTMLElement, firstSession: Promise<SessionContext | null>): void {
+  const router = createHashRouter([{ path: '*', element: <App firstSession={firstSession} /> }])
+  createRoot(root).render(
+    <StrictMode>
+      <QueryClientProvider client={queryClient}>
+        <KivoThemeProvider>
+          <RouterProvider router={router} />
+        </KivoThemeProvider>
+      </QueryClientProvider>
+    </StrictMode>,
+  )
+}
