@@ -45,10 +45,11 @@ async function signInFirst(service: Service, kivo: Kivo): Promise<Page> {
   return page
 }
 
-test('a second computer gets every key once the first approves the code that both show', async () => {
+test('a second computer gets every key once the first lets it in, and one that lost them gets them back so', async () => {
   const service = await serve()
   const [first, second] = await Promise.all([launchKivo({ service }), launchKivo({ service })])
   const one = await signInFirst(service, first)
+  const [computer] = service.world.records.devices
   const two = await signIn(second)
   expect(await run(two, 'deviceLinks.approvalStatus()')).toMatchObject({ required: true, reason: 'other_device' })
   expect(await run(two, 'lineKeys.hasLines()')).toBe(false)
@@ -65,20 +66,45 @@ test('a second computer gets every key once the first approves the code that bot
   expect(await run(two, 'deviceLinks.approvalStatus()')).toMatchObject({ required: false })
   await holdsAll(service)
 
-  // The second computer now lets a third device in, and that one can open what it gets.
-  const phone = playPhone(service, 'kivo:dana')
-  const asked = await phone.ask()
-  await run(two, `deviceLinks.approve('${asked}', ['willow-front'])`)
-  expect(await phone.approvedWith(asked)).toEqual({ 'willow-front': [1] })
-  const practice = await phone.ask('practice')
-  await run(two, `deviceLinks.approve('${practice}', [])`)
-  expect(await phone.approvedWith(practice)).toEqual({ willow: [1] })
-
   const stranger = playPhone(service, 'kivo:dana')
   const denied = await stranger.ask()
   await run(one, `deviceLinks.deny('${denied}')`)
   expect(await refusalOf(one, `deviceLinks.approve('${denied}', ['willow-front'])`)).toContain('no longer pending')
   expect(await stranger.approvedWith(denied)).toEqual({})
+
+  // An administrator takes a line and the practice from the first computer: it can't hand on what it no longer has.
+  for (const link of keyRecords(service.world).links)
+    if (link.deviceId === computer?.deviceId && ['willow-front', 'willow'].includes(link.scope_id))
+      link.revoked = 'removed_by_admin'
+  const phone = playPhone(service, 'kivo:dana')
+  const [line, practice] = [await phone.ask(), await phone.ask('practice')]
+  const approveLine = `deviceLinks.approve('${line}', ['willow-front'])`
+  const approvePractice = `deviceLinks.approve('${practice}', [])`
+  const isClosed = async (on: Page) => {
+    expect(await refusalOf(on, approveLine)).toContain('does not hold the key')
+    expect(await refusalOf(on, approvePractice)).toContain('does not hold the practice key')
+  }
+  await run(one, `lineKeys.initialize('${PASSWORD}')`)
+  await vi.waitFor(() => isClosed(one), soon)
+  const notices = (await first.desk.recorded()).notices.map((notice) => notice.title)
+  expect(notices.filter((title) => title === 'Removed from this device')).toHaveLength(2)
+
+  await first.killApplication()
+  await first.startAgain()
+  const again = await first.screen()
+  await run(again, 'auth.getSession()')
+  await run(again, `lineKeys.initialize('${PASSWORD}')`)
+  await isClosed(again)
+  expect((await first.desk.recorded()).notices).toEqual([])
+
+  // The second computer has all of it, and lets the first one in again.
+  await run(two, approvePractice)
+  expect(await phone.approvedWith(practice)).toEqual({ willow: [1] })
+  const { request_id: back } = await run<OwnLinkRequest>(again, 'deviceLinks.requestOwn()')
+  await run(two, `deviceLinks.approve('${back}', ['willow-front'])`)
+  expect(await run(again, `deviceLinks.pollOwn('${back}')`)).toMatchObject({ status: 'consumed', imported: 1 })
+  await run(again, approveLine)
+  expect(await phone.approvedWith(line)).toEqual({ 'willow-front': [1] })
 })
 
 test('a changed password opens everything, though its answer was lost or Kivo was killed half way', async () => {
@@ -168,46 +194,6 @@ test('after a forgotten password the recovery code brings every key back, also t
   expect(await run(again, 'recoveryCodes.backupStatus()')).toMatchObject({ state: 'on' })
 })
 
-test('what an administrator takes from a computer stays closed there until it is approved again', async () => {
-  const service = await serve()
-  const [kivo, other] = await Promise.all([launchKivo({ service }), launchKivo({ service })])
-  const page = await signInFirst(service, kivo)
-  const [computer] = service.world.records.devices
-  const holder = await signIn(other)
-  const letIn = async (asking: Page, approving: Page) => {
-    const { request_id: id } = await run<OwnLinkRequest>(asking, 'deviceLinks.requestOwn()')
-    await run(approving, `deviceLinks.approve('${id}', ['willow-front', 'willow-dana'])`)
-    expect(await run(asking, `deviceLinks.pollOwn('${id}')`)).toMatchObject({ status: 'consumed' })
-  }
-  await letIn(holder, page)
-
-  for (const link of keyRecords(service.world).links)
-    if (link.deviceId === computer?.deviceId && ['willow-front', 'willow'].includes(link.scope_id))
-      link.revoked = 'removed_by_admin'
-  const phone = playPhone(service, 'kivo:dana')
-  const [line, practice] = [await phone.ask(), await phone.ask('practice')]
-  const isClosed = async (on: Page) => {
-    expect(await refusalOf(on, `deviceLinks.approve('${line}', ['willow-front'])`)).toContain('does not hold the key')
-    expect(await refusalOf(on, `deviceLinks.approve('${practice}', [])`)).toContain('does not hold the practice key')
-  }
-  await run(page, `lineKeys.initialize('${PASSWORD}')`)
-  await vi.waitFor(() => isClosed(page), soon)
-  const notices = (await kivo.desk.recorded()).notices.map((notice) => notice.title)
-  expect(notices.filter((title) => title === 'Removed from this device')).toHaveLength(2)
-
-  await kivo.killApplication()
-  await kivo.startAgain()
-  const again = await kivo.screen()
-  await run(again, 'auth.getSession()')
-  await run(again, `lineKeys.initialize('${PASSWORD}')`)
-  await isClosed(again)
-  expect((await kivo.desk.recorded()).notices).toEqual([])
-
-  await letIn(again, holder)
-  await run(again, `deviceLinks.approve('${line}', ['willow-front'])`)
-  expect(await phone.approvedWith(line)).toEqual({ 'willow-front': [1] })
-})
-
 test('a new line key reaches every good device, and none whose key is broken or was swapped', async () => {
   const service = await serve()
   const [kivo, colleague] = await Promise.all([launchKivo({ service }), launchKivo({ service })])
@@ -258,7 +244,7 @@ test('a new line key reaches every good device, and none whose key is broken or 
   expect(handedToSam()).toBe(before)
 })
 
-test('after signing out no copy of a private key is left in memory, and the next person gets none', async () => {
+test('after a practice switch no copy of its private keys is left in memory, and the next person gets none', async () => {
   const service = await serve()
   const kivo = await launchKivo({ service })
   const page = await signInFirst(service, kivo)
@@ -271,6 +257,8 @@ test('after signing out no copy of a private key is left in memory, and the next
   expect(secrets).toHaveLength(6)
   expect(foundIn(kivo.applicationProcess(), secrets)).toBeGreaterThan(0)
 
+  await run(page, `auth.switchPractice('harbor')`)
+  expect(foundIn(kivo.applicationProcess(), secrets)).toBe(0)
   await run(page, 'auth.logout()')
   expect(foundIn(kivo.applicationProcess(), secrets)).toBe(0)
   await signIn(kivo, { email: 'sam@example.com' })
