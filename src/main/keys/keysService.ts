@@ -5,13 +5,9 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { describeComputer } from '#main/core/computerName.ts'
 import { getDb, meta } from '#main/core/db.ts'
 import { deviceIdentity } from '#main/core/deviceIdentityService.ts'
-import { decryptFieldFor, encryptFieldFor } from '#main/core/fieldEncryption.ts'
-import { keychain } from '#main/core/keychain.ts'
-import { KEYCHAIN_SERVICE } from '#main/core/keychainCore.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import {
   catchUpFormsInbox,
-  getActiveSession,
   keysAreOpen,
   noteServiceLines,
   openKeysFromTransfer,
@@ -27,13 +23,9 @@ import { notify } from '#main/core/notify.ts'
 import { practiceContext } from '#main/core/practiceContext.ts'
 import { onQuit } from '#main/core/quitting.ts'
 import { runtime } from '#main/core/runtime.ts'
-import { tokenSub } from '#main/core/sessionClaims.ts'
-import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { DEVICE_APPROVAL_PINS_FILE, KEY_BACKUP_FILE } from '#main/core/wipeClasses.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { idleLockService, unlockAttempts } from '#main/signIn/lockService.ts'
-import { verifyPassword } from '#main/signIn/passwordService.ts'
-import { ONBOARDING_PRACTICE } from '#shared/session.ts'
 
 import { heldForBackup, restoreFromBackup } from './backup/backedUpScopes.ts'
 import { createKeyBackupService } from './backup/keyBackupCore.ts'
@@ -58,63 +50,22 @@ import { createOwnLink } from './links/ownLinkCore.ts'
 import { createPasswordChange } from './password/passwordChangeCore.ts'
 import { createPracticeKeyManager } from './practice/practiceKeyManagerCore.ts'
 import { createRecordFile } from './recordFile.ts'
-import { signedInAs, type SignedIn } from './signedIn.ts'
 import { createDeviceSigning } from './signing/deviceSigningCore.ts'
 import { createPendingRewrap, createRootPins } from './signing/signingFiles.ts'
 import { createCopiesAt, inboxScope, lineScope, practiceScope } from './vault/keyScopes.ts'
-import { createKeyVault } from './vault/keyVaultCore.ts'
-import { SCOPE_KEY_PREFIX } from './vault/sealedCopies.ts'
+import { keyVault, practiceId, verifyAccountPassword, whoIsSignedIn } from './vault/keyVaultService.ts'
 
 const { info, warn } = logger
 const now = () => runtime().now()
 const appId = () => kivoConfig.appId
 const inUserData = (name: string) => () => join(runtime().userData, name)
 
-export async function whoIsSignedIn(): Promise<SignedIn | null> {
-  const session = await getActiveSession.run()
-  if (!session?.token) return null
-  const practiceId = session.practiceId && session.practiceId !== ONBOARDING_PRACTICE ? session.practiceId : null
-  const device = practiceId ? deviceIdentity.ownDeviceRow(practiceId) : null
-  const who = {
-    practiceId,
-    sub: tokenSub(session.token),
-    deviceId: device?.device_id ?? null,
-    devicePublicKeyB64: device?.public_key_b64 || null,
-  }
-  return signedInAs(who, signedInRequest)
-}
-
-const practiceId = async () => (await whoIsSignedIn())?.practiceId ?? null
-
-const verifyAccountPassword = (password: string) =>
-  verifyPassword(password).then(
-    () => 'accepted' as const,
-    (error: Error) => (error.message === 'INVALID_CREDENTIALS' ? 'rejected' : 'unknown'),
-  )
-
-export const keyVault = createKeyVault({
-  derive: deriveLineKey,
-  verifyAccountPassword,
-  practiceId,
-  store: {
-    list: async () =>
-      (await keychain.findCredentials(KEYCHAIN_SERVICE))
-        .filter(({ account }) => account.startsWith(SCOPE_KEY_PREFIX))
-        .map(({ account, password }) => ({ name: account, value: password })),
-    set: (name, value) => keychain.setPassword(KEYCHAIN_SERVICE, name, value),
-    remove: (name) => keychain.deletePassword(KEYCHAIN_SERVICE, name),
-  },
-  seal: async (practice, plaintext) => (await encryptFieldFor(practice, 'scope_keys', plaintext)).toString('base64'),
-  unseal: (practice, sealed) => decryptFieldFor(practice, 'scope_keys', Buffer.from(sealed, 'base64')),
-  log: info,
-})
-
 export const lineKeyCache = createLineKeyCache()
 
 const lineName = (lineId: string) =>
   getDb().prepare<[string], string | null>('SELECT display_name FROM lines WHERE id = ?').pluck().get(lineId)
 
-export const { linkRevoked, noteAdminUnlink, noteLinkRevoked, adminUnlinkHook } = createLinkRevoked({
+const { linkRevoked, noteLinkRevoked, adminUnlinkHook } = createLinkRevoked({
   meta,
   notify,
   forgetLine: lineKeyCache.forgetLine,
@@ -206,8 +157,14 @@ export const deviceLinksService = { ...deviceLinks, ...ownLink, requestInBackgro
 
 const backupLocal = createKeyBackupLocal(createRecordFile(inUserData(KEY_BACKUP_FILE), warn))
 
+/** A backup names its person as their forms inbox does. */
+const whoBacksUp = async () => {
+  const me = await whoIsSignedIn()
+  return me && { ...me, sub: inboxKeys.sub() ?? me.sub }
+}
+
 export const keyBackup = createKeyBackupService({
-  whoIsSignedIn,
+  whoIsSignedIn: whoBacksUp,
   isUnlocked: keyVault.canWrap,
   held: () => heldForBackup({ inboxKeys, practiceKeys, lineKeys: lineKeyManager }),
   restoreScopes: (scopes) => restoreFromBackup(scopes, { inboxKeys, practiceKeys, lineKeys: lineKeyManager }, warn),
@@ -223,7 +180,7 @@ export const keyBackup = createKeyBackupService({
 })
 
 export const keyBackupPrompt = createKeyBackupPrompt({
-  whoIsSignedIn,
+  whoIsSignedIn: whoBacksUp,
   isUnlocked: keyVault.canWrap,
   status: keyBackup.status,
   local: backupLocal,

@@ -29,7 +29,7 @@ const MESSAGES: Record<string, string> = {
     'The connection broke, so Kivo can’t tell whether your password changed. Sign out, then sign in with the new one. If that fails, the old one still works.',
 }
 
-export class PasswordChangeError extends Error {
+class PasswordChangeError extends Error {
   readonly code: string
 
   constructor(code: string, message = MESSAGES[code] ?? 'Your password wasn’t changed. Try again.') {

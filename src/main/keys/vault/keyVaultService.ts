@@ -1,0 +1,54 @@
+import { deviceIdentity } from '#main/core/deviceIdentityService.ts'
+import { decryptFieldFor, encryptFieldFor } from '#main/core/fieldEncryption.ts'
+import { keychain } from '#main/core/keychain.ts'
+import { KEYCHAIN_SERVICE } from '#main/core/keychainCore.ts'
+import { getActiveSession } from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import { tokenSub } from '#main/core/sessionClaims.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { deriveLineKey } from '#main/keys/crypto/lineCrypto.ts'
+import { signedInAs, type SignedIn } from '#main/keys/signedIn.ts'
+import { verifyPassword } from '#main/signIn/passwordService.ts'
+import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+
+import { createKeyVault } from './keyVaultCore.ts'
+import { SCOPE_KEY_PREFIX } from './sealedCopies.ts'
+
+export async function whoIsSignedIn(): Promise<SignedIn | null> {
+  const session = await getActiveSession.run()
+  if (!session?.token) return null
+  const practiceId = session.practiceId && session.practiceId !== ONBOARDING_PRACTICE ? session.practiceId : null
+  const device = practiceId ? deviceIdentity.ownDeviceRow(practiceId) : null
+  const who = {
+    practiceId,
+    sub: tokenSub(session.token),
+    deviceId: device?.device_id ?? null,
+    devicePublicKeyB64: device?.public_key_b64 || null,
+  }
+  return signedInAs(who, signedInRequest)
+}
+
+export const practiceId = async () => (await whoIsSignedIn())?.practiceId ?? null
+
+export const verifyAccountPassword = (password: string) =>
+  verifyPassword(password).then(
+    () => 'accepted' as const,
+    (error: Error) => (error.message === 'INVALID_CREDENTIALS' ? 'rejected' : 'unknown'),
+  )
+
+export const keyVault = createKeyVault({
+  derive: deriveLineKey,
+  verifyAccountPassword,
+  practiceId,
+  store: {
+    list: async () =>
+      (await keychain.findCredentials(KEYCHAIN_SERVICE))
+        .filter(({ account }) => account.startsWith(SCOPE_KEY_PREFIX))
+        .map(({ account, password }) => ({ name: account, value: password })),
+    set: (name, value) => keychain.setPassword(KEYCHAIN_SERVICE, name, value),
+    remove: (name) => keychain.deletePassword(KEYCHAIN_SERVICE, name),
+  },
+  seal: async (practice, plaintext) => (await encryptFieldFor(practice, 'scope_keys', plaintext)).toString('base64'),
+  unseal: (practice, sealed) => decryptFieldFor(practice, 'scope_keys', Buffer.from(sealed, 'base64')),
+  log: logger.info,
+})
