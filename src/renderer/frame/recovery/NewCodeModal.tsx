@@ -2,6 +2,7 @@ import './recoveryDialog.css'
 import { Button, Modal } from 'antd'
 import { useState } from 'react'
 
+import { keysAtRisk, wouldLoseKeys } from './keysAtRisk.ts'
 import { spelled } from './recoveryCode.ts'
 import { RECOVERY_COPY as COPY, TRY_AGAIN } from './recoveryCopy.ts'
 
@@ -23,14 +24,21 @@ export function NewCodeModal({ onClose, onDone }: NewCodeModalProps) {
 function MakeCode({ onClose, onMade }: { onClose: () => void; onMade: (made: NewCode) => void }) {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
+  const [losses, setLosses] = useState<string[] | null>(null)
 
   async function make() {
     setBusy(true)
     setError(null)
-    const answer = await window.kivo.recoveryCodes.regenerate().catch(() => null)
-    const [code, ...others] = answer?.codes ?? []
-    if (answer && code && others.length === 0) return onMade({ code, backedUp: answer.backed_up })
-    setError(TRY_AGAIN)
+    try {
+      const { codes, backed_up: backedUp } = await window.kivo.recoveryCodes.regenerate(losses !== null)
+      const [code, ...others] = codes
+      if (code && others.length === 0) return onMade({ code, backedUp })
+      setError(TRY_AGAIN)
+    } catch (refusal) {
+      const lost = wouldLoseKeys(refusal) ? await keysAtRisk().catch(() => null) : null
+      if (lost) setLosses(lost)
+      else setError(TRY_AGAIN)
+    }
     setBusy(false)
   }
 
@@ -48,14 +56,14 @@ function MakeCode({ onClose, onMade }: { onClose: () => void; onMade: (made: New
           <Button onClick={onClose} disabled={busy}>
             Cancel
           </Button>
-          <Button type="primary" onClick={() => void make()} disabled={busy}>
-            {busy ? 'Making…' : COPY.newAction}
+          <Button type="primary" danger={losses !== null} onClick={() => void make()} disabled={busy}>
+            {busy ? 'Making…' : losses ? COPY.lossAction : COPY.newAction}
           </Button>
         </>
       }
     >
       <div className="kivo-recovery-dialog">
-        <p>{COPY.newText}</p>
+        {losses ? <Losses losses={losses} /> : <p>{COPY.newText}</p>}
         {error && (
           <p className="kivo-recovery-dialog__error" role="alert">
             {error}
@@ -63,6 +71,20 @@ function MakeCode({ onClose, onMade }: { onClose: () => void; onMade: (made: New
         )}
       </div>
     </Modal>
+  )
+}
+
+function Losses({ losses }: { losses: string[] }) {
+  return (
+    <div role="alert">
+      <p>{COPY.lossText}</p>
+      <ul>
+        {losses.map((loss) => (
+          <li key={loss}>{loss}</li>
+        ))}
+      </ul>
+      <p>{COPY.lossHint}</p>
+    </div>
   )
 }
 

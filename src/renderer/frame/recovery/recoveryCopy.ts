@@ -10,6 +10,12 @@ export const RECOVERY_COPY = {
   newTitle: 'Make a new recovery code?',
   newText: 'Your current code stops working, both for signing in and for bringing back your keys.',
   newAction: 'Make new code',
+  lossText: 'Only your current code still opens these. A new code loses them for good:',
+  lossHint: 'To keep them, bring back your keys with your current code first.',
+  lossAction: 'Lose them and make a new code',
+  lostPractice: 'Contacts and team chat',
+  lostInbox: 'Forms your clients sent you',
+  lostLine: (name = 'a line') => `Texts and voicemails of ${name}`,
   shownTitle: 'Your new recovery code',
   shownText:
     'It signs you in if you lose your phone, and brings back your messages, contacts and forms if you forget your password.',

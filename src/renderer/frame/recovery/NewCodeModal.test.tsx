@@ -1,0 +1,36 @@
+import { render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type { LineRecord } from '#shared/lines.ts'
+
+import { NewCodeModal } from './NewCodeModal.tsx'
+
+afterEach(() => vi.unstubAllGlobals())
+
+test('whoever would lose keys with their old code hears which ones, and agrees first', async () => {
+  const onlyInBackup = [
+    { scope_type: 'line', scope_id: 'l1' },
+    { scope_type: 'practice', scope_id: 'willow' },
+  ]
+  playKivo({
+    recoveryCodes: {
+      regenerate: async (loseKeys?: boolean) => {
+        if (!loseKeys) throw new Error('recovery_code_new_failed:keys_only_in_backup')
+        return { codes: ['ABCD-EFGH-JKMN-PQRS'], backed_up: true }
+      },
+      backupStatus: async () => ({ state: 'on', updatedAt: null, codeOrigin: 'device', onlyInBackup }),
+    },
+    lines: { list: async () => [{ id: 'l1', display_name: 'Front desk' } as LineRecord] },
+  })
+  render(<NewCodeModal onClose={() => {}} onDone={() => {}} />)
+  await userEvent.click(screen.getByRole('button', { name: 'Make new code' }))
+  const losses = await screen.findAllByRole('listitem')
+  expect(losses.map((loss) => loss.textContent)).toEqual([
+    'Texts and voicemails of Front desk',
+    'Contacts and team chat',
+  ])
+  await userEvent.click(screen.getByRole('button', { name: 'Lose them and make a new code' }))
+  expect(await screen.findByText('ABCD-EFGH-JKMN-PQRS')).toBeTruthy()
+})
