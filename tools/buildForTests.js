@@ -2,5 +2,7 @@
 import { execFileSync } from 'node:child_process'
 
 export function setup() {
-  execFileSync(process.execPath, ['tools/build.js', 'bridge', 'screens', 'e2e'], { stdio: 'inherit' })
+  // The test runner's own NODE_ENV would build the screens as for development.
+  const env = { ...process.env, NODE_ENV: 'production' }
+  execFileSync(process.execPath, ['tools/build.js', 'bridge', 'screens', 'e2e'], { stdio: 'inherit', env })
 }

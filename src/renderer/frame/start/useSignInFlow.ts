@@ -20,14 +20,21 @@ export function useSignInFlow({ heardFlow, onSuccess }: SignInFlowOptions) {
   /** Whose start is under way, and whose flow is pending. */
   const [starting, setStarting] = useState<SignInAction | null>(null)
   const [pending, setPending] = useState<SignInAction | null>(null)
+  const [finished, setFinished] = useState<string | null>(null)
   const { message } = App.useApp()
   const { auth, settings } = window.kivo
 
   async function take(status: AuthFlowStatus) {
     setFlow(status)
     const { requestId = '' } = status
-    if (status.status === 'authorized' && requestId !== heardFlow && (await auth.getSession())) onSuccess(requestId)
+    if (status.status === 'authorized' && requestId !== heardFlow && (await auth.getSession())) setFinished(requestId)
   }
+
+  // Several answers may find the same end, some of them after this page has gone.
+  const succeed = useEffectEvent(onSuccess)
+  useEffect(() => {
+    if (finished !== null) succeed(finished)
+  }, [finished])
 
   const loadStatus = () => auth.getFlowStatus().then(take)
   const look = () => void loadStatus().catch(() => {})

@@ -1,0 +1,123 @@
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished, test, vi } from 'vitest'
+
+import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
+import { startStandin } from '#standin/standin.ts'
+
+import { launchKivo } from './launch.ts'
+import { onPortal, PASSWORD, type Kivo } from './signIn.ts'
+
+const soon = { timeout: 15_000, interval: 50 }
+/** The shell names the person at its foot. */
+const shell = (page: Page) => page.getByRole('button', { name: 'Dana Reyes' })
+
+async function start(computers = 1) {
+  const service = await startStandin()
+  onTestFinished(service.stop)
+  const started = await Promise.all(Array.from({ length: computers }, () => launchKivo({ service })))
+  return { service, started, kivo: started[0] as Kivo }
+}
+
+/** Signs in as a person does: by the button, and in the browser that it opens. */
+async function signInByHand({ desk, screen }: Kivo): Promise<Page> {
+  const page = await screen()
+  await page.getByRole('button', { name: 'I already have an account' }).click()
+  await page.getByText('Waiting for your browser…').waitFor()
+  const portal = (await desk.recorded()).opened.at(-1) ?? ''
+  await onPortal(portal, { email: 'dana@example.com', password: PASSWORD, practice: 'willow' })
+  return page
+}
+
+/** All that a screen reader finds in the page. */
+async function spokenIn(page: Page): Promise<string> {
+  const client = await page.context().newCDPSession(page)
+  const { nodes } = await client.send('Accessibility.getFullAXTree')
+  return nodes.flatMap((node) => (node.ignored ? [] : String(node.name?.value ?? ''))).join('\n')
+}
+
+async function unlock(page: Page, password = PASSWORD) {
+  await page.getByPlaceholder('Password').fill(password)
+  await page.keyboard.press('Enter')
+}
+
+test('a sign-in in the browser opens the shell by itself; later the password does, also after an outage', async () => {
+  const { service, kivo } = await start()
+  await shell(await signInByHand(kivo)).waitFor()
+
+  await kivo.killApplication()
+  const port = Number(new URL(service.origin).port)
+  await service.router.close()
+  await kivo.startAgain()
+  const page = await kivo.screen()
+  await page.getByText('Service temporarily unavailable').waitFor()
+  await service.router.listen(port)
+  await page.evaluate(`dispatchEvent(new Event('online'))`)
+
+  await unlock(page, 'not my password')
+  await page.getByText('(4 tries left)').waitFor()
+  await unlock(page)
+  await shell(page).waitFor()
+})
+
+test('a new computer waits for another one’s approval, or takes the recovery code', async () => {
+  const { started } = await start(3)
+  const [first, second, third] = started as [Kivo, Kivo, Kivo]
+  const one = await signInByHand(first)
+  await shell(one).waitFor()
+  const { codes } = await one.evaluate<{ codes: [string] }>('kivo.recoveryCodes.regenerate()')
+
+  const two = await signInByHand(second)
+  await two.getByText('Waiting for approval…').waitFor()
+  const [asking] = await one.evaluate<PendingLinkRequest[]>('kivo.deviceLinks.listPending()')
+  const code = `${asking?.verification_code.slice(0, 3)} ${asking?.verification_code.slice(3)}`
+  await two.getByText(code).waitFor()
+  await one.evaluate(`kivo.deviceLinks.approve('${asking?.request_id}', ['willow-front', 'willow-dana'])`)
+  await shell(two).waitFor()
+
+  const three = await signInByHand(third)
+  await three.getByRole('button', { name: 'I don’t have my other device' }).click()
+  await three.getByLabel('Recovery code').fill(codes[0].toLowerCase())
+  await three.getByRole('button', { name: 'Link this computer' }).click()
+  await three.getByText('stay linked and keep working').waitFor()
+  await three.getByRole('button', { name: 'Link this computer' }).click()
+  await shell(three).waitFor()
+})
+
+test('a locked computer gives nothing to the keyboard or a screen reader, and drafts stay only for an ended sign-in', async () => {
+  const { kivo } = await start()
+  const page = await signInByHand(kivo)
+  await shell(page).waitFor()
+  const drafts = () =>
+    page.evaluate<number>(`Object.keys(sessionStorage).filter((key) => key.startsWith('draft::')).length`)
+  const write = () => page.evaluate(`sessionStorage.setItem('draft::sms::1', 'Hello')`)
+  const open = async () => {
+    await page.getByPlaceholder('Enter your password').fill(PASSWORD)
+    await page.keyboard.press('Enter')
+    await page.getByText('Kivo is locked').waitFor({ state: 'detached' })
+  }
+
+  await page.getByRole('button', { name: 'Help' }).click()
+  await page.getByRole('button', { name: 'Write email' }).click()
+  await page.getByRole('dialog').waitFor()
+  await write()
+  await kivo.desk.tell('lock-screen')
+  await page.getByText('Kivo is locked').waitFor()
+  expect(await drafts()).toBe(0)
+  for (let presses = 0; presses < 12; presses += 1) {
+    await page.keyboard.press('Tab')
+    expect(await page.evaluate(`document.activeElement.closest('.kivo-lock-screen, body')?.className`)).not.toContain(
+      'shell',
+    )
+    expect(await page.evaluate(`!!document.activeElement.closest('[inert]')`)).toBe(false)
+  }
+  const spoken = await spokenIn(page)
+  expect(spoken).toContain('Enter your password')
+  expect(spoken).not.toMatch(/Today|Contact support/)
+  await open()
+
+  await write()
+  await page.evaluate('kivo.session.lockNow()')
+  await page.getByText('Kivo is locked').waitFor()
+  await open()
+  expect(await drafts()).toBe(1)
+})
