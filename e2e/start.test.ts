@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 import { startStandin } from '#standin/standin.ts'
@@ -7,7 +7,6 @@ import { startStandin } from '#standin/standin.ts'
 import { launchKivo } from './launch.ts'
 import { onPortal, PASSWORD, type Kivo } from './signIn.ts'
 
-const soon = { timeout: 15_000, interval: 50 }
 /** The shell names the person at its foot. */
 const shell = (page: Page) => page.getByRole('button', { name: 'Dana Reyes' })
 
@@ -57,6 +56,7 @@ test('a sign-in in the browser opens the shell by itself; later the password doe
   await page.getByText('(4 tries left)').waitFor()
   await unlock(page)
   await shell(page).waitFor()
+  expect(await page.evaluate('kivo.lineKeys.isUnlocked()')).toBe(true)
 })
 
 test('a new computer waits for another one’s approval, or takes the recovery code', async () => {
@@ -81,6 +81,7 @@ test('a new computer waits for another one’s approval, or takes the recovery c
   await three.getByText('stay linked and keep working').waitFor()
   await three.getByRole('button', { name: 'Link this computer' }).click()
   await shell(three).waitFor()
+  expect(await three.evaluate('kivo.deviceLinks.approvalStatus()')).toMatchObject({ required: false })
 })
 
 test('a locked computer gives nothing to the keyboard or a screen reader, and drafts stay only for an ended sign-in', async () => {
