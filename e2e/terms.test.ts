@@ -1,12 +1,13 @@
 import { readFileSync } from 'node:fs'
 
+import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 
 import { startStandin } from '#standin/standin.ts'
 import { publishTerms } from '#standin/terms.ts'
 
 import { launchKivo } from './launch.ts'
-import { signIn } from './signIn.ts'
+import { PASSWORD, signIn } from './signIn.ts'
 
 test('updated terms hold Kivo until they are read and accepted; then work goes on where it stopped', async () => {
   const service = await startStandin()
@@ -33,4 +34,25 @@ test('updated terms hold Kivo until they are read and accepted; then work goes o
   await dialog.waitFor({ state: 'hidden' })
   expect(await page.evaluate(refresh)).toBe('works')
   await page.getByRole('heading', { name: 'Get answers' }).waitFor()
+})
+
+test('terms that are due at the start don’t keep anyone out', async () => {
+  const service = await startStandin()
+  onTestFinished(service.stop)
+  const kivo = await launchKivo({ service })
+  const pages = (page: Page) => page.getByRole('navigation', { name: 'Pages' })
+  await pages(await signIn(kivo)).waitFor()
+  await kivo.killApplication()
+  publishTerms(service.world, ['privacy'])
+  await kivo.startAgain()
+
+  const page = await kivo.screen()
+  const dialog = page.getByRole('dialog', { name: 'updated our terms' })
+  await dialog.getByRole('checkbox').check()
+  await dialog.getByRole('button', { name: 'Accept and continue' }).click()
+  await dialog.waitFor({ state: 'hidden' })
+  await page.getByLabel('Password', { exact: true }).fill(PASSWORD)
+  await page.keyboard.press('Enter')
+  await pages(page).waitFor()
+  expect(await page.evaluate('kivo.lines.refresh().then(() => "works", String)')).toBe('works')
 })
