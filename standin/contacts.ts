@@ -35,7 +35,7 @@ const PAGE_SIZE = 200
 export const sealedPeople = (world: World) => world.feature<SealedPerson[]>('contacts', () => [])
 export const chatVisitors = (world: World) => world.feature<ChatVisitor[]>('chatVisitors', () => [])
 
-export const clientWishes = (world: World) => world.feature<Wish[]>('clientWishes', () => [])
+const clientWishes = (world: World) => world.feature<Wish[]>('clientWishes', () => [])
 
 const textsOf = (value: unknown) => (Array.isArray(value) ? value : []).filter((one) => typeof one === 'string')
 const cursorOf = ({ updated_at, person_id }: SealedPerson) => `${updated_at}|${person_id}`

@@ -20,7 +20,7 @@ export interface TextingConsentRecord {
 }
 
 /** What clients have agreed to so far. The first wording says nothing of payments. */
-export const CONSENT_WORDING_VERSIONS = [
+const CONSENT_WORDING_VERSIONS = [
   { id: 'consent_text_v1', kind: 'consent_text', covers_payments: false },
   { id: 'consent_text_v2', kind: 'consent_text', covers_payments: true },
   { id: 'ask_text_v1', kind: 'ask_text', covers_payments: true },

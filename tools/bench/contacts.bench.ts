@@ -18,7 +18,11 @@ function practiceWith(contacts: number) {
   }
   return createContactLookups({
     practiceScope: () => true,
-    people: { list: async () => cache.all(), findByPhone: async (phone) => cache.byPhone(phone) },
+    people: {
+      list: async () => cache.all(),
+      findByPhone: async (phone) => cache.byPhone(phone),
+      isComplete: async () => true,
+    },
     cards: { getByPhone: async () => null, listAll: async () => [], batchLookupNames: async () => new Map() },
   })
 }

@@ -15,7 +15,7 @@ const CLOCK_SLACK_MS = 5 * 60_000
 
 type ConsentRefusal = 'bad_number' | 'no_script' | 'script_not_payments' | 'no_member' | 'bad_date' | 'future_date'
 
-export class ConsentRecordError extends Error {
+class ConsentRecordError extends Error {
   override readonly name = 'ConsentRecordError'
   readonly code: ConsentRefusal
 

@@ -5,7 +5,7 @@ import type { PeopleStore } from './peopleCore.ts'
 
 export interface ContactLookupsDeps {
   practiceScope: () => boolean
-  people: Pick<PeopleStore, 'list' | 'findByPhone'>
+  people: Pick<PeopleStore, 'list' | 'findByPhone' | 'isComplete'>
   cards: Pick<ContactCards, 'getByPhone' | 'listAll' | 'batchLookupNames'>
 }
 
@@ -37,6 +37,8 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
   async function getByPhone(practiceId: string, phone: string): Promise<ContactCard | null> {
     if (!practiceScope()) return cards.getByPhone(practiceId, phone)
     const person = await people.findByPhone(phone)
+    // "Nobody" would let a client be taken for a stranger, and blocked without a warning.
+    if (!person && !(await people.isComplete())) throw new Error('CONTACTS_NOT_READ')
     return person && asContactRecord(person)
   }
 

@@ -14,7 +14,7 @@ import { listOf, oneOf, recordOf, textOrNull } from '#shared/read.ts'
 const NAME_LENGTH = 80
 const NOTES_LENGTH = 4000
 
-export const KNOWN_PAYLOAD_KEYS = [
+const KNOWN_PAYLOAD_KEYS = [
   'v',
   'first_name',
   'last_name',
@@ -31,7 +31,7 @@ export const KNOWN_PAYLOAD_KEYS = [
   'referred_by_fax_contact_id',
 ]
 /** What the service says about a record; it never lies in the sealed document. */
-export const RESERVED_CONTACT_KEYS = ['person_id', 'rev', 'key_version', 'updated_at']
+const RESERVED_CONTACT_KEYS = ['person_id', 'rev', 'key_version', 'updated_at']
 export const NEVER_CARRIED = ['__proto__', 'constructor', 'prototype']
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
@@ -96,7 +96,7 @@ export function parsePayload(raw: unknown): ContactPayload | null {
   }
 }
 
-export const unknownPayloadKeys = (raw: unknown): Record<string, unknown> =>
+const unknownPayloadKeys = (raw: unknown): Record<string, unknown> =>
   without(recordOf(raw), [...KNOWN_PAYLOAD_KEYS, ...RESERVED_CONTACT_KEYS, ...NEVER_CARRIED])
 
 /** The document itself, to be sealed. */

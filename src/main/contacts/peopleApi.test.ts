@@ -76,11 +76,15 @@ test('names come by number, however it is written, and strangers abroad have non
   await people.create(newPayload({ first_name: 'Ana', phones: [ANA] }))
   await people.create(newPayload({ phones: [BEN] }))
   const cards = { getByPhone: async () => null, listAll: async () => [], batchLookupNames: async () => new Map() }
-  const lookups = createContactLookups({ practiceScope: () => true, people, cards })
+  const lookupsIn = (store: typeof people) => createContactLookups({ practiceScope: () => true, people: store, cards })
+  const lookups = lookupsIn(people)
   const asked = ['(512) 555-0143', ANA, BEN, '+445125550143', '5550143', '']
   expect(await lookups.names('p', asked)).toEqual({ '(512) 555-0143': 'Ana', [ANA]: 'Ana' })
   expect(await lookups.nameFor('p', '')).toBeNull()
   expect(await lookups.getByPhone('p', BEN)).toMatchObject({ phone_norm: BEN, display_name: '' })
+  expect(await lookups.getByPhone('p', '+15125550100')).toBeNull()
+  const unread = lookupsIn(createTestPractice().computer())
+  await expect(unread.getByPhone('p', BEN)).rejects.toThrow('CONTACTS_NOT_READ')
 })
 
 test('faxes of a merged client move page by page, and a practice without fax has none to move', async () => {

@@ -133,6 +133,8 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
     get,
     findByPhone,
     findByEmail,
+    /** False until all contacts have been read once: whoever isn't found may still be one. */
+    isComplete: () => records.isComplete(),
     create,
     update,
     remove,

@@ -1,5 +1,5 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { PracticeKeyManager } from '#main/keys/practice/practiceKeyManagerCore.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
@@ -112,7 +112,6 @@ export function createPeopleRecords({ request, keys, storage }: PeopleStoreDeps)
     cached: () => cache,
     drop,
     fromServer,
-    recordIn: ({ data }: ServiceAnswer) => fromServer(sealedPersonFromApi(recordOf(data).record)),
     refresh,
     /** Whether every contact has been read once by this version, so that edits may start from the copy here. */
     async isComplete(): Promise<boolean> {

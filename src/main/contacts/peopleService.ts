@@ -77,6 +77,7 @@ export const people: PeopleStore = {
   get: (personId) => current().get(personId),
   findByPhone: (phone) => current().findByPhone(phone),
   findByEmail: (email) => current().findByEmail(email),
+  isComplete: () => current().isComplete(),
   create: (...given) => current().create(...given),
   update: (...given) => current().update(...given),
   remove: (personId) => current().remove(personId),

@@ -1,3 +1,5 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+
 import type { FieldEncryption } from '#main/core/fieldEncryptionCore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { MetaStore } from '#main/core/metaStore.ts'
@@ -7,6 +9,9 @@ import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 import type { DeletionNotes } from './deletionNotes.ts'
 import type { PeopleRowsStore } from './peopleRowsStore.ts'
+
+/** How many contacts are opened before anything else gets its turn. */
+const TURN_SIZE = 200
 
 /** A merge that isn't finished yet. */
 export interface MergeNote {
@@ -61,7 +66,8 @@ export function createPeopleStorage({ rows, meta, fields, deletions, isCurrent, 
   async function all(): Promise<PersonRecord[]> {
     const id = await practiceId()
     const people: PersonRecord[] = []
-    for (const { person_id, payload_enc } of id ? rows.payloads(id) : []) {
+    for (const [at, { person_id, payload_enc }] of (id ? rows.payloads(id) : []).entries()) {
+      if (at % TURN_SIZE === TURN_SIZE - 1) await nextTurn()
       try {
         people.push((await open(id ?? '', payload_enc)) as PersonRecord)
       } catch (error) {
