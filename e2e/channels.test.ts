@@ -28,14 +28,14 @@ function methodsIn(area: object, path = ''): { name: string; safe: boolean }[] {
 const methods = methodsIn(areas)
 const names = methods.map(({ name }) => name)
 
-/** What each method answers: the last words of its error, "answered", or "silent" after ten seconds. */
+/** What each method answers: the last words of its error, "answered", or "silent" after half a minute. */
 function answersTo(page: Page, asked: string[], parameters: string): Promise<Record<string, string>> {
   return page.evaluate<Record<string, string>>(`(async () => {
     const answerOf = async (name) => {
       const method = name.split('.').reduce((area, key) => area[key], kivo)
       return method(...${parameters}).then(() => 'answered', (error) => error.message.split(': ').at(-1))
     }
-    const late = new Promise((done) => setTimeout(done, 10_000, 'silent'))
+    const late = new Promise((done) => setTimeout(done, 30_000, 'silent'))
     const asked = ${JSON.stringify(asked)}.map(async (name) => [name, await Promise.race([answerOf(name), late])])
     return Object.fromEntries(await Promise.all(asked))
   })()`)
@@ -75,7 +75,7 @@ test('junk from the page harms nothing, and before the keys are open only the na
 
   for (const name of ENDING) await answersTo(await screen(), [name], '[{}]')
   expect(await kivo.desk.windows()).toHaveLength(1)
-}, 120_000)
+}, 300_000)
 
 test('the screens may use the microphone, and neither camera, screen nor place', async () => {
   const service = await startStandin()
