@@ -1,4 +1,4 @@
-import type { DesktopShell, WindowRole } from '#shell/api.ts'
+import type { DesktopShell, WindowRole, WindowState } from '#shell/api.ts'
 import type { RecordingDesk } from '#shell/recordingDesk.ts'
 
 /** What a test may see and do at the desktop of an application that it started. */
@@ -23,6 +23,7 @@ export function deskOperations(desk: RecordingDesk, shell: DesktopShell) {
         })),
       ),
     show: (role: WindowRole) => windowOf(role).show(),
+    setState: (role: WindowRole, state: WindowState) => windowOf(role).setState(state),
     quit: () => shell.quit(),
   }
 }

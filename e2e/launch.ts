@@ -50,7 +50,7 @@ export async function launch<T extends Operations>(
 
   async function start() {
     child = spawn(process.execPath, ['--enable-source-maps', `dist/e2e/${bundle}.js`], {
-      env: { ...process.env, ...session.env, XDG_CONFIG_HOME: home, TMPDIR: home, ...environment },
+      env: { ...process.env, DISPLAY: '', ...session.env, XDG_CONFIG_HOME: home, TMPDIR: home, ...environment },
       stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
       serialization: 'advanced',
     })

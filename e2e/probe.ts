@@ -20,7 +20,8 @@ const shell = await createDesktopShell({
   reachableHosts: [],
   development: false,
   log: () => {},
-  desk,
+  // On a screen of its own, the real desktop is under test.
+  ...(process.env['DISPLAY'] ? {} : { desk }),
   browserFlags: ['--remote-debugging-port=0'],
 })
 
@@ -64,6 +65,18 @@ async function rebuildImage(job: ImageRebuildJob): Promise<ImageRebuildResult> {
   return rebuilt.finally(page.destroy)
 }
 
+async function openCard(written: string) {
+  const card = await shell.openWindow({
+    role: 'card',
+    origin: 'https://card.kivo.invalid',
+    bounds: { x: 700, y: 500, width: 408, height: 132 },
+    bridge,
+    answer: () => ({ headers: PAGE, body: written }),
+  })
+  await card.load('https://card.kivo.invalid/ringing')
+  card.show()
+}
+
 const operations = {
   ...deskOperations(desk, shell),
   load: async (written: string, path = '/index.html') => {
@@ -71,6 +84,8 @@ const operations = {
     await window.load(ORIGIN + path)
     window.show()
   },
+  openCard,
+  ask: (message: string, ...buttons: string[]) => shell.ask({ message, buttons }),
   push: (channel: string, ...values: unknown[]) => window.send(channel, ...values),
   heard: () => heard,
   events: () => events,

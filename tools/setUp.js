@@ -11,6 +11,7 @@ const PROGRAMS = {
   'gnome-keyring': ['gnome-keyring-daemon'],
   'xdg-utils': ['xdg-mime'],
   xvfb: ['Xvfb'],
+  openbox: ['openbox'],
   iproute2: ['ip'],
   python3: ['python3'],
   make: ['make'],

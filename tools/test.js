@@ -7,7 +7,7 @@ import { runChecks } from './check.js'
 import { getPackages, needPrograms } from './setUp.js'
 
 getPackages()
-needPrograms(['chromium', 'dbus', 'gnome-keyring', 'xdg-utils', 'xvfb', 'iproute2'])
+needPrograms(['chromium', 'dbus', 'gnome-keyring', 'xdg-utils', 'xvfb', 'openbox', 'iproute2'])
 const leaveNetwork = joinNetwork()
 
 const run = (...command) => spawnSync('npx', command, { stdio: ['ignore', 'inherit', 'inherit'] }).status === 0

@@ -49,7 +49,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     ...browser,
     title: app.name,
     development,
-    x11: display && createX11Windows(display),
+    x11: display && (await createX11Windows(display)),
     log,
     receive: channels.receive,
   })

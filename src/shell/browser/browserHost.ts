@@ -24,6 +24,8 @@ export function createBrowserHost(options: HostOptions) {
   const pages = new Set<LivePage>()
   const windows: LiveWindow[] = []
   const contexts = new Set<string>()
+  /** Of all windows that were opened, also the hidden ones; the main window's is the first. */
+  let handles: number[] = []
   const served = new Map<string, Reply>()
   let expected: ((targetId: string) => void)[] = []
   let running: RunningBrowser | null = null
@@ -84,6 +86,7 @@ export function createBrowserHost(options: HostOptions) {
     running = null
     ready = null
     expected = []
+    handles = []
     contexts.clear()
     if (ending) return
     for (const page of pages) if (!windows.some((window) => window === page)) page.destroy()
@@ -130,25 +133,30 @@ export function createBrowserHost(options: HostOptions) {
   // Windows open one after the other: a new one is known only by being the latest.
   function giveWindow(window: LiveWindow, bounds: Rect): Promise<void> {
     const opening = lastOpening.then(async () => {
-      const known = x11 ? await x11.ofProcess(running?.pid ?? 0) : []
+      const others = x11 ? await x11.ofProcess(running?.pid ?? 0) : []
       const first = startTarget
       startTarget = null
       const targetId = first ?? (await openPopup(window.options.origin, bounds))
-      const handle = x11 ? await newHandle(x11, first ? [] : known) : null
+      const handle = x11 ? await newHandle(x11, first ? [] : others) : null
       // Nobody need see it empty, or with the frame that it is about to lose.
-      if (handle && !first) x11?.withdraw(handle)
+      if (handle && !first) await x11?.withdraw(handle)
       await window.attach(browser(), targetId)
       await window.takePlace(browser(), targetId, handle)
-      if (handle && window.role === 'dialog') await x11?.makeDialog(handle, known[0] ?? 0)
+      if (handle && window.role === 'dialog') await x11?.makeDialog(handle, handles[0] ?? 0)
     })
     lastOpening = opening.catch(() => {})
     return opening
   }
 
-  async function newHandle(x: X11Windows, known: number[]): Promise<number | null> {
+  async function newHandle(x: X11Windows, others: number[]): Promise<number | null> {
     for (const until = Date.now() + NEW_WINDOW_MS; Date.now() < until;) {
-      const handle = (await x.ofProcess(running?.pid ?? 0)).find((one) => !known.includes(one))
-      if (handle) return handle
+      const handle = (await x.ofProcess(running?.pid ?? 0)).find(
+        (one) => !others.includes(one) && !handles.includes(one),
+      )
+      if (handle) {
+        handles.push(handle)
+        return handle
+      }
       await new Promise((resolve) => setTimeout(resolve, 5))
     }
     return null

@@ -59,7 +59,7 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
 
   function hide() {
     visible = false
-    if (place?.handle) x11?.withdraw(place.handle)
+    if (place?.handle) void x11?.withdraw(place.handle)
     else if (onScreen) setState('minimized')
   }
 

@@ -9,10 +9,10 @@ const GRAVITY = 1 << 9
 const STATIC = 10
 const FROM_A_PAGER = 2
 
-export type X11Windows = ReturnType<typeof createX11Windows>
+export type X11Windows = NonNullable<Awaited<ReturnType<typeof createX11Windows>>>
 
-/** What the browser's protocol can't do to a window on an X11 desktop. */
-export function createX11Windows({ client, root, ask }: X11Display) {
+/** What the browser's protocol can't do to a window on an X11 desktop. Null where nobody manages the windows. */
+export async function createX11Windows({ client, root, ask }: X11Display) {
   const atoms = new Map<string, Promise<number>>()
 
   function atom(name: string): Promise<number> {
@@ -37,6 +37,13 @@ export function createX11Windows({ client, root, ask }: X11Display) {
     client.SendEvent(root, 0, SUBSTRUCTURE, event)
   }
 
+  const atomsOf = (names: string[]) => Promise.all(names.map((name) => atom(`_NET_WM_STATE_${name}`)))
+
+  if ((await numbersOf(root, '_NET_SUPPORTING_WM_CHECK')).length === 0) return null
+  const passing = await atomsOf(['HIDDEN', 'FOCUSED'])
+  /** A desktop forgets these of a window that is withdrawn. */
+  const statesOfHidden = new Map<number, number[]>()
+
   return {
     /** All windows of a process that the desktop manages, in the order in which they appeared. */
     ofProcess: async (pid: number): Promise<number[]> => {
@@ -44,18 +51,16 @@ export function createX11Windows({ client, root, ask }: X11Display) {
       const owners = await Promise.all(windows.map((window) => numbersOf(window, '_NET_WM_PID').catch(() => [])))
       return windows.filter((_, at) => owners[at]?.[0] === pid)
     },
-    /** No frame, above all others, not in the taskbar. */
+    /** No frame, above all others, not in the taskbar, from its next showing on. */
     makeCard: async (window: number) => {
       const hints = await atom('_MOTIF_WM_HINTS')
       client.ChangeProperty(REPLACE, window, hints, hints, 32, [2, 0, 0, 0, 0])
-      const [above, skip] = await Promise.all([atom('_NET_WM_STATE_ABOVE'), atom('_NET_WM_STATE_SKIP_TASKBAR')])
-      await tellManager(window, '_NET_WM_STATE', 1, above, skip, 1)
+      statesOfHidden.set(window, await atomsOf(['ABOVE', 'SKIP_TASKBAR']))
     },
     /** Stays before the window that it belongs to, which waits for it. */
     makeDialog: async (window: number, owner: number) => {
       client.ChangeProperty(REPLACE, window, await atom('WM_TRANSIENT_FOR'), await atom('WINDOW'), 32, [owner])
-      const [modal, skip] = await Promise.all([atom('_NET_WM_STATE_MODAL'), atom('_NET_WM_STATE_SKIP_TASKBAR')])
-      client.ChangeProperty(REPLACE, window, await atom('_NET_WM_STATE'), await atom('ATOM'), 32, [modal, skip])
+      statesOfHidden.set(window, await atomsOf(['MODAL', 'SKIP_TASKBAR']))
     },
     /** Also keeps the window's place when it is hidden and shown again. */
     setMinSize: async (window: number, { width, height }: { width: number; height: number }) => {
@@ -67,7 +72,13 @@ export function createX11Windows({ client, root, ask }: X11Display) {
       client.ChangeProperty(REPLACE, window, hints, type, 32, values)
     },
     /** Gone from the screen and the taskbar; the page runs on. */
-    withdraw: (window: number) => {
+    withdraw: async (window: number) => {
+      const states = await numbersOf(window, '_NET_WM_STATE')
+      if (!statesOfHidden.has(window))
+        statesOfHidden.set(
+          window,
+          states.filter((state) => !passing.includes(state)),
+        )
       client.UnmapWindow(window)
       const event = Buffer.alloc(32)
       event.writeUInt8(18, 0)
@@ -75,9 +86,12 @@ export function createX11Windows({ client, root, ask }: X11Display) {
       event.writeUInt32LE(window, 8)
       client.SendEvent(root, 0, SUBSTRUCTURE, event)
     },
-    present: async (window: number, activate = true) => {
+    present: async (window: number) => {
+      const states = statesOfHidden.get(window)
+      statesOfHidden.delete(window)
+      if (states) client.ChangeProperty(REPLACE, window, await atom('_NET_WM_STATE'), await atom('ATOM'), 32, states)
       client.MapWindow(window)
-      if (activate) await tellManager(window, '_NET_ACTIVE_WINDOW', FROM_A_PAGER, 0, 0)
+      await tellManager(window, '_NET_ACTIVE_WINDOW', FROM_A_PAGER, 0, 0)
     },
   }
 }

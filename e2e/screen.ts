@@ -1,0 +1,66 @@
+import { spawn } from 'node:child_process'
+import { createInterface } from 'node:readline/promises'
+
+import { onTestFinished, vi } from 'vitest'
+
+import { openX11 } from '#shell/x11Display.ts'
+
+export interface SeenWindow {
+  id: number
+  title: string
+  states: string[]
+  framed: boolean
+}
+
+/** A desktop that draws and manages windows, which nobody looks at. */
+export async function startScreen() {
+  const server = spawn('Xvfb', ['-displayfd', '1', '-nolisten', 'tcp'], { stdio: ['ignore', 'pipe', 'ignore'] })
+  onTestFinished(() => void server.kill())
+  const number = await createInterface({ input: server.stdout })[Symbol.asyncIterator]().next()
+  const environment = { DISPLAY: `:${number.value}` }
+  const manager = spawn('openbox', [], { env: { ...process.env, ...environment }, stdio: 'ignore' })
+  onTestFinished(() => void manager.kill())
+  vi.stubEnv('DISPLAY', environment.DISPLAY)
+  const display = await openX11()
+  vi.unstubAllEnvs()
+  if (!display) throw new Error('NO_DISPLAY')
+  const { client, root, ask } = display
+  onTestFinished(() => client.terminate())
+
+  const atom = (name: string) => ask<number>((done) => client.InternAtom(false, name, done))
+  async function read(window: number, property: string): Promise<Buffer> {
+    const name = await atom(property)
+    return (await ask<{ data: Buffer }>((done) => client.GetProperty(0, window, name, 0, 0, 10_000, done))).data
+  }
+  const numbers = (data: Buffer) => Array.from({ length: data.length >> 2 }, (_, at) => data.readUInt32LE(at * 4))
+
+  /** What the taskbar and the screen show. */
+  async function windows(): Promise<SeenWindow[]> {
+    const names = ['ABOVE', 'SKIP_TASKBAR', 'MODAL', 'FULLSCREEN', 'MAXIMIZED_VERT', 'HIDDEN']
+    const atoms = await Promise.all(names.map((name) => atom(`_NET_WM_STATE_${name}`)))
+    return Promise.all(
+      numbers(await read(root, '_NET_CLIENT_LIST')).map(async (id) => {
+        const states = numbers(await read(id, '_NET_WM_STATE'))
+        return {
+          id,
+          title: (await read(id, '_NET_WM_NAME')).toString(),
+          states: names.filter((_, at) => states.includes(atoms[at] ?? 0)),
+          framed: numbers(await read(id, '_NET_FRAME_EXTENTS')).some((width) => width > 0),
+        }
+      }),
+    )
+  }
+
+  /** As a press on the button in the window's frame. */
+  async function close(title: string): Promise<void> {
+    const window = (await windows()).find((one) => one.title === title)
+    const event = Buffer.alloc(32)
+    event.writeUInt8(33, 0)
+    event.writeUInt8(32, 1)
+    event.writeUInt32LE(window?.id ?? 0, 4)
+    event.writeUInt32LE(await atom('_NET_CLOSE_WINDOW'), 8)
+    client.SendEvent(root, 0, 0x18_0000, event)
+  }
+
+  return { environment, windows, close }
+}

@@ -1,0 +1,47 @@
+import { expect, test, vi } from 'vitest'
+
+import { launch } from './launch.ts'
+import type { ProbeOperations } from './probe.ts'
+import { startScreen } from './screen.ts'
+
+const soon = { timeout: 15_000, interval: 50 }
+
+test('on a real desktop the window hides and returns, the card floats, and a question waits before its window', async () => {
+  const { environment, windows, close } = await startScreen()
+  const { desk, screen } = await launch<ProbeOperations>('probe', environment)
+  await desk.load('<title>Kivo</title>')
+  const shows = (...expected: object[]) => vi.waitFor(async () => expect(await windows()).toMatchObject(expected), soon)
+  const main = { title: 'Kivo', states: [], framed: true }
+  await shows(main)
+
+  const [place] = await desk.windows()
+  for (const state of ['normal', 'maximized', 'normal'] as const) {
+    await desk.setState('main', state)
+    const inPlace = { ...main, states: state === 'normal' ? [] : ['MAXIMIZED_VERT'] }
+    await shows(inPlace)
+    await close('Kivo')
+    await shows()
+    await desk.show('main')
+    await shows(inPlace)
+  }
+  await vi.waitFor(async () => expect(await desk.windows()).toEqual([place]), soon)
+
+  await close('Kivo')
+  await shows()
+  await desk.openCard('<title>Call</title><script>probe.send("tell", "ringing")</script>')
+  await shows({ title: 'Call', states: ['ABOVE', 'SKIP_TASKBAR'], framed: false })
+  expect(await desk.heard()).toContainEqual(['https://card.kivo.invalid/ringing', 'ringing'])
+  expect(await desk.windows()).toMatchObject([
+    { role: 'main' },
+    { bounds: { x: 700, y: 500, width: 408, height: 132 } },
+  ])
+  await close('Call')
+  await shows()
+
+  await desk.show('main')
+  const answered = desk.ask('Delete this fax?', 'Delete', 'Keep it')
+  await shows(main, { title: 'Delete this fax?', states: ['SKIP_TASKBAR', 'MODAL'] })
+  await (await screen('https://question.invalid')).getByRole('button', { name: 'Keep it' }).click()
+  expect(await answered).toBe(1)
+  await shows(main)
+})
