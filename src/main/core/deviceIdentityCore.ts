@@ -10,6 +10,7 @@ import { MASTER_KEY_PREFIX } from './fieldEncryptionCore.ts'
 import { KEYCHAIN_SERVICE, type Keychain } from './keychainCore.ts'
 import type { LogEvent } from './logEvent.ts'
 import type { MetaStore } from './metaStore.ts'
+import { quietly } from './quietly.ts'
 import { deviceRingProof } from './ringLogin.ts'
 import { LAST_SIGN_IN, readAccount, readSignIn } from './signInMemory.ts'
 
@@ -253,13 +254,5 @@ export function createDeviceIdentity({ keychain, rows, meta, forgetPracticeKeys,
         ? 'other_account'
         : null,
     clearIdentityRetiredNote: () => void quietly(() => meta.delete(RETIRED_KEY)),
-  }
-}
-
-function quietly<T>(read: () => T): T | null {
-  try {
-    return read()
-  } catch {
-    return null
   }
 }

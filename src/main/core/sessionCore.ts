@@ -3,6 +3,7 @@ import { ONBOARDING_PRACTICE } from '#shared/session.ts'
 import type { FieldEncryption } from './fieldEncryptionCore.ts'
 import type { ActiveSession } from './lateBound.ts'
 import type { MetaStore } from './metaStore.ts'
+import { quietly } from './quietly.ts'
 import { tokenSub } from './sessionClaims.ts'
 import type { SessionRow, SessionRowsStore } from './sessionRowsStore.ts'
 import { LAST_SESSION_IDENTITY, LAST_SIGN_IN, readAccount, type SignInAccount, writeAccount } from './signInMemory.ts'
@@ -176,14 +177,6 @@ export function createSessionStore({
     signedOutSwept: () => orTrue(() => meta.get(SWEPT) === '1'),
     getRingOnlySession,
     unreadableRingOnlySession,
-  }
-}
-
-function quietly<T>(work: () => T): T | null {
-  try {
-    return work()
-  } catch {
-    return null
   }
 }
 

@@ -1,6 +1,7 @@
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
+import { quietly } from '#main/core/quietly.ts'
 import { idOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 import { ONBOARDING_PRACTICE, type PracticeChoice } from '#shared/session.ts'
 
@@ -155,7 +156,7 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
   /** Whoever signs in finds nothing of another person, nor of another practice: their records would mix. */
   async function mustSignOutFirst({ sub, practiceId }: Account): Promise<boolean> {
     const last = await session.lastKnownSignIn().catch(() => null)
-    const locked = quietly(deps.lock.pending, false)
+    const locked = quietly(deps.lock.pending) ?? false
     const sameSub = last !== null && last.sub === sub
     if (locked) {
       const relation = !last
@@ -201,8 +202,8 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
       void deps.enrollRenewal({ token, practiceId, email })
     }
     await openKeys(body, deviceCode, again)
-    quietly(() => deps.lock.signedIn(again ? 'lock_screen_sign_in' : 'sign_in'), undefined)
-    quietly(deps.resetAttempts, undefined)
+    quietly(() => deps.lock.signedIn(again ? 'lock_screen_sign_in' : 'sign_in'))
+    quietly(deps.resetAttempts)
     return { status: 'authorized', token }
   }
 
@@ -220,14 +221,6 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
   }
 
   return { deviceStart, devicePoll }
-}
-
-function quietly<T>(work: () => T, otherwise: T): T {
-  try {
-    return work()
-  } catch {
-    return otherwise
-  }
 }
 
 function intervalOf(body: Record<string, unknown>): { interval?: number } {

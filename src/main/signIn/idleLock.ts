@@ -1,3 +1,4 @@
+import { quietly } from '#main/core/quietly.ts'
 import type { LockReason } from '#shared/session.ts'
 
 const CHECK_MS = 60_000
@@ -41,13 +42,6 @@ export function createIdleLock({
   let wasOnCall = false
   let stopWatching: (() => void) | null = null
 
-  const quietly = <T>(work: () => T): T | null => {
-    try {
-      return work()
-    } catch {
-      return null
-    }
-  }
   const meta = {
     get: (key: string) => quietly(() => deps.meta.get(key)),
     set: (key: string, value: string) => quietly(() => deps.meta.set(key, value)),

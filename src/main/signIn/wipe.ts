@@ -1,6 +1,7 @@
 import type { RevokeReason, RevokeScope } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiClient } from '#main/core/makeClient.ts'
+import { quietly } from '#main/core/quietly.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
 const REVOKE_CHECK_MS = 2500
@@ -221,13 +222,5 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
       await deps.deleteFiles(mode)
     },
     eraseAll: () => deps.deleteFiles('erase_all'),
-  }
-}
-
-function quietly<T>(work: () => T): T | null {
-  try {
-    return work()
-  } catch {
-    return null
   }
 }
