@@ -139,11 +139,12 @@ test('closed practice writes swallow late rows, and let deletions and this compu
     INSERT INTO line_sync_state VALUES ('l1', 'x', 1) ON CONFLICT DO UPDATE SET mailbox_cursor = 'x';
     UPDATE messages SET status = 'late';
     INSERT INTO session (practice_id) VALUES ('p1');
-    INSERT INTO meta VALUES ('k', 'v');
+    INSERT INTO meta VALUES ('k', 'v'), ('line_feed_newest:l1', 'e1');
     INSERT INTO device_keys (device_id) VALUES ('d1')`)
   expect(db.prepare('SELECT id, status FROM messages').all()).toEqual([{ id: 'm1', status: 'new' }])
   expect(db.prepare('SELECT line_id FROM conversations').pluck().all()).toEqual(['l1'])
   expect(['line_sync_state', 'session', 'device_keys'].map((table) => count(db, table))).toEqual([0, 0, 1])
+  expect(db.prepare('SELECT key FROM meta ORDER BY key').pluck().all()).toEqual(['k', 'schema_version'])
   db.exec('DELETE FROM messages')
   expect(count(db, 'messages')).toBe(0)
 

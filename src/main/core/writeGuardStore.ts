@@ -1,23 +1,31 @@
 import type { Database } from 'better-sqlite3'
 
 import { quoted, tablesOf } from './purgeStore.ts'
-import { tableClass } from './wipeClasses.ts'
+import { metaPrefixesOf, tableClass } from './wipeClasses.ts'
 
 // The guard's triggers are temporary: they belong to the connection and nothing of them is stored.
 const PREFIX = 'kivo_wipe_guard_'
 
-/** From now on, inserts and updates of practice and session rows succeed without writing anything. */
+/**
+ * From now on, inserts and updates of practice and session rows succeed without writing anything. That goes for their
+ * meta keys, too: a late note that a feed has been read would keep the next sign-in from reading it.
+ */
 export function installWriteGuard(db: Database): void {
-  for (const table of tablesOf(db).filter((name) => tableClass(name) !== 'device')) {
-    for (const [kind, event] of [
-      ['ins', 'INSERT'],
-      ['upd', 'UPDATE'],
-    ]) {
-      db.exec(
-        `CREATE TEMP TRIGGER IF NOT EXISTS ${quoted(`${PREFIX}${kind}_${table}`)}
-          BEFORE ${event} ON main.${quoted(table)} BEGIN SELECT RAISE(IGNORE); END`,
-      )
-    }
+  const guarded = tablesOf(db).filter((name) => tableClass(name) !== 'device')
+  for (const table of guarded) guard(db, table)
+  const ofPractice = metaPrefixesOf(['practice', 'session']).map((prefix) => `instr(NEW.key, '${prefix}') = 1`)
+  guard(db, 'meta', `WHEN ${ofPractice.join(' OR ')}`)
+}
+
+function guard(db: Database, table: string, when = ''): void {
+  for (const [kind, event] of [
+    ['ins', 'INSERT'],
+    ['upd', 'UPDATE'],
+  ]) {
+    db.exec(
+      `CREATE TEMP TRIGGER IF NOT EXISTS ${quoted(`${PREFIX}${kind}_${table}`)}
+        BEFORE ${event} ON main.${quoted(table)} ${when} BEGIN SELECT RAISE(IGNORE); END`,
+    )
   }
 }
 
