@@ -11,6 +11,7 @@ import { linkApproval } from './linkApproval.ts'
 import { logger } from './logger.ts'
 import { createSwitchPending } from './pendingRecords.ts'
 import { practiceContext } from './practiceContext.ts'
+import { expectSessionEnd } from './responseGates.ts'
 import { runtime } from './runtime.ts'
 import { createSessionStore } from './sessionCore.ts'
 import { createSessionDevice } from './sessionDevice.ts'
@@ -19,6 +20,14 @@ import { createSessionRowsStore } from './sessionRowsStore.ts'
 import { SWITCH_PENDING_FILE } from './wipeClasses.ts'
 
 const now = () => runtime().now()
+
+const device = createSessionDevice({
+  ownDeviceIdFor: deviceIdentity.ownDeviceIdFor,
+  request: httpRequest,
+  apiUrl: apiBaseUrl,
+  now,
+  info: logger.info,
+})
 
 export const sessionStore = {
   ...createSessionStore({
@@ -34,13 +43,12 @@ export const sessionStore = {
     },
     now,
   }),
-  ...createSessionDevice({
-    ownDeviceIdFor: deviceIdentity.ownDeviceIdFor,
-    request: httpRequest,
-    apiUrl: apiBaseUrl,
-    now,
-    info: logger.info,
-  }),
+  ...device,
+  /** Calls still under way with the token hear that it has ended, which locks or clears nothing. */
+  releaseSession: (token: string): Promise<void> => {
+    expectSessionEnd(token)
+    return device.releaseSession(token)
+  },
 }
 
 export const switchPending = createSwitchPending(

@@ -37,7 +37,7 @@ const PORTAL_DOMAIN = kivoConfig.domain
 const { logout, leavePractice } = createSignOut({
   activeSession: sessionStore.getActiveSession,
   stopSignal: stopSignal.run,
-  raiseEpoch: sessionEpoch.raise,
+  epoch: sessionEpoch,
   sendWhatWaits,
   forgetSession,
   forgetRenewalKey: sessionRenewal.forget,
@@ -49,8 +49,10 @@ const { logout, leavePractice } = createSignOut({
   },
   releaseLegalHold: legalHold.reset,
   forgetDeviceKeys: ({ onboardingKey }) => deviceIdentity.forgetDeviceKeys({ keepIdentity: true, onboardingKey }),
-  closePracticeWrites,
-  purgePractice: () => purgeLineData({ keepDeviceKeys: true }),
+  purgePractice: () => {
+    closePracticeWrites()
+    purgeLineData({ keepDeviceKeys: true })
+  },
   eraseKeys: wipeService.afterSignOut,
   wipeKeyScopes: wipeKeyScopes.run,
   dropPendingSwitch: switchPending.clear,

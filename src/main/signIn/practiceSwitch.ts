@@ -1,20 +1,12 @@
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiClient } from '#main/core/makeClient.ts'
+import type { SwitchPending } from '#main/core/pendingRecords.ts'
 import { idOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 import type { Leaving } from './signOut.ts'
 
 const UPGRADED_LIFETIME_S = 604_800
-
-export interface PendingSwitch {
-  from_practice_id: string | null
-  to_practice_id: string
-  at: number
-  token_wrapped: string | null
-  token_expiry: number | null
-  user_email: string | null
-}
 
 export type ResumeOutcome = 'none' | 'dropped' | 'done' | 'finished' | 'signed_out'
 
@@ -27,8 +19,8 @@ export interface PracticeSwitchDeps {
   /** What an older request finds when it comes back: another session. */
   epochGuard: () => () => boolean
   pending: {
-    read: () => PendingSwitch | null
-    write: (record: PendingSwitch) => Promise<void>
+    read: () => SwitchPending | null
+    write: (record: SwitchPending) => Promise<void>
     clear: () => Promise<void>
     wrap: (token: string) => Promise<string | null>
     unwrap: (wrapped: string) => Promise<string>
@@ -83,7 +75,7 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
       warn('practice_switch_mismatch')
       throw new Error(FAILED)
     }
-    const record: PendingSwitch = {
+    const record: SwitchPending = {
       from_practice_id: stored.practiceId || null,
       to_practice_id: practiceId,
       at: now(),
@@ -91,7 +83,13 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
       token_expiry: expiry,
       user_email: stored.userEmail,
     }
-    await orFail('practice_switch_pending_write_failed', () => pending.write(record))
+    await orFail('practice_switch_pending_write_failed', async () => {
+      await pending.write(record)
+      if (current()) return
+      // Signed out meanwhile: the next start must not sign the person in again.
+      await pending.clear()
+      throw new Error('SESSION_ENDED_MEANWHILE')
+    })
     // A left practice whose data is still here keeps the record, and the next start finishes the switch.
     await orFail('practice_switch_leave_failed', () => deps.leavePractice(stored, practiceId))
     await orFail('practice_switch_save_failed', () =>
@@ -110,7 +108,7 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
     }
   }
 
-  async function liveToken(record: PendingSwitch): Promise<string | null> {
+  async function liveToken(record: SwitchPending): Promise<string | null> {
     if (!record.token_wrapped) return null
     const token = await pending.unwrap(record.token_wrapped).catch(() => null)
     const claims = token ? claimsOf(token) : null
@@ -148,7 +146,7 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
     return outcome
   }
 
-  async function storeResumed(record: PendingSwitch, token: string): Promise<ResumeOutcome> {
+  async function storeResumed(record: SwitchPending, token: string): Promise<ResumeOutcome> {
     const { to_practice_id: practiceId, token_expiry: tokenExpiry, user_email: userEmail } = record
     try {
       await deps.storeSession({ practiceId, token, tokenExpiry, userEmail })

@@ -21,6 +21,8 @@ const RENEW_WITHIN_MS = 3_600_000
 const RENEW_PROMPT = 'unlock Kivo'
 const RECORD_KEY = 'kivo_session_renewal_key'
 const RENEWED_LIFETIME_S = 43_200
+/** A sign-out waits for it. */
+const FORGET_LIMIT_MS = 5000
 
 const KEY_FINISHED = [
   'NO_SESSION_KEY',
@@ -287,14 +289,16 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
     forget: async (token: string | null): Promise<void> => {
       const key = readKey()
       if (!key) return
+      // First, so that no end in between leaves a computer that renews a session it has given up.
+      meta.delete(RECORD_KEY)
       const exp = token ? numberOrNull(claimsOf(token)?.exp) : null
       if (token && exp !== null && exp * 1000 > now())
         await api('/devices/session-key', {
           method: 'DELETE',
           token,
           headers: { 'X-Kivo-Device-Id': key.device_id },
+          silenceMs: FORGET_LIMIT_MS,
         }).catch(() => null)
-      meta.delete(RECORD_KEY)
     },
   }
 }

@@ -6,7 +6,7 @@ export interface LeavingDeps {
   activeSession: () => Promise<ActiveSession | null>
   /** Stops what writes practice data in the background. */
   stopSignal: () => void
-  raiseEpoch: () => void
+  epoch: { raise: () => void; guard: () => () => boolean }
   sendWhatWaits: () => Promise<void>
   forgetSession: () => Promise<void>
   forgetRenewalKey: (token: string | null) => Promise<void>
@@ -14,7 +14,7 @@ export interface LeavingDeps {
   clearGates: () => void
   releaseLegalHold: () => void
   forgetDeviceKeys: (options: { onboardingKey: boolean }) => Promise<unknown>
-  closePracticeWrites: () => void
+  /** Late writes are lost from here on, so that what is purged stays away. */
   purgePractice: () => void
   eraseKeys: (practiceId: string | null, mode: 'signout' | 'switch') => Promise<void>
   wipeKeyScopes: (reason: 'sign_out' | 'practice_switch') => Promise<void>
@@ -60,22 +60,23 @@ export function createSignOut(deps: SignOutDeps) {
   async function logout(): Promise<void> {
     const ending = await endingSession()
     const token = ending?.token || null
+    // Said first: what a crash or a power cut leaves undone, the next start does.
+    deps.markSignedOut()
     deps.stopSignal()
-    deps.raiseEpoch()
+    deps.epoch.raise()
     await attempt(deps.dropPendingSwitch)
     deps.forgetRegistrations()
-    await deps.sendWhatWaits()
-    await attempt(() => deps.forgetRenewalKey(token))
+    await Promise.all([attempt(() => deps.forgetRenewalKey(token)), deps.sendWhatWaits()])
     if (token) await attempt(() => deps.releaseSession(token))
     await deps.forgetSession()
     deps.clearGates()
-    deps.clearSession()
-    deps.markSignedOut()
+    const ended = await attempt(deps.clearSession)
     deps.releaseLegalHold()
     await attempt(() => deps.forgetDeviceKeys({ onboardingKey: true }), warnOf('auth_logout_device_keys_failed'))
     await attempt(deps.rememberIdentity)
-    deps.closePracticeWrites()
-    await attempt(deps.purgePractice, warnOf('auth_logout_purge_failed'))
+    // Work that began while the session still stood is over now, too.
+    deps.epoch.raise()
+    const purged = await attempt(deps.purgePractice, warnOf('auth_logout_purge_failed'))
     const left = ending?.practiceId && ending.practiceId !== ONBOARDING_PRACTICE ? ending.practiceId : null
     await attempt(() => deps.eraseKeys(left, 'signout'), warnOf('auth_logout_crypto_erase_failed'))
     await attempt(() => deps.wipeKeyScopes('sign_out'))
@@ -83,19 +84,24 @@ export function createSignOut(deps: SignOutDeps) {
     await attempt(deps.stopIdleLock)
     await attempt(deps.resetAttempts)
     await attempt(deps.clearBrowserStorage, warnOf('auth_logout_clear_failed'))
+    // A full disk, say, keeps the session where it was. The person must hear of it, now that all else is gone.
+    if (!ended && !purged) throw new Error('SESSION_NOT_ENDED')
   }
 
-  /** Leaves a practice for another one. Rejects when its data couldn't be purged: the switch must not count as done. */
+  /**
+   * Leaves a practice for another one. Rejects when something of it is left, or when the person signed out or was removed
+   * meanwhile: the switch must not go on.
+   */
   async function leavePractice({ practiceId, token }: Leaving, toPracticeId: string): Promise<void> {
     deps.stopSignal()
-    deps.raiseEpoch()
+    deps.epoch.raise()
+    const isCurrent = deps.epoch.guard()
     await deps.sendWhatWaits()
     if (practiceId && practiceId !== toPracticeId && token) await attempt(() => deps.forgetRenewalKey(token))
     await deps.forgetSession()
     deps.clearGates()
     if (token) await attempt(() => deps.releaseSession(token))
     deps.releaseLegalHold()
-    deps.closePracticeWrites()
     const purged = await attempt(async () => {
       await deps.forgetDeviceKeys({ onboardingKey: false })
       deps.purgePractice()
@@ -105,7 +111,8 @@ export function createSignOut(deps: SignOutDeps) {
       () => deps.eraseKeys(practiceId, 'switch'),
       warnOf('practice_switch_crypto_erase_failed'),
     )
-    if (!purged || !erased) throw new Error('PRACTICE_NOT_LEFT')
+    if (!purged || !erased || !isCurrent()) throw new Error('PRACTICE_NOT_LEFT')
+    deps.epoch.raise()
   }
 
   return { logout, leavePractice }

@@ -104,6 +104,6 @@ test('whoever signed in after a removal began loses nothing to it', async () => 
   const record = { practice_id: 'willow', at: 500, reason: 'device_revoked' as const, sub: null }
   const { atStartup, done, record: left } = computer({ record, active: true, renewedAt: 900 })
   await atStartup()
-  expect(done).toEqual([])
+  expect(done).toEqual(['erase harbor signout keeping nothing'])
   expect(left()).toBeNull()
 })

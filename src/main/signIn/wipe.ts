@@ -153,18 +153,21 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
     return complete
   }
 
-  async function eraseLeftKeys(): Promise<void> {
-    const left = await deps.practicesWithKeys()
-    if (left.length === 0) return
-    await deps.cryptoErase(left, 'signout')
-    await deps.deleteFiles('signout')
+  /** What follows the purged rows. The answer says whether all keys are gone and the database is compact. */
+  async function eraseKeysAndFiles(mode: 'signout' | 'switch', practiceId: string | null = null): Promise<boolean> {
+    const left = await deps.practicesWithKeys().catch(() => [])
+    const { ok } = await deps.cryptoErase([...new Set([...(practiceId ? [practiceId] : []), ...left])], 'signout')
+    await deps.deleteFiles(mode)
+    return ok
   }
 
-  async function sweepSignedOut(): Promise<void> {
+  /** A sign-out that was cut short, or couldn't purge, has left its rows. */
+  const signOutIsUnfinished = () => session.isSignedOut() && session.isStored() && !session.isSwept()
+
+  async function finishSignOut(): Promise<void> {
     await session.rememberIdentity().catch(() => {})
     deps.purgePractice()
-    await deps.cryptoErase(await deps.practicesWithKeys(), 'signout')
-    await deps.deleteFiles('signout')
+    await eraseKeysAndFiles('signout')
     session.markSwept()
     log('signed_out_sweep_done')
   }
@@ -189,6 +192,8 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
     // Whoever signed in after the removal began keeps what is theirs; only its leftovers go.
     if (session.isActive() && (session.renewedAt() ?? 0) > record.at) {
       warn('revoke_wipe_superseded', { practice_id: record.practice_id })
+      const others = (await deps.practicesWithKeys().catch(() => [])).filter((id) => id !== session.practiceId())
+      if (others.length > 0) await deps.cryptoErase(others, 'signout')
       return pending.clear()
     }
     warn('revoke_wipe_resumed', { practice_id: record.practice_id })
@@ -200,26 +205,25 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
     if (record) return finishPending(record)
     const reason = session.lastEndReason()
     if (reason) deps.sayErased(reason)
-    if (session.isSignedOut() && !session.isActive()) {
-      if (session.isStored() && !session.isSwept()) return sweepSignedOut()
-    } else if (session.isStored()) return checkRevoked()
-    await eraseLeftKeys()
+    if (signOutIsUnfinished()) return finishSignOut()
+    if (session.isStored() && !session.isSignedOut()) return checkRevoked()
+    // A database that can't be read counts as holding an active session: whatever it holds needs its keys.
+    if (!session.isActive() && (await deps.practicesWithKeys()).length > 0) await eraseKeysAndFiles('signout')
   }
 
   return {
     revoke,
-    /** For a sign-in: a running removal ends first, and one that was cut short is finished before the new session. */
+    /** For a sign-in: removals and sign-outs that were cut short end first, or their rows would mix with the new ones. */
     settle: async (): Promise<void> => {
       await running
       const record = pending.read()
       if (record) await revoke(record.reason)
+      if (signOutIsUnfinished()) await finishSignOut()
     },
     isPending: () => pending.read() !== null,
     atStartup: () => startUp().catch((error: unknown) => warn('wipe_startup_failed', { error: short(error) })),
     afterSignOut: async (practiceId: string | null, mode: 'signout' | 'switch'): Promise<void> => {
-      const left = await deps.practicesWithKeys()
-      await deps.cryptoErase([...new Set([...(practiceId ? [practiceId] : []), ...left])], 'signout')
-      await deps.deleteFiles(mode)
+      if (!(await eraseKeysAndFiles(mode, practiceId))) throw new Error('KEYS_LEFT')
     },
     eraseAll: () => deps.deleteFiles('erase_all'),
   }
