@@ -28,7 +28,7 @@ export function accountRoutes(world: World): Routes {
           .filter((one) => one.sub === person.sub)
           .map((one) => ({
             role: one.role,
-            practice: { practice_id: one.practiceId, name: nameOf(one.practiceId) },
+            practice: { id: one.practiceId, name: nameOf(one.practiceId) },
           })),
       }),
     ),
