@@ -1,4 +1,3 @@
-import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
@@ -12,6 +11,7 @@ import { chatVisitors, sealedPeople } from '#standin/contacts.ts'
 import { addEnvelope, envelopes } from '#standin/envelopes.ts'
 import { startStandin } from '#standin/standin.ts'
 
+import { filesWith } from './filesWith.ts'
 import { launchKivo } from './launch.ts'
 import { PASSWORD, signIn, type Kivo, type Service } from './signIn.ts'
 
@@ -42,13 +42,6 @@ function contactRowsOf(kivo: Kivo): number {
   } finally {
     db.close()
   }
-}
-
-function filesWith(text: string, folder: string): string[] {
-  return readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => {
-    const path = join(folder, name)
-    return statSync(path, { throwIfNoEntry: false })?.isFile() && readFileSync(path).includes(text)
-  })
 }
 
 /** A second computer of the same person, let in by the first. */

@@ -1,4 +1,5 @@
 import type { DesktopShell, WindowRole, WindowState } from '#shell/api.ts'
+import { keychainAccess } from '#shell/os/keychainAccess.ts'
 import type { RecordingDesk } from '#shell/recordingDesk.ts'
 
 /** What a test may see and do at the desktop of an application that it started. */
@@ -25,6 +26,8 @@ export function deskOperations(desk: RecordingDesk, shell: DesktopShell) {
     show: (role: WindowRole) => windowOf(role).show(),
     setState: (role: WindowRole, state: WindowState) => windowOf(role).setState(state),
     quit: () => shell.quit(),
+    /** What the system's keychain holds for Kivo. */
+    secretNames: async () => (await keychainAccess.list('ZivoRiri')).map(({ account }) => account),
   }
 }
 

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -7,6 +7,7 @@ import { revokeComputer } from '#standin/account.ts'
 import { refuse } from '#standin/router.ts'
 import { startStandin } from '#standin/standin.ts'
 
+import { filesWith } from './filesWith.ts'
 import { launchKivo } from './launch.ts'
 import { PASSWORD, signIn } from './signIn.ts'
 
@@ -17,13 +18,6 @@ async function start() {
   onTestFinished(service.stop)
   const kivo = await launchKivo({ service })
   return { service, kivo }
-}
-
-/** The files below a folder that hold the text, as bytes. */
-function filesWith(text: string, folder: string): string[] {
-  return readdirSync(folder, { recursive: true, encoding: 'utf8' })
-    .map((name) => join(folder, name))
-    .filter((path) => statSync(path, { throwIfNoEntry: false })?.isFile() && readFileSync(path).includes(text))
 }
 
 test('a sign-in through the portal leaves no secret on the disk, and the next start needs no browser', async () => {

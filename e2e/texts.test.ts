@@ -1,17 +1,15 @@
-import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 
 import Sqlite from 'better-sqlite3'
 import type { Page } from 'playwright-core'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 
 import type { ConversationRecord, DecryptedMessage, SentMessage } from '#shared/messages.ts'
-import { currentVersion, keyOf } from '#standin/keyRecords.ts'
 import { sentTexts, textFromClient } from '#standin/messages.ts'
-import { startStandin } from '#standin/standin.ts'
 
-import { launchKivo } from './launch.ts'
-import { PASSWORD, signIn, type Kivo, type Service } from './signIn.ts'
+import { atTheDesk, readFeeds } from './atTheDesk.ts'
+import { filesWith } from './filesWith.ts'
+import { PASSWORD, type Kivo } from './signIn.ts'
 
 const soon = { timeout: 15_000, interval: 50 }
 const FRONT = 'willow-front'
@@ -22,29 +20,6 @@ const run = <T>(page: Page, call: string): Promise<T> => page.evaluate<T>(`kivo.
 const conversations = (page: Page) => run<ConversationRecord[]>(page, 'conversations.listAll()')
 const thread = (page: Page, id = WITH_MAYA) => run<DecryptedMessage[]>(page, `messages.listDecrypted('${id}')`)
 
-/** A computer at the front desk that knows its lines and has read their feeds once. */
-async function atTheDesk(): Promise<{ service: Service; kivo: Kivo; page: Page }> {
-  const service = await startStandin()
-  onTestFinished(service.stop)
-  const kivo = await launchKivo({ service })
-  const page = await signIn(kivo)
-  await vi.waitFor(() => {
-    const lines = ['willow-front', 'willow-dana'].map((scope_id) =>
-      keyOf(service.world, { scope_type: 'line', scope_id }),
-    )
-    expect(lines.map(currentVersion)).not.toContain(undefined)
-  }, soon)
-  await readFeeds(page)
-  await vi.waitFor(() => expect(service.signal.listening()).toBe(1), soon)
-  return { service, kivo, page }
-}
-
-/** As the screens do after each unlock. */
-async function readFeeds(page: Page): Promise<void> {
-  await run(page, 'lines.refresh()')
-  await run(page, 'lineSync.syncAll()')
-}
-
 /** Counts the rows of a table while the application runs, locked or not. */
 function rowsOf(kivo: Kivo, table: string): number {
   const db = new Sqlite(join(kivo.userData(), 'kivo-line.db'), { readonly: true })
@@ -53,13 +28,6 @@ function rowsOf(kivo: Kivo, table: string): number {
   } finally {
     db.close()
   }
-}
-
-function filesWith(text: string, folder: string): string[] {
-  return readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => {
-    const path = join(folder, name)
-    return statSync(path, { throwIfNoEntry: false })?.isFile() && readFileSync(path).includes(text)
-  })
 }
 
 test('what clients texted while the computer was off is there after the unlock, and unreadable on the disk', async () => {
