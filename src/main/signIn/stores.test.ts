@@ -21,9 +21,9 @@ test('wrong tries are kept over a restart, and counted in memory without a datab
   dbAttemptStore(() => db).save({ failures: 4, lockedUntil: 99 })
   expect(dbAttemptStore(() => db).load()).toEqual({ failures: 4, lockedUntil: 99 })
 
-  const store = dbAttemptStore(() => {
-    throw new Error('disk')
-  })
-  store.save({ failures: 2, lockedUntil: null })
-  expect(store.load().failures).toBe(2)
+  // Readable, but full: the tries that it still names are fewer than there were.
+  const store = dbAttemptStore(() => db)
+  db.pragma('query_only = 1')
+  store.save({ failures: 5, lockedUntil: 200 })
+  expect(store.load()).toEqual({ failures: 5, lockedUntil: 200 })
 })

@@ -8,9 +8,10 @@ const TABLE = `CREATE TABLE IF NOT EXISTS unlock_attempts (
   locked_until INTEGER
 )`
 
-/** The count goes on in memory while the database can't be used: a broken file opens no lock. */
+/** The count goes on in memory while the database can't be used: a broken file or a full disk opens no lock. */
 export function dbAttemptStore(getDb: () => Database): AttemptStore {
   let remembered: AttemptState = { failures: 0, lockedUntil: null }
+  let isSaved = true
 
   function table(): Database {
     const db = getDb()
@@ -20,6 +21,7 @@ export function dbAttemptStore(getDb: () => Database): AttemptStore {
 
   return {
     load() {
+      if (!isSaved) return remembered
       try {
         const row = table()
           .prepare<[], AttemptState>('SELECT failures, locked_until AS lockedUntil FROM unlock_attempts WHERE id = 1')
@@ -32,10 +34,12 @@ export function dbAttemptStore(getDb: () => Database): AttemptStore {
     },
     save(state) {
       remembered = state
+      isSaved = false
       try {
         table()
           .prepare('INSERT OR REPLACE INTO unlock_attempts (id, failures, locked_until) VALUES (1, ?, ?)')
           .run(state.failures, state.lockedUntil)
+        isSaved = true
       } catch {
         // As above.
       }
