@@ -38,9 +38,11 @@ async function eraseKeys() {
 /** Also what no other step knows of: every entry under our name goes. */
 async function deleteAllKeychainEntries() {
   await deviceIdentity.forgetDeviceKeys({ onboardingKey: true })
-  for (const { account } of await keychain.findCredentials(KEYCHAIN_SERVICE)) {
-    await keychain.deletePassword(KEYCHAIN_SERVICE, account)
-  }
+  const entries = await keychain.findCredentials(KEYCHAIN_SERVICE)
+  const deleted = await Promise.allSettled(
+    entries.map(({ account }) => keychain.deletePassword(KEYCHAIN_SERVICE, account)),
+  )
+  if (deleted.some(({ status }) => status === 'rejected')) throw new Error('ENTRIES_LEFT')
 }
 
 async function deleteFiles() {

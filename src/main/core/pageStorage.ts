@@ -39,12 +39,19 @@ export const pageStorage = {
     if (!key.startsWith(PREFIX)) return
     const { [key]: _before, ...others } = kept
     kept = value === null ? others : { ...others, [key]: value }
-    writing = writing
-      .then(write)
-      .catch((error: unknown) => logger.warn('page_storage_not_written', { error: String(error) }))
+    void writeNext()
   },
 }
 
+function writeNext(): Promise<void> {
+  writing = writing
+    .then(write)
+    .catch((error: unknown) => logger.warn('page_storage_not_written', { error: String(error) }))
+  return writing
+}
+
+// A write that was under way may have brought the file back.
 onFilePurged(PAGE_STORAGE_FILE, () => {
   kept = {}
+  return writeNext()
 })
