@@ -10,7 +10,7 @@ let lastApiError: ApiHealth['lastApiError'] = null
 let unauthorizedAt: number[] = []
 
 /** Only codes of the service's own form are kept: anything else may hold what a person wrote. */
-export function safeErrorCode(code: unknown): string | null {
+function safeErrorCode(code: unknown): string | null {
   return typeof code === 'string' && /^[A-Z][A-Z0-9_]{1,47}$/.test(code) ? code : null
 }
 

@@ -48,7 +48,7 @@ export function createClientLocation({ request, requireSession }: ClientLocation
 
 const messageOf = (data: unknown) => textOrNull(recordOf(recordOf(data).error).message)
 
-export function clientLocationFrom(data: unknown): ClientLocation | null {
+function clientLocationFrom(data: unknown): ClientLocation | null {
   const { mode: given, is_set, can_edit } = recordOf(recordOf(data).client_location)
   const older = typeof given === 'string' && Object.hasOwn(OLDER_MODES, given) ? OLDER_MODES[given] : null
   const mode = oneOf(CLIENT_LOCATION_MODES, given) ?? older

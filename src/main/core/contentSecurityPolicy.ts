@@ -16,7 +16,7 @@ export interface CspViolation {
   reportOnly: boolean
 }
 
-export function originOf(raw: string, protocols: string[]): string | null {
+function originOf(raw: string, protocols: string[]): string | null {
   if (!URL.canParse(raw)) return null
   const { protocol, host, origin } = new URL(raw)
   if (!protocols.includes(protocol) || !host) return null
@@ -60,7 +60,7 @@ export function buildMainCsp(config: Addresses, options: PolicyOptions): string 
 }
 
 /** Wide; enforced only while a new narrow policy is being watched. */
-export function legacyMainCsp({ domain, storageUrl }: Addresses, options: PolicyOptions): string {
+function legacyMainCsp({ domain, storageUrl }: Addresses, options: PolicyOptions): string {
   return policy({
     'default-src': "'self'",
     'script-src': scripts(options),

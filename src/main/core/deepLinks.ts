@@ -2,7 +2,7 @@ export const DEEP_LINK_SCHEMES = ['kivo', 'zivoriri']
 
 const DEEP_LINK_ROUTES: Readonly<Record<string, string>> = { home: '/home', settings: '/settings', help: '/help' }
 
-export function isDeepLink(value: string): boolean {
+function isDeepLink(value: string): boolean {
   return DEEP_LINK_SCHEMES.some((scheme) => value.toLowerCase().startsWith(`${scheme}://`))
 }
 

@@ -5,8 +5,7 @@ export const buildSettings: BuildSettings = buildSettingsIn({ ...import.meta.env
 
 export const kivoConfig = Object.freeze(resolveKivoConfig(buildSettings))
 
-export const kivoEnvironment = kivoConfig.environment
-export const isProductionEnvironment = kivoEnvironment === 'production'
+export const isProductionEnvironment = kivoConfig.environment === 'production'
 
 /** The only host whose sign-in pages are opened; nothing when the portal's address can't be read. */
 export const authPortalHost = URL.canParse(kivoConfig.authPortalUrl) ? new URL(kivoConfig.authPortalUrl).host : null

@@ -36,7 +36,7 @@ export function approvalDetailFrom(data: unknown, ownDeviceId: string | null): L
   }
 }
 
-export function approverDevicesFrom(raw: unknown, ownDeviceId: string | null): ApproverDevice[] | null {
+function approverDevicesFrom(raw: unknown, ownDeviceId: string | null): ApproverDevice[] | null {
   if (!Array.isArray(raw) || !raw.every(isRecord)) return null
   return raw.map(recordOf).flatMap((device) => {
     const id = textOrNull(device.device_id)

@@ -76,7 +76,7 @@ async function bodyOf({ form, body }: CallOptions, headers: Record<string, strin
   return { body: new Uint8Array(await encoded.arrayBuffer()) }
 }
 
-export function parseJson({ status, headers, bytes }: HttpAnswer, logPrefix: string, url: string): unknown {
+function parseJson({ status, headers, bytes }: HttpAnswer, logPrefix: string, url: string): unknown {
   const text = bytes.toString('utf8')
   if (!text) return null
   try {

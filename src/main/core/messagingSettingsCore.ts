@@ -6,7 +6,7 @@ import type { ApiRequest } from './signedInRequest.ts'
 
 const NOT_SAVED = 'That couldn’t be saved. Try again.'
 
-export const DEFAULT_REMINDERS: ReminderSettings = {
+const DEFAULT_REMINDERS: ReminderSettings = {
   enabled: true,
   hours_before: [24],
   channels: { sms: true, email: false },
@@ -84,7 +84,7 @@ export function createMessagingSettings({ request, requireSession }: MessagingSe
   }
 }
 
-export function messagingFrom(raw: unknown): MessagingSettings | null {
+function messagingFrom(raw: unknown): MessagingSettings | null {
   if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) return null
   const { quiet_hours: quiet, timezone, reminders, reminder_defaults, link_previews, can_edit } = recordOf(raw)
   const { start, end, enabled } = recordOf(quiet)

@@ -36,13 +36,13 @@ export function initOfflineLimit(meta: MetaStore = localMeta): void {
   }
 }
 
-export function offlineLimitNow(now = Date.now()): OfflineLimitState {
+function offlineLimitNow(now = Date.now()): OfflineLimitState {
   const state = offlineStamps.state(now)
   if (state.locked) logger.warn('offline_limit_reached', { hours_since_check: state.hoursSinceCheck })
   return state
 }
 
-export function offlineRefusal({ reason }: OfflineLimitState) {
+function offlineRefusal({ reason }: OfflineLimitState) {
   return { error: { code: 'OFFLINE_LIMIT', message: OFFLINE_LIMIT_MESSAGE, reason } } as const
 }
 

@@ -166,7 +166,7 @@ function membershipFrom(value: unknown): Membership[] {
 }
 
 /** The lines on which the new name has, or hasn't, been taken. */
-export function callerIdSyncOf(value: unknown): CallerIdSync | null {
+function callerIdSyncOf(value: unknown): CallerIdSync | null {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return null
   const sync = recordOf(value)
   const text = (named: unknown) => (typeof named === 'string' ? named : null)

@@ -11,10 +11,8 @@ import { logger } from '#main/core/logger.ts'
 import { resetNotifications } from '#main/core/notify.ts'
 import { practiceContext } from '#main/core/practiceContext.ts'
 import { practicePlace } from '#main/core/practicePlace.ts'
-import { switchErrorMessage, switchFailureFrom } from '#main/core/practiceSwitchFailure.ts'
 import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
-import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
 import { forgetSession, sendWhatWaits } from '#main/core/sessionEnd.ts'
 import { sessionEpoch } from '#main/core/sessionEpoch.ts'
 import { sessionStore, switchPending } from '#main/core/sessionService.ts'
@@ -77,7 +75,6 @@ const { getSession } = createSessionContext({
     store: sessionStore.upsertSession,
     setEmail: sessionStore.updateSessionEmail,
   },
-  claimsOf: decodeJwtPayload,
   registerDevice: deviceRegistration.registerDeviceKeyOnce,
   setPractice: (practiceId, name) => {
     practicePlace.setPractice(practiceId, name)
@@ -99,11 +96,6 @@ const { switchPractice, resumePendingSwitch, upgradeSession } = createPracticeSw
   pending: switchPending,
   revokePending: wipeService.isPending,
   clearPracticeMark: practiceContext.clear,
-  refusalOf: (status, data) => {
-    const failure = switchFailureFrom(status, data)
-    return { failure, message: switchErrorMessage(failure) }
-  },
-  claimsOf: decodeJwtPayload,
   now,
   log,
   warn,
@@ -121,7 +113,6 @@ const { deviceStart, devicePoll } = createDeviceSignIn({
     isStored: sessionStore.hasStoredSession,
     isSignedOut: sessionStore.isSignedOut,
   },
-  claimsOf: decodeJwtPayload,
   settleWipe: wipeService.settle,
   signOutPrevious: logout,
   previousSignedOut: () => push.toAll('AUTH_PREVIOUS_SIGNED_OUT'),

@@ -35,6 +35,8 @@ test('a session is found wherever a broker puts it', () => {
   expect(sessionFrom(body, 1000)).toEqual({ token: 'token', tokenExpiry: 61_000, practiceId: 'willow' })
 })
 
+const tokenOf = (sub: string) => `.${Buffer.from(JSON.stringify({ sub })).toString('base64url')}.`
+
 function signIn(known: { last: Account | null; locked?: boolean }, approved: { sub: string; practice: string }) {
   const done: string[] = []
   const stored: ActiveSession[] = []
@@ -46,7 +48,7 @@ function signIn(known: { last: Account | null; locked?: boolean }, approved: { s
     broker: () =>
       Promise.resolve({
         status: 200,
-        data: { status: 'approved', access_token: approved.sub, practice_id: approved.practice },
+        data: { status: 'approved', access_token: tokenOf(approved.sub), practice_id: approved.practice },
       }),
     portal: 'https://portal.example/',
     productHint: 'kivo',
@@ -58,7 +60,6 @@ function signIn(known: { last: Account | null; locked?: boolean }, approved: { s
       isStored: () => true,
       isSignedOut: () => false,
     },
-    claimsOf: (token) => ({ sub: token }),
     settleWipe: step('settle'),
     signOutPrevious: step('sign-out'),
     previousSignedOut: () => {},

@@ -2,6 +2,7 @@ import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
 import { quietly } from '#main/core/quietly.ts'
+import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
 import { idOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 import { ONBOARDING_PRACTICE, type PracticeChoice } from '#shared/session.ts'
 
@@ -46,7 +47,6 @@ export interface DeviceSignInDeps {
     isStored: () => boolean
     isSignedOut: () => boolean
   }
-  claimsOf: (token: string) => Record<string, unknown> | null
   /** A removal that is still being carried out must end before someone signs in, or it would take the new session. */
   settleWipe: () => Promise<void>
   signOutPrevious: () => Promise<void>
@@ -67,7 +67,7 @@ export interface DeviceSignInDeps {
 
 const KEEP_POLLING = ['slow_down', 'authorization_pending', 'POLL_TOO_FAST']
 
-export function sameAccount(expected: Account | null, got: Account): boolean {
+function sameAccount(expected: Account | null, got: Account): boolean {
   return Boolean(
     expected && got.sub && got.practiceId && got.sub === expected.sub && got.practiceId === expected.practiceId,
   )
@@ -75,7 +75,7 @@ export function sameAccount(expected: Account | null, got: Account): boolean {
 
 /** The two calls of a sign-in in the browser: asking for a code, and asking what became of it. */
 export function createDeviceSignIn(deps: DeviceSignInDeps) {
-  const { broker, session, claimsOf, now, log, warn } = deps
+  const { broker, session, now, log, warn } = deps
 
   async function deviceStart(args: StartArgs = {}): Promise<DeviceCodeStart> {
     const { status, data } = await broker('/device/start', {
@@ -135,7 +135,7 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
         ...intervalOf(body),
       }
     const practiceId = named ?? (await practiceOfToken(token))
-    const claims = claimsOf(token)
+    const claims = decodeJwtPayload(token)
     const sub = textOrNull(claims?.sub)
     const account = { sub: sub ?? '', practiceId }
 

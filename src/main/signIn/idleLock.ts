@@ -53,11 +53,12 @@ export function createIdleLock({
     graceUntil = now() + GRACE_MS
   }
 
+  const secondsAway = () => (now() - Number.parseFloat(meta.get(ACTIVITY_KEY) ?? '')) / 1000
+
   /** The lock that the time before this start asks for. */
   function coldStartReason(): LockReason | null {
     if (meta.get(LOCKED_KEY) === '1') return 'locked_at_quit'
-    const stamp = Number.parseFloat(meta.get(ACTIVITY_KEY) ?? '')
-    return Number.isFinite(stamp) && (now() - stamp) / 1000 >= timeoutSeconds ? 'idle_at_quit' : null
+    return secondsAway() >= timeoutSeconds ? 'idle_at_quit' : null
   }
 
   function lock(why: LockReason): void {
@@ -118,7 +119,8 @@ export function createIdleLock({
       stopWatching = null
     }
     if (cold) {
-      log('cold_start_lock', { reason: cold, timeout_seconds: timeoutSeconds })
+      const away = { elapsed_seconds: Math.round(secondsAway()), timeout_seconds: timeoutSeconds }
+      log('cold_start_lock', { reason: cold, ...(cold === 'idle_at_quit' ? away : {}) })
       lock(cold)
     }
     if (!isLocked()) stampActivity()
@@ -181,5 +183,3 @@ export function createIdleLock({
     },
   }
 }
-
-export type IdleLock = ReturnType<typeof createIdleLock>

@@ -2,6 +2,7 @@ import { PASSWORD_CHECK_UNAVAILABLE } from '#main/core/kivoConfig.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
+import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
 export interface PasswordCheckDeps {
@@ -15,14 +16,13 @@ export interface PasswordCheckDeps {
   environment: string
   activeSession: () => Promise<ActiveSession | null>
   setEmail: (practiceId: string, email: string) => void
-  claimsOf: (token: string) => Record<string, unknown> | null
   warn: LogEvent
   error: LogEvent
 }
 
 /** Tells whether a typed password is the account's. No token of the provider is kept. */
 export function createPasswordCheck(deps: PasswordCheckDeps) {
-  const { api, activeSession, claimsOf } = deps
+  const { api, activeSession } = deps
 
   async function emailOfAccount({ token, practiceId }: ActiveSession): Promise<string | null> {
     try {
@@ -40,7 +40,7 @@ export function createPasswordCheck(deps: PasswordCheckDeps) {
 
   async function verifyPassword(password: string): Promise<{ ok: true }> {
     const session = await activeSession()
-    const claimed = session?.token ? textOrNull(claimsOf(session.token)?.email) : null
+    const claimed = session?.token ? textOrNull(decodeJwtPayload(session.token)?.email) : null
     const email = session?.userEmail || claimed || (session?.token ? await emailOfAccount(session) : null)
     if (!email) throw new Error('No active session')
     const key = deps.providerKey()

@@ -2,7 +2,6 @@ import { apiClient } from '#main/core/apiClient.ts'
 import { httpRequest } from '#main/core/httpRequest.ts'
 import { kivoConfig, passwordCheckApiKey } from '#main/core/kivoConfig.ts'
 import { logger } from '#main/core/logger.ts'
-import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
 import { sessionStore } from '#main/core/sessionService.ts'
 
 import { createPasswordCheck } from './passwordCheck.ts'
@@ -22,7 +21,6 @@ export const { verifyPassword, changeEmail } = createPasswordCheck({
   environment: kivoConfig.environment,
   activeSession: sessionStore.getActiveSession,
   setEmail: sessionStore.updateSessionEmail,
-  claimsOf: decodeJwtPayload,
   warn: logger.warn,
   error: logger.error,
 })

@@ -2,7 +2,10 @@ import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiClient } from '#main/core/makeClient.ts'
 import type { SwitchPending } from '#main/core/pendingRecords.ts'
+import { SWITCH_PRACTICE_PATH, switchErrorMessage, switchFailureFrom } from '#main/core/practiceSwitchFailure.ts'
+import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
 import { idOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { ONBOARDING_PRACTICE } from '#shared/session.ts'
 
 import type { Leaving } from './signOut.ts'
 
@@ -27,9 +30,6 @@ export interface PracticeSwitchDeps {
   }
   revokePending: () => boolean
   clearPracticeMark: () => void
-  /** Reads the broker's refusal: its words for the log and the code for the screens. */
-  refusalOf: (status: number, data: unknown) => { failure: string; message: string }
-  claimsOf: (token: string) => Record<string, unknown> | null
   now: () => number
   log: LogEvent
   warn: LogEvent
@@ -38,7 +38,7 @@ export interface PracticeSwitchDeps {
 const FAILED = 'SWITCH_FAILED'
 
 export function createPracticeSwitch(deps: PracticeSwitchDeps) {
-  const { broker, pending, claimsOf, now, log, warn } = deps
+  const { broker, pending, now, log, warn } = deps
 
   function tokenFrom(data: unknown): { token: string | null; expiry: number | null } {
     const body = recordOf(data)
@@ -53,25 +53,25 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
   async function switchPractice(practiceId: string): Promise<void> {
     const stored = await deps.activeSession()
     if (!stored?.token) throw new Error('No active session')
-    if (claimsOf(stored.token)?.practice_id === practiceId) {
+    if (decodeJwtPayload(stored.token)?.practice_id === practiceId) {
       deps.clearPracticeMark()
       log('practice_switch_same_practice')
       return
     }
     const current = deps.epochGuard()
-    const { status, data } = await broker('/session/switch-practice', {
+    const { status, data } = await broker(SWITCH_PRACTICE_PATH, {
       method: 'POST',
       token: stored.token,
       body: { practice_id: practiceId },
     })
     if (status >= 400 || !data) {
-      const { failure, message } = deps.refusalOf(status, data)
+      const failure = switchFailureFrom(status, data)
       warn('practice_switch_refused', { status, failure })
-      throw new Error(message)
+      throw new Error(switchErrorMessage(failure))
     }
     const { token, expiry } = tokenFrom(data)
     if (!token || !current()) throw new Error(FAILED)
-    if (claimsOf(token)?.practice_id !== practiceId) {
+    if (decodeJwtPayload(token)?.practice_id !== practiceId) {
       warn('practice_switch_mismatch')
       throw new Error(FAILED)
     }
@@ -111,7 +111,7 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
   async function liveToken(record: SwitchPending): Promise<string | null> {
     if (!record.token_wrapped) return null
     const token = await pending.unwrap(record.token_wrapped).catch(() => null)
-    const claims = token ? claimsOf(token) : null
+    const claims = token ? decodeJwtPayload(token) : null
     if (claims?.practice_id !== record.to_practice_id) return null
     const ends = Math.min(
       numberOrNull(claims.exp) === null ? Infinity : Number(claims.exp) * 1000,
@@ -170,6 +170,8 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
     if (!current()) throw new Error('No active session')
     const practiceId = idOf(session.practice_id) ?? stored.practiceId
     const tokenExpiry = now() + (numberOrNull(session.expires_in) ?? UPGRADED_LIFETIME_S) * 1000
+    // Nothing of one practice may mix with another's. Whoever had none yet has nothing to leave.
+    if (![practiceId, ONBOARDING_PRACTICE, ''].includes(stored.practiceId)) await deps.leavePractice(stored, practiceId)
     await deps.storeSession({ practiceId, token, tokenExpiry, userEmail: stored.userEmail })
     log('session_upgraded', { oldPracticeId: stored.practiceId, newPracticeId: practiceId })
   }

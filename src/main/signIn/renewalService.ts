@@ -6,7 +6,6 @@ import { meta } from '#main/core/db.ts'
 import { deviceIdentity } from '#main/core/deviceIdentityService.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
-import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
 import { sessionEpoch } from '#main/core/sessionEpoch.ts'
 import { sessionStore } from '#main/core/sessionService.ts'
 import { DESKTOP_PLATFORM } from '#shared/devices.ts'
@@ -15,7 +14,7 @@ import { createDeviceKeyHelper } from './deviceKeyHelper.ts'
 import { createSessionRenewal } from './sessionRenewal.ts'
 import { wipeService } from './wipeService.ts'
 
-export const deviceKeyHelper = createDeviceKeyHelper({
+const deviceKeyHelper = createDeviceKeyHelper({
   path: () => {
     const { platform, packaged, resources } = runtime()
     if (platform !== 'darwin') return null
@@ -36,7 +35,6 @@ export const sessionRenewal = createSessionRenewal({
   epochGuard: sessionEpoch.guard,
   deviceId: async (practiceId) => (await deviceIdentity.ensureDeviceKeypair(practiceId)).deviceId,
   devicePlatform: DESKTOP_PLATFORM,
-  claimsOf: decodeJwtPayload,
   revoke: () => wipeService.revoke('device_revoked'),
   now: () => runtime().now(),
   log: logger.info,

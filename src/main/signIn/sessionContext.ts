@@ -1,6 +1,7 @@
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
+import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
 import { idOf, recordOf, textOrNull } from '#shared/read.ts'
 import { ONBOARDING_PRACTICE, type SessionContext } from '#shared/session.ts'
 
@@ -15,7 +16,6 @@ export interface SessionContextDeps {
     store: (session: ActiveSession) => Promise<void>
     setEmail: (practiceId: string, email: string) => void
   }
-  claimsOf: (token: string) => Record<string, unknown> | null
   registerDevice: (practiceId: string, token: string) => Promise<boolean>
   /** Tells everything that shows or uses the place of the practice. */
   setPractice: (practiceId: string, name: string) => void
@@ -31,11 +31,11 @@ const isPractice = (id: string) => id !== '' && id !== ONBOARDING_PRACTICE
 
 /** Says who is signed in, in which practice, asking the service anew at every call. */
 export function createSessionContext(deps: SessionContextDeps) {
-  const { api, broker, session, claimsOf, now, log, warn } = deps
+  const { api, broker, session, now, log, warn } = deps
 
   function hasExpired({ token, tokenExpiry }: ActiveSession): boolean {
     if (tokenExpiry !== null && tokenExpiry > 0) return tokenExpiry <= now()
-    const exp = claimsOf(token)?.exp
+    const exp = decodeJwtPayload(token)?.exp
     return typeof exp === 'number' && exp * 1000 <= now()
   }
 
@@ -106,7 +106,7 @@ export function createSessionContext(deps: SessionContextDeps) {
     }
     if (answer.status >= 400 || !answer.data) throw failFor(answer)
 
-    const context = contextFrom(answer.data, { claims: claimsOf(token), expiresAt: stored.tokenExpiry })
+    const context = contextFrom(answer.data, { claims: decodeJwtPayload(token), expiresAt: stored.tokenExpiry })
     if (!context.user_name) {
       const name = await nameFromSnapshot(token)
       if (name) context.user_name = name
@@ -114,20 +114,25 @@ export function createSessionContext(deps: SessionContextDeps) {
     const shown = await displayName(token)
     if (shown) context.practice_display_name = shown
     // While the service answered, someone may have signed out or switched; this answer is no longer about them.
-    if ((await session.active())?.token !== token) return getSession()
+    if (await isReplaced(token)) return getSession()
 
     if (isPractice(context.practice_id)) {
       deps.setPractice(context.practice_id, shown ?? context.practice_name)
-      if (stored.practiceId !== ONBOARDING_PRACTICE && !(await deps.registerDevice(context.practice_id, token)))
-        throw new Error('device_key_registration_failed')
+      if (stored.practiceId !== ONBOARDING_PRACTICE) {
+        const registered = await deps.registerDevice(context.practice_id, token)
+        if (await isReplaced(token)) return getSession()
+        if (!registered) throw new Error('device_key_registration_failed')
+      }
     }
     session.setEmail(stored.practiceId, context.user_email)
     return context
   }
 
+  const isReplaced = async (token: string) => (await session.active())?.token !== token
+
   /** The refusal is about the token that was asked with, never about a session stored since. */
   async function endUnlessReplaced(token: string): Promise<void> {
-    if ((await session.active())?.token === token) session.clear()
+    if (!(await isReplaced(token))) session.clear()
   }
 
   return { getSession }

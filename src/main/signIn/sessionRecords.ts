@@ -4,7 +4,7 @@ import type { PracticeChoice, SessionContext } from '#shared/session.ts'
 const PRODUCT_CODES = ['kivo_inbox', 'kivo_pms', 'kivo_forms', 'kivo_line'] as const
 
 /** Product codes come as a list or as the keys of a record. */
-export function parseProducts(input: unknown): string[] {
+function parseProducts(input: unknown): string[] {
   const codes = Array.isArray(input) ? input.map(String) : Object.keys(recordOf(input))
   return codes.flatMap((code) => oneOf(PRODUCT_CODES, code) ?? [])
 }

@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
+import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
 import { numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
 import type { RenewStatus } from '#shared/session.ts'
 import type { StringEncryption } from '#shell/api.ts'
@@ -50,7 +51,6 @@ export interface SessionRenewalDeps {
   epochGuard: () => () => boolean
   deviceId: (practiceId: string) => Promise<string>
   devicePlatform: string
-  claimsOf: (token: string) => Record<string, unknown> | null
   revoke: () => Promise<void>
   now: () => number
   log: LogEvent
@@ -64,7 +64,7 @@ export type RenewAnswer =
   | { kind: 'refused'; reason: (typeof KEY_FINISHED)[number] }
   | { kind: 'wrong_password' | 'offline' }
 
-export function classifyRenewResponse({ status, data }: ApiResponse): RenewAnswer {
+function classifyRenewResponse({ status, data }: ApiResponse): RenewAnswer {
   const session = recordOf(recordOf(data).session)
   const token = textOrNull(session.kivo_access_token)
   if (status === 200 && token) {
@@ -84,7 +84,7 @@ export function classifyRenewResponse({ status, data }: ApiResponse): RenewAnswe
 
 /** A new session without the browser: the computer signs with a key that the last full sign-in left behind. */
 export function createSessionRenewal(deps: SessionRenewalDeps) {
-  const { api, broker, helper, encryption, meta, claimsOf, now, log, warn } = deps
+  const { api, broker, helper, encryption, meta, now, log, warn } = deps
   let enrolling: Promise<void> | null = null
   let renewing: Promise<{ status: RenewStatus }> | null = null
 
@@ -102,7 +102,7 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
   async function currentSession() {
     const stored = await deps.activeSession()
     if (!stored?.token) return null
-    const claims = claimsOf(stored.token)
+    const claims = decodeJwtPayload(stored.token)
     const exp = numberOrNull(claims?.exp)
     const endsAt = stored.tokenExpiry && stored.tokenExpiry > 0 ? stored.tokenExpiry : exp === null ? null : exp * 1000
     return { ...stored, endsAt, sub: textOrNull(claims?.sub) }
@@ -115,7 +115,7 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
 
   async function enroll({ token, practiceId, email }: Enrolment): Promise<void> {
     const platform = deps.platform()
-    const claims = claimsOf(token)
+    const claims = decodeJwtPayload(token)
     if (!(platform === 'darwin' || platform === 'win32') || !mayEnroll(claims, practiceId, now())) return
     const current = deps.epochGuard()
     const touchId = platform === 'darwin' && (await helper.isSupported())
@@ -291,7 +291,7 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
       if (!key) return
       // First, so that no end in between leaves a computer that renews a session it has given up.
       meta.delete(RECORD_KEY)
-      const exp = token ? numberOrNull(claimsOf(token)?.exp) : null
+      const exp = token ? numberOrNull(decodeJwtPayload(token)?.exp) : null
       if (token && exp !== null && exp * 1000 > now())
         await api('/devices/session-key', {
           method: 'DELETE',
@@ -302,5 +302,3 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
     },
   }
 }
-
-export type SessionRenewal = ReturnType<typeof createSessionRenewal>

@@ -16,7 +16,7 @@ export interface UnlockAttemptsStatus extends AttemptState {
   triesLeft: number
 }
 
-export class UnlockLockedOutError extends Error {
+class UnlockLockedOutError extends Error {
   override name = 'UnlockLockedOutError'
   readonly lockedUntil: number
 
@@ -73,8 +73,6 @@ export function createUnlockAttempts(store: AttemptStore, now: () => number) {
 
   return { status, recordFailure, reset, refuseWhileLockedOut, guarded }
 }
-
-export type UnlockAttempts = ReturnType<typeof createUnlockAttempts>
 
 /** Tells a thrown message apart from every other outcome of an attempt. */
 export const failsWith =
