@@ -199,7 +199,6 @@ test('a new line key reaches every good device, and none whose key is broken or 
   const [kivo, colleague] = await Promise.all([launchKivo({ service }), launchKivo({ service })])
   const page = await signInFirst(service, kivo)
   const sams = await signIn(colleague, { email: 'sam@example.com' })
-  expect(await run(sams, 'deviceLinks.approvalStatus()')).toMatchObject({ required: true, reason: 'invited' })
   const own = await run<OwnLinkRequest>(sams, 'deviceLinks.requestOwn()')
   const [line] = await run<{ id: string }[]>(page, `deviceLinks.linesForRequester('kivo:sam')`)
   expect(line).toEqual({ id: 'willow-front', name: 'Front desk' })

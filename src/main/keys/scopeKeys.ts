@@ -98,12 +98,6 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
     }
   }
 
-  /** The keys must go, from memory and from what the next launch would bring back. */
-  function drop(): void {
-    ring.clear()
-    changed.tell()
-  }
-
   /** This very key, not just one with the same number. */
   function holds({ key_version, public_key_b64 }: Omit<ListedKey, 'copies'>): boolean {
     const pair = ring.pair(key_version)
@@ -203,7 +197,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
     const body = { app_id: deps.appId(), scope_type: type, device_id: deviceId, scope_ids: [scopeId] }
     const answer = await request('/device-links/self', { method: 'POST', body })
     if (adminUnlink.seen(answer)) {
-      drop()
+      ring.clear()
       return false
     }
     if (!succeeded(answer)) log(`${type}_key_self_link_failed`, { status: answer.status })
@@ -297,7 +291,10 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
     importKeys,
     restore,
     tellingChanges,
-    drop,
+    /** The next person's pass doesn't wait for this one's. */
+    leavePass: () => {
+      running = null
+    },
     onChange: changed.add,
   }
 }

@@ -32,7 +32,7 @@ export function createInboxKeyManager(deps: ScopeKeysDeps) {
   let current: Omit<ListedKey, 'copies'> | null = null
   let noKey = false
 
-  function clear(): void {
+  function forget(): void {
     ring.clear()
     sub = null
     practiceId = null
@@ -41,7 +41,7 @@ export function createInboxKeyManager(deps: ScopeKeysDeps) {
   }
 
   function belongTo(wanted: string): void {
-    if (practiceId && practiceId !== wanted) clear()
+    if (practiceId && practiceId !== wanted) forget()
     practiceId = wanted
   }
 
@@ -160,6 +160,9 @@ export function createInboxKeyManager(deps: ScopeKeysDeps) {
       return keys.restore(entries)
     },
     onChange: keys.onChange,
-    clear,
+    clear: () => {
+      keys.leavePass()
+      forget()
+    },
   }
 }

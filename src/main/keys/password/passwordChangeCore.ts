@@ -132,7 +132,7 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
           if (prepared === 'prepared' && !(await rootRewrap.commitRootRewrap().catch(() => false)))
             log('signing_root_rewrap_deferred')
           // Copies that didn't open are stored anew where this computer holds their keys.
-          if (Object.values(keys.unreadable ?? {}).some((copies) => copies.length > 0))
+          if (Object.values(keys.unreadable).some((copies) => copies.length > 0))
             lineKeys.reopenAll().catch((error: unknown) => log('key_vault_reopen_failed', { error: String(error) }))
         },
       }
@@ -163,28 +163,27 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
     }
   }
 
-  function rewrapAll({ line_keys, practice_keys, inbox_keys }: Loaded['copies'], key: PasswordKey) {
-    const [lines, practice, inbox] = [line_keys, practice_keys, inbox_keys].map((copies) => rewrap(copies, key))
-    const unreadable = {
-      line_keys: lines?.unreadable ?? [],
-      practice_keys: practice?.unreadable ?? [],
-      inbox_keys: inbox?.unreadable ?? [],
+  /** Every copy under the new password, and which ones the present one doesn't open. */
+  function rewrapAll(copies: Loaded['copies'], key: PasswordKey) {
+    const lines = rewrap(copies.line_keys, key)
+    const practice = rewrap(copies.practice_keys, key)
+    const inbox = rewrap(copies.inbox_keys, key)
+    const all = [lines, practice, inbox]
+    if (all.some(({ unreadable }) => unreadable.length > 0)) {
+      if (all.every(({ rewrapped }) => rewrapped.length === 0)) throw new PasswordChangeError('LOCKED')
+      const [lineCount, practiceCount, inboxCount] = all.map(({ unreadable }) => unreadable.length)
+      log('password_change_unreadable_copies', { lines: lineCount, practice: practiceCount, inbox: inboxCount })
     }
-    const counts = {
-      lines: unreadable.line_keys.length,
-      practice: unreadable.practice_keys.length,
-      inbox: unreadable.inbox_keys.length,
-    }
-    const count = counts.lines + counts.practice + counts.inbox
-    if (count > 0 && count === line_keys.length + practice_keys.length + inbox_keys.length)
-      throw new PasswordChangeError('LOCKED')
-    if (count > 0) log('password_change_unreadable_copies', counts)
     return {
-      line_keys: lines?.rewrapped ?? [],
-      practice_keys: practice?.rewrapped ?? [],
-      inbox_keys: inbox?.rewrapped ?? [],
-      unreadable,
-    } as Pick<PasswordChangeBody, Kind | 'unreadable'>
+      line_keys: lines.rewrapped,
+      practice_keys: practice.rewrapped,
+      inbox_keys: inbox.rewrapped,
+      unreadable: {
+        line_keys: lines.unreadable,
+        practice_keys: practice.unreadable,
+        inbox_keys: inbox.unreadable,
+      },
+    } as Required<Pick<PasswordChangeBody, Kind | 'unreadable'>>
   }
 
   function rewrap(copies: Copy[], key: PasswordKey) {

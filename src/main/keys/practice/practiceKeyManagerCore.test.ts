@@ -141,7 +141,8 @@ test.each(['POST /practice-key', 'POST /practice-key/rotate'])('a lost answer to
   }
   service.losing.add(call)
   const { keys } = newManager()
-  expect(await keys.unlock()).toMatchObject({ state: 'ready', keyVersion: call.endsWith('rotate') ? 2 : 1 })
+  await keys.unlock()
+  expect(await keys.sync()).toMatchObject({ state: 'ready', keyVersion: call.endsWith('rotate') ? 2 : 1 })
   expect(service.calls.filter((one) => one === call)).toHaveLength(1)
 })
 
@@ -176,6 +177,7 @@ test('one broken device stops no hand-over, and those that have the key get none
   ]
   const { keys } = newManager()
   await keys.unlock()
+  await keys.sync()
   const [update, ...others] = service.state.handed
   expect([update?.device_id, others]).toEqual(['phone', []])
   expect(openSealedKeys({ ciphertext_b64: update?.ciphertext_b64 ?? '' }, phone)).toMatchObject({
@@ -192,6 +194,7 @@ test('copies that the password doesn’t open are replaced, but never under a pa
     const { keys } = newManager(more)
     keys.restore('harbor', [key])
     await keys.unlock()
+    await keys.sync()
     return decryptField(service.state.copies[0] as KeyCopy, oldKey)
   }
   expect(await unlockWith({ needsRecovery: true })).toEqual(key.priv)

@@ -80,7 +80,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
   let record: PracticeKeyRecord | null = null
   let matchKey: Buffer | null = null
 
-  function clear(): void {
+  function forget(): void {
     ring.clear()
     zero(matchKey)
     practiceId = null
@@ -89,7 +89,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
   }
 
   function belongTo(wanted: string): void {
-    if (practiceId && practiceId !== wanted) clear()
+    if (practiceId && practiceId !== wanted) forget()
     practiceId = wanted
   }
 
@@ -101,15 +101,29 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     return { state, practiceId, keyVersion, rotationRequired }
   }
 
-  async function run(unlocking: boolean): Promise<PracticeKeyStatus> {
-    await keys.pass(unlocking, (me) => {
-      belongTo(me.practiceId)
-      return keys.tellingChanges(() => steps(me, unlocking))
+  async function sync(): Promise<PracticeKeyStatus> {
+    if (practiceId) await pass(false, () => {})
+    return status()
+  }
+
+  /** Answers as soon as the key is open: whoever unlocks doesn't wait until it was handed on. */
+  async function unlock(): Promise<PracticeKeyStatus> {
+    await new Promise<void>((opened, failed) => {
+      pass(true, opened).then(opened, (error: unknown) => {
+        log('practice_key_unlock_failed', { error: String(error) })
+        failed(error)
+      })
     })
     return status()
   }
 
-  async function steps(me: Member, unlocking: boolean): Promise<unknown> {
+  const pass = (unlocking: boolean, opened: () => void) =>
+    keys.pass(unlocking, (me) => {
+      belongTo(me.practiceId)
+      return keys.tellingChanges(() => steps(me, unlocking, opened))
+    })
+
+  async function steps(me: Member, unlocking: boolean, opened: () => void): Promise<unknown> {
     let listed = await fetchKey(me)
     if (listed === 'none' && vault.canWrap()) {
       const created = await keys.createFirst(me)
@@ -121,6 +135,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
 
     if (unlocking || !ready()) {
       const { opening } = keys.openCopies(listed)
+      if (ready()) opened()
       if (unlocking && opening.size > 0 && !(await keys.selfLink(me, me.practiceId))) return
       if (unlocking) await keys.fillCopies(me, me.practiceId, listed, opening)
     }
@@ -146,7 +161,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     const { key, wrapped_private_keys, practice_unlinked } = recordOf(answer.data)
     record = recordFromApi(key)
     if (practice_unlinked === true && practiceId) {
-      keys.drop()
+      ring.clear()
       adminUnlink.note({ scope_type: 'practice', scope_id: practiceId })
       return 'stop'
     }
@@ -224,14 +239,14 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
 
   function usedMatchKey(): Buffer {
     const first = ring.pair(1)
-    if (!matchKey && first && practiceId) matchKey = deriveMatchKey(first.privateKey, practiceId)
-    if (!matchKey) throw new Error('practice_key_unavailable')
+    if (!first || !practiceId) throw new Error('practice_key_unavailable')
+    matchKey ??= deriveMatchKey(first.privateKey, practiceId)
     return matchKey
   }
 
   return {
-    unlock: () => run(true),
-    sync: async () => (practiceId ? run(false) : status()),
+    unlock,
+    sync,
     status,
     ready,
     hasVersion: ring.has,
@@ -275,6 +290,9 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     },
     rotateNow,
     onChange: keys.onChange,
-    clear,
+    clear: () => {
+      keys.leavePass()
+      forget()
+    },
   }
 }
