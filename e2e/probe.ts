@@ -17,6 +17,7 @@ const shell = await createDesktopShell({
   app: { name: 'Kivo', id: 'kivo', icon: '', command: [] },
   platform: process.platform,
   userData,
+  args: [],
   reachableHosts: [],
   development: false,
   log: () => {},

@@ -33,11 +33,13 @@ export async function runApp(
   const program = fileURLToPath(import.meta.url)
   const resources = join(dirname(program), '..')
   const userData = appDataFolder()
+  const args = argv.slice(2)
 
   const shell = await createDesktopShell({
     app: { name: kivoConfig.appName, id: 'kivo', icon: join(resources, 'icon.png'), command: [execPath, program] },
     platform,
     userData,
+    args,
     reachableHosts: [
       ...[kivoConfig.storageUrl, kivoConfig.picturesUrl, kivoConfig.rtcSocketUrl].map(hostOf),
       ...(packaged ? [] : [hostOf(DEVELOPMENT_SERVER)]),
@@ -47,10 +49,7 @@ export async function runApp(
     ...around,
   })
 
-  // The browser starts while the rest of the application loads.
-  const args = argv.slice(2)
-  if ((await shell.claimInstance(args)) === 'handed-over') process.exit(0)
-  shell.start().catch(() => {})
+  if ((await shell.claimInstance()) === 'handed-over') process.exit(0)
   const { startApp } = await import('./startApp.ts')
   await startApp({
     packaged,

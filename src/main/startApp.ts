@@ -81,7 +81,7 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
     quitting = true
     runQuitSteps(logger.warn)
   })
-  if ((await shell.claimInstance(args)) === 'handed-over') return 'handed-over'
+  if ((await shell.claimInstance()) === 'handed-over') return 'handed-over'
   if (packaged && isProductionEnvironment)
     void attempt('schemes_not_registered', () => shell.registerSchemes(DEEP_LINK_SCHEMES))
 

@@ -134,9 +134,9 @@ export interface ShellEvents {
 }
 
 export interface DesktopShell {
-  /** Takes the place of the one running instance, or hands this launch's arguments to it. Done once, like `start`. */
-  claimInstance: (args: string[]) => Promise<'first' | 'handed-over'>
-  /** Starts the browser; windows can be opened when it resolves. */
+  /** Whether this is the one running instance, or has handed its arguments to it and must end. */
+  claimInstance: () => Promise<'first' | 'handed-over'>
+  /** Resolves when the browser runs and windows can be opened. */
   start: () => Promise<void>
   /** Asks 'before-quit', closes every window and resolves when nothing of the shell runs any more. */
   quit: () => Promise<void>

@@ -10,14 +10,14 @@ import type { Desk, DeskEvent, Dialogs } from './desk.ts'
 import { createEvents } from './events.ts'
 import type { App } from './os/desktopEntry.ts'
 import { claimInstance } from './os/oneInstance.ts'
-import { createSystemDesk } from './os/systemDesk.ts'
 import { createRecordingDesk } from './recordingDesk.ts'
-import { openX11 } from './x11Display.ts'
 
 export interface ShellOptions {
   app: App
   platform: NodeJS.Platform
   userData: string
+  /** Of this launch; where the application runs already, they reach it as its second one. */
+  args: string[]
   /** Hosts that pages may reach besides their own. */
   reachableHosts: string[]
   /** Lets a developer reload the page and open the browser's tools. */
@@ -31,10 +31,13 @@ export interface ShellOptions {
 
 const DESK_EVENTS: DeskEvent[] = ['suspend', 'resume', 'lock-screen', 'unlock-screen']
 
+/**
+ * Claims the place of the one instance and starts the browser at once. What speaks to the desktop loads meanwhile: the
+ * browser takes longest.
+ */
 export async function createDesktopShell(options: ShellOptions): Promise<DesktopShell> {
   const { app, platform, userData, reachableHosts, development, log } = options
   const headless = options.desk !== undefined || !hasScreen(platform)
-  const display = headless ? null : await openX11()
   const { on, emit } = createEvents<ShellEvents>()
   const channels = createChannels()
   const browser = {
@@ -45,40 +48,43 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     extraFlags: options.browserFlags ?? [],
   }
   const pdfPrinter = createPdfPrinter({ ...browser, profile: join(userData, 'printer'), extraFlags: [] })
+  const display = headless ? Promise.resolve(null) : import('./x11Display.ts').then(({ openX11 }) => openX11())
   const host = createBrowserHost({
     ...browser,
     title: app.name,
     development,
-    x11: display && (await createX11Windows(display)),
+    x11: display.then((found) => found && createX11Windows(found)),
     log,
     receive: channels.receive,
   })
-  const desk =
-    options.desk ?? (headless ? createRecordingDesk() : { ...createSystemDesk(app, log), ...createDialogs(host) })
 
-  let claimed: ReturnType<DesktopShell['claimInstance']> | null = null
-  let started: Promise<void> | null = null
+  const onLaunch = (args: string[]) => emit('second-launch', args)
+  const claimed = claimInstance({ folder: userData, platform, log, onLaunch }, options.args)
+  const ifFirst = (start: () => Promise<void>) => claimed.then((place) => (place === 'first' ? start() : undefined))
+  const browserStarted = ifFirst(host.start)
+  browserStarted.catch(() => {})
 
-  async function start() {
-    for (const event of DESK_EVENTS) desk.on(event, () => emit(event))
-    await Promise.all([host.start(), desk.start()])
+  const desk = options.desk ?? (headless ? createRecordingDesk() : await loadDesk())
+  for (const event of DESK_EVENTS) desk.on(event, () => emit(event))
+  const started = Promise.all([browserStarted, ifFirst(desk.start)])
+  started.catch(() => {})
+
+  async function loadDesk(): Promise<Desk & Dialogs> {
+    const { createSystemDesk } = await import('./os/systemDesk.ts')
+    return { ...createSystemDesk(app, log), ...createDialogs(host) }
   }
 
   async function quit() {
     emit('before-quit')
     await Promise.all([host.end(), pdfPrinter.end(), desk.close()])
-    display?.client.terminate()
+    ;(await display)?.client.terminate()
   }
 
   return {
     ...desk,
     on,
-    claimInstance: (args) =>
-      (claimed ??= claimInstance(
-        { folder: userData, platform, log, onLaunch: (launched) => emit('second-launch', launched) },
-        args,
-      )),
-    start: () => (started ??= start()),
+    claimInstance: () => claimed,
+    start: async () => void (await started),
     quit,
 
     openWindow: (wanted) => host.openWindow(wanted),

@@ -44,6 +44,7 @@ async function againstSocket(): Promise<number> {
     app: { name: 'Kivo', id: 'kivo', icon: '', command: [] },
     platform: process.platform,
     userData: folder,
+    args: [],
     reachableHosts: ['127.0.0.1'],
     development: false,
     log: () => {},

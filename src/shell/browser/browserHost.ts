@@ -9,7 +9,7 @@ import type { X11Windows } from './x11Windows.ts'
 export interface HostOptions extends BrowserOptions, PageDeps {
   /** What the first window is called until its page has loaded. */
   title: string
-  x11: X11Windows | null
+  x11: Promise<X11Windows | null>
   log: (event: string, meta?: Record<string, unknown>) => void
 }
 
@@ -20,7 +20,7 @@ const NEW_WINDOW_MS = 3_000
 
 /** Keeps one browser running with all the pages that are wanted, and starts it again when it dies. */
 export function createBrowserHost(options: HostOptions) {
-  const { title, x11, headless, log } = options
+  const { title, headless, log } = options
   const pages = new Set<LivePage>()
   const windows: LiveWindow[] = []
   const contexts = new Set<string>()
@@ -113,8 +113,9 @@ export function createBrowserHost(options: HostOptions) {
   }
 
   async function openWindow(wanted: WindowOptions, receive = options.receive): Promise<LiveWindow> {
-    const window = createWindow(createPage(wanted, { ...options, receive }), wanted, { x11, onScreen: !headless })
     await start()
+    const deps = { x11: await options.x11, onScreen: !headless }
+    const window = createWindow(createPage(wanted, { ...options, receive }), wanted, deps)
     windows.push(window)
     keep(window)
     await giveWindow(window, wanted.bounds)
@@ -133,6 +134,7 @@ export function createBrowserHost(options: HostOptions) {
   // Windows open one after the other: a new one is known only by being the latest.
   function giveWindow(window: LiveWindow, bounds: Rect): Promise<void> {
     const opening = lastOpening.then(async () => {
+      const x11 = await options.x11
       const others = x11 ? await x11.ofProcess(running?.pid ?? 0) : []
       const first = startTarget
       startTarget = null
