@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { startStandin } from '#standin/standin.ts'
 
 import { launchKivo } from './launch.ts'
+import { signIn } from './signIn.ts'
 
 const soon = { timeout: 10_000, interval: 50 }
 
@@ -17,4 +18,18 @@ test('the application opens its window and its tray, and a closed window returns
   await vi.waitFor(async () => expect(await desk.windows()).toMatchObject([{ role: 'main', visible: false }]), soon)
   await desk.clickTray('Open Kivo')
   expect(await desk.windows()).toMatchObject([{ role: 'main', visible: true }])
+})
+
+test('a link opens its page in the application that runs, hidden or not', async () => {
+  const service = await startStandin()
+  onTestFinished(service.stop)
+  const kivo = await launchKivo({ service })
+  const page = await signIn(kivo)
+  await page.getByRole('complementary', { name: 'Main' }).waitFor()
+  void page.close({ runBeforeUnload: true })
+  await vi.waitFor(async () => expect(await kivo.desk.windows()).toMatchObject([{ visible: false }]), soon)
+
+  expect(await kivo.launchBeside('kivo://settings/team')).toBe(0)
+  await page.waitForURL(/#\/settings$/)
+  expect(await kivo.desk.windows()).toMatchObject([{ role: 'main', visible: true }])
 })

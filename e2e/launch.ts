@@ -26,6 +26,8 @@ export interface Launched<T extends Operations> {
   killApplication: () => Promise<void>
   /** Starts the ended application again, with all that it left on the computer. */
   startAgain: () => Promise<void>
+  /** Launches the program while it runs, as a link does. Resolves with the exit code of that launch. */
+  launchBeside: (...args: string[]) => Promise<number>
   applicationProcess: () => number
   /** The browsers' running processes. */
   browserProcesses: () => number[]
@@ -48,12 +50,15 @@ export async function launch<T extends Operations>(
   let desk: Remote<T>
   let joined: Browser | null = null
 
-  async function start() {
-    child = spawn(process.execPath, ['--enable-source-maps', `dist/e2e/${bundle}.js`], {
+  const spawnProgram = (...args: string[]) =>
+    spawn(process.execPath, ['--enable-source-maps', `dist/e2e/${bundle}.js`, ...args], {
       env: { ...process.env, DISPLAY: '', ...session.env, XDG_CONFIG_HOME: home, TMPDIR: home, ...environment },
       stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
       serialization: 'advanced',
     })
+
+  async function start() {
+    child = spawnProgram()
     desk = remoteOf<T>(child)
     const ended = once(child, 'exit').then(() => Promise.reject(new Error('The application ended while it started')))
     ended.catch(() => {})
@@ -105,6 +110,7 @@ export async function launch<T extends Operations>(
     killBrowser: () => process.kill(Math.min(...browserProcesses()), 'SIGKILL'),
     killApplication,
     startAgain: start,
+    launchBeside: async (...args) => Number((await once(spawnProgram(...args), 'exit'))[0]),
     applicationProcess: () => child.pid ?? 0,
     browserProcesses,
     userData: () => userData,

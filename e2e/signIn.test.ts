@@ -72,6 +72,8 @@ test('a practice switch killed half way ends in the new practice, with nothing o
   await kivo.killApplication()
   await kivo.startAgain()
   expect(await (await kivo.screen()).evaluate('kivo.auth.getSession()')).toMatchObject({ practice_id: 'harbor' })
+  const secrets = (await kivo.desk.secretNames()).filter((name) => name.includes('::willow'))
+  expect(secrets).toEqual([expect.stringContaining('kivo_line_device_private_key::')])
 })
 
 test('a late refusal of a replaced session leaves the new one alone', async () => {

@@ -69,6 +69,8 @@ export const eraseLocalData = createEraseLocalData({
   ownDeviceIdFor: deviceIdentity.ownDeviceIdFor,
   client: apiClient,
   stopWriters: () => {
+    // An erase that is cut short is at least a finished sign-out at the next start.
+    sessionStore.markSignedOut()
     stopSignal.run()
     sessionEpoch.raise()
   },

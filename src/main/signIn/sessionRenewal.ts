@@ -1,22 +1,13 @@
 import { randomBytes } from 'node:crypto'
 
 import type { ActiveSession } from '#main/core/lateBound.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
 import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
 import { numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
 import type { RenewStatus } from '#shared/session.ts'
-import type { StringEncryption } from '#shell/api.ts'
 
-import type { DeviceKeyHelper } from './deviceKeyHelper.ts'
-import {
-  makePasswordKey,
-  mayEnroll,
-  readRenewalKey,
-  renewalMessage,
-  signWithPem,
-  type RenewalKey,
-} from './renewalKey.ts'
+import { createRenewalEnrolment, type Enrolment, type EnrolmentDeps } from './renewalEnrolment.ts'
+import { readRenewalKey, renewalMessage, signWithPem, type RenewalKey } from './renewalKey.ts'
 
 const RENEW_WITHIN_MS = 3_600_000
 const RENEW_PROMPT = 'unlock Kivo'
@@ -35,12 +26,8 @@ const KEY_FINISHED = [
   'PASSWORD_NOT_SET',
 ] as const
 
-export interface SessionRenewalDeps {
-  platform: () => NodeJS.Platform
-  api: ApiClient
+export interface SessionRenewalDeps extends EnrolmentDeps {
   broker: ApiClient
-  helper: DeviceKeyHelper
-  encryption: () => StringEncryption
   meta: {
     get: (key: string) => string | null
     set: (key: string, value: string) => void
@@ -48,18 +35,10 @@ export interface SessionRenewalDeps {
   }
   activeSession: () => Promise<ActiveSession | null>
   storeSession: (session: ActiveSession) => Promise<void>
-  epochGuard: () => () => boolean
-  deviceId: (practiceId: string) => Promise<string>
-  devicePlatform: string
   revoke: () => Promise<void>
-  now: () => number
-  log: LogEvent
-  warn: LogEvent
 }
 
-type Enrolment = { token: string; practiceId: string; email: string | null }
-
-export type RenewAnswer =
+type RenewAnswer =
   | { kind: 'renewed'; token: string; expiresInS: number; practiceId: string | null }
   | { kind: 'refused'; reason: (typeof KEY_FINISHED)[number] }
   | { kind: 'wrong_password' | 'offline' }
@@ -98,6 +77,7 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
     encryption()
       .available()
       .catch(() => false)
+  const enroll = createRenewalEnrolment(deps, writeKey)
 
   async function currentSession() {
     const stored = await deps.activeSession()
@@ -111,60 +91,6 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
   async function isDue(): Promise<boolean> {
     const session = await currentSession()
     return !session || (session.endsAt !== null && session.endsAt - now() <= RENEW_WITHIN_MS)
-  }
-
-  async function enroll({ token, practiceId, email }: Enrolment): Promise<void> {
-    const platform = deps.platform()
-    const claims = decodeJwtPayload(token)
-    if (!(platform === 'darwin' || platform === 'win32') || !mayEnroll(claims, practiceId, now())) return
-    const current = deps.epochGuard()
-    const touchId = platform === 'darwin' && (await helper.isSupported())
-    const base = async () => ({
-      v: 1 as const,
-      sub: String(claims?.sub),
-      practice_id: practiceId,
-      device_id: await deps.deviceId(practiceId),
-      email: textOrNull(claims?.email) ?? email,
-    })
-    const register = async (deviceId: string, body: Record<string, string>) => {
-      const call = { token, headers: { 'X-Kivo-Device-Id': deviceId } }
-      const answer = await api('/devices/session-key', {
-        ...call,
-        method: 'POST',
-        body: { ...body, platform: deps.devicePlatform },
-      })
-      return { answer, withdraw: () => api('/devices/session-key', { ...call, method: 'DELETE' }).catch(() => null) }
-    }
-    const notEnrolled = (meta: Record<string, unknown>, level: LogEvent = log) =>
-      level('session_renewal_not_enrolled', meta)
-
-    if (touchId) {
-      const owner = await base()
-      const created = await helper.create()
-      if (!created.ok) return notEnrolled({ reason: created.code }, warn)
-      const { answer } = await register(owner.device_id, { public_key: created.publicKey })
-      if (answer.status >= 300) return notEnrolled({ reason: 'register_refused', status: answer.status })
-      if (!current()) return
-      writeKey({ ...owner, kind: 'touchid', handle: created.handle, created_at: now() })
-      return log('session_renewal_enrolled', { practice_id: practiceId })
-    }
-
-    log('session_renewal_password_key', { reason: platform === 'win32' ? 'windows' : 'touch_id_unavailable' })
-    if (!(await canEncrypt())) return notEnrolled({ reason: 'keychain_unavailable' })
-    const owner = await base()
-    const { publicKey, privatePem } = makePasswordKey()
-    const wrapped = Buffer.from(await encryption().encrypt(privatePem)).toString('base64')
-    const { answer, withdraw } = await register(owner.device_id, { public_key: publicKey, protection: 'password' })
-    if (answer.status >= 300)
-      return notEnrolled({ reason: 'register_refused', status: answer.status, kind: 'password' })
-    if (recordOf(answer.data).protection !== 'password') {
-      // This service would let the key renew without the password.
-      await withdraw()
-      return notEnrolled({ reason: 'server_without_password_keys' })
-    }
-    if (!current()) return
-    writeKey({ ...owner, kind: 'password', wrapped, created_at: now() })
-    log('session_renewal_enrolled', { practice_id: practiceId, kind: 'password' })
   }
 
   async function signWithPasswordKey(key: RenewalKey & { kind: 'password' }, message: string): Promise<string | null> {
