@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import { createAuthFlow } from './authFlow.ts'
-import type { DevicePollResult } from './deviceSignIn.ts'
+import type { DevicePollResult } from './pollAnswer.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -3,7 +3,8 @@ import { randomUUID } from 'node:crypto'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { AuthFlowStatus } from '#shared/session.ts'
 
-import type { Account, DeviceCodeStart, DevicePollResult, StartArgs } from './deviceSignIn.ts'
+import type { Account, DeviceCodeStart, StartArgs } from './deviceSignIn.ts'
+import type { DevicePollResult } from './pollAnswer.ts'
 
 const POLL_TIMEOUT_MS = 8_100_000
 const MIN_INTERVAL_MS = 2000

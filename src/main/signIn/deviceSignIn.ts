@@ -1,13 +1,13 @@
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
+import type { ApiClient } from '#main/core/makeClient.ts'
 import { quietly } from '#main/core/quietly.ts'
 import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
-import { idOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
-import { ONBOARDING_PRACTICE, type PracticeChoice } from '#shared/session.ts'
+import { idOf, recordOf, textOrNull } from '#shared/read.ts'
+import { ONBOARDING_PRACTICE } from '#shared/session.ts'
 
+import { type DevicePollResult, intervalOf, readPoll, sessionFrom } from './pollAnswer.ts'
 import { RETURN_TO, buildAuthPortalUrl, type PortalParams } from './portalUrl.ts'
-import { mapPractices } from './sessionRecords.ts'
 
 export interface Account {
   sub: string
@@ -27,12 +27,6 @@ export interface DeviceCodeStart {
   interval?: number
 }
 
-export type DevicePollResult =
-  | { status: 'pending'; debug: string; interval?: number }
-  | { status: 'authorized'; token: string }
-  | { status: 'practice_selection_required'; practices: PracticeChoice[] }
-  | { status: 'error'; error: string }
-
 export type StartArgs = Pick<PortalParams, 'practiceId' | 'mode' | 'flow'>
 
 export interface DeviceSignInDeps {
@@ -47,7 +41,7 @@ export interface DeviceSignInDeps {
     isStored: () => boolean
     isSignedOut: () => boolean
   }
-  /** A removal that is still being carried out must end before someone signs in, or it would take the new session. */
+  /** Finishes what the last session's end has left undone, or it would take the new one. */
   settleWipe: () => Promise<void>
   signOutPrevious: () => Promise<void>
   previousSignedOut: () => void
@@ -64,8 +58,6 @@ export interface DeviceSignInDeps {
   log: LogEvent
   warn: LogEvent
 }
-
-const KEEP_POLLING = ['slow_down', 'authorization_pending', 'POLL_TOO_FAST']
 
 function sameAccount(expected: Account | null, got: Account): boolean {
   return Boolean(
@@ -88,12 +80,11 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
     if (status >= 400 || !userCode || !deviceCode) throw new Error('Device start failed')
     const own = buildAuthPortalUrl(deps.portal, { userCode, deviceCode, productHint: deps.productHint, ...args })
     const given = textOrNull(body.verification_url) ?? textOrNull(body.verification_uri)
-    const interval = numberOrNull(body.interval)
     return {
       userCode,
       deviceCode,
       verificationUrl: args.mode || args.flow ? own : (given ?? own),
-      ...(interval === null ? {} : { interval }),
+      ...intervalOf(body),
     }
   }
 
@@ -221,52 +212,4 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
   }
 
   return { deviceStart, devicePoll }
-}
-
-function intervalOf(body: Record<string, unknown>): { interval?: number } {
-  const interval = numberOrNull(body.interval)
-  return interval === null ? {} : { interval }
-}
-
-/** What an answer says while the code isn't approved; null once it is. */
-export function readPoll({ status, data }: ApiResponse): DevicePollResult | null {
-  const body = recordOf(data)
-  const pending = (debug: string): DevicePollResult => ({ status: 'pending', debug, ...intervalOf(body) })
-  if (status === 404) return { status: 'error', error: 'invalid_device_code' }
-  if (status === 429) return pending('slow_down')
-  if (status >= 500) return pending(`server_${status}`)
-  if (status === 409) return { status: 'practice_selection_required', practices: mapPractices(body.practices) }
-  if (status >= 400 || !data) {
-    const word = textOrNull(body.error)
-    const message = textOrNull(recordOf(body.error).message)
-    const known = KEEP_POLLING.find((text) => text === (word ?? message))
-    if (known) return pending(known)
-    const error = word ?? message ?? (body.error ? JSON.stringify(body.error) : `Poll failed (${status})`)
-    return /too frequently/i.test(error) ? pending(error) : { status: 'error', error }
-  }
-  if (body.status === 'approved') return null
-  if (body.status === 'expired') return { status: 'error', error: 'expired' }
-  if (body.status === 'authorization_pending') return { status: 'pending', debug: 'authorization_pending' }
-  return pending(`Unknown status: ${textOrNull(body.status) ?? 'unknown'}`)
-}
-
-/** Older and newer brokers put the session into different places of an approved answer. */
-export function sessionFrom(body: Record<string, unknown>, now: number) {
-  const session = recordOf(body.session)
-  const lifetime = numberOrNull(session.expires_in) ?? 0
-  const practiceIn = (record: Record<string, unknown>) => {
-    const practice = recordOf(record.practice)
-    return idOf(record.practice_id) ?? idOf(practice.id) ?? idOf(practice.practice_id)
-  }
-  const practice = recordOf(body.practice)
-  return {
-    token: textOrNull(body.access_token ?? session.access_token ?? session.kivo_access_token ?? session.token),
-    tokenExpiry: numberOrNull(body.expires_at) ?? (lifetime > 0 ? now + lifetime * 1000 : null),
-    practiceId:
-      idOf(body.practice_id) ??
-      idOf(practice.practice_id) ??
-      idOf(practice.id) ??
-      practiceIn(session) ??
-      practiceIn(recordOf(body.setup_result)),
-  }
 }
