@@ -62,7 +62,6 @@ const { logout, leavePractice } = createSignOut({
   stopIdleLock: idleLockService.stop,
   resetAttempts: unlockAttempts.reset,
   clearBrowserStorage: () => runtime().shell.clearData('all'),
-  log,
   warn,
 })
 

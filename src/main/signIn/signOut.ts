@@ -18,7 +18,6 @@ export interface LeavingDeps {
   purgePractice: () => void
   eraseKeys: (practiceId: string | null, mode: 'signout' | 'switch') => Promise<void>
   wipeKeyScopes: (reason: 'sign_out' | 'practice_switch') => Promise<void>
-  log: LogEvent
   warn: LogEvent
 }
 
