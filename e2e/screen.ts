@@ -2,8 +2,11 @@ import { spawn } from 'node:child_process'
 import { createInterface } from 'node:readline/promises'
 
 import { onTestFinished, vi } from 'vitest'
+import type { TestInput } from 'x11'
 
 import { openX11 } from '#shell/x11Display.ts'
+
+const KEYS = { ctrl: 37, r: 27, n: 57, w: 25, f5: 71, f12: 96 }
 
 export interface SeenWindow {
   id: number
@@ -62,5 +65,13 @@ export async function startScreen() {
     client.SendEvent(root, 0, 0x18_0000, event)
   }
 
-  return { environment, windows, close }
+  const keyboard = await ask<TestInput>((done) => client.require('xtest', done))
+
+  /** Keys of the server's keyboard, held together. */
+  function press(...keys: (keyof typeof KEYS)[]): void {
+    for (const key of keys) keyboard.FakeInput(keyboard.KeyPress, KEYS[key], 0, root, 0, 0)
+    for (const key of keys.toReversed()) keyboard.FakeInput(keyboard.KeyRelease, KEYS[key], 0, root, 0, 0)
+  }
+
+  return { environment, windows, close, press }
 }

@@ -1,3 +1,5 @@
+import { setTimeout as wait } from 'node:timers/promises'
+
 import { expect, test, vi } from 'vitest'
 
 import { launch } from './launch.ts'
@@ -44,4 +46,24 @@ test('on a real desktop the window hides and returns, the card floats, and a que
   await (await screen('https://question.invalid')).getByRole('button', { name: 'Keep it' }).click()
   expect(await answered).toBe(1)
   await shows(main)
+})
+
+test('no key of the browser leads off the page, also not from a frame in it', async () => {
+  const { environment, windows, press } = await startScreen()
+  const { desk, screen } = await launch<ProbeOperations>('probe', environment)
+  await desk.load(
+    '<title>Kivo</title><script>probe.send("tell", "loaded")</script><iframe sandbox srcdoc="<input>"></iframe><input>',
+  )
+  const page = await screen()
+  for (const field of [page.frameLocator('iframe').getByRole('textbox'), page.getByRole('textbox')]) {
+    await field.click()
+    for (const keys of [['ctrl', 'r'], ['f5'], ['ctrl', 'n'], ['f12']] as const) {
+      press(...keys)
+      await wait(200)
+    }
+    expect(await windows()).toMatchObject([{ title: 'Kivo' }])
+  }
+  expect(await desk.heard()).toHaveLength(1)
+  press('ctrl', 'w')
+  await vi.waitFor(async () => expect(await windows()).toEqual([]), soon)
 })

@@ -20,6 +20,8 @@ export interface Session {
 
 export interface Connection extends Session {
   attach: (targetId: string) => Promise<Session>
+  /** One that the browser has attached by itself. */
+  session: (sessionId: string) => Session
   /** Resolves when the browser has closed its end. */
   gone: Promise<void>
 }
@@ -105,6 +107,7 @@ export function createConnection(toBrowser: Writable, fromBrowser: Readable): Co
   return {
     ...browser,
     gone,
+    session: sessionFor,
     attach: async (targetId) =>
       sessionFor((await browser.send('Target.attachToTarget', { targetId, flatten: true })).sessionId),
   }

@@ -67,13 +67,11 @@ export function createPage(options: PageOptions, { receive, development }: PageD
     live = { browser, session, targetId, link: null }
     const [link] = await Promise.all([
       options.bridge ? linkBridge(session, targetId, options.bridge, (...message) => receive(page, ...message)) : null,
-      installGuard(session, development, (notice) => {
+      installGuard(browser, session, development, (notice) => {
         if (notice.kind === 'open') emit('open-window', notice.url)
         else noticed(notice)
       }),
       options.storage && keepStorage(session, options.origin, options.storage),
-      session.send('Page.enable'),
-      session.send('Runtime.enable'),
       session.send('Log.enable'),
       session.send('Inspector.enable'),
     ])
