@@ -1,9 +1,11 @@
-import { createCipheriv, createDecipheriv, hkdfSync, randomBytes } from 'node:crypto'
+import { createCipheriv, createDecipheriv, hkdfSync, randomBytes, randomFillSync } from 'node:crypto'
 
 import { ONBOARDING_PRACTICE } from '#shared/session.ts'
 
 import { KEYCHAIN_SERVICE, type Keychain } from './keychainCore.ts'
 import type { LogEvent } from './logEvent.ts'
+
+const NONCE_BYTES = 12
 
 export const MASTER_KEY_PREFIX = 'kivo_line_db_master_key::'
 
@@ -36,6 +38,17 @@ export type FieldEncryption = ReturnType<typeof createFieldEncryption>
 
 export function createFieldEncryption({ keychain, practiceWritesAreClosed, info }: FieldEncryptionDeps) {
   const practices = new Map<string, PracticeKeys>()
+  // Drawn many at a time: asking the system for twelve random bytes takes as long as sealing a text.
+  const nonces = Buffer.alloc(NONCE_BYTES * 256)
+  let nonceAt = nonces.length
+
+  function nextNonce(): Buffer {
+    if (nonceAt === nonces.length) {
+      randomFillSync(nonces)
+      nonceAt = 0
+    }
+    return nonces.subarray(nonceAt, (nonceAt += NONCE_BYTES))
+  }
 
   async function readOrCreateMasterKey(practiceId: string): Promise<Buffer> {
     const account = MASTER_KEY_PREFIX + practiceId
@@ -78,7 +91,7 @@ export function createFieldEncryption({ keychain, practiceWritesAreClosed, info 
     purpose: FieldPurpose,
     plaintext: string | Uint8Array,
   ): Promise<Buffer> {
-    return seal(await fieldKey(practiceId, purpose), plaintext)
+    return seal(await fieldKey(practiceId, purpose), nextNonce(), plaintext)
   }
 
   async function decryptFieldFor(practiceId: string, purpose: FieldPurpose, payload: Uint8Array): Promise<Buffer> {
@@ -109,8 +122,7 @@ export function createFieldEncryption({ keychain, practiceWritesAreClosed, info 
   return { ensureDbMasterKey, encryptField, decryptField, encryptFieldFor, decryptFieldFor, forgetPracticeKeys }
 }
 
-function seal(key: Uint8Array, plaintext: string | Uint8Array): Buffer {
-  const nonce = randomBytes(12)
+function seal(key: Uint8Array, nonce: Buffer, plaintext: string | Uint8Array): Buffer {
   const cipher = createCipheriv('aes-256-gcm', key, nonce)
   const text = typeof plaintext === 'string' ? Buffer.from(plaintext) : plaintext
   const ciphertext = Buffer.concat([cipher.update(text), cipher.final()])
