@@ -1,5 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
+import { perConnection } from '#main/core/perConnection.ts'
+import { writeFromFeed } from '#main/lines/feed/feedStore.ts'
 import type { OpenOptOut, OptOutHint } from '#shared/messages.ts'
 
 import { needsLook, readOptOut } from './optOutHints.ts'
@@ -30,28 +32,13 @@ export interface StoredText extends StoredStatus {
   opt_out: string | null
 }
 
-/** Where clients' texts are kept: one conversation for each line and number. */
-export function createSmsStore(getDb: () => Database) {
-  /** Those of the texts that are stored already, by their ids. */
-  function storedTexts(ids: string[]): Map<string, StoredText> {
-    const find = getDb().prepare<[string], StoredText>(
-      `SELECT m.id, m.direction, m.status, m.created_at, m.send_at, m.automatic, m.opt_out, c.contact_phone
-       FROM messages m JOIN conversations c ON c.id = m.conversation_id WHERE m.id = ?`,
-    )
-    return new Map(ids.flatMap((id) => find.get(id) ?? []).map((text) => [text.id, text]))
-  }
-
-  /**
-   * Stores the texts that aren't there yet and gives them back. They go to the disk together, and one that can't be
-   * stored keeps none of the others from it.
-   */
-  function storeSmsMessages(
-    texts: SmsStoreInput[],
-    failed: (text: SmsStoreInput, error: unknown) => void,
-  ): SmsStoreInput[] {
-    const db = getDb()
-    const known = db.prepare<[string]>('SELECT 1 FROM messages WHERE id = ?')
-    const saveConversation = db.prepare<[object], string>(
+const prepareStatements = (db: Database) => ({
+  find: db.prepare<[string], StoredText>(
+    `SELECT m.id, m.direction, m.status, m.created_at, m.send_at, m.automatic, m.opt_out, c.contact_phone
+     FROM json_each(?) asked JOIN messages m ON m.id = asked.value JOIN conversations c ON c.id = m.conversation_id`,
+  ),
+  saveConversation: db
+    .prepare<[SmsStoreInput], string>(
       `INSERT INTO conversations (id, line_id, contact_phone, contact_phone_norm, last_message_at, unread_count, contact_hash)
        VALUES (@conversationId, @lineId, @contactPhone, @contactPhoneNorm, @arrivedAt, @direction = 'inbound', @contactHash)
        ON CONFLICT (line_id, contact_phone_norm) DO UPDATE SET
@@ -60,29 +47,62 @@ export function createSmsStore(getDb: () => Database) {
          contact_hash = COALESCE(excluded.contact_hash, contact_hash)
        RETURNING id`,
     )
-    const saveMessage = db.prepare<[object]>(
-      `INSERT INTO messages (id, conversation_id, direction, body_enc, sender_id, status, created_at, attachments_enc,
-         attachments_count, send_at, telnyx_message_id, automatic, opt_out)
-       VALUES (@id, @conversation, @direction, @bodyEnc, @senderId, @status, @created_at, @attachmentsEnc,
-         @attachmentsCount, @send_at, @telnyxMessageId, @automatic, @optOut)`,
-    )
-    const store = db.transaction((text: SmsStoreInput): boolean => {
-      if (known.get(text.id)) return false
-      // Gives nothing while a wipe keeps the practice's tables shut.
-      const conversation = saveConversation.pluck().get(text)
-      return conversation !== undefined && saveMessage.run({ ...text, conversation }).changes > 0
-    })
-    const storeAll = db.transaction(() =>
-      texts.filter((text) => {
-        try {
-          return store(text)
-        } catch (error) {
-          failed(text, error)
-          return false
-        }
+    .pluck(),
+  saveMessage: db.prepare<[string, SmsStoreInput]>(
+    `INSERT INTO messages (id, conversation_id, direction, body_enc, sender_id, status, created_at, attachments_enc,
+       attachments_count, send_at, telnyx_message_id, automatic, opt_out)
+     VALUES (@id, ?, @direction, @bodyEnc, @senderId, @status, @created_at, @attachmentsEnc,
+       @attachmentsCount, @send_at, @telnyxMessageId, @automatic, @optOut)`,
+  ),
+})
+
+/** Where clients' texts are kept: one conversation for each line and number. */
+export function createSmsStore(getDb: () => Database) {
+  const statements = perConnection(getDb, prepareStatements)
+
+  /** Those of the texts that are stored already, by their ids. */
+  function storedTexts(ids: string[]): Map<string, StoredText> {
+    const found = statements().find.all(JSON.stringify(ids))
+    return new Map(found.map((text) => [text.id, text]))
+  }
+
+  function store(text: SmsStoreInput): boolean {
+    const { saveConversation, saveMessage } = statements()
+    // Gives nothing while a wipe keeps the practice's tables shut.
+    const conversation = saveConversation.get(text)
+    return conversation !== undefined && saveMessage.run(conversation, text).changes > 0
+  }
+
+  function storeTogether(texts: SmsStoreInput[]): SmsStoreInput[] {
+    const db = getDb()
+    return writeFromFeed(
+      db,
+      db.transaction(() => {
+        // One may have been sent from here since its copy was opened.
+        const known = storedTexts(texts.map((text) => text.id))
+        return texts.filter((text) => !known.has(text.id) && store(text))
       }),
     )
-    return texts.length > 0 ? storeAll() : []
+  }
+
+  /** Gives those that weren't there yet. One that can't be stored keeps none of the others from it. */
+  function storeSmsMessages(
+    texts: SmsStoreInput[],
+    failed: (text: SmsStoreInput, error: unknown) => void,
+  ): SmsStoreInput[] {
+    if (texts.length === 0) return []
+    try {
+      return storeTogether(texts)
+    } catch {
+      return texts.flatMap((text) => {
+        try {
+          return storeTogether([text])
+        } catch (error) {
+          failed(text, error)
+          return []
+        }
+      })
+    }
   }
 
   function setStanding(id: string, { status, created_at }: Standing, telnyxMessageId: string | null = null): void {

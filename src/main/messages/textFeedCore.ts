@@ -95,9 +95,13 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     const scheduled = Number.isFinite(sendAt)
     const automatic = inbound ? null : automaticKind(meta.automatic)
     const hint = inbound ? optOutHint(meta.opt_out) : null
-    const status = { direction, automatic, sendAt: scheduled ? sendAt : null, createdAt: created_at }
+    const send_at = scheduled ? sendAt : null
+    const delivery = meta.delivery_status
+    const standing = initialStatus({ direction, automatic, sendAt: send_at, delivery, createdAt: created_at })
+    const bodyEnc = await fields.encryptField(practiceId, body)
+    const attachmentsEnc =
+      media.length > 0 ? await fields.encryptFieldFor(practiceId, 'attachments', JSON.stringify(media)) : null
     const input: SmsStoreInput = {
-      ...initialStatus({ ...status, delivery: meta.delivery_status }),
       id: envelope_id,
       conversationId: conversationId(line_id, contactPhone),
       lineId: line_id,
@@ -106,12 +110,13 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
       arrivedAt: created_at,
       direction,
       automatic,
-      bodyEnc: await fields.encryptField(practiceId, body),
+      status: standing.status,
+      created_at: standing.created_at,
+      bodyEnc,
       senderId: textOrNull(text.sender_id),
-      attachmentsEnc:
-        media.length > 0 ? await fields.encryptFieldFor(practiceId, 'attachments', JSON.stringify(media)) : null,
+      attachmentsEnc,
       attachmentsCount: media.length,
-      send_at: status.sendAt,
+      send_at,
       telnyxMessageId: scheduled ? textOrNull(text.telnyx_message_id) : null,
       optOut: hint && JSON.stringify(hint),
       contactHash: inbound && item.from_hash?.startsWith('ph_') ? item.from_hash : null,

@@ -1,30 +1,43 @@
 import type { Database } from 'better-sqlite3'
 
 import { createMetaStore } from '#main/core/metaStore.ts'
+import { perConnection } from '#main/core/perConnection.ts'
 import { FEED_NEWEST_META_KEY } from '#main/core/wipeClasses.ts'
+
+/**
+ * Stores what a feed can give again, without waiting for the disk. A power cut may take the newest of it, never something
+ * older than what stays, so the next look begins before the gap.
+ */
+export function writeFromFeed<T>(db: Database, write: () => T): T {
+  db.pragma('synchronous = NORMAL')
+  try {
+    return write()
+  } finally {
+    db.pragma('synchronous = FULL')
+  }
+}
+
+const prepareStatements = (db: Database) => ({
+  cursor: db.prepare<[string], string | null>('SELECT mailbox_cursor FROM line_sync_state WHERE line_id = ?').pluck(),
+  saveCursor: db.prepare<[string, string | null, number]>(
+    `INSERT INTO line_sync_state (line_id, mailbox_cursor, last_synced_at) VALUES (?, ?, ?)
+     ON CONFLICT (line_id) DO UPDATE SET mailbox_cursor = excluded.mailbox_cursor, last_synced_at = excluded.last_synced_at`,
+  ),
+})
 
 export function createFeedStore(getDb: () => Database) {
   const meta = createMetaStore(getDb)
+  const statements = perConnection(getDb, prepareStatements)
 
   return {
-    /**
-     * The newest item up to which nothing is missing; empty when there was none, null before the line's first pass.
-     */
+    /** The newest item up to which nothing is missing; empty when there was none, null before the line's first pass. */
     newest: (lineId: string): string | null => meta.get(FEED_NEWEST_META_KEY + lineId),
-    saveNewest: (lineId: string, envelopeId: string): void => meta.set(FEED_NEWEST_META_KEY + lineId, envelopeId),
+    saveNewest: (lineId: string, envelopeId: string): void =>
+      writeFromFeed(getDb(), () => meta.set(FEED_NEWEST_META_KEY + lineId, envelopeId)),
     /** Undefined before the line's first pass; null when its whole feed has been walked. */
-    cursor: (lineId: string): string | null | undefined =>
-      getDb()
-        .prepare<[string], string | null>('SELECT mailbox_cursor FROM line_sync_state WHERE line_id = ?')
-        .pluck()
-        .get(lineId),
+    cursor: (lineId: string): string | null | undefined => statements().cursor.get(lineId),
     saveCursor: (lineId: string, cursor: string | null, now: number): void => {
-      getDb()
-        .prepare(
-          `INSERT INTO line_sync_state (line_id, mailbox_cursor, last_synced_at) VALUES (?, ?, ?)
-           ON CONFLICT (line_id) DO UPDATE SET mailbox_cursor = excluded.mailbox_cursor, last_synced_at = excluded.last_synced_at`,
-        )
-        .run(lineId, cursor, now)
+      writeFromFeed(getDb(), () => statements().saveCursor.run(lineId, cursor, now))
     },
     /** Of any line. */
     lastSyncAt: (): number | null =>

@@ -39,15 +39,21 @@ export async function runLinePass(deps: LinePassDeps): Promise<LinePass> {
     return { ok: true, count, gap: null }
   }
 
-  const older = await deps.fetchPage(deps.cursor)
-  if (!older) return { ok: false, count, gap: null }
+  const older = await readOlderPage(deps, deps.cursor)
+  return { ...older, count: count + older.count }
+}
+
+/** Reads on where the walk stands. */
+export async function readOlderPage(deps: Omit<LinePassDeps, 'cursor'>, cursor: string): Promise<LinePass> {
+  const older = await deps.fetchPage(cursor)
+  if (!older) return { ok: false, count: 0, gap: null }
   if (older.items.length === 0) {
     deps.saveCursor(null)
     deps.staleCursor()
-    return { ok: true, count, gap: null }
+    return { ok: true, count: 0, gap: null }
   }
-  const olderJoins = await deps.process(older.items, { fromTop: false, firstPass })
-  const next = older.next === deps.cursor ? null : older.next
+  const joins = await deps.process(older.items, { fromTop: false, firstPass: false })
+  const next = older.next === cursor ? null : older.next
   deps.saveCursor(next)
-  return { ok: true, count: count + older.items.length, gap: next !== null && !olderJoins ? 'stays' : null }
+  return { ok: true, count: older.items.length, gap: next !== null && !joins ? 'stays' : null }
 }

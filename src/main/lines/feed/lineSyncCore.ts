@@ -8,12 +8,12 @@ import { processorOf, runsOf, type FeedContext } from './feedProcessors.ts'
 import { pageFromApi, type LineEnvelope } from './feedRecords.ts'
 import { stepsAt } from './feedSteps.ts'
 import type { FeedStore } from './feedStore.ts'
-import { runLinePass } from './linePass.ts'
+import { readOlderPage, runLinePass, type LinePassDeps } from './linePass.ts'
 
 const BATCH_SIZE = 50
 const PRACTICE_KEY_SYNC_MS = 120_000
-/** How many further passes a look may take to close a gap in what was read. The next look goes on where it stops. */
-const CATCH_UP_PASSES = 20
+/** How many older pages a look may read to close a gap. The next look goes on where it stops. */
+const CATCH_UP_PAGES = 40
 const HANDLED_ELSEWHERE = ['secure_chat']
 
 export interface LineSyncDeps {
@@ -92,38 +92,41 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
       return null
     }
 
-    let count = 0
     const readUpTo = store.newest(lineId)
     let newest = catchingUp.get(lineId) ?? readUpTo
-    for (let pass = 0; pass <= CATCH_UP_PASSES; pass += 1) {
-      const result = await runLinePass({
-        cursor: store.cursor(lineId),
-        fetchPage,
-        process: async (items, { fromTop, firstPass }) => {
-          for (const run of runsOf(items)) {
-            // Calls and screens are answered in between.
-            await setImmediate()
-            if (!isCurrent()) return false
-            await processRun(run, { practiceId, announce: fromTop && !firstPass && !run[0].backfilled, isCurrent })
-          }
-          const reaches = (id: string | null) => id === null || items.some((item) => item.envelope_id === id)
-          if (!fromTop) return reaches(readUpTo)
-          const joins = reaches(newest)
-          newest = items[0]?.envelope_id ?? newest ?? ''
-          return joins
-        },
-        saveCursor: (cursor) => {
-          if (isCurrent()) store.saveCursor(lineId, cursor, deps.now())
-        },
-        staleCursor: () => info('line_sync_stale_cursor_cleared', { line_id: lineId }),
-      })
-      count += result.count
-      if (!result.ok || !isCurrent()) return { ok: false, count }
-      if (!result.gap) catchingUp.delete(lineId)
-      if (newest !== null && (result.gap === 'opens' || catchingUp.has(lineId))) catchingUp.set(lineId, newest)
-      else break
+    const reading: LinePassDeps = {
+      cursor: store.cursor(lineId),
+      fetchPage,
+      process: async (items, { fromTop, firstPass }) => {
+        for (const run of runsOf(items)) {
+          // Calls and screens are answered in between.
+          await setImmediate()
+          if (!isCurrent()) return false
+          await processRun(run, { practiceId, announce: fromTop && !firstPass && !run[0].backfilled, isCurrent })
+        }
+        const reaches = (id: string | null) => id === null || items.some((item) => item.envelope_id === id)
+        if (!fromTop) return reaches(readUpTo)
+        const joins = reaches(newest)
+        newest = items[0]?.envelope_id ?? newest ?? ''
+        return joins
+      },
+      saveCursor: (cursor) => {
+        if (isCurrent()) store.saveCursor(lineId, cursor, deps.now())
+      },
+      staleCursor: () => info('line_sync_stale_cursor_cleared', { line_id: lineId }),
     }
-    if (newest !== null && newest !== readUpTo && !catchingUp.has(lineId)) store.saveNewest(lineId, newest)
+
+    let { ok, count, gap } = await runLinePass(reading)
+    const behind = gap === 'opens' || catchingUp.has(lineId)
+    for (let pages = 0; behind && gap && pages < CATCH_UP_PAGES; pages += 1) {
+      const older = await readOlderPage(reading, store.cursor(lineId) ?? '')
+      ;({ ok, gap } = older)
+      count += older.count
+    }
+    if (behind && (gap || !ok)) catchingUp.set(lineId, newest ?? '')
+    else catchingUp.delete(lineId)
+    if (!ok || !isCurrent()) return { ok: false, count }
+    if (!catchingUp.has(lineId) && newest !== null && newest !== readUpTo) store.saveNewest(lineId, newest)
     for (const { failed, run } of stepsAt('after')) await attempt(failed, () => run(lineId), { line_id: lineId })
     return { ok: true, count }
   }
