@@ -1,4 +1,5 @@
 import { closeSync, openSync, readFileSync, readSync } from 'node:fs'
+import { setTimeout as wait } from 'node:timers/promises'
 
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -160,15 +161,32 @@ test('after a forgotten password the recovery code brings every key back, also t
   expect(made).toMatchObject({ backed_up: true })
   expect(await run(page, 'recoveryCodes.backupStatus()')).toMatchObject({ state: 'on', onlyInBackup: [] })
 
+  // Keys that are due for a new version or were handed over before must not pass for the old password.
+  const phone = playPhone(service, 'kivo:dana')
+  await run(page, `deviceLinks.approve('${await phone.ask()}', ['willow-front'])`)
+  await run(page, `deviceLinks.rotateLineKey('willow-front')`)
+  for (const key of keyRecords(service.world).keys) key.rotationRequired = true
+
   // The portal resets the password alone: every copy stays under the old one.
   const [dana] = service.world.records.people
-  if (dana) dana.password = 'new password'
-  await kivo.killApplication()
-  await kivo.startAgain()
-  const first = await kivo.screen()
-  await run(first, `lineKeys.initialize('new password')`)
-  expect(await run(first, 'lineKeys.recoveryState()')).toEqual({ needed: true, backup: 'yes' })
+  const [computer] = service.world.records.devices
+  if (!dana || !computer) throw new Error('Nobody is there')
+  const resetPassword = async (password: string) => {
+    dana.password = password
+    await kivo.killApplication()
+    await kivo.startAgain()
+    const reset = await kivo.screen()
+    await run(reset, `lineKeys.initialize('${password}')`)
+    expect(await run(reset, 'lineKeys.recoveryState()')).toEqual({ needed: true, backup: 'yes' })
+    return reset
+  }
+  const first = await resetPassword('forgotten password')
+  await signIn(kivo, { password: 'forgotten password' })
   expect(await refusalOf(first, 'deviceLinks.listPending()')).toContain('VAULT_LOCKED')
+  for (let looks = 0; looks < 5; looks += 1) {
+    expect(await run(first, 'lineKeys.recheckRecovery()')).toEqual({ needed: true })
+    await wait(200)
+  }
   service.router.fail('*', { kind: 'answer', answer: { status: 503 } }, 100)
   expect(await run(first, 'lineKeys.recheckRecovery()')).toEqual({ needed: true })
   service.router.heal()
@@ -176,6 +194,12 @@ test('after a forgotten password the recovery code brings every key back, also t
   expect(await run(first, `recoveryCodes.restoreKeys('${wrong}')`)).toEqual({ ok: false, reason: 'wrong_code' })
   expect(await run(first, `recoveryCodes.restoreKeys('${code}')`)).toEqual({ ok: true, versions: 4 })
   expect(await run(first, 'lineKeys.recoveryState()')).toMatchObject({ needed: false })
+
+  // Another of the person's devices can do the same.
+  const handedTo = await resetPassword('new password')
+  expect(await run(handedTo, 'lineKeys.recheckRecovery()')).toEqual({ needed: true })
+  await phone.handOn('willow-front', computer)
+  expect(await run(handedTo, 'lineKeys.recheckRecovery()')).toEqual({ needed: false })
   await kivo.killApplication()
 
   const second = await signIn(other, { password: 'new password' })

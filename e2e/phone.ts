@@ -4,7 +4,7 @@ import sodium from 'sodium-native'
 
 import type { SealedScopeKey } from '#shared/keyApi.ts'
 import { currentVersion, keyOf, keyRecords, type Scope } from '#standin/keyRecords.ts'
-import { openSession } from '#standin/world.ts'
+import { openSession, type Device } from '#standin/world.ts'
 
 import type { Service } from './signIn.ts'
 
@@ -47,12 +47,16 @@ export function playPhone({ world }: Service, sub: string, practiceId = 'willow'
     return (await answer.json()) as T
   }
 
-  function open(sealed: string): Opened {
+  function unseal(sealed: string): Buffer {
     const box = bytes(sealed)
     const text = Buffer.alloc(box.length - sodium.crypto_box_SEALBYTES)
     if (!sodium.crypto_box_seal_open(text, box, publicKey, privateKey)) throw new Error('Not sealed to this phone')
-    return JSON.parse(text.toString()) as Opened
+    return text
   }
+
+  const open = (sealed: string) => JSON.parse(unseal(sealed).toString()) as Opened
+  const updateOf = (scopeId: string) =>
+    keyRecords(world).updates.find((one) => one.deviceId === deviceId && one.scope_id === scopeId)
 
   /** The versions of a key that another device handed over, if each is whole and the newest is the one in force. */
   function versionsIn(sealed: string): number[] {
@@ -82,8 +86,16 @@ export function playPhone({ world }: Service, sub: string, practiceId = 'willow'
     },
     /** The versions of a scope that were handed over since. */
     handed: (scopeId: string): number[] => {
-      const found = keyRecords(world).updates.find((one) => one.deviceId === deviceId && one.scope_id === scopeId)
+      const found = updateOf(scopeId)
       return found ? versionsIn(found.ciphertext_b64) : []
+    },
+    /** Hands a line's key on to another device. */
+    handOn: async (lineId: string, to: Device): Promise<void> => {
+      const payload = unseal(updateOf(lineId)?.ciphertext_b64 ?? '')
+      const sealed = Buffer.alloc(payload.length + sodium.crypto_box_SEALBYTES)
+      sodium.crypto_box_seal(sealed, payload, bytes(to.publicKey))
+      const update = { device_id: to.deviceId, sub: to.sub, ciphertext_b64: sealed.toString('base64') }
+      await call('POST', `/lines/${lineId}/key-updates`, { key_version: 1, updates: [update] })
     },
     /** Private keys as the phone now has them. */
     privateKeys: () =>

@@ -9,6 +9,8 @@ import type { HeldScopeKeys, ScopeKeyEntry } from './keyScope.ts'
 export interface LineKeyOperations {
   /** The vault holds the password key, so that new copies can be wrapped. */
   isUnlocked: () => boolean
+  /** Not while keys from before a forgotten password wait to be opened. */
+  mayMakeKeys: () => boolean
   wrapSecret: (privateKey: Uint8Array) => WrappedPrivateKey
   /** The caller zeroes the private key. */
   unwrapSecret: (wrapped: WrappedPrivateKey) => Buffer

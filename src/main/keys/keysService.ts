@@ -47,6 +47,7 @@ import {
 import { createDeviceLinks } from './links/deviceLinksCore.ts'
 import { createLinkRevoked } from './links/linkRevokedCore.ts'
 import { createOwnLink } from './links/ownLinkCore.ts'
+import { createSeenHandOvers } from './links/seenHandOvers.ts'
 import { createPasswordChange } from './password/passwordChangeCore.ts'
 import { createPracticeKeyManager } from './practice/practiceKeyManagerCore.ts'
 import { createRecordFile } from './recordFile.ts'
@@ -76,9 +77,19 @@ const { linkRevoked, noteLinkRevoked, adminUnlinkHook } = createLinkRevoked({
 /** What an administrator took from this computer. */
 const adminUnlink = adminUnlinkHook(deviceIdentity.currentOwnDeviceId)
 
-/** Opens what other devices sealed to this one; the private keys in it stay bytes. */
-const openForDevice = async (ciphertextB64: string, practice: string) =>
-  readSecretJson(await deviceIdentity.openSealedBytesForDevice(ciphertextB64, practice))
+const seenHandOvers = createSeenHandOvers(meta)
+
+/**
+ * Opens what other devices sealed to this one; the private keys in it stay bytes. After a forgotten password only what
+ * is new counts: whoever can reset a password would otherwise be let in by hand-overs from before.
+ */
+async function openForDevice(ciphertextB64: string, practice: string): Promise<unknown> {
+  const recovering = keyVault.needsRecovery()
+  if (recovering && seenHandOvers.has(ciphertextB64)) throw new Error('hand_over_from_before')
+  const payload = readSecretJson(await deviceIdentity.openSealedBytesForDevice(ciphertextB64, practice))
+  if (!recovering) seenHandOvers.add(ciphertextB64)
+  return payload
+}
 
 export const deviceSigning = createDeviceSigning({
   now,
@@ -91,8 +102,9 @@ export const deviceSigning = createDeviceSigning({
 })
 const { swappedKeys } = deviceSigning
 
+const noteHandOver = seenHandOvers.add
 const scopeKeys = { whoIsSignedIn, appId, vault: keyVault, openForDevice, adminUnlink, log: info }
-export const practiceKeys = createPracticeKeyManager({ ...scopeKeys, swappedKeys, now })
+export const practiceKeys = createPracticeKeyManager({ ...scopeKeys, swappedKeys, noteHandOver, now })
 export const inboxKeys = createInboxKeyManager(scopeKeys)
 
 const deviceLinks = createDeviceLinks({
@@ -103,6 +115,7 @@ const deviceLinks = createDeviceLinks({
   practiceKeys,
   signApprovalFor: deviceSigning.signApprovalFor,
   swappedKeys,
+  noteHandOver,
   openForDevice,
   approval: linkApproval,
   linkRevoked,

@@ -26,7 +26,7 @@ export type Member = SignedIn & Record<'practiceId' | 'deviceId', string>
 export interface ScopeKeysDeps {
   whoIsSignedIn: WhoIsSignedIn
   appId: () => string
-  vault: Pick<KeyVault, 'canWrap' | 'wrap' | 'unwrap' | 'salt' | 'needsRecovery'>
+  vault: Pick<KeyVault, 'canWrap' | 'mayMakeKeys' | 'wrap' | 'unwrap' | 'salt'>
   /** Opens what was sealed to this computer. The caller zeroes the private keys in it. */
   openForDevice: (ciphertextB64: string, practiceId: string) => Promise<unknown>
   adminUnlink: AdminUnlinkHook
@@ -113,7 +113,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
       log(`${type}_key_missing_on_service`)
       return 'failed'
     }
-    if (!(await mayStore(me))) return 'failed'
+    if (!(await mayMake(me))) return 'failed'
     const { publicKey, privateKey: priv } = generateLineKeypair()
     try {
       const pub = toB64(publicKey)
@@ -175,7 +175,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
         const fits = publicKey === undefined ? key_version < listed.key_version : sameKey(publicKey, pub)
         return fits && !opening.has(key_version)
       })
-      if (missing.length === 0 || vault.needsRecovery() || !(await mayStore(me))) return
+      if (missing.length === 0 || !(await mayMake(me))) return
       for (const entry of missing) await storeCopy(me, entry)
     } finally {
       zeroEntries(entries)
@@ -183,6 +183,8 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
   }
 
   const mayStore = async ({ request }: SignedIn) => vault.canWrap() && (await saltIsCurrent(request, vault.salt()))
+
+  const mayMake = async (me: SignedIn) => vault.mayMakeKeys() && (await mayStore(me))
 
   async function storeCopy({ request }: SignedIn, { key_version, pub, priv }: ScopeKeyEntry): Promise<boolean> {
     const body = { key_version, public_key_b64: pub, wrapped_private_key: vault.wrap(priv) }
@@ -284,7 +286,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
     createFirst,
     openCopies,
     fillCopies,
-    mayStore,
+    mayMake,
     selfLink,
     collectHandOver,
     restorer,

@@ -155,7 +155,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
   }
 
   async function repairMissingKeypairs(me: SignedIn, copies: WrappedLineKey[]): Promise<void> {
-    if (!vault.canWrap()) return
+    if (!vault.mayMakeKeys()) return
     const answer = await me.request('/lines')
     if (!succeeded(answer)) return warn('keypair_repair_list_failed', { error: `HTTP ${answer.status}` })
     const lines = listOf(recordOf(answer.data).lines).map(recordOf)
@@ -177,7 +177,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
 
   /** The service decides whether it is the line's first key or its next version. */
   async function createLineKeypair(lineId: string, session?: SignedIn): Promise<NewKeypair> {
-    if (!vault.canWrap()) throw new Error('Derived key not available — call initialize first')
+    if (!vault.mayMakeKeys()) throw new Error('Derived key not available — call initialize first')
     const me = session ?? (await signedIn())
     const { publicKey, privateKey: priv } = generateLineKeypair()
     try {
@@ -226,7 +226,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
   /** For a line that the service made. A key that exists is never replaced. */
   async function ensureLineKeypair(lineId: string): Promise<'created' | 'has_key' | 'unknown'> {
     const me = await deps.whoIsSignedIn()
-    if (!vault.canWrap() || !me) return 'unknown'
+    if (!vault.mayMakeKeys() || !me) return 'unknown'
     const answer = await me.request(linePath(lineId))
     if (!succeeded(answer) || !answer.data) return 'unknown'
     if (publicKeyOf(recordOf(answer.data))) return 'has_key'
@@ -324,6 +324,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     backupEntries: cache.entries,
     reopenAll: vault.reopen,
     isUnlocked: vault.canWrap,
+    mayMakeKeys: vault.mayMakeKeys,
     wrapSecret: vault.wrap,
     unwrapSecret: vault.unwrap,
     adoptPasswordKey: vault.adoptPasswordKey,

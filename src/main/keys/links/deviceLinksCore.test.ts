@@ -41,7 +41,7 @@ function newLinks(answers: Record<string, unknown> = {}) {
     appId: () => 'kivo',
     cache,
     lineKeys: () => ({
-      isUnlocked: () => true,
+      mayMakeKeys: () => true,
       importLineKey: async (lineId, keys) => {
         imported.push(lineId)
         return { kept: keys.length, stored: 0 }
@@ -51,6 +51,7 @@ function newLinks(answers: Record<string, unknown> = {}) {
     practiceKeys: { ready: () => true, sealForDevice: () => 'sealed practice key' },
     signApprovalFor: async ({ device_id = '' }) => Boolean(signed.push(device_id)),
     swappedKeys: async () => swapped,
+    noteHandOver: () => {},
     openForDevice: async (ciphertext_b64) => openSealedKeys({ ciphertext_b64 }, device),
     approval: { mark: () => {} },
     linkRevoked: {

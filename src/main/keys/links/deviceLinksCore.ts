@@ -28,10 +28,12 @@ export interface DeviceLinksDeps {
   whoIsSignedIn: WhoIsSignedIn
   appId: () => string
   cache: Pick<LineKeyCache, 'getKeypair' | 'lineEntries'>
-  lineKeys: () => Pick<LineKeyOperations, 'importLineKey' | 'isUnlocked' | 'rotateLineKeypair'>
+  lineKeys: () => Pick<LineKeyOperations, 'importLineKey' | 'mayMakeKeys' | 'rotateLineKeypair'>
   practiceKeys: { ready: () => boolean; sealForDevice: (devicePublicKeyB64: string) => string }
   signApprovalFor: (request: Partial<LinkRequest>) => Promise<boolean>
   swappedKeys: SwappedKeys
+  /** What this computer seals to itself is nothing new to it. */
+  noteHandOver: (ciphertextB64: string) => void
   /** Opens what was sealed to this computer. The caller zeroes the private keys in it. */
   openForDevice: (ciphertextB64: string, practiceId: string) => Promise<unknown>
   approval: Pick<typeof linkApproval, 'mark'>
@@ -158,7 +160,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     lineId,
     { onlySub, pendingOnly = false, keyVersion } = {},
   ) => {
-    const { request } = await signedIn()
+    const { request, deviceId } = await signedIn()
     if (!cache.getKeypair(lineId)) throw new Error(`This desktop does not hold the key for line ${lineId}`)
     const devices = onlySub
       ? `members/${encodeURIComponent(onlySub)}/devices`
@@ -175,6 +177,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     const swapped = await deps.swappedKeys(targets)
     const updates = withLineKeys(lineId, (payload) => sealToDevices(payload, targets, swapped, warn))
     if (updates.length === 0) return 0
+    for (const update of updates) if (update.device_id === deviceId) deps.noteHandOver(update.ciphertext_b64)
     const key_version = keyVersion ?? keyVersionFromApi(listed) ?? 1
     const posted = await request(`${linePath(lineId)}/key-updates`, { method: 'POST', body: { key_version, updates } })
     const count = numberOrNull(recordOf(orFail('key_updates', posted, warn)).count) ?? updates.length
@@ -243,8 +246,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
 
   /** Someone left a line: what arrives from now on is sealed to a key that they never had. */
   async function rotateFlaggedLines(): Promise<number> {
-    // A new version is wrapped under the password, which only an unlock brings.
-    if (!lineKeys().isUnlocked()) return 0
+    if (!lineKeys().mayMakeKeys()) return 0
     let rotated = 0
     for (const { id } of (await heldLines()).filter((line) => Boolean(line.key_rotation_required))) {
       try {

@@ -100,7 +100,7 @@ function newManager({ unlocked = true, unlinked = new Set<string>(), needsRecove
         wrap: (key) => encryptField(key, passwordKey),
         unwrap: (copy) => decryptField(copy, passwordKey),
         salt: () => SALT,
-        needsRecovery: () => needsRecovery,
+        mayMakeKeys: () => unlocked && !needsRecovery,
       },
       openForDevice: async (ciphertext_b64) => openSealedKeys({ ciphertext_b64 }, device),
       adminUnlink: {
@@ -109,6 +109,7 @@ function newManager({ unlocked = true, unlinked = new Set<string>(), needsRecove
         note: ({ scope_type, scope_id }) => void unlinked.add(`${scope_type}:${scope_id}`),
       },
       swappedKeys: async () => new Set(),
+      noteHandOver: () => {},
       now: () => 0,
       log: (event) => void events.push(event),
     }),

@@ -30,6 +30,8 @@ import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 export interface PracticeKeyManagerDeps extends ScopeKeysDeps {
   swappedKeys: SwappedKeys
+  /** What this computer seals to itself is nothing new to it. */
+  noteHandOver: (ciphertextB64: string) => void
   now: () => number
 }
 
@@ -142,8 +144,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     if (!ready()) await keys.collectHandOver(me, me.practiceId, listed)
     if (!ready()) return
     if (!record?.rotation_required) return distribute(me, true)
-    // The next version is wrapped under the password, which only an unlock brings.
-    if (vault.canWrap()) return rotate(me)
+    return rotate(me)
   }
 
   function keepCreated(public_key_b64: string): void {
@@ -169,7 +170,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
   }
 
   /** Hands every version on: to the devices that lack the newest one, or after a rotation to all. */
-  async function distribute({ request, practiceId: scopeId }: Member, waitingOnly: boolean): Promise<number> {
+  async function distribute({ request, practiceId: scopeId, deviceId }: Member, waitingOnly: boolean): Promise<number> {
     const answer = await request('/practice-key/devices')
     const devices = succeeded(answer) ? targetDevicesFromApi(answer.data) : []
     const targets = devices.filter((device) => !waitingOnly || !device.linked)
@@ -177,6 +178,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     const swapped = await deps.swappedKeys(targets)
     const updates = withKeys(scopeId, (payload) => sealToDevices(payload, targets, swapped, log))
     if (updates.length === 0) return 0
+    for (const update of updates) if (update.device_id === deviceId) deps.noteHandOver(update.ciphertext_b64)
     const key_version = keyVersionFromApi(answer.data) ?? record?.key_version
     const posted = await request('/practice-key/key-updates', { method: 'POST', body: { key_version, updates } })
     if (!succeeded(posted)) {
@@ -200,7 +202,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
   /** Old versions stay, so that what was sealed to them still opens. */
   async function rotate(me: Member): Promise<boolean> {
     const before = record
-    if (!before || !ready() || !(await keys.mayStore(me))) return false
+    if (!before || !ready() || !(await keys.mayMake(me))) return false
     const { publicKey, privateKey: priv } = generateLineKeypair()
     try {
       const pub = toB64(publicKey)

@@ -128,6 +128,18 @@ test.each([
   expect([outcome, now.filter(Boolean).join(' ')]).toEqual([gives, state])
 })
 
+test.each([true, false])(
+  'a reset password opens nothing that was here before, typed or not: %s',
+  async (checkPassword) => {
+    const { scope, held } = fakeScope('line', () => [copy])
+    held.set('l1', [entry()])
+    const vault = newVault([scope], { verifyAccountPassword: async () => 'accepted' })
+    await vault.unlock('wrong', SALT, { checkPassword })
+    // A key made now would open under the new password, and pass for the old one.
+    expect([await vault.rendererMayRead(), vault.mayMakeKeys()]).toEqual([false, false])
+  },
+)
+
 test('a rejected password leaves an open vault as it was', async () => {
   const vault = newVault([fakeScope('line', () => [copy]).scope])
   await vault.unlock('right', SALT, { checkPassword: true })

@@ -45,6 +45,8 @@ export function createKeyVault(deps: KeyVaultDeps) {
   let saltBytes: Buffer | null = null
   let opened = false
   let passwordStale = false
+  /** Keys from before a forgotten password are in memory. */
+  let guardsOldKeys = false
   /** Raised by every close: what began before it may no longer open anything. */
   let closings = 0
   let launchRestore: { practiceId: string; result: Promise<number> } | null = null
@@ -103,7 +105,9 @@ export function createKeyVault(deps: KeyVaultDeps) {
 
       keepPasswordKey(candidate, salt)
       passwordStale = proof.via === null && proof.wrapped > 0
-      opened = !(checkPassword && passwordStale)
+      // Whoever can reset the password may come by any way: what was here before opens for none of them.
+      guardsOldKeys = passwordStale && holdsContent()
+      opened = !(passwordStale && (checkPassword || guardsOldKeys))
       if (passwordStale) log('key_vault_password_stale', { wrapped: proof.wrapped })
       await openScopes()
       log('key_vault_unlocked', { scopes: scopes.length })
@@ -134,6 +138,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
     if (!via && (wrapped > 0 || failed)) return true
     if (passwordKey !== key) return needsRecovery()
     passwordStale = false
+    guardsOldKeys = false
     opened = true
     log('key_vault_recovered', { via })
     await openScopes()
@@ -289,6 +294,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
     saltBytes = null
     opened = false
     passwordStale = false
+    guardsOldKeys = false
     clearScopes()
   }
 
@@ -310,9 +316,13 @@ export function createKeyVault(deps: KeyVaultDeps) {
   async function rendererMayRead(): Promise<boolean> {
     if (opened) return true
     await restore()
+    return !holdsContent()
+  }
+
+  function holdsContent(): boolean {
     const held = heldKeys()
     zeroKeys(held)
-    return held.every((entry) => scopes.find(({ type }) => type === entry.scope_type)?.protectsContent === false)
+    return held.some((entry) => scopes.find(({ type }) => type === entry.scope_type)?.protectsContent !== false)
   }
 
   function heldPasswordKey(): PasswordKey {
@@ -333,6 +343,8 @@ export function createKeyVault(deps: KeyVaultDeps) {
     wipe,
     close,
     canWrap: () => passwordKey !== null,
+    /** A key made while others wait for their old password would prove the new one, and open them all. */
+    mayMakeKeys: () => passwordKey !== null && !guardsOldKeys,
     isOpen: () => opened,
     rendererMayRead,
     wrap: (privateKey: Uint8Array): WrappedPrivateKey => encryptField(privateKey, heldPasswordKey()),

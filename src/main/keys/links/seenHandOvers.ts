@@ -1,0 +1,36 @@
+import { createHash } from 'node:crypto'
+
+import { fromB64 } from '#main/keys/crypto/base64.ts'
+import { listOf } from '#shared/read.ts'
+
+const META_KEY = 'key_hand_overs_seen'
+const MOST = 500
+
+const digestOf = (ciphertextB64: string) => createHash('sha256').update(fromB64(ciphertextB64)).digest('base64url')
+
+export type SeenHandOvers = ReturnType<typeof createSeenHandOvers>
+
+/**
+ * The sealed keys that this computer has had before. The service hands them out again and again, so once the password is
+ * a new one they say nothing about who typed it.
+ */
+export function createSeenHandOvers(meta: {
+  get: (key: string) => string | null
+  set: (key: string, value: string) => void
+}) {
+  function seen(): unknown[] {
+    try {
+      return listOf(JSON.parse(meta.get(META_KEY) ?? '[]'))
+    } catch {
+      return []
+    }
+  }
+
+  return {
+    has: (ciphertextB64: string) => seen().includes(digestOf(ciphertextB64)),
+    add: (ciphertextB64: string) => {
+      const [digests, digest] = [seen(), digestOf(ciphertextB64)]
+      if (!digests.includes(digest)) meta.set(META_KEY, JSON.stringify([...digests, digest].slice(-MOST)))
+    },
+  }
+}
