@@ -156,19 +156,19 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
 
   useEffect(() => {
     let wanted = true
-    lineKeys.isUnlocked().then(setKeysWereOpen, () => {})
+    window.kivo.lineKeys.isUnlocked().then(setKeysWereOpen, () => {})
     void findWays().then((found) => (wanted ? begin(found) : undefined))
     return () => {
       wanted = false
     }
-  }, [lineKeys])
+  }, [])
 
   useEffect(() => {
-    session.endReason().then(
+    window.kivo.session.endReason().then(
       ({ reason }) => setEndReason(reason),
       () => {},
     )
-  }, [session, signedOut])
+  }, [signedOut])
 
   return {
     view,

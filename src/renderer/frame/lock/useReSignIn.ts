@@ -34,8 +34,8 @@ export function useReSignIn(onSignedIn: () => void) {
   usePolling(look, FLOW_POLL_MS, step === 'pending')
   const lookNow = useEffectEvent(look)
   useEffect(() => {
-    if (step === 'pending') return auth.onCompleted(() => void lookNow())
-  }, [auth, step])
+    if (step === 'pending') return window.kivo.auth.onCompleted(() => void lookNow())
+  }, [step])
 
   function start() {
     setError(null)

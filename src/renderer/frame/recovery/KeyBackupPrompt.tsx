@@ -8,6 +8,9 @@ import { RECOVERY_COPY as COPY } from './recoveryCopy.ts'
 
 const ASK_AFTER_MS = 4000
 
+/** A dialog would take the words from under someone's fingers. */
+const isTyping = () => document.activeElement?.matches('input, textarea, [contenteditable]') === true
+
 /** Asks, now and then, whether the recovery code shall also back up the person's keys. */
 export function KeyBackupPrompt() {
   const [codeOrigin, setCodeOrigin] = useState<string | null>(null)
@@ -15,18 +18,17 @@ export function KeyBackupPrompt() {
 
   useEffect(() => {
     let wanted = true
-    const timer = window.setTimeout(() => {
-      window.kivo.recoveryCodes.promptCheck().then(
-        (check) => {
-          if (!wanted || !check.show) return
-          setCodeOrigin(check.codeOrigin)
-          setStep('ask')
-        },
-        () => {
-          // The question may come at a later sign-in.
-        },
-      )
-    }, ASK_AFTER_MS)
+    let timer = 0
+    const waitToAsk = () => {
+      timer = window.setTimeout(() => (isTyping() ? waitToAsk() : void ask()), ASK_AFTER_MS)
+    }
+    async function ask() {
+      const check = await window.kivo.recoveryCodes.promptCheck().catch(() => null)
+      if (!wanted || !check?.show) return
+      setCodeOrigin(check.codeOrigin)
+      setStep('ask')
+    }
+    waitToAsk()
     return () => {
       wanted = false
       window.clearTimeout(timer)
@@ -46,7 +48,7 @@ export function KeyBackupPrompt() {
     <Modal
       open={step === 'ask'}
       title={COPY.promptTitle}
-      width={520}
+      width={580}
       mask={{ closable: false }}
       onCancel={() => answer('later')}
       footer={

@@ -22,6 +22,8 @@ export const StartView = ({ picture, title, text, children, announced = false }:
       <p className="kivo-start-view__text">{text}</p>
       {children}
     </main>
-    <SignedOutEmergencyNote />
+    <footer>
+      <SignedOutEmergencyNote />
+    </footer>
   </div>
 )

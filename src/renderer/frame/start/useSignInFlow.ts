@@ -22,7 +22,7 @@ export function useSignInFlow({ heardFlow, onSuccess }: SignInFlowOptions) {
   const [pending, setPending] = useState<SignInAction | null>(null)
   const [finished, setFinished] = useState<string | null>(null)
   const { message } = App.useApp()
-  const { auth, settings } = window.kivo
+  const { auth } = window.kivo
 
   async function take(status: AuthFlowStatus) {
     setFlow(status)
@@ -42,14 +42,11 @@ export function useSignInFlow({ heardFlow, onSuccess }: SignInFlowOptions) {
   const lookNow = useEffectEvent(look)
   useEffect(() => {
     lookNow()
-    return auth.onCompleted(
-      () =>
-        void settings
-          .getSnapshot()
-          .catch(() => {})
-          .then(() => lookNow()),
-    )
-  }, [auth, settings])
+    return window.kivo.auth.onCompleted(() => {
+      void window.kivo.settings.getSnapshot().catch(() => {})
+      lookNow()
+    })
+  }, [])
 
   async function start(action: SignInAction) {
     setStarting(action)
