@@ -1,15 +1,18 @@
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 
 import Sqlite from 'better-sqlite3'
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
+import type { OwnLinkRequest } from '#shared/deviceLinks.ts'
 import type { ConversationRecord, DecryptedMessage, SentMessage } from '#shared/messages.ts'
 import { sentTexts, textFromClient } from '#standin/messages.ts'
 
 import { atTheDesk, readFeeds } from './atTheDesk.ts'
 import { filesWith } from './filesWith.ts'
-import { PASSWORD, type Kivo } from './signIn.ts'
+import { launchKivo } from './launch.ts'
+import { PASSWORD, signIn, type Kivo } from './signIn.ts'
 
 const soon = { timeout: 15_000, interval: 50 }
 const FRONT = 'willow-front'
@@ -110,15 +113,47 @@ test('a text written without a connection goes out by itself once there is one',
   expect(sentTexts(service.world)).toHaveLength(1)
 })
 
+test('what one computer sends, another shows with its picture, and both know what a client wrote', async () => {
+  const { service, page } = await atTheDesk()
+  const other = await launchKivo({ service })
+  const two = await signIn(other)
+  const own = await run<OwnLinkRequest>(two, 'deviceLinks.requestOwn()')
+  await run(page, `deviceLinks.approve('${own.request_id}', ['willow-front', 'willow-dana'])`)
+  await run(two, `deviceLinks.pollOwn('${own.request_id}')`)
+  await readFeeds(two)
+
+  const picture = await run<{ media_url: string }>(
+    page,
+    `messages.uploadMedia('${FRONT}', 'aGk=', 'image/png', 'a.png')`,
+  )
+  await run(page, `messages.send('${FRONT}', '${MAYA}', 'The way in', ['${picture.media_url}'])`)
+  await vi.waitFor(async () => expect(await thread(two)).toHaveLength(1), soon)
+  const attachments = [{ mime: 'image/png', size: 2, data_b64: 'aGk=', filename: 'a.png' }]
+  expect(await thread(two)).toMatchObject([{ body: 'The way in', status: 'delivered', attachments }])
+  textFromClient(service.world, FRONT, { from: MAYA, body: 'Thanks' })
+  for (const screen of [page, two])
+    await vi.waitFor(async () => expect((await thread(screen)).at(-1)?.body).toBe('Thanks'), soon)
+})
+
 test('a practice that is left while its texts are read leaves no row behind', async () => {
   const { service, kivo, page } = await atTheDesk()
-  for (let at = 0; at < 180; at += 1)
-    textFromClient(service.world, FRONT, { from: MAYA, body: `${at}`, envelope_id: `m${at}` })
-  await vi.waitFor(() => expect(rowsOf(kivo, 'messages')).toBe(180), soon)
-  textFromClient(service.world, FRONT, { from: '+15035550199', body: 'last' })
-  service.router.fail('GET /lines/:id/envelopes', { kind: 'late', ms: 1500 }, 3)
-  const reading = run(page, `lineSync.sync('${FRONT}')`)
+  textFromClient(service.world, FRONT, { from: MAYA, body: 'first' })
+  await vi.waitFor(() => expect(rowsOf(kivo, 'messages')).toBe(1), soon)
+
+  service.router.fail('GET /lines/:id/envelopes', { kind: 'late', ms: 6000 })
+  const answered = new Promise<void>((done) => {
+    service.router.server.on('request', ({ url = '' }, response) => {
+      if (url.includes('/willow-front/envelopes')) response.on('finish', done)
+    })
+  })
+  const reads = () => service.router.seen.filter((call) => call.path.includes('/willow-front/envelopes')).length
+  const before = reads()
+  textFromClient(service.world, FRONT, { from: MAYA, body: 'second' })
+  await vi.waitFor(() => expect(reads()).toBeGreaterThan(before), soon)
   await run(page, `auth.switchPractice('harbor')`)
-  await reading.catch(() => {})
-  expect(['messages', 'conversations', 'line_sync_state'].map((table) => rowsOf(kivo, table))).toEqual([0, 0, 0])
+  const rows = () => ['messages', 'conversations', 'line_sync_state'].map((table) => rowsOf(kivo, table))
+  expect(rows()).toEqual([0, 0, 0])
+  await answered
+  await wait(500)
+  expect(rows()).toEqual([0, 0, 0])
 })

@@ -18,7 +18,7 @@ const MAYA = '+15035550142'
 /** A computer that holds a line's key, and hears of texts as its feed gives them. */
 function computer() {
   const { getDb } = createTestDatabase()
-  const pair = { ...generateLineKeypair(), version: 1 }
+  const pairs = [3, 2, 1].map((version) => ({ ...generateLineKeypair(), version }))
   const secrets = new Map<string, string>()
   const fields = createFieldEncryption({
     keychain: {
@@ -33,7 +33,7 @@ function computer() {
   const store = createSmsStore(getDb)
   const { processSmsMessages } = createTextFeed({
     store,
-    ...createOpenSealed({ getKeypair: () => pair, getAllKeypairs: () => [pair] }),
+    ...createOpenSealed({ getKeypair: () => null, getAllKeypairs: () => pairs }),
     fields,
     events: () => ({
       textSent: (to, at) => void told.push(['sent', to, at]),
@@ -57,18 +57,22 @@ function computer() {
     meta?: object
     at?: number
     hash?: string
+    /** Whose key it is sealed to, and whose it names. */
+    version?: number
+    names?: number
   }
   const read = (items: Item[], announce = true) =>
     processSmsMessages(
-      items.flatMap(({ id, text = {}, meta = {}, at = NOON, hash }) => {
-        const sealed = sealPayload(text, pair.publicKey)
+      items.flatMap(({ id, text = {}, meta = {}, at = NOON, hash, version = 1, names }) => {
+        const key = pairs.find((pair) => pair.version === version) ?? generateLineKeypair()
+        const sealed = sealPayload(text, key.publicKey)
         const created_at = new Date(at).toISOString()
         const row = {
           envelope_id: id,
           type: 'sms_message',
           created_at,
           meta,
-          key_version: 1,
+          key_version: names,
           from_hash: hash,
           ...sealed,
         }
@@ -160,6 +164,19 @@ test('texts join one conversation, whose number and newest time stay; a text rea
   })
   const stored = getDb().prepare<[], Buffer>('SELECT body_enc FROM messages').pluck().all()
   expect(stored.filter((body) => body.includes('talk'))).toEqual([])
+})
+
+test('texts of every version of the key open, whatever version they name, and others are tried again', async () => {
+  const { read, rows } = computer()
+  const texts = [
+    { id: 'm1', version: 1, names: 1 },
+    { id: 'm2', version: 2 },
+    { id: 'm3', version: 3, names: 9 },
+  ].map((item) => ({ ...item, text: fromMaya }))
+  await read([...texts, { id: 'm4', text: fromMaya, version: 4, names: 4 }])
+  expect(rows.count(`l1::${MAYA}`)).toBe(3)
+  await read([{ id: 'm4', text: fromMaya }])
+  expect(rows.count(`l1::${MAYA}`)).toBe(4)
 })
 
 test('a text that can’t be stored costs none of its neighbours, and none is stored after a sign-out', async () => {
