@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3'
 
+import { perConnection } from '#main/core/perConnection.ts'
 import type { ConversationPreview, ConversationRecord, MessageStatus } from '#shared/messages.ts'
 
 import type { StoredStatus } from './textRules.ts'
@@ -41,8 +42,15 @@ const OUTGOING = `SELECT m.id, m.body_enc, m.attachments_enc, m.send_at, m.creat
 /** Whatever another computer or the feed has settled meanwhile stays. */
 const UNSETTLED = `status IN ('pending', 'failed')`
 
+/** For the few texts among hundreds of thousands that someone asks for at every turn. */
+const INDEXES = `
+  CREATE INDEX IF NOT EXISTS idx_messages_failed ON messages (created_at) WHERE status = 'failed';
+  CREATE INDEX IF NOT EXISTS idx_messages_scheduled ON messages (telnyx_message_id) WHERE telnyx_message_id IS NOT NULL`
+
 /** What the screens read, and what becomes of a text from here. */
 export function createMessagesStore(getDb: () => Database) {
+  const indexed = perConnection(getDb, (db) => db.exec(INDEXES))
+
   const conversationsWhere = (condition: string, value: string): ConversationRecord[] =>
     getDb()
       .prepare<[string], ConversationRecord>(
@@ -149,7 +157,7 @@ export function createMessagesStore(getDb: () => Database) {
       .all(conversationId, since)
 
   const failed = (since: number, limit: number): OutgoingRow[] =>
-    getDb()
+    indexed()
       .prepare<[number, number], OutgoingRow>(
         `${OUTGOING} AND m.status = 'failed' AND m.created_at > ? ORDER BY m.created_at LIMIT ?`,
       )
@@ -200,7 +208,7 @@ export function createMessagesStore(getDb: () => Database) {
         .get(id),
     /** By the id under which the service sends it; its copy may not have arrived yet. */
     cancel: (telnyxMessageId: string): void => {
-      getDb()
+      indexed()
         .prepare(`UPDATE messages SET status = 'cancelled' WHERE telnyx_message_id = ? AND status = 'scheduled'`)
         .run(telnyxMessageId)
     },

@@ -56,9 +56,14 @@ const prepareStatements = (db: Database) => ({
   ),
 })
 
+/** Replies that someone should look at are few among hundreds of thousands of texts. */
+const OPT_OUT_INDEX = `CREATE INDEX IF NOT EXISTS idx_messages_opt_out ON messages (created_at)
+  WHERE opt_out IS NOT NULL AND opt_out_handled_at IS NULL`
+
 /** Where clients' texts are kept: one conversation for each line and number. */
 export function createSmsStore(getDb: () => Database) {
   const statements = perConnection(getDb, prepareStatements)
+  const indexed = perConnection(getDb, (db) => db.exec(OPT_OUT_INDEX))
 
   /** Those of the texts that are stored already, by their ids. */
   function storedTexts(ids: string[]): Map<string, StoredText> {
@@ -119,7 +124,7 @@ export function createSmsStore(getDb: () => Database) {
 
   /** The newest replies that someone should look at. Plain opt-outs among them take places, too. */
   function listOpenOptOuts(limit = 50): OpenOptOut[] {
-    return getDb()
+    return indexed()
       .prepare<[number], Omit<OpenOptOut, keyof OptOutHint> & { opt_out: string }>(
         `SELECT m.id AS message_id, m.conversation_id, c.line_id, c.contact_phone, m.created_at, m.opt_out
          FROM messages m JOIN conversations c ON c.id = m.conversation_id
