@@ -33,6 +33,7 @@ export function createBrowserHost(options: HostOptions) {
   let ending = false
   let ready: Promise<void> | null = null
   let lastOpening: Promise<unknown> = Promise.resolve()
+  let returning: Promise<void> = Promise.resolve()
 
   function browser() {
     if (!running) throw new Error('BROWSER_GONE')
@@ -48,7 +49,7 @@ export function createBrowserHost(options: HostOptions) {
     const started = await launchBrowser(options, `data:text/html,${encodeURIComponent(START_PAGE(title))}`)
     running = started
     const { connection } = started
-    void connection.gone.then(() => cameToEnd(started))
+    void connection.gone.then(() => (returning = cameToEnd(started)))
     connection.on('Target.targetCreated', ({ targetInfo }) => {
       const { type, targetId, browserContextId = '' } = targetInfo
       if (type !== 'page' || contexts.has(browserContextId)) return
@@ -66,7 +67,9 @@ export function createBrowserHost(options: HostOptions) {
       answerRequests(connection, () => pages, served, options.reachableHosts),
       connection.send('Target.setDiscoverTargets', { discover: true }),
     ])
-    startTarget = await first
+    startTarget = await Promise.race([first, connection.gone.then(() => null)])
+    // Someone closed the first window, and the browser with it, before it was known.
+    if (!startTarget) return ending ? undefined : start()
     await refuseKeptHistory(startTarget)
   }
 
@@ -118,8 +121,23 @@ export function createBrowserHost(options: HostOptions) {
     const window = createWindow(createPage(wanted, { ...options, receive }), wanted, deps)
     windows.push(window)
     keep(window)
-    await giveWindow(window, wanted.bounds)
+    const { load } = window
+    window.load = (url) => lasting(load(url))
+    await lasting(giveWindow(window, wanted.bounds))
     return window
+  }
+
+  /** What fails because someone closed the window meanwhile is done by the browser that brings it back. */
+  async function lasting(operation: Promise<void>): Promise<void> {
+    const begun = running
+    try {
+      await operation
+    } catch (error) {
+      const gone = begun?.connection.gone.then(() => true)
+      const late = new Promise<false>((done) => setTimeout(done, NEW_WINDOW_MS, false).unref())
+      if (ending || !(await Promise.race([gone, late]))) throw error
+      await returning
+    }
   }
 
   function keep(page: LivePage) {
@@ -210,6 +228,7 @@ export function createBrowserHost(options: HostOptions) {
   }
 
   async function workAreas(): Promise<Rect[]> {
+    await returning
     const [window] = windows
     if (!window) return []
     const { screenInfos } = await window.session.send('Emulation.getScreenInfos')

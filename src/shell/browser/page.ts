@@ -42,16 +42,15 @@ export function createPage(options: PageOptions, { receive, development }: PageD
   async function attach(browser: Connection, targetId: string) {
     const session = await browser.attach(targetId)
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (!frame.parentId) url = frame.url + (frame.urlFragment ?? '')
+      if (frame.parentId) return
+      url = frame.url + (frame.urlFragment ?? '')
+      // The browser asks before it closes a page only if someone has used it.
+      session.tell('Runtime.evaluate', { expression: '0', userGesture: true })
     })
     session.on('Page.navigatedWithinDocument', (moved) => {
       if (moved.frameId === targetId) url = moved.url
     })
-    session.on('Page.loadEventFired', () => {
-      // The browser asks before it closes a page only if someone has used it.
-      session.tell('Runtime.evaluate', { expression: '0', userGesture: true })
-      emit('loaded')
-    })
+    session.on('Page.loadEventFired', () => emit('loaded'))
     session.on('Page.windowOpen', (opened) => {
       if (!opened.url.endsWith(BLANK_PATH)) emit('open-window', opened.url)
     })
