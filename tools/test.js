@@ -4,10 +4,11 @@ import { readFileSync, rmSync } from 'node:fs'
 import { networkInterfaces } from 'node:os'
 
 import { runChecks } from './check.js'
-import { getPackages, needPrograms } from './setUp.js'
+import { getPackages, getPrograms } from './setUp.js'
 
 getPackages()
-needPrograms(['chromium', 'dbus', 'gnome-keyring', 'xdg-utils', 'xvfb', 'openbox', 'iproute2'])
+const missing = getPrograms(['chromium', 'dbus', 'gnome-keyring', 'xdg-utils', 'xvfb', 'openbox', 'iproute2'])
+if (missing.length > 0) console.error(`Please install ${missing.join(', ')}: some tests fail without.`)
 const leaveNetwork = joinNetwork()
 
 const run = (...command) => spawnSync('npx', command, { stdio: ['ignore', 'inherit', 'inherit'] }).status === 0
