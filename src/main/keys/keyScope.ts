@@ -39,7 +39,7 @@ export interface KeyScope {
   open: () => Promise<void>
   held: () => HeldScopeKeys[]
   /** Puts keys of the last run back, without password or network, and answers how many versions it kept. */
-  restore: (scopeId: string, keys: ScopeKeyEntry[]) => number | Promise<number>
+  restore: (scopeId: string, keys: ScopeKeyEntry[], practiceId: string) => number
   rotate?: (scopeId: string) => Promise<{ keyVersion: number; devices?: number }>
   clear: () => void
   /** False for keys that guard no practice content. */

@@ -54,7 +54,7 @@ import { createRecordFile } from './recordFile.ts'
 import { createDeviceSigning } from './signing/deviceSigningCore.ts'
 import { createPendingRewrap, createRootPins } from './signing/signingFiles.ts'
 import { createCopiesAt, inboxScope, lineScope, practiceScope } from './vault/keyScopes.ts'
-import { keyVault, practiceId, verifyAccountPassword, whoIsSignedIn } from './vault/keyVaultService.ts'
+import { keyVault, verifyAccountPassword, whoIsSignedIn } from './vault/keyVaultService.ts'
 
 const { info, warn } = logger
 const now = () => runtime().now()
@@ -264,7 +264,6 @@ if (kivoConfig.practiceScope) {
   keyVault.register(
     inboxScope(inboxKeys, {
       copies: () => copiesAt('/inbox-keys/me'),
-      practiceId,
       isUnlinked: adminUnlink.has,
       afterOpen: catchUpFormsInbox.run,
       warn,

@@ -123,7 +123,7 @@ function newComputer(deviceId: string, sub = 'dana') {
   /** The next launch, with the signing key from the keychain. */
   function relaunch() {
     const next = launch()
-    for (const { scope_id, keys } of signing.scope.held()) void next.scope.restore(scope_id, keys)
+    for (const { scope_id, keys } of signing.scope.held()) next.scope.restore(scope_id, keys, 'harbor')
     return next
   }
   return { box, disk, unlocked, events, launch, relaunch, signing }
@@ -191,7 +191,7 @@ test('the signing key survives a relaunch, and one that is damaged does not', as
       held.keys.map((key) => ({ ...key, priv: key.priv.subarray(1) })),
     ),
   ).toBe(0)
-  expect(next.scope.restore('laptop', held.keys)).toBe(1)
+  expect(next.scope.restore('laptop', held.keys, 'harbor')).toBe(1)
   zero(...held.keys.map((key) => key.priv))
   expect(await next.afterUnlock()).toBe('already_signed')
 })
@@ -207,6 +207,7 @@ test('no key is made while the service can’t be read, and none replaces the on
   expect(laptop.events).toContain('device_signing_key_conflict')
 })
 
+      'harbor',
 test('a root that was settled on is never replaced by a new one', async () => {
   const laptop = newComputer('laptop')
   await laptop.signing.afterUnlock()

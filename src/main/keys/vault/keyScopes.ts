@@ -43,7 +43,6 @@ export const createCopiesAt =
 
 export interface ScopeDeps {
   copies: () => Promise<Copies>
-  practiceId: () => Promise<string | null>
   /** An administrator took this scope from this computer; the name is its type, ":" and its id. */
   isUnlinked: (entry: string) => boolean
   /** Starts once the keys are open, and isn't waited for. */
@@ -95,7 +94,7 @@ export interface PracticeScopeManager extends ScopeManager {
   rotateNow: () => Promise<boolean>
 }
 
-export function practiceScope(manager: PracticeScopeManager, deps: Omit<ScopeDeps, 'practiceId'>): KeyScope {
+export function practiceScope(manager: PracticeScopeManager, deps: ScopeDeps): KeyScope {
   return {
     type: 'practice',
     prove: async (unwrap) => proveCopies(await deps.copies(), unwrap),
@@ -129,10 +128,7 @@ export function inboxScope(manager: InboxScopeManager, deps: ScopeDeps): KeyScop
       startAfterOpen('inbox', deps)
     },
     held: () => heldUnder('inbox', manager.sub(), manager.entries),
-    restore: async (sub, keys) => {
-      const practiceId = await deps.practiceId()
-      return practiceId && !deps.isUnlinked(`inbox:${sub}`) ? manager.restore(practiceId, sub, keys) : 0
-    },
+    restore: (sub, keys, practiceId) => (deps.isUnlinked(`inbox:${sub}`) ? 0 : manager.restore(practiceId, sub, keys)),
     clear: manager.clear,
   }
 }
@@ -146,18 +142,13 @@ export interface AddressScopeManager extends ScopeManager {
 }
 
 /** Address keys take no part in proving the password. */
-export function addressScope(
-  manager: AddressScopeManager,
-  { practiceId, isUnlinked }: Pick<ScopeDeps, 'practiceId' | 'isUnlinked'>,
-): KeyScope {
+export function addressScope(manager: AddressScopeManager, { isUnlinked }: Pick<ScopeDeps, 'isUnlinked'>): KeyScope {
   return {
     type: 'address',
     open: async () => void (await manager.unlock()),
     held: () => manager.held().map((entry) => ({ ...entry, scope_type: 'address' })),
-    restore: async (scopeKeyId, keys) => {
-      const practice = await practiceId()
-      return practice && !isUnlinked(`email_address:${scopeKeyId}`) ? manager.restore(practice, scopeKeyId, keys) : 0
-    },
+    restore: (scopeKeyId, keys, practiceId) =>
+      isUnlinked(`email_address:${scopeKeyId}`) ? 0 : manager.restore(practiceId, scopeKeyId, keys),
     rotate: async (scopeKeyId) => {
       if (!(await manager.rotateNow(scopeKeyId))) throw new Error('address_key_rotate_skipped')
       const address = manager.status().addresses.find((one) => one.scope_key_id === scopeKeyId)

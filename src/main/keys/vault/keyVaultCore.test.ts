@@ -200,6 +200,24 @@ test('a copy that this run has not read is never removed', async () => {
   expect(keychain.size).toBe(5)
 })
 
+test('a keychain that can’t be read yet opens nothing to the screens', async () => {
+  const before = fakeScope('line')
+  before.held.set('l1', [entry()])
+  await newVault([before.scope]).persist()
+  const { scope, held } = fakeScope('line')
+  let isLocked = true
+  const list = async () => {
+    if (isLocked) throw new Error('locked')
+    return [...keychain].map(([name, value]) => ({ name, value }))
+  }
+  const store = { list, set: async () => {}, remove: async () => {} }
+  const vault = newVault([scope], { store })
+  await vault.restore()
+  isLocked = false
+  expect(await vault.rendererMayRead()).toBe(false)
+  expect([await vault.restore(), held.size]).toEqual([1, 1])
+})
+
 test('keys zeroed while they are being stored are stored whole', async () => {
   const { scope, held } = fakeScope('line')
   const key = entry(1)
@@ -238,6 +256,23 @@ test('a wipe leaves nothing, of any practice, and ends an unlock on its way', as
   await expect(unlocking).rejects.toThrow('VAULT_LOCKED')
   expect([...keychain.keys()]).toEqual(['kivo_line_db_master_key::harbor'])
   expect([vault.canWrap(), vault.isOpen(), held.size]).toEqual([false, false, 0])
+})
+
+test('a copy that the keychain won’t let go saves no other, and none is put back meanwhile', async () => {
+  const { scope, held } = fakeScope('line')
+  held.set('l1', [entry(1)]).set('l2', [entry(1)])
+  const remove = async (name: string) => {
+    await vault.restore()
+    if (name.includes('l1')) throw new Error('busy')
+    keychain.delete(name)
+  }
+  const list = async () => [...keychain].map(([name, value]) => ({ name, value }))
+  const vault = newVault([scope], {
+    store: { list, set: async (name, value) => void keychain.set(name, value), remove },
+  })
+  await vault.persist()
+  await expect(vault.wipe('sign_out')).rejects.toThrow('key_vault_wipe_incomplete')
+  expect([[...keychain.keys()], held.size]).toEqual([['kivo_scope_key::harbor::line::l1::1'], 0])
 })
 
 test('another practice’s keys are put down before its own come back', async () => {

@@ -49,7 +49,9 @@ export function createKeyVault(deps: KeyVaultDeps) {
   let guardsOldKeys = false
   /** Raised by every close: what began before it may no longer open anything. */
   let closings = 0
-  let launchRestore: { practiceId: string; result: Promise<number> } | null = null
+  let launchRestore: { practiceId: string; result: Promise<number>; failed: boolean } | null = null
+  /** Wipes under way, during which nothing is put back or stored. */
+  let wipes = 0
   /** The copies that this run has read or written. Any other may be the last one of its key, and is never removed. */
   const known = new Set<string>()
   let persistTimer: NodeJS.Timeout | undefined
@@ -153,17 +155,19 @@ export function createKeyVault(deps: KeyVaultDeps) {
 
   async function restore(): Promise<number> {
     const practiceId = await deps.practiceId()
-    if (!practiceId || scopes.length === 0) return 0
-    if (launchRestore?.practiceId !== practiceId) {
-      // Another practice's keys must not be stored under this one's name.
-      if (launchRestore) clearScopes()
-      const result = restoreNow(practiceId).catch((error: unknown) => {
-        log('key_vault_restore_failed', { error: String(error) })
-        return 0
-      })
-      launchRestore = { practiceId, result }
-    }
-    return launchRestore.result
+    if (!practiceId || scopes.length === 0 || wipes > 0) return 0
+    const before = launchRestore
+    if (before?.practiceId === practiceId && !before.failed) return before.result
+    // Another practice's keys must not be stored under this one's name.
+    if (before && before.practiceId !== practiceId) clearScopes()
+    const run = { practiceId, result: Promise.resolve(0), failed: false }
+    launchRestore = run
+    run.result = restoreNow(practiceId).catch((error: unknown) => {
+      run.failed = true
+      log('key_vault_restore_failed', { error: String(error) })
+      return 0
+    })
+    return run.result
   }
 
   async function restoreNow(practiceId: string): Promise<number> {
@@ -190,7 +194,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
         if (!scope) log('key_vault_restore_unknown_scope', { scope_type: scopeType })
         else if (stillWanted()) {
           keys.sort((one, other) => other.key_version - one.key_version)
-          versions += await scope.restore(scopeId, keys)
+          versions += scope.restore(scopeId, keys, practiceId)
           for (const name of names) known.add(name)
         }
       } catch (error) {
@@ -218,7 +222,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
 
   async function persistNow(): Promise<number> {
     const practiceId = await deps.practiceId()
-    if (!practiceId) return 0
+    if (!practiceId || wipes > 0) return 0
     await restore()
     const existing = await copies.list(practiceId)
     const existingNames = new Set(existing.map(({ name }) => name))
@@ -301,22 +305,28 @@ export function createKeyVault(deps: KeyVaultDeps) {
   async function wipe(reason: string): Promise<number> {
     close()
     launchRestore = null
-    await persistChain
-    known.clear()
-    let removed = 0
-    for (const { name } of await copies.list()) {
-      await copies.remove(name)
-      removed += 1
+    wipes += 1
+    try {
+      await persistChain
+      known.clear()
+      const results = []
+      // One that the keychain won't let go must not save the others.
+      for (const { name } of await copies.list()) results.push(...(await Promise.allSettled([copies.remove(name)])))
+      const removed = results.filter((result) => result.status === 'fulfilled').length
+      log('key_vault_wiped', { reason, removed })
+      if (removed < results.length) throw new Error('key_vault_wipe_incomplete')
+      return removed
+    } finally {
+      wipes -= 1
     }
-    log('key_vault_wiped', { reason, removed })
-    return removed
   }
 
   /** Keys of the last run let the main process open what arrives, but the screens wait for the password. */
   async function rendererMayRead(): Promise<boolean> {
     if (opened) return true
-    await restore()
-    return !holdsContent()
+    // Keys that the keychain didn't give may be there all the same; the next unlock asks for them again.
+    if (!launchRestore?.failed) await restore()
+    return !launchRestore?.failed && !holdsContent()
   }
 
   function holdsContent(): boolean {

@@ -28,8 +28,6 @@ export async function whoIsSignedIn(): Promise<SignedIn | null> {
   return signedInAs(who, signedInRequest)
 }
 
-export const practiceId = async () => (await whoIsSignedIn())?.practiceId ?? null
-
 export const verifyAccountPassword = (password: string) =>
   verifyPassword(password).then(
     () => 'accepted' as const,
@@ -39,7 +37,7 @@ export const verifyAccountPassword = (password: string) =>
 export const keyVault = createKeyVault({
   derive: deriveLineKey,
   verifyAccountPassword,
-  practiceId,
+  practiceId: async () => (await whoIsSignedIn())?.practiceId ?? null,
   store: {
     list: async () =>
       (await keychain.findCredentials(KEYCHAIN_SERVICE))
