@@ -10,7 +10,7 @@ import { keysFromPayload } from './handOver.ts'
 import { errorCodeOf, succeeded } from './keyRequest.ts'
 import { createKeyRing } from './keyRing.ts'
 import { zeroEntries, type ScopeKeyEntry } from './keyScope.ts'
-import { saltIsCurrent } from './lines/keySalt.ts'
+import { mayStoreCopies } from './lines/keySalt.ts'
 import type { AdminUnlinkHook } from './links/linkRevokedCore.ts'
 import type { SignedIn, WhoIsSignedIn } from './signedIn.ts'
 import type { KeyVault } from './vault/keyVaultCore.ts'
@@ -26,7 +26,7 @@ export type Member = SignedIn & Record<'practiceId' | 'deviceId', string>
 export interface ScopeKeysDeps {
   whoIsSignedIn: WhoIsSignedIn
   appId: () => string
-  vault: Pick<KeyVault, 'canWrap' | 'mayMakeKeys' | 'wrap' | 'unwrap' | 'salt'>
+  vault: Pick<KeyVault, 'canWrap' | 'mayMakeKeys' | 'opensCopies' | 'wrap' | 'unwrap' | 'salt'>
   /** Opens what was sealed to this computer. The caller zeroes the private keys in it. */
   openForDevice: (ciphertextB64: string, practiceId: string) => Promise<unknown>
   adminUnlink: AdminUnlinkHook
@@ -182,7 +182,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
     }
   }
 
-  const mayStore = async ({ request }: SignedIn) => vault.canWrap() && (await saltIsCurrent(request, vault.salt()))
+  const mayStore = ({ request }: SignedIn) => mayStoreCopies(request, vault)
 
   const mayMake = async (me: SignedIn) => vault.mayMakeKeys() && (await mayStore(me))
 

@@ -24,6 +24,7 @@ function newManager(answer: (call: string) => ApiResponse = () => ({ status: 200
         throw new Error('wrapped_by_another_key')
       },
       salt: () => Buffer.alloc(16),
+      opensCopies: async () => true,
       mayMakeKeys: () => unlocked,
     },
     openForDevice: async () => null,

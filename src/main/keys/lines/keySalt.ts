@@ -3,6 +3,7 @@ import { fromB64Loose, toB64 } from '#main/keys/crypto/base64.ts'
 import { succeeded } from '#main/keys/keyRequest.ts'
 import type { KeyRequest } from '#main/keys/keyRequest.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
+import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
 import { recordOf } from '#shared/read.ts'
 
 const PATH = '/users/me/key-salt'
@@ -30,12 +31,18 @@ export async function storeKeySalt(me: SignedIn, salt: Buffer, warn: LogEvent): 
   throw new Error(KEY_SALT_UNAVAILABLE)
 }
 
-/**
- * Whether the password key in memory is still the person's: every change of the password brings a new salt. A copy that
- * is wrapped under an older password would take the place of one that opens.
- */
+/** Whether the password is unchanged since it was typed here: every change brings a new salt. */
 export async function saltIsCurrent(request: KeyRequest, held: Buffer | null): Promise<boolean> {
   const answer = await request(PATH)
   const salt = succeeded(answer) ? fromB64Loose(recordOf(answer.data).salt) : null
   return held !== null && salt?.equals(held) === true
 }
+
+/**
+ * Whether the password key in memory is still the person's. A copy that is wrapped under an older password would take the
+ * place of one that opens.
+ */
+export const mayStoreCopies = async (
+  request: KeyRequest,
+  vault: Pick<KeyVault, 'canWrap' | 'salt' | 'opensCopies'>,
+): Promise<boolean> => vault.canWrap() && (await saltIsCurrent(request, vault.salt())) && (await vault.opensCopies())

@@ -6,7 +6,7 @@ import type { SignedIn } from '#main/keys/signedIn.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
-import { saltIsCurrent } from './keySalt.ts'
+import { mayStoreCopies } from './keySalt.ts'
 import type { LineKeyCache } from './lineKeyCache.ts'
 import type { LineKeysAnswer } from './lineKeyCopies.ts'
 
@@ -17,7 +17,7 @@ export const publicKeyOf = (line: Record<string, unknown>) =>
 
 export interface LineKeyImportDeps {
   signedIn: () => Promise<SignedIn>
-  vault: Pick<KeyVault, 'canWrap' | 'wrap' | 'salt'>
+  vault: Pick<KeyVault, 'canWrap' | 'opensCopies' | 'wrap' | 'salt'>
   cache: LineKeyCache
   fetchLineKeys: (me: SignedIn) => Promise<LineKeysAnswer>
   selfDeclare: (lineIds: string[]) => Promise<number>
@@ -62,7 +62,7 @@ export function createLineKeyImport(deps: LineKeyImportDeps) {
     const count = { kept: 0, stored: 0 }
     let news = false
     const isStored = (key: ScopeKeyEntry) => stored.has(storedName(lineId, key.key_version))
-    const mayStore = vault.canWrap() && !keys.every(isStored) && (await saltIsCurrent(me.request, vault.salt()))
+    const mayStore = !keys.every(isStored) && (await mayStoreCopies(me.request, vault))
     for (const key of keys) {
       const { key_version, pub } = key
       const kept = cache.cacheLineKeypair(lineId, key)

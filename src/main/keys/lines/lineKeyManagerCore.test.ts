@@ -284,6 +284,20 @@ test('a copy that only a forgotten password opens is replaced, but never by one 
 })
 
 test('the backup brings back what the service lists, and says what it stored', async () => {
+test('a computer that still has a forgotten password wraps nothing under it', async () => {
+  const [held, handed] = [entry(), entry(2)]
+  service.state.copies = [copyOf('l1', held)]
+  const { manager, cache } = newManager()
+  await manager.initialize('right')
+  // Reset elsewhere, where the recovery code brought the keys back. The salt stays.
+  service.state.copies = [copyOf('l1', held, derived.get('wrong'))]
+  service.state.lines = [{ id: 'l1', public_key_b64: handed.pub, key_version: 2 }]
+  await expect(manager.createLineKeypair('l1')).rejects.toThrow('VAULT_LOCKED')
+  expect(await manager.importLineKey('l1', [handed, held])).toEqual({ kept: 2, stored: 1 })
+  expect(cache.getKeypair('l1')?.version).toBe(2)
+  expect(service.calls.filter((call) => call.startsWith('POST'))).toEqual([])
+})
+
   const [one, two] = [entry(1), entry(2)]
   service.state.copies = [copyOf('l0', entry())]
   service.state.lines = [

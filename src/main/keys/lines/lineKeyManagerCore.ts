@@ -16,7 +16,7 @@ import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
 import type { DeviceTransfer } from '#shared/keyApi.ts'
 import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
-import { readKeySalt, storeKeySalt } from './keySalt.ts'
+import { mayStoreCopies, readKeySalt, storeKeySalt } from './keySalt.ts'
 import type { LineKeyCache } from './lineKeyCache.ts'
 import { createLineKeyCopies, type LineKeyCopiesDeps, type WrappedLineKey } from './lineKeyCopies.ts'
 import { createLineKeyImport, linePath, publicKeyOf } from './lineKeyImport.ts'
@@ -185,6 +185,8 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
       const body = { public_key_b64: pub, wrapped_private_key: vault.wrap(priv) }
       const answer = await me.request(`${linePath(lineId)}/keypair`, { method: 'POST', body })
       const { key_version, rotated } = recordOf(answer.data)
+    // Under a password that has changed elsewhere, its only copy would open for nobody.
+    if (!(await mayStoreCopies(me.request, vault))) throw new Error('VAULT_LOCKED')
       const version = succeeded(answer)
         ? (numberOrNull(key_version) ?? 1)
         : await versionTaken(me, lineId, pub, answer.status)

@@ -100,6 +100,7 @@ function newManager({ unlocked = true, unlinked = new Set<string>(), needsRecove
         wrap: (key) => encryptField(key, passwordKey),
         unwrap: (copy) => decryptField(copy, passwordKey),
         salt: () => SALT,
+        opensCopies: async () => true,
         mayMakeKeys: () => unlocked && !needsRecovery,
       },
       openForDevice: async (ciphertext_b64) => openSealedKeys({ ciphertext_b64 }, device),

@@ -99,7 +99,8 @@ function newComputer(deviceId: string, sub = 'dana') {
         wrap: (key) => encryptField(key, unlocked.key),
         unwrap: (copy) => decryptField(copy, unlocked.key),
         salt: () => unlocked.salt,
-        changed: () => {},
+        opensCopies: async () => true,
+        persist: async () => events.push('persisted'),
       },
       pins: {
         read: async () => disk.pins,

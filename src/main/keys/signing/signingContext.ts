@@ -4,7 +4,8 @@ import { copyOf, zero } from '#main/keys/crypto/secretBytes.ts'
 import { generateSigningKeypair, type SigningKeyPair } from '#main/keys/crypto/signatures.ts'
 import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
-import type { ApprovalRecord, WrappedPrivateKey } from '#shared/keyApi.ts'
+import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
+import type { ApprovalRecord } from '#shared/keyApi.ts'
 import { recordOf } from '#shared/read.ts'
 
 import { approvalListingFromApi, type ApprovalListing } from './approvalListing.ts'
@@ -19,13 +20,7 @@ export type Self = SignedIn & Record<'practiceId' | 'sub' | 'deviceId' | 'device
 export interface DeviceSigningDeps {
   now: () => number
   whoIsSignedIn: WhoIsSignedIn
-  vault: {
-    canWrap: () => boolean
-    wrap: (privateKey: Uint8Array) => WrappedPrivateKey
-    unwrap: (wrapped: WrappedPrivateKey) => Buffer
-    salt: () => Buffer | null
-    changed: () => void
-  }
+  vault: Pick<KeyVault, 'canWrap' | 'opensCopies' | 'wrap' | 'unwrap' | 'salt' | 'persist'>
   /** The signing roots that this computer has settled on, by practice. */
   pins: {
     read: (practiceId: string) => Promise<RootPins>

@@ -2,7 +2,7 @@ import { normaliseKeyB64, sameKey, toB64 } from '#main/keys/crypto/base64.ts'
 import { zero } from '#main/keys/crypto/secretBytes.ts'
 import { generateSigningKeypair, signBytes, wrappedSha256 } from '#main/keys/crypto/signatures.ts'
 import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
-import { saltIsCurrent } from '#main/keys/lines/keySalt.ts'
+import { mayStoreCopies, saltIsCurrent } from '#main/keys/lines/keySalt.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
@@ -132,6 +132,7 @@ export function createSigningRoot(context: SigningContext) {
       return 'root_untrusted'
     }
     const { publicKey, secretKey } = generateSigningKeypair()
+    if (!(await mayStoreCopies(request, vault))) return 'root_unavailable'
     const publicKeyB64 = toB64(publicKey)
     try {
       const body = { public_key_b64: publicKeyB64, wrapped_private: vault.wrap(secretKey) }

@@ -133,6 +133,14 @@ export function createKeyVault(deps: KeyVaultDeps) {
 
   const needsRecovery = () => passwordKey !== null && passwordStale
 
+  /** Whether the password is still the person's: one that was forgotten and reset elsewhere opens no copy any more. */
+  async function opensCopies(): Promise<boolean> {
+    // Just typed, and not proven by any copy: only the account could tell.
+    if (!passwordKey || passwordStale) return passwordKey !== null
+    const { via, wrapped, failed } = await proveAll(passwordKey)
+    return via !== null || (wrapped === 0 && !failed)
+  }
+
   async function recheck(): Promise<boolean> {
     const key = passwordKey
     if (!key || !passwordStale) return false
@@ -344,6 +352,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
     register,
     unlock,
     needsRecovery,
+    opensCopies,
     recheck,
     reopen,
     restore,
