@@ -88,11 +88,12 @@ function newComputer(deviceId: string, sub = 'dana') {
   const box = toB64(generateLineKeypair().publicKey)
   const disk = { pins: new Map() as RootPins, pending: null as PendingRewrap | null, full: false }
   const unlocked = { key: oldKey, salt: SALTS.old }
+  const clock = { ahead: 0 }
   const events: string[] = []
   const who = { practiceId: 'harbor', sub, deviceId, devicePublicKeyB64: box }
   const launch = () =>
     createDeviceSigning({
-      now: () => NOW,
+      now: () => NOW + clock.ahead,
       whoIsSignedIn: async () => signedInAs(who, service.request(sub)),
       vault: {
         canWrap: () => true,
@@ -127,7 +128,7 @@ function newComputer(deviceId: string, sub = 'dana') {
     for (const { scope_id, keys } of signing.scope.held()) next.scope.restore(scope_id, keys, 'harbor')
     return next
   }
-  return { box, disk, unlocked, events, launch, relaunch, signing }
+  return { box, disk, unlocked, clock, events, launch, relaunch, signing }
 }
 
 const unwrapOld = (copy: SigningRoot['wrapped_private']) => decryptField(copy, oldKey)
@@ -168,6 +169,16 @@ test('the first computer approves itself with a new root, and vouches for the ne
   expect(verifyEd25519(Buffer.from('readers'), signed?.signature_b64, signed?.signing_public_key_b64)).toBe(true)
 })
 
+test('a computer whose clock was wrong is believed once it is right', async () => {
+  const laptop = newComputer('laptop')
+  laptop.clock.ahead = 3_600_000
+  await laptop.signing.afterUnlock()
+  expect(await laptop.signing.verifyTarget('laptop', null, 'dana')).toMatchObject({ reason: 'issued_at_mismatch' })
+  laptop.clock.ahead = 0
+  await laptop.signing.afterUnlock()
+  expect(await laptop.signing.verifyTarget('laptop', null, 'dana')).toMatchObject({ decision: 'ok' })
+})
+
 test('a yes may be 15 seconds old, a no never', async () => {
   const laptop = newComputer('laptop')
   await laptop.signing.afterUnlock()
@@ -183,6 +194,12 @@ test('a yes may be 15 seconds old, a no never', async () => {
 test('the signing key survives a relaunch, and one that is damaged does not', async () => {
   const laptop = newComputer('laptop')
   await laptop.signing.afterUnlock()
+  // The service takes no other key for this computer, so it hears of none that a crash could lose.
+  expect(laptop.events.slice(0, 3)).toEqual([
+    'device_signing_key_created',
+    'persisted',
+    'device_signing_key_registered',
+  ])
   const [held] = laptop.signing.scope.held()
   if (!held) throw new Error('nothing held')
   const next = laptop.launch()
@@ -190,6 +207,7 @@ test('the signing key survives a relaunch, and one that is damaged does not', as
     next.scope.restore(
       'laptop',
       held.keys.map((key) => ({ ...key, priv: key.priv.subarray(1) })),
+      'harbor',
     ),
   ).toBe(0)
   expect(next.scope.restore('laptop', held.keys, 'harbor')).toBe(1)
@@ -208,7 +226,6 @@ test('no key is made while the service can’t be read, and none replaces the on
   expect(laptop.events).toContain('device_signing_key_conflict')
 })
 
-      'harbor',
 test('a root that was settled on is never replaced by a new one', async () => {
   const laptop = newComputer('laptop')
   await laptop.signing.afterUnlock()

@@ -120,7 +120,7 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
    */
   async function swappedKeys(devices: readonly TargetDevice[]): Promise<ReadonlySet<string>> {
     const self = await whoAmI()
-    const read = self && devices.length > 0 ? await listing(self, false) : null
+    const read = self && devices.length > 0 ? await listing(self, true).catch(() => null) : null
     if (!self || !read) return new Set()
     const isSwapped = ({ device_id: deviceId, public_key_b64: expectedPublicKeyB64 }: TargetDevice) => {
       const decision = checkTarget(read.listing, self.practiceId, read.evaluation.trusted, {

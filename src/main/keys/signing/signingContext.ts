@@ -70,15 +70,19 @@ export function createSigningContext(deps: DeviceSigningDeps) {
   async function ensureKey(deviceId: string): Promise<SigningKeyPair> {
     const resetsBefore = resets
     if (!held.has(deviceId)) await deps.whenRestored().catch(() => {})
-    if (resets !== resetsBefore) throw new Error('signed_out')
-    const present = held.get(deviceId)
-    if (present) return present
-    const made = generateSigningKeypair()
-    const pair = hold(deviceId, made)
-    zero(made.secretKey)
-    deps.vault.changed()
-    log('device_signing_key_created', { device_id: deviceId })
+    if (resets === resetsBefore && !held.has(deviceId)) await makeKey(deviceId)
+    const pair = held.get(deviceId)
+    if (resets !== resetsBefore || !pair) throw new Error('signed_out')
     return pair
+  }
+
+  /** It is kept before anyone hears of it: the service takes one key a device, and never another. */
+  async function makeKey(deviceId: string): Promise<void> {
+    const made = generateSigningKeypair()
+    hold(deviceId, made)
+    zero(made.secretKey)
+    log('device_signing_key_created', { device_id: deviceId })
+    await deps.vault.persist()
   }
 
   /** Makes the service know this computer's signing key. It is asked before every use of the key. */

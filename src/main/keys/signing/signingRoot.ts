@@ -8,6 +8,7 @@ import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
 import { rewrapSignedBytes, signApproval } from './deviceRecords.ts'
+import { checkTarget } from './deviceTrust.ts'
 import type { Self, SigningContext } from './signingContext.ts'
 
 const ROOT_PATH = '/users/me/signing-root'
@@ -131,8 +132,8 @@ export function createSigningRoot(context: SigningContext) {
       log('signing_root_missing_but_pinned', { sub })
       return 'root_untrusted'
     }
-    const { publicKey, secretKey } = generateSigningKeypair()
     if (!(await mayStoreCopies(request, vault))) return 'root_unavailable'
+    const { publicKey, secretKey } = generateSigningKeypair()
     const publicKeyB64 = toB64(publicKey)
     try {
       const body = { public_key_b64: publicKeyB64, wrapped_private: vault.wrap(secretKey) }
@@ -196,7 +197,11 @@ export function createSigningRoot(context: SigningContext) {
     const own = listed.listing.devices.find((one) => one.deviceId === self.deviceId)
     const record = own?.approval?.record
     const { publicKey } = await ensureKey(self.deviceId)
+    // Signed while this computer's clock was wrong, a record is believed by nobody.
+    const decision = checkTarget(listed.listing, self.practiceId, listed.evaluation.trusted, self)
+    const wasMistimed = decision.decision === 'refuse' && decision.reason === 'issued_at_mismatch'
     if (
+      !wasMistimed &&
       own?.state === 'signed' &&
       record?.device_signing_public_key_b64 === toB64(publicKey) &&
       sameKey(record.device_public_key_b64, self.devicePublicKeyB64)
@@ -283,9 +288,11 @@ export function createSigningRoot(context: SigningContext) {
     unwrapOld: (copy: WrappedPrivateKey) => Buffer,
     wrapNew: (privateKey: Uint8Array) => WrappedPrivateKey,
   ): Promise<'none' | 'failed' | 'prepared'> {
+    // A run that makes the root right now would leave it under the old password.
+    await running
     undo = undefined
     const self = await deps.whoIsSignedIn()
-    if (emailOff() || !self?.sub) return 'none'
+    if (!self?.sub) return 'none'
     const { sub, request } = self
     const answer = await request(ROOT_PATH)
     const code = errorCodeOf(answer)
