@@ -36,21 +36,31 @@ export function createLineKeyImport(deps: LineKeyImportDeps) {
   async function importLineKey(lineId: string, keys: ScopeKeyEntry[]): Promise<{ kept: number; stored: number }> {
     const me = await signedIn()
     const held = new Set(cache.getAllKeypairs(lineId).map(({ version }) => version))
-    const listed = keys.some((key) => !held.has(key.key_version)) ? await currentKeyOf(me, lineId) : null
+    if (keys.every((key) => held.has(key.key_version))) return keepAndStore(me, lineId, keys)
+    const listed = await listedKeys(me, lineId).catch(() => ({ current: null, named: new Map<number, string>() }))
     // Whoever knows this computer's public key can seal a "newer" key to it, to which clients' details would then go.
     const welcome = keys.filter(({ key_version, pub }) => {
       if (held.has(key_version)) return true
-      if (!listed) return held.size === 0
-      return key_version < listed.version || (key_version === listed.version && sameKey(pub, listed.publicKeyB64))
+      if (listed.named.has(key_version)) return sameKey(pub, listed.named.get(key_version))
+      return listed.current === null ? held.size === 0 : key_version < listed.current
     })
     return keepAndStore(me, lineId, welcome)
   }
 
-  async function currentKeyOf({ request }: SignedIn, lineId: string) {
-    const answer = await request(linePath(lineId))
+  /** The public keys that the service names for a line's versions; what it says of the current one wins. */
+  async function listedKeys(
+    me: SignedIn,
+    lineId: string,
+  ): Promise<{ current: number | null; named: Map<number, string> }> {
+    const { copies } = await fetchLineKeys(me)
+    const ofLine = copies.filter((copy) => copy.line_id === lineId)
+    const named = new Map(ofLine.map((copy) => [copy.key_version, copy.public_key_b64]))
+    const answer = await me.request(linePath(lineId))
     const line = recordOf(answer.data)
     const publicKeyB64 = succeeded(answer) ? publicKeyOf(line) : null
-    return publicKeyB64 && { publicKeyB64, version: numberOrNull(line.key_version) ?? 1 }
+    if (!publicKeyB64) return { current: null, named }
+    const current = numberOrNull(line.key_version) ?? 1
+    return { current, named: named.set(current, publicKeyB64) }
   }
 
   /** Into memory, and to the service under the present password where that is known. */
@@ -92,14 +102,9 @@ export function createLineKeyImport(deps: LineKeyImportDeps) {
   async function importFromBackup(lineId: string, keys: ScopeKeyEntry[]): Promise<number> {
     if (!vault.canWrap()) throw new Error('line_key_locked')
     const me = await signedIn()
-    const { copies } = await fetchLineKeys(me)
-    const listed = new Map(
-      copies.filter((copy) => copy.line_id === lineId).map((copy) => [copy.key_version, copy.public_key_b64]),
-    )
-    const current = await currentKeyOf(me, lineId)
-    if (current) listed.set(current.version, current.publicKeyB64)
+    const { named } = await listedKeys(me, lineId)
     const known = keys.filter(({ key_version, pub }) => {
-      const fits = sameKey(pub, listed.get(key_version))
+      const fits = sameKey(pub, named.get(key_version))
       if (!fits) warn('line_key_backup_mismatch', { line_id: lineId, key_version })
       return fits
     })

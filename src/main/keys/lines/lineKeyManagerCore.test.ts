@@ -251,7 +251,7 @@ test('a rotation goes to every linked device, and old versions stay', async () =
 
 test('keys from other devices never replace one, and never outrun the service', async () => {
   const [one, two] = [entry(1), entry(2)]
-  service.state.copies = [copyOf('l1', one)]
+  service.state.copies = [copyOf('l1', one), copyOf('l2', entry(), derived.get('wrong'))]
   service.state.lines = [{ id: 'l1', public_key_b64: two.pub, key_version: 2 }]
   const { manager, cache } = newManager()
   await manager.initialize('right')
@@ -262,6 +262,7 @@ test('keys from other devices never replace one, and never outrun the service', 
     stored: 0,
   })
   expect(versions()).toEqual([1])
+  expect(await manager.importLineKey('l2', [entry()])).toMatchObject({ kept: 0 })
   expect(await manager.importLineKey('l1', [two, one])).toEqual({ kept: 2, stored: 2 })
   expect(versions()).toEqual([2, 1])
   const calls = service.calls.length
@@ -283,7 +284,6 @@ test('a copy that only a forgotten password opens is replaced, but never by one 
   expect(newest().line_id).toBe('l1')
 })
 
-test('the backup brings back what the service lists, and says what it stored', async () => {
 test('a computer that still has a forgotten password wraps nothing under it', async () => {
   const [held, handed] = [entry(), entry(2)]
   service.state.copies = [copyOf('l1', held)]
@@ -298,6 +298,7 @@ test('a computer that still has a forgotten password wraps nothing under it', as
   expect(service.calls.filter((call) => call.startsWith('POST'))).toEqual([])
 })
 
+test('the backup brings back what the service lists, and says what it stored', async () => {
   const [one, two] = [entry(1), entry(2)]
   service.state.copies = [copyOf('l0', entry())]
   service.state.lines = [

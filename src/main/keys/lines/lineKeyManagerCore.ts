@@ -9,7 +9,7 @@ import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
 import { zero } from '#main/keys/crypto/secretBytes.ts'
 import type { DeviceLinkOperations, KeyBackupOperations, LineKeyOperations } from '#main/keys/keyOperations.ts'
 import { succeeded } from '#main/keys/keyRequest.ts'
-import { zeroKeys } from '#main/keys/keyScope.ts'
+import { zeroKeys, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { LinkRevoked } from '#main/keys/links/linkRevokedCore.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
@@ -113,23 +113,29 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     const opened = openCopies(me, copies)
     info('line_keys_initialized', { lines_unlocked: opened })
     if (deps.approval.isRequired()) return
-    void shareKeys(opened > 0 ? copies : []).catch((error: unknown) =>
-      warn('device_links_post_unlock_error', textOf(error)),
-    )
+    void shareKeys(copies, opened).catch((error: unknown) => warn('device_links_post_unlock_error', textOf(error)))
     void repairMissingKeypairs(me, copies).catch((error: unknown) => warn('keypair_repair_failed', textOf(error)))
   }
 
-  async function shareKeys(copies: WrappedLineKey[]): Promise<void> {
-    if (copies.length > 0) await deviceLinks.selfDeclare(copies.map((copy) => copy.line_id))
+  async function shareKeys(copies: WrappedLineKey[], opened: number): Promise<void> {
+    if (opened > 0) await deviceLinks.selfDeclare(copies.map((copy) => copy.line_id))
     await deviceLinks.applyKeyUpdates()
-    if (!vault.needsRecovery()) await storeHeldKeys()
+    if (!vault.needsRecovery()) await storeHeldKeys(copies)
   }
 
-  /** A copy that only a forgotten password opens is replaced while the key is still here. */
-  async function storeHeldKeys(): Promise<void> {
+  /** A copy that only a forgotten password opens is replaced while the key is still here. One of another key never is. */
+  async function storeHeldKeys(copies: WrappedLineKey[]): Promise<void> {
     const held = cache.entries()
+    const isOther = (lineId: string, { key_version, pub }: ScopeKeyEntry) =>
+      copies
+        .filter((copy) => copy.line_id === lineId && copy.key_version === key_version)
+        .some((copy) => copy.public_key_b64 && !sameKey(copy.public_key_b64, pub))
     try {
-      for (const { scope_id, keys } of held) await importLineKey(scope_id, keys)
+      for (const { scope_id, keys } of held)
+        await importLineKey(
+          scope_id,
+          keys.filter((key) => !isOther(scope_id, key)),
+        )
     } finally {
       zeroKeys(held)
     }
@@ -179,14 +185,14 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
   async function createLineKeypair(lineId: string, session?: SignedIn): Promise<NewKeypair> {
     if (!vault.mayMakeKeys()) throw new Error('Derived key not available — call initialize first')
     const me = session ?? (await signedIn())
+    // Under a password that has changed elsewhere, its only copy would open for nobody.
+    if (!(await mayStoreCopies(me.request, vault))) throw new Error('VAULT_LOCKED')
     const { publicKey, privateKey: priv } = generateLineKeypair()
     try {
       const pub = toB64(publicKey)
       const body = { public_key_b64: pub, wrapped_private_key: vault.wrap(priv) }
       const answer = await me.request(`${linePath(lineId)}/keypair`, { method: 'POST', body })
       const { key_version, rotated } = recordOf(answer.data)
-    // Under a password that has changed elsewhere, its only copy would open for nobody.
-    if (!(await mayStoreCopies(me.request, vault))) throw new Error('VAULT_LOCKED')
       const version = succeeded(answer)
         ? (numberOrNull(key_version) ?? 1)
         : await versionTaken(me, lineId, pub, answer.status)
@@ -206,7 +212,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
 
   /** Without an answer the service may have taken the key all the same, and texts arrive sealed to it. */
   async function versionTaken(me: SignedIn, lineId: string, pub: string, status: number): Promise<number | null> {
-    if (status !== 0) return null
+    if (status !== 0 && status < 500) return null
     const { copies } = await fetchLineKeys(me).catch(() => ({ copies: [] }))
     return copies.find((copy) => copy.line_id === lineId && sameKey(copy.public_key_b64, pub))?.key_version ?? null
   }
