@@ -125,6 +125,8 @@ test('keys that only the backup has are not lost to a new code, unless the perso
   const made = await holder.backup.newCode()
   const { backup } = newComputer(service, { back: [entry()] })
   expect(await backup.newCode()).toEqual({ ok: false, reason: 'keys_only_in_backup' })
+  service.losing.add('GET /me/key-backup')
+  expect(await backup.enable(made.ok ? made.code : '')).toEqual({ ok: false, reason: 'failed' })
   // Turning it on under the same code adds to it.
   expect(await backup.enable(made.ok ? made.code : '')).toMatchObject({ ok: true })
   expect(service.state.backup?.parts.map((part) => part.scope_id)).toEqual(['front', 'elsewhere', 'back'])

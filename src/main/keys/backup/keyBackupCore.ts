@@ -189,12 +189,27 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     if (!normalizeRecoveryCode(typedCode)) return refused('format')
     const me = await person()
     if (!me || !isUnlocked()) return refused('locked')
+    const present = await replaceable(me)
+    if (!present.ok) return present
+    const { backup } = present
+    // A backup of keys that this computer lacks is added to. Replaced, it would take the last copy of them along.
+    if (backup?.kdf && (await withHeld((held) => onlyIn(backup, held).length > 0)))
+      return confirmBackup(me, typedCode, backup)
+    return replaceBackup(me, typedCode)
+  }
+
+  /** The backup that a new one ends. While it can't be read, it may hold the last copy of some keys. */
+  async function replaceable({
+    request,
+  }: Person): Promise<{ ok: true; backup: Listed | null } | { ok: false; reason: string }> {
+    const answer = await request(BACKUP_PATH)
+    if (leavesOpen(answer)) return refused(failureOf(answer))
+    return { ok: true, backup: succeeded(answer) ? listedFromApi(answer.data) : null }
+  }
+
+  function replaceBackup(me: Person, typedCode: string): Promise<KeyBackupAnswer> {
     return withHeld(async (held) => {
       if (held.length === 0) return refused('locked')
-      const present = await currentBackup(me)
-      // A backup of keys that this computer lacks is added to. Replaced, it would take the last copy of them along.
-      if (present?.kdf && onlyIn(present, held).length > 0) return confirmBackup(me, typedCode, present)
-
       const record = await createKeyBackup(typedCode, me.sub, held)
       const answer = await me.request(BACKUP_PATH, { method: 'PUT', body: record })
       if (!succeeded(answer)) {
@@ -304,9 +319,9 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     const me = await person()
     if (!me) return refused('locked')
     if (!loseKeys) {
-      const answer = await me.request(BACKUP_PATH)
-      if (leavesOpen(answer)) return refused(failureOf(answer))
-      const backup = succeeded(answer) ? listedFromApi(answer.data) : null
+      const present = await replaceable(me)
+      if (!present.ok) return present
+      const { backup } = present
       if (backup && (await withHeld((held) => onlyIn(backup, held).some(deps.isOfThisPractice))))
         return refused('keys_only_in_backup')
     }
@@ -320,7 +335,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
       return refused(failureOf(answer))
     }
     log('recovery_code_made')
-    const backed_up = isUnlocked() && (await enable(code).catch(logAfterNewCode)).ok
+    const backed_up = isUnlocked() && (await replaceBackup(me, code).catch(logAfterNewCode)).ok
     return { ok: true, code, backed_up }
   }
 
