@@ -33,7 +33,7 @@ import { createKeyBackupLocal } from './backup/keyBackupLocal.ts'
 import { createKeyBackupPrompt } from './backup/keyBackupPrompt.ts'
 import { createResetRecovery } from './backup/resetRecovery.ts'
 import { deriveLineKey } from './crypto/lineCrypto.ts'
-import { readSecretJson } from './crypto/secretBytes.ts'
+import { readSecretJson, zero } from './crypto/secretBytes.ts'
 import { resetDecryptedViews } from './decryptedViews.ts'
 import { createInboxKeyManager } from './inbox/inboxKeyManagerCore.ts'
 import type { LineKeyOperations } from './keyOperations.ts'
@@ -77,18 +77,20 @@ const { linkRevoked, noteLinkRevoked, adminUnlinkHook } = createLinkRevoked({
 /** What an administrator took from this computer. */
 const adminUnlink = adminUnlinkHook(deviceIdentity.currentOwnDeviceId)
 
-const seenHandOvers = createSeenHandOvers(meta)
+const seenHandOvers = createSeenHandOvers(meta, warn)
 
 /**
  * Opens what other devices sealed to this one; the private keys in it stay bytes. After a forgotten password only what
  * is new counts: whoever can reset a password would otherwise be let in by hand-overs from before.
  */
 async function openForDevice(ciphertextB64: string, practice: string): Promise<unknown> {
-  const recovering = keyVault.needsRecovery()
-  if (recovering && seenHandOvers.has(ciphertextB64)) throw new Error('hand_over_from_before')
-  const payload = readSecretJson(await deviceIdentity.openSealedBytesForDevice(ciphertextB64, practice))
-  if (!recovering) seenHandOvers.add(ciphertextB64)
-  return payload
+  const opened = await deviceIdentity.openSealedBytesForDevice(ciphertextB64, practice)
+  if (!keyVault.needsRecovery()) seenHandOvers.add(ciphertextB64)
+  else if (seenHandOvers.has(ciphertextB64)) {
+    zero(opened)
+    throw new Error('hand_over_from_before')
+  }
+  return readSecretJson(opened)
 }
 
 export const deviceSigning = createDeviceSigning({

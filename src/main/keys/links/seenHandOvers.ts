@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 
+import type { LogEvent } from '#main/core/logEvent.ts'
 import { fromB64 } from '#main/keys/crypto/base64.ts'
 import { listOf } from '#shared/read.ts'
 
@@ -14,10 +15,10 @@ export type SeenHandOvers = ReturnType<typeof createSeenHandOvers>
  * The sealed keys that this computer has had before. The service hands them out again and again, so once the password is
  * a new one they say nothing about who typed it.
  */
-export function createSeenHandOvers(meta: {
-  get: (key: string) => string | null
-  set: (key: string, value: string) => void
-}) {
+export function createSeenHandOvers(
+  meta: { get: (key: string) => string | null; set: (key: string, value: string) => void },
+  warn: LogEvent,
+) {
   function seen(): unknown[] {
     try {
       return listOf(JSON.parse(meta.get(META_KEY) ?? '[]'))
@@ -30,7 +31,13 @@ export function createSeenHandOvers(meta: {
     has: (ciphertextB64: string) => seen().includes(digestOf(ciphertextB64)),
     add: (ciphertextB64: string) => {
       const [digests, digest] = [seen(), digestOf(ciphertextB64)]
-      if (!digests.includes(digest)) meta.set(META_KEY, JSON.stringify([...digests, digest].slice(-MOST)))
+      if (digests.includes(digest)) return
+      try {
+        meta.set(META_KEY, JSON.stringify([...digests, digest].slice(-MOST)))
+      } catch (error) {
+        // A full disk must not keep the keys themselves out.
+        warn('key_hand_over_note_failed', { error: String(error) })
+      }
     },
   }
 }
