@@ -97,7 +97,7 @@ export const deviceSigning = createDeviceSigning({
   now,
   whoIsSignedIn,
   vault: keyVault,
-  pins: createRootPins(createRecordFile(inUserData(DEVICE_APPROVAL_PINS_FILE), warn)),
+  pins: createRootPins(createRecordFile(inUserData(DEVICE_APPROVAL_PINS_FILE), 'device_approval_pins', warn)),
   pendingRewrap: createPendingRewrap(inUserData('device-signing-pending-rewrap.json')),
   whenRestored: keyVault.restore,
   log: info,
@@ -170,7 +170,7 @@ linkApproval.onSessionEnded(backgroundRequest.stop)
 
 export const deviceLinksService = { ...deviceLinks, ...ownLink, requestInBackground: backgroundRequest.start }
 
-const backupLocal = createKeyBackupLocal(createRecordFile(inUserData(KEY_BACKUP_FILE), warn))
+const backupLocal = createKeyBackupLocal(createRecordFile(inUserData(KEY_BACKUP_FILE), 'key_backup_local', warn))
 
 /** A backup names its person as their forms inbox does. */
 const whoBacksUp = async () => {

@@ -17,6 +17,7 @@ test('two pins at once both stay, and so do other practices’', async () => {
   const pins = createRootPins(
     createRecordFile(
       () => file,
+      'pins',
       () => {},
     ),
   )
@@ -34,15 +35,17 @@ test('a damaged file is kept beside, and one that can’t be read is left alone'
   await writeFile(file, '{"willow":{"sam":')
   const records = createRecordFile(
     () => file,
+    'pins',
     (event) => events.push(event),
   )
   await records.update('harbor', () => 'new')
   expect([await records.read('willow'), await records.read('harbor')]).toEqual([undefined, 'new'])
   expect(await readFile(`${file}.bad`, 'utf8')).toBe('{"willow":{"sam":')
-  expect(events).toEqual(['record_file_damaged'])
+  expect(events).toEqual(['pins_damaged'])
   await expect(
     createRecordFile(
       () => folder,
+      'pins',
       () => {},
     ).update('harbor', () => 'new'),
   ).rejects.toThrow('EISDIR')

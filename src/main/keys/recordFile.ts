@@ -1,5 +1,4 @@
 import { readFile, rename } from 'node:fs/promises'
-import { basename } from 'node:path'
 
 import { createInTurn } from '#main/core/inTurn.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
@@ -12,7 +11,7 @@ type Records = Record<string, unknown>
  * A small JSON file of records by name. Changes run one at a time, and the file is replaced whole; a damaged one is kept
  * beside. It rejects when the file is there and can't be read, so that nothing takes its place.
  */
-export function createRecordFile(file: () => string, warn: LogEvent) {
+export function createRecordFile(file: () => string, logName: string, warn: LogEvent) {
   const inTurn = createInTurn()
 
   async function load(): Promise<Records> {
@@ -24,7 +23,7 @@ export function createRecordFile(file: () => string, warn: LogEvent) {
     try {
       return recordOf(JSON.parse(text))
     } catch {
-      warn('record_file_damaged', { file: basename(path) })
+      warn(`${logName}_damaged`, {})
       await rename(path, `${path}.bad`)
       return {}
     }
@@ -40,7 +39,7 @@ export function createRecordFile(file: () => string, warn: LogEvent) {
         const record = change(records[name])
         if (JSON.stringify(record) === before) return
         await writePrivateFile(file(), JSON.stringify({ ...records, [name]: record }, null, 2)).catch(
-          (error: unknown) => warn('record_file_write_failed', { file: basename(file()), error: String(error) }),
+          (error: unknown) => warn(`${logName}_write_failed`, { error: String(error) }),
         )
       }),
   }
