@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import { fromB64, fromB64Loose } from '#main/keys/crypto/base64.ts'
 import { generateLineKeypair, openSealedMessage } from '#main/keys/crypto/lineSealedBox.ts'
-import { zero } from '#main/keys/crypto/secretBytes.ts'
+import { readJson, zero } from '#main/keys/crypto/secretBytes.ts'
 import { ONBOARDING_PRACTICE } from '#shared/session.ts'
 
 import type { DeviceKeysStore, DeviceRow } from './deviceKeysStore.ts'
@@ -145,7 +145,7 @@ export function createDeviceIdentity({ keychain, rows, meta, forgetPracticeKeys,
   }
 
   async function openSealedForDevice(ciphertextB64: string, practiceId: string): Promise<unknown> {
-    return JSON.parse((await openSealedBytesForDevice(ciphertextB64, practiceId)).toString())
+    return readJson(await openSealedBytesForDevice(ciphertextB64, practiceId))
   }
 
   /** Answers the challenge of a ring-only sign-in; null when this computer can't. */

@@ -2,9 +2,10 @@ import { createCipheriv, createDecipheriv, createHash, pbkdf2, randomBytes } fro
 import { promisify } from 'node:util'
 
 import type { DeviceTransfer, WrappedPrivateKey } from '#shared/keyApi.ts'
+import { recordOf } from '#shared/read.ts'
 
 import { fromB64, toB64 } from './base64.ts'
-import { secretFromB64, secretToB64, zero } from './secretBytes.ts'
+import { readJson, secretFromB64, secretToB64, zero } from './secretBytes.ts'
 
 /** Wraps and unwraps. The key itself can't be read back, only forgotten, after which it does neither. */
 export interface PasswordKey {
@@ -85,7 +86,7 @@ export function decryptFromDeviceTransfer(
   const key = aesKey(createHash('sha256').update(deviceCode).digest())
   const text = key.decrypt({ nonce, ciphertext })
   try {
-    const { password } = JSON.parse(text.toString('utf8')) as { password?: unknown }
+    const { password } = recordOf(readJson(text))
     if (typeof password !== 'string') throw new Error('device_transfer_without_password')
     return { password, salt: fromB64(salt) }
   } finally {

@@ -3,7 +3,7 @@ import sodium from 'sodium-native'
 import type { SealedPayload } from '#shared/keyApi.ts'
 
 import { fromB64, toB64 } from './base64.ts'
-import { copyOf, readSecretJson, secretBuffer, secretJson, zero } from './secretBytes.ts'
+import { copyOf, readJson, readSecretJson, secretBuffer, secretJson, zero } from './secretBytes.ts'
 
 export interface BoxKeyPair {
   publicKey: Buffer
@@ -53,7 +53,7 @@ export function openSealedMessage({ ciphertext_b64 }: SealedPayload, { publicKey
 }
 
 export const openSealedPayload = (sealed: SealedPayload, pair: BoxKeyPair): unknown =>
-  JSON.parse(openSealedMessage(sealed, pair).toString('utf8'))
+  readJson(openSealedMessage(sealed, pair))
 
 /** Seals a record that holds private keys as bytes; no text of them is left behind. */
 export function sealKeys(payload: unknown, publicKey: Buffer): SealedPayload {

@@ -107,6 +107,15 @@ export function secretJson(value: unknown): Buffer {
   return json
 }
 
+/** Parses what was opened. The parser's own error quotes the text, and would carry it into a log. */
+export function readJson(json: Buffer): unknown {
+  try {
+    return JSON.parse(json.toString('utf8'))
+  } catch {
+    throw new Error('invalid_json')
+  }
+}
+
 /**
  * Parses JSON whose members named "priv" are private keys: they arrive as bytes, or as null when they aren't base64.
  * The text itself is zeroed.

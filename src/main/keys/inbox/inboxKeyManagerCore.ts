@@ -1,4 +1,5 @@
 import { importPublicKey, openSealedMessage, sealKeys } from '#main/keys/crypto/lineSealedBox.ts'
+import { readJson } from '#main/keys/crypto/secretBytes.ts'
 import { scopeKeyPayload } from '#main/keys/handOver.ts'
 import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
 import { zeroEntries, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
@@ -134,7 +135,7 @@ export function createInboxKeyManager(deps: ScopeKeysDeps) {
     hasVersion: ring.has,
     openBytes,
     open: (ciphertext_b64: string, keyVersion?: number | null): unknown =>
-      JSON.parse(openBytes(ciphertext_b64, keyVersion).toString('utf8')),
+      readJson(openBytes(ciphertext_b64, keyVersion)),
     sealForDevice(devicePublicKeyB64: string): string {
       if (!sub || ring.size() === 0) throw new Error('inbox_key_unavailable')
       const entries = ring.entries()
