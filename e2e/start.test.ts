@@ -39,7 +39,7 @@ async function unlock(page: Page, password = PASSWORD) {
   await page.keyboard.press('Enter')
 }
 
-test('a sign-in in the browser opens the shell by itself; later the password does, also after an outage', async () => {
+test('a browser sign-in opens the shell, later the password, also after an outage, but not once the sign-in ended', async () => {
   const { service, kivo } = await start()
   await shell(await signInByHand(kivo)).waitFor()
 
@@ -57,6 +57,14 @@ test('a sign-in in the browser opens the shell by itself; later the password doe
   await unlock(page)
   await shell(page).waitFor()
   expect(await page.evaluate('kivo.lineKeys.isUnlocked()')).toBe(true)
+
+  await kivo.killApplication()
+  await kivo.startAgain()
+  const morning = await kivo.screen()
+  await morning.getByPlaceholder('Password').waitFor()
+  for (const session of service.world.records.sessions) session.ended = { code: 'AUTH_EXPIRED' }
+  await unlock(morning)
+  await morning.getByText('Get started with Kivo').waitFor()
 })
 
 test('a new computer waits for another one’s approval, or takes the recovery code', async () => {

@@ -1,6 +1,7 @@
 import { act, renderHook } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
+import { ShowcaseContext } from './showcase.ts'
 import { useContactNames } from './useContactNames.ts'
 
 afterEach(() => {
@@ -29,4 +30,13 @@ test('names follow the newest question, and equal numbers ask nothing', async ()
 
   rerender([])
   expect([result.current, batchLookupNames.mock.calls.length]).toEqual([{}, 3])
+})
+
+test('a demonstration shows its own names and asks nothing', () => {
+  vi.stubGlobal('kivo', {})
+  const sample = { names: { '(555) 010-2030': 'Ana' }, texts: {}, appointments: {}, statuses: {} }
+  const { result } = renderHook(() => useContactNames(['+15550102030', '+15550102031']), {
+    wrapper: ({ children }) => <ShowcaseContext value={sample}>{children}</ShowcaseContext>,
+  })
+  expect(result.current).toEqual({ '+15550102030': 'Ana' })
 })

@@ -2,6 +2,8 @@ import { useEffect, useMemo, useState } from 'react'
 
 import { createLatest } from '#ui/createLatest.ts'
 
+import { showcaseName, useShowcase } from './showcase.ts'
+
 const NO_NAMES: Record<string, string> = {}
 
 /** Names behind phone numbers, by the text that was passed. A number without a named contact has no entry. */
@@ -13,8 +15,21 @@ export function useContactNames(phones: readonly (string | null | undefined)[]):
     [phones],
   )
 
+  const sample = useShowcase()
+  const sampleNames = useMemo(
+    () =>
+      sample &&
+      Object.fromEntries(
+        key.split(',').flatMap((phone) => {
+          const name = showcaseName(sample, phone)
+          return name ? [[phone, name]] : []
+        }),
+      ),
+    [sample, key],
+  )
+
   useEffect(() => {
-    if (!key) return
+    if (!key || sampleNames) return
     const start = createLatest()
     const look = () => {
       const isLatest = start()
@@ -31,6 +46,6 @@ export function useContactNames(phones: readonly (string | null | undefined)[]):
       start()
       window.removeEventListener('kivo-contacts-changed', look)
     }
-  }, [key])
-  return key ? names : NO_NAMES
+  }, [key, sampleNames])
+  return key ? (sampleNames ?? names) : NO_NAMES
 }

@@ -28,7 +28,7 @@ export function App({ firstSession }: { firstSession: Promise<SessionContext | n
   const { screen, session } = start
   const checkSession = () => void start.checkSession()
   const signOut = () =>
-    void start.signOut().catch(() => message.error('Kivo couldn’t sign you out on this computer. Try again.'))
+    void start.handleLogout().catch(() => message.error('Kivo couldn’t sign you out on this computer. Try again.'))
 
   const canCall = canCall911(screen.state, session !== null)
   const gated = (content: ReactNode) => <GateFrame canCall={canCall}>{content}</GateFrame>
@@ -66,7 +66,7 @@ export function App({ firstSession }: { firstSession: Promise<SessionContext | n
         return gated(
           <UnlockScreen
             email={session?.user_email ?? ''}
-            onUnlock={(password) => void start.unlock(password)}
+            onUnlock={(password) => void start.handleUnlock(password)}
             onLogout={signOut}
             loading={start.unlocking}
             error={start.unlockError}
@@ -85,7 +85,11 @@ export function App({ firstSession }: { firstSession: Promise<SessionContext | n
     <>
       {renderContent()}
       {legalGateShows(screen.state) && (
-        <LegalAcceptanceGate canCall={canCall} onDecline={signOut} onAccepted={() => void start.termsAccepted()} />
+        <LegalAcceptanceGate
+          canCall={canCall}
+          onDecline={signOut}
+          onAccepted={() => void start.runAfterLegalAccepted()}
+        />
       )}
       <LaunchDone state={screen.state} />
     </>

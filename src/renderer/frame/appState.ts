@@ -18,6 +18,10 @@ const NO_CALLS_FROM: readonly AppState[] = [...SIGNED_OUT, 'loading', 'practice_
 
 export const isSignedOut = (state: AppState): boolean => SIGNED_OUT.includes(state)
 
+/** Someone is signed in and hasn't come to work yet. */
+export const isBeforeShell = (state: AppState): boolean =>
+  !isSignedOut(state) && !['loading', 'session_error', 'ready'].includes(state)
+
 /** Whether this computer listens for calls. Without a sign-in, some keep ringing for their practice's lines. */
 export const ringsAt = (state: AppState, ringOnly: boolean): boolean =>
   RING_STATES.includes(state) || (ringOnly && isSignedOut(state))

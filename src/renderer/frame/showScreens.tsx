@@ -2,12 +2,16 @@ import { QueryClientProvider } from '@tanstack/react-query'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { createHashRouter, RouterProvider } from 'react-router'
+import { config } from 'zod'
 
 import { queryClient } from '#renderer/data/queryClient.ts'
 import type { SessionContext } from '#shared/session.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { App } from './App.tsx'
+
+// The pages may not run code made of text, and schemas would try it at first use.
+config({ jitless: true })
 
 export function showScreens(root: HTMLElement, firstSession: Promise<SessionContext | null>): void {
   const router = createHashRouter([{ path: '*', element: <App firstSession={firstSession} /> }])

@@ -59,7 +59,7 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
   }
 
   /** The main process opens the lock; it refuses while a lock-out runs. */
-  async function open(fresh: boolean) {
+  async function doUnlock(fresh: boolean) {
     await session.unlock()
     await finish(fresh)
   }
@@ -71,12 +71,12 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
     if (fresh && keysWereOpen && !(await lineKeys.isUnlocked().catch(() => true))) onKeysClosed?.()
   }
 
-  async function unlockWithTouchId(): Promise<boolean> {
+  async function tryBiometricUnlock(): Promise<boolean> {
     if (lockout.lockedUntil) return false
     setBusy('touchId')
     try {
       const answer = await biometric.prompt('Unlock Kivo')
-      if (answer.ok) await open(answer.renewed === true)
+      if (answer.ok) await doUnlock(answer.renewed === true)
       else if (answer.signedOut) showSignedOut()
       else if (answer.offline) setError(LOCK_COPY.renewalUnreachable)
       return answer.ok
@@ -87,20 +87,20 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
     }
   }
 
-  async function unlockWithPin(digits: string): Promise<boolean> {
+  async function handlePinUnlock(digits: string): Promise<boolean> {
     await pin.verify(digits)
-    await open(false)
+    await doUnlock(false)
     return true
   }
 
   /** Answers whether the lock opened; rejects with the main process's reason. */
-  async function unlockWithPassword(password: string): Promise<boolean> {
+  async function handlePasswordUnlock(password: string): Promise<boolean> {
     if (ways.passwordRenews) {
       const { status } = await session.renewWithPassword(password)
       if (status === 'wrong_password') throw new Error('INVALID_CREDENTIALS')
       if (status === 'renewed') {
         setNoSession(false)
-        await open(true)
+        await doUnlock(true)
         return true
       }
       if (noSession) {
@@ -110,7 +110,7 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
       }
     }
     await auth.verifyPassword(password)
-    await open(false)
+    await doUnlock(false)
     return true
   }
 
@@ -124,7 +124,7 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
     setBusy('form')
     setError(null)
     try {
-      return await (way === 'pin' ? unlockWithPin(text) : unlockWithPassword(text))
+      return await (way === 'pin' ? handlePinUnlock(text) : handlePasswordUnlock(text))
     } catch (failure) {
       const { text: told, wrong } = failedUnlock(way, String(failure))
       if (told) setError(told)
@@ -143,10 +143,10 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
     if (passwordRenews && (!signedIn || renewal.due)) return setView('password')
     if (!signedIn) {
       showSignedOut(renewal.available)
-      if (renewal.available) await unlockWithTouchId()
+      if (renewal.available) await tryBiometricUnlock()
       return
     }
-    if (canPrompt && (await unlockWithTouchId())) return
+    if (canPrompt && (await tryBiometricUnlock())) return
     setView((shown) => (shown === 'opening' ? (hasPin ? 'pin' : 'password') : shown))
     if (await staysSignedIn) return
     setNoSession(true)
@@ -187,7 +187,7 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
     submit,
     touchId: () => {
       setError(null)
-      void unlockWithTouchId()
+      void tryBiometricUnlock()
     },
     /** The main process has opened the lock already. */
     signedInAgain: () => void finish(true),

@@ -16,9 +16,11 @@ export interface KeyRecoveryScreenProps {
   onLogout: () => void
 }
 
+const showCodeEntry = ({ backup }: KeyRecovery): boolean => backup !== 'no'
+
 /** After a password was reset: the keys are still under the old one. */
 export function KeyRecoveryScreen({ state, onDone, onLogout }: KeyRecoveryScreenProps) {
-  const takesCode = state.backup !== 'no'
+  const takesCode = showCodeEntry(state)
   return (
     <KeyScreen
       picture={<KeyRecoveryIcon size={26} />}

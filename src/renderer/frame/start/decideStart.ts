@@ -64,7 +64,7 @@ export async function decideOpened(ask: StartCalls, session: SessionContext): Pr
     return { state: (await wizardDone(ask, session)) ? 'ready' : 'onboarding' }
 
   const approval = await orElse(ask.approvalStatus(), null)
-  const practices = approval?.practiceRequired ? await choosePractice(ask) : null
+  const practices = approval?.practiceRequired ? await practiceSelection(ask) : null
   if (practices) return practices
   if (approval?.required) {
     if (approval.reason !== 'invited')
@@ -77,7 +77,7 @@ export async function decideOpened(ask: StartCalls, session: SessionContext): Pr
 }
 
 /** Nothing while the person's practices aren't known. */
-export async function choosePractice(ask: StartCalls): Promise<StartScreen | null> {
+export async function practiceSelection(ask: StartCalls): Promise<StartScreen | null> {
   const memberships = await orElse(ask.memberships(), [])
   if (memberships.length === 0) return null
   const practices = memberships.map(({ practice_id: id, name, role }) => ({ id, name, role: role ?? '' }))

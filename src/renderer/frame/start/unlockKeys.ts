@@ -8,6 +8,8 @@ export async function unlockKeys(password: string): Promise<void> {
   await session.unlock().catch(() => {})
 }
 
+export const isWrongPassword = (error: unknown): boolean => /INVALID_PASSWORD|UNLOCK_LOCKED_OUT/.test(String(error))
+
 export const unlockErrorText = (error: unknown): string =>
   String(error).includes('KEY_SALT_UNAVAILABLE')
     ? KEYS_COPY.unreachable

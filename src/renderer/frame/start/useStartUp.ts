@@ -1,13 +1,13 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import { resetPage } from '#renderer/data/resets.ts'
-import { practiceSelectionAllowed } from '#renderer/frame/appState.ts'
+import { isBeforeShell, practiceSelectionAllowed } from '#renderer/frame/appState.ts'
 import type { SessionContext } from '#shared/session.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
-import { choosePractice, decideOpened, decideStart, failedState, type StartScreen } from './decideStart.ts'
+import { practiceSelection, decideOpened, decideStart, failedState, type StartScreen } from './decideStart.ts'
 import { startCalls, type StartCalls } from './startCalls.ts'
-import { refreshLines, unlockErrorText, unlockKeys } from './unlockKeys.ts'
+import { isWrongPassword, refreshLines, unlockErrorText, unlockKeys } from './unlockKeys.ts'
 
 const RECHECK_MS = 30_000
 
@@ -50,7 +50,13 @@ export function useStartUp(firstSession: Promise<SessionContext | null>) {
     return check(startCalls)
   }
 
-  async function unlock(password: string) {
+  /** No password helps a sign-in that has ended since the screen came up. */
+  async function checkUnlessSignedIn() {
+    const stays = await startCalls.getSession().catch(() => session)
+    if (!stays) await checkSession()
+  }
+
+  async function handleUnlock(password: string) {
     const isLatest = startRun()
     setUnlocking(true)
     setUnlockError(null)
@@ -60,12 +66,13 @@ export function useStartUp(firstSession: Promise<SessionContext | null>) {
       void refreshLines().catch(() => {})
     } catch (error) {
       setUnlockError(unlockErrorText(error))
+      if (!isWrongPassword(error)) void checkUnlessSignedIn()
     }
     setUnlocking(false)
   }
 
   /** Rejects when this computer could not sign out; the screen then stays. */
-  async function signOut() {
+  async function handleLogout() {
     const { auth, callManager } = window.kivo
     await callManager.end().catch(() => {})
     await auth.cancelFlow().catch(() => {})
@@ -86,17 +93,17 @@ export function useStartUp(firstSession: Promise<SessionContext | null>) {
     show({ state: 'auth_required' })
   }
 
-  async function termsAccepted() {
+  async function runAfterLegalAccepted() {
     if (state === 'ready') return
     await window.kivo.auth.upgradeSession().catch(() => {})
     await checkSession()
   }
 
-  const choosePracticeIfOpen = useEffectEvent(async () => {
+  const practiceSelectionIfOpen = useEffectEvent(async () => {
     const lock = await window.kivo.session.isLocked().catch(() => null)
     if (!practiceSelectionAllowed(state, lock?.locked !== false)) return
     const isLatest = startRun()
-    const picker = await choosePractice(startCalls)
+    const picker = await practiceSelection(startCalls)
     if (picker && isLatest()) setScreen(picker)
   })
   const previousSignedOut = useEffectEvent(() => {
@@ -105,7 +112,11 @@ export function useStartUp(firstSession: Promise<SessionContext | null>) {
   })
   const idleLockLifted = useEffectEvent(async () => {
     const approval = await startCalls.approvalStatus().catch(() => null)
-    if (approval?.practiceRequired) await choosePracticeIfOpen()
+    if (approval?.practiceRequired) await practiceSelectionIfOpen()
+  })
+  /** The shell has its own lock screen for this; before it, only a new check leads on. */
+  const sessionEnded = useEffectEvent(() => {
+    if (isBeforeShell(state)) void checkSession()
   })
   const firstCheck = useEffectEvent(() => check({ ...startCalls, getSession: () => firstSession }))
   const recheck = useEffectEvent(() => check(startCalls))
@@ -115,7 +126,8 @@ export function useStartUp(firstSession: Promise<SessionContext | null>) {
     const { auth, session: lock } = window.kivo
     const removers = [
       auth.onPreviousSignedOut(() => previousSignedOut()),
-      auth.onPracticeRequired(() => void choosePracticeIfOpen()),
+      auth.onPracticeRequired(() => void practiceSelectionIfOpen()),
+      lock.onLocked((reason) => reason === 'session_ended' && sessionEnded()),
       lock.onUnlocked(() => void idleLockLifted()),
     ]
     return () => {
@@ -143,12 +155,12 @@ export function useStartUp(firstSession: Promise<SessionContext | null>) {
     unlockError,
     checkSession,
     openUnlocked,
-    unlock,
-    signOut,
+    handleUnlock,
+    handleLogout,
     signedIn,
     heardFlow,
     cancelPracticeSelection,
-    termsAccepted,
+    runAfterLegalAccepted,
     openShell: () => show({ state: 'ready' }),
   }
 }
