@@ -87,6 +87,7 @@ const operations = {
   },
   openCard,
   ask: (message: string, ...buttons: string[]) => shell.ask({ message, buttons }),
+  savePath: (name: string) => shell.chooseSavePath({ title: 'Save', name, filters: [] }),
   push: (channel: string, ...values: unknown[]) => window.send(channel, ...values),
   heard: () => heard,
   events: () => events,

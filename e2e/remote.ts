@@ -15,8 +15,8 @@ export function answerTest(operations: Operations, userData: string): void {
   process.on('message', ({ id, name, values }: Asked) => {
     const done = Promise.resolve().then(() => operations[name]?.(...values))
     done.then(
-      (value) => process.send?.({ id, value }),
-      (error: unknown) => process.send?.({ id, error: String(error) }),
+      (value) => process.connected && process.send?.({ id, value }),
+      (error: unknown) => process.connected && process.send?.({ id, error: String(error) }),
     )
   })
   process.send?.({ userData })

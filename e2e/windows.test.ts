@@ -67,3 +67,22 @@ test('no key of the browser leads off the page, also not from a frame in it', as
   press('ctrl', 'w')
   await vi.waitFor(async () => expect(await windows()).toEqual([]), soon)
 })
+
+test('the system’s own dialog says where to save, and a page can’t save by itself', async () => {
+  const { environment, windows, press } = await startScreen()
+  const { desk, screen } = await launch<ProbeOperations>('probe', environment)
+  await desk.load('<title>Kivo</title><a href="data:text/csv,secret" download="clients.csv">Export</a>')
+  for (const [keys, path] of [
+    [['alt', 's'], expect.stringMatching(/Fax 26\.pdf$/)],
+    [['escape'], null],
+  ] as const) {
+    const chosen = desk.savePath('Fax 26.pdf')
+    await vi.waitFor(async () => expect(await windows()).toHaveLength(2), soon)
+    await wait(500)
+    press(...keys)
+    expect(await chosen).toEqual(path)
+  }
+  await (await screen()).getByRole('link').click()
+  await wait(500)
+  expect(await windows()).toHaveLength(1)
+})

@@ -1,3 +1,5 @@
+import { setTimeout as wait } from 'node:timers/promises'
+
 import type { PageOptions, Rect, Reply, WindowOptions } from '#shell/api.ts'
 
 import { launchBrowser, type BrowserOptions, type RunningBrowser } from './launchBrowser.ts'
@@ -16,7 +18,8 @@ export interface HostOptions extends BrowserOptions, PageDeps {
 export type BrowserHost = ReturnType<typeof createBrowserHost>
 
 const START_PAGE = (title: string) => `<meta name="color-scheme" content="light dark"><title>${title}</title>`
-const NEW_WINDOW_MS = 3_000
+const NEW_WINDOW_MS = 10_000
+const LONGEST_PAUSE_MS = 30_000
 
 /** Keeps one browser running with all the pages that are wanted, and starts it again when it dies. */
 export function createBrowserHost(options: HostOptions) {
@@ -33,7 +36,7 @@ export function createBrowserHost(options: HostOptions) {
   let ending = false
   let ready: Promise<void> | null = null
   let lastOpening: Promise<unknown> = Promise.resolve()
-  let returning: Promise<void> = Promise.resolve()
+  let returning: Promise<void> | null = null
 
   function browser() {
     if (!running) throw new Error('BROWSER_GONE')
@@ -49,7 +52,7 @@ export function createBrowserHost(options: HostOptions) {
     const started = await launchBrowser(options, `data:text/html,${encodeURIComponent(START_PAGE(title))}`)
     running = started
     const { connection } = started
-    void connection.gone.then(() => (returning = cameToEnd(started)))
+    void connection.gone.then(() => cameToEnd(started))
     connection.on('Target.targetCreated', ({ targetInfo }) => {
       const { type, targetId, browserContextId = '' } = targetInfo
       if (type !== 'page' || contexts.has(browserContextId)) return
@@ -84,7 +87,7 @@ export function createBrowserHost(options: HostOptions) {
     throw new Error('BROWSER_KEEPS_HISTORY')
   }
 
-  async function cameToEnd(ended: RunningBrowser) {
+  function cameToEnd(ended: RunningBrowser) {
     if (running !== ended) return
     running = null
     ready = null
@@ -94,11 +97,23 @@ export function createBrowserHost(options: HostOptions) {
     if (ending) return
     for (const page of pages) if (!windows.some((window) => window === page)) page.destroy()
     // Without a window there is nothing to bring back; the next one that is wanted starts the browser.
-    if (windows.length === 0) return
+    if (windows.length === 0 || returning) return
+    returning = bringBack().finally(() => (returning = null))
+  }
+
+  async function bringBack() {
     log('browser_gone')
-    await start()
-    for (const window of windows) await giveWindow(window, window.options.bounds)
-    log('browser_returned')
+    for (let pause = 0; !ending; pause = Math.min(pause * 2 + 500, LONGEST_PAUSE_MS)) {
+      await wait(pause)
+      try {
+        await start()
+        for (const window of windows) await giveWindow(window, window.normalBounds())
+        return log('browser_returned')
+      } catch (error) {
+        log('browser_not_returned', { error: String(error) })
+        await running?.end()
+      }
+    }
   }
 
   /** A window that nobody has used yet closes without asking. Only a new browser can bring the main one back. */
@@ -108,11 +123,17 @@ export function createBrowserHost(options: HostOptions) {
     await closed.end()
   }
 
+  /** The window that the browser opens next. */
   function nextTarget(): Promise<string> {
-    return new Promise((resolve, reject) => {
+    const next = new Promise<string>((resolve, reject) => {
       expected.push(resolve)
-      setTimeout(() => reject(new Error('WINDOW_NOT_OPENED')), NEW_WINDOW_MS).unref()
+      setTimeout(() => {
+        expected = expected.filter((one) => one !== resolve)
+        reject(new Error('WINDOW_NOT_OPENED'))
+      }, NEW_WINDOW_MS).unref()
     })
+    next.catch(() => {})
+    return next
   }
 
   async function openWindow(wanted: WindowOptions, receive = options.receive): Promise<LiveWindow> {
@@ -123,8 +144,17 @@ export function createBrowserHost(options: HostOptions) {
     keep(window)
     const { load } = window
     window.load = (url) => lasting(load(url))
-    await lasting(giveWindow(window, wanted.bounds))
-    return window
+    return orDestroyed(window, () => lasting(giveWindow(window, wanted.bounds)))
+  }
+
+  async function orDestroyed<P extends LivePage>(page: P, prepare: () => Promise<void>): Promise<P> {
+    try {
+      await prepare()
+      return page
+    } catch (error) {
+      page.destroy()
+      throw error
+    }
   }
 
   /** What fails because someone closed the window meanwhile is done by the browser that brings it back. */
@@ -177,7 +207,7 @@ export function createBrowserHost(options: HostOptions) {
         handles.push(handle)
         return handle
       }
-      await new Promise((resolve) => setTimeout(resolve, 5))
+      await wait(5)
     }
     return null
   }
@@ -216,15 +246,11 @@ export function createBrowserHost(options: HostOptions) {
     }
     const page = createPage(wanted, options)
     keep(page)
-    const { targetId } = await browser().send('Target.createTarget', {
-      url: 'about:blank',
-      browserContextId,
-      hidden: true,
-      background: true,
-    })
-    await page.attach(browser(), targetId)
     page.on('closed', () => running?.connection.tell('Target.disposeBrowserContext', { browserContextId }))
-    return page
+    return orDestroyed(page, async () => {
+      const hidden = { url: 'about:blank', browserContextId, hidden: true, background: true }
+      await page.attach(browser(), (await browser().send('Target.createTarget', hidden)).targetId)
+    })
   }
 
   async function workAreas(): Promise<Rect[]> {
@@ -243,9 +269,9 @@ export function createBrowserHost(options: HostOptions) {
   async function clearData(what: 'cache' | 'all') {
     for (const { session, options: page } of windows) {
       await session.send('Network.clearBrowserCache')
-      if (what === 'all') {
-        await session.send('Storage.clearDataForOrigin', { origin: page.origin, storageTypes: 'all' })
-      }
+      if (what === 'cache') continue
+      await session.send('Storage.clearDataForOrigin', { origin: page.origin, storageTypes: 'all' })
+      for (const key of Object.keys(page.storage?.read() ?? {})) page.storage?.write(key, null)
     }
   }
 

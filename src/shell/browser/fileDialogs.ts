@@ -41,27 +41,32 @@ export function createFileDialogs(host: BrowserHost): Pick<Dialogs, 'chooseFiles
   async function chooseSavePath({ name }: { name: string }) {
     const browser = host.connection()
     const url = `${host.mainWindow().options.origin}/.save/${randomUUID()}`
-    const served = host.serve(url, {
+    const noLongerServed = host.serve(url, {
       headers: { 'Content-Disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}` },
       body: '',
     })
     let download = ''
-    const path = new Promise<string | null>((resolve) => {
+    let chosen = (_path: string | null) => {}
+    const path = new Promise<string | null>((resolve) => (chosen = resolve))
+    void browser.gone.then(() => chosen(null))
+    const unheard = [
       browser.on('Browser.downloadWillBegin', (begun) => {
         if (begun.url === url) download = begun.guid
-      })
+      }),
       browser.on('Browser.downloadProgress', ({ guid, state, filePath }) => {
-        if (guid === download && state !== 'inProgress') resolve(state === 'completed' ? (filePath ?? null) : null)
-      })
-      void browser.gone.then(() => resolve(null))
-    })
+        if (guid === download && state !== 'inProgress') chosen(state === 'completed' ? (filePath ?? null) : null)
+      }),
+    ]
+    // Otherwise a page saves nothing.
+    const { session } = host.mainWindow()
+    await session.send('Page.setDownloadBehavior', { behavior: 'default' })
     await browser.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true })
     try {
       await run(`Object.assign(document.createElement('a'), { href: '${url}', download: '' }).click()`)
       return await path
     } finally {
-      served()
-      browser.tell('Browser.setDownloadBehavior', { behavior: 'deny' })
+      for (const off of [noLongerServed, ...unheard]) off()
+      session.tell('Page.setDownloadBehavior', { behavior: 'deny' })
     }
   }
 

@@ -4,46 +4,37 @@ import type { Connection, Session } from './connection.ts'
 
 export type GuardNotice = { kind: 'focus' | 'blur' } | { kind: 'open'; url: string }
 
+export interface GuardOptions {
+  browser: Connection
+  /** Leaves a developer the keys to reload the page and to look into it. */
+  development: boolean
+  hear: (notice: GuardNotice) => void
+}
+
 const WORLD = 'shell'
 const BINDING = '__shellNotice'
 
-/** Keys by which the browser would leave or print the page, or open windows of its own. */
-const KEYS = [
-  'n',
-  't',
-  'p',
-  's',
-  'o',
-  'u',
-  'j',
-  'h',
-  'd',
-  'shift+n',
-  'shift+t',
-  'shift+p',
-  'shift+o',
-  'shift+b',
-  'shift+d',
-]
-const DEVELOPERS_KEYS = ['r', 'shift+r', 'shift+i', 'shift+j', 'shift+c']
-const ctrl = (keys: string[]) => keys.map((key) => `ctrl+${key}`)
+/** By which the browser would print or save the page, or open windows of its own. */
+const KEYS = `f7 ctrl+n ctrl+t ctrl+p ctrl+s ctrl+o ctrl+u ctrl+j ctrl+h ctrl+d
+  ctrl+shift+n ctrl+shift+t ctrl+shift+p ctrl+shift+o ctrl+shift+b ctrl+shift+d`
+const DEVELOPERS_KEYS = 'f5 shift+f5 f12 ctrl+r ctrl+shift+r ctrl+shift+i ctrl+shift+j ctrl+shift+c'
 
-type Hear = (notice: GuardNotice) => void
-
-/** Guards all frames of a page, also those that the browser keeps in a process of their own. */
-export async function installGuard(browser: Connection, session: Session, development: boolean, hear: Hear) {
+/** Guards a page and all frames in it. One with a process of its own may have begun before its guard comes. */
+export async function installGuard(session: Session, options: GuardOptions, begun = false): Promise<void> {
+  const { browser, development, hear } = options
   session.on('Target.attachedToTarget', ({ sessionId }) => {
     const frame = browser.session(sessionId)
-    const guarded = installGuard(browser, frame, development, hear).catch(() => {})
+    const guarded = installGuard(frame, options, true).catch(() => {})
     void guarded.then(() => frame.tell('Runtime.runIfWaitingForDebugger'))
   })
-  const keys = [...ctrl(KEYS), 'f7', ...(development ? [] : [...ctrl(DEVELOPERS_KEYS), 'f5', 'shift+f5', 'f12'])]
   session.on('Runtime.bindingCalled', ({ name, payload }) => {
     if (name !== BINDING) return
     const [kind, url = ''] = payload.split(' ', 2)
     if (kind === 'open') hear({ kind, url })
     else hear({ kind: kind === 'focus' ? 'focus' : 'blur' })
   })
+
+  const keys = (development ? KEYS : `${KEYS} ${DEVELOPERS_KEYS}`).split(/\s+/)
   await Promise.all([
     session.send('Target.setAutoAttach', {
       autoAttach: true,
@@ -56,8 +47,7 @@ export async function installGuard(browser: Connection, session: Session, develo
     session.send('Runtime.addBinding', { name: BINDING, executionContextName: WORLD }),
     session.send('Page.addScriptToEvaluateOnNewDocument', {
       worldName: WORLD,
-      // A frame with a process of its own may have begun by now.
-      runImmediately: true,
+      runImmediately: begun,
       source: `(() => { const shellNotice = ${BINDING}, shellKeys = ${JSON.stringify(keys)}; ${source} })()`,
     }),
   ])

@@ -36,7 +36,7 @@ const PLACES: Partial<Record<NodeJS.Platform, string[]>> = {
   ),
 }
 
-export function findBrowser(platform: NodeJS.Platform): string | null {
+function findBrowser(platform: NodeJS.Platform): string | null {
   const inPath = (process.env.PATH ?? '').split(delimiter).flatMap((folder) => NAMES.map((name) => join(folder, name)))
   return (PLACES[platform] ?? inPath).find((path) => existsSync(path)) ?? null
 }

@@ -4,14 +4,17 @@ import { createEvents } from '#shell/events.ts'
 import { linkBridge, type BridgeLink, type Receive } from './bridgeLink.ts'
 import type { Connection, Session } from './connection.ts'
 import { installGuard, type GuardNotice } from './guard.ts'
+import { answerLeaving } from './leaving.ts'
 import { BLANK_PATH, type Requester } from './requests.ts'
 
 /** A page that outlives its browser: after a crash it is attached to a new target and loads what it showed. */
 export interface LivePage extends ShellPage, Requester {
   attach: (browser: Connection, targetId: string) => Promise<void>
+  /** Shows what it showed before a crash. */
+  loadAgain: () => Promise<void>
   readonly session: Session
-  /** It goes where it was told to, so nobody need ask whether it may. */
-  readonly leaving: boolean
+  /** Asked when its window is to close; otherwise it may. */
+  askBeforeClosing: (mayClose: () => boolean) => void
   /** What the page's guard tells: the focus, and links that want a window of their own. */
   onNotice: (hear: (notice: GuardNotice) => void) => void
 }
@@ -31,7 +34,8 @@ export function createPage(options: PageOptions, { receive, development }: PageD
   let url = ''
   let wanted = ''
   let destroyed = false
-  let leaving = false
+  let sent = false
+  let mayClose = () => true
   let noticed = (_notice: GuardNotice) => {}
 
   function current() {
@@ -63,29 +67,46 @@ export function createPage(options: PageOptions, { receive, development }: PageD
     })
     session.on('Log.entryAdded', ({ entry }) => emit('console', entry.level, entry.text))
 
+    answerLeaving(session, {
+      origin: options.origin,
+      isSent: () => sent || destroyed,
+      mayClose: () => mayClose(),
+      refused: page.navigationRefused,
+    })
+
     live = { browser, session, targetId, link: null }
     const [link] = await Promise.all([
       options.bridge ? linkBridge(session, targetId, options.bridge, (...message) => receive(page, ...message)) : null,
-      installGuard(browser, session, development, (notice) => {
-        if (notice.kind === 'open') emit('open-window', notice.url)
-        else noticed(notice)
+      installGuard(session, {
+        browser,
+        development,
+        hear: (notice) => {
+          if (notice.kind === 'open') emit('open-window', notice.url)
+          else noticed(notice)
+        },
       }),
       options.storage && keepStorage(session, options.origin, options.storage),
       session.send('Log.enable'),
+      session.send('Page.setDownloadBehavior', { behavior: 'deny' }),
       session.send('Inspector.enable'),
     ])
     live.link = link
-    if (wanted) await load(url.startsWith('http') ? url : wanted)
+    await loadAgain()
   }
 
   async function load(target: string) {
     const { session } = current()
     wanted = target
-    leaving = true
-    const { errorText } = await session.send('Page.navigate', { url: target }).finally(() => (leaving = false))
+    sent = true
+    const { errorText } = await session.send('Page.navigate', { url: target }).finally(() => (sent = false))
     if (errorText) throw new Error(`PAGE_NOT_LOADED: ${errorText}`)
     // Asked of the page itself: an event could still be the last page's.
     await session.send('Runtime.evaluate', { expression: WHEN_LOADED, awaitPromise: true })
+  }
+
+  async function loadAgain() {
+    if (!wanted || destroyed) return
+    await load(url.startsWith(`${options.origin}/`) ? url : wanted).catch(() => emit('crashed'))
   }
 
   const page: LivePage = {
@@ -97,9 +118,6 @@ export function createPage(options: PageOptions, { receive, development }: PageD
     get destroyed() {
       return destroyed
     },
-    get leaving() {
-      return leaving
-    },
     get session() {
       return current().session
     },
@@ -108,8 +126,12 @@ export function createPage(options: PageOptions, { receive, development }: PageD
     },
     attach,
     load,
+    loadAgain,
     on,
     send: (channel, ...values) => live?.link?.push(channel, values),
+    askBeforeClosing: (decide) => {
+      mayClose = decide
+    },
     onNotice: (hear) => {
       noticed = hear
     },

@@ -17,6 +17,10 @@ export interface WindowDeps {
   onScreen: boolean
 }
 
+/** A page that crashes again at once is given time, so that it doesn't keep the computer busy. */
+const CALM_MS = 10_000
+const AGAIN_MS = 3_000
+
 /** A page with a place on the screen. Closing it only hides it, unless someone decides otherwise. */
 export function createWindow(page: LivePage, options: WindowOptions, { x11, onScreen }: WindowDeps): LiveWindow {
   const { on, emit } = createEvents<{ focus: [focused: boolean] }>()
@@ -34,25 +38,10 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
     if (handle) await x11?.setMinSize(handle, options.minSize ?? { width: 1, height: 1 })
     setBounds(normalBounds)
     if (!visible) hide()
-
-    const requested = { at: 0, url: '' }
-    page.session.on('Page.frameRequestedNavigation', ({ url }) => Object.assign(requested, { at: Date.now(), url }))
-    page.session.on('Page.javascriptDialogOpening', ({ type }) => {
-      const navigation = Date.now() - requested.at < 50
-      const mayLeave = () => page.leaving || (navigation ? mayNavigate(requested.url) : mayClose())
-      const accept = type === 'beforeunload' && mayLeave()
-      page.session.tell('Page.handleJavaScriptDialog', { accept })
-    })
-  }
-
-  function mayNavigate(url: string): boolean {
-    const own = URL.canParse(url) && new URL(url).origin === options.origin
-    if (!own) page.navigationRefused(url)
-    return own
   }
 
   function mayClose(): boolean {
-    if (page.destroyed || decide() === 'close') return true
+    if (decide() === 'close') return true
     hide()
     return false
   }
@@ -88,6 +77,7 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
     return { bounds: { x, y, width, height }, state }
   }
 
+  page.askBeforeClosing(mayClose)
   page.onNotice((notice) => {
     if (notice.kind === 'open' || focused === (notice.kind === 'focus')) return
     focused = notice.kind === 'focus'
@@ -95,7 +85,12 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
     void look().catch(() => {})
     emit('focus', focused)
   })
-  page.on('crashed', () => void page.load(page.url).catch(() => {}))
+  let lastCrash = 0
+  page.on('crashed', () => {
+    const pause = Date.now() - lastCrash < CALM_MS ? AGAIN_MS : 0
+    lastCrash = Date.now()
+    setTimeout(() => void page.loadAgain(), pause).unref()
+  })
 
   // The window is its page, so that whoever hears from the page knows the window.
   return Object.defineProperties(

@@ -1,0 +1,32 @@
+import type { Session } from './connection.ts'
+
+export interface Leaving {
+  origin: string
+  /** The page goes where this process has sent it. */
+  isSent: () => boolean
+  mayClose: () => boolean
+  refused: (url: string) => void
+}
+
+/** How soon the browser's question follows the wish of the page's own scripts to go elsewhere. */
+const SAME_MOMENT_MS = 50
+
+/** The browser asks before a page goes, without saying whether its window closes or it is only to show something else. */
+export function answerLeaving(session: Session, { origin, isSent, mayClose, refused }: Leaving) {
+  let wish = { at: 0, url: '' }
+
+  function mayGo(url: string): boolean {
+    const own = URL.canParse(url) && new URL(url).origin === origin
+    if (!own) refused(url)
+    return own
+  }
+
+  session.on('Page.frameRequestedNavigation', ({ url }) => {
+    wish = { at: Date.now(), url }
+  })
+  session.on('Page.javascriptDialogOpening', ({ type }) => {
+    const wished = Date.now() - wish.at < SAME_MOMENT_MS
+    const may = () => isSent() || (wished ? mayGo(wish.url) : mayClose())
+    session.tell('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' && may() })
+  })
+}
