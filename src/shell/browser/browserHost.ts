@@ -91,6 +91,7 @@ export function createBrowserHost(options: HostOptions) {
     if (running !== ended) return
     running = null
     ready = null
+    startTarget = null
     expected = []
     handles = []
     contexts.clear()
