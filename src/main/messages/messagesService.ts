@@ -9,10 +9,11 @@ import { openPrivately, opensSafely } from '#main/core/openPrivately.ts'
 import { requireSession } from '#main/core/requireSession.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { saveAs } from '#main/core/saveAs.ts'
+import { onSessionEnd } from '#main/core/sessionEnd.ts'
 import { sessionEpoch } from '#main/core/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { processFeedRuns } from '#main/lines/feed/feedProcessors.ts'
-import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
+import { lineSyncService, openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
 import { formatPhoneDisplay, getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
 import { linePath } from '#main/lines/lineAnswers.ts'
 import { notifyStored } from '#main/lines/signal/screenEvents.ts'
@@ -21,9 +22,11 @@ import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 import { createAttachments } from './attachments.ts'
 import { createMessagesStore } from './messagesStore.ts'
+import { createRetryTexts } from './retryTextsCore.ts'
 import { createScheduledTexts } from './scheduledTextsCore.ts'
 import { createSendTexts } from './sendTextsCore.ts'
 import { createSmsStore } from './smsStore.ts'
+import { createTextDelivery } from './textDelivery.ts'
 import { createTextFeed } from './textFeedCore.ts'
 import { createTextNotices } from './textNotices.ts'
 import { createThreads } from './threadsCore.ts'
@@ -32,10 +35,12 @@ const { info, warn, error } = logger
 const now = () => runtime().now()
 const smsStore = createSmsStore(getDb)
 const fields = { encryptField, decryptField, encryptFieldFor, decryptFieldFor }
+const store = createMessagesStore(getDb)
 const deps = {
-  store: createMessagesStore(getDb),
+  store,
   fields,
   request: signedInRequest,
+  delivery: createTextDelivery({ store, fields, request: signedInRequest }),
   session: requireSession,
   activeSession: getActiveSession.run,
   epochGuard: sessionEpoch.guard,
@@ -86,6 +91,11 @@ export const messagesService = {
     newId: randomUUID,
     textSent: (to, at) => contactEvents.run()?.textSent(to, at),
   }),
+  ...createRetryTexts({
+    ...deps,
+    changed: (lineId) => notifyStored({ type: 'sms', lineId }),
+    readFeed: async (lineId) => (await lineSyncService.sync(lineId)).ok,
+  }),
   ...createScheduledTexts(deps),
   ...createAttachments({ openPrivately, opensSafely, saveAs, info, error }),
   uploadMedia,
@@ -93,5 +103,7 @@ export const messagesService = {
   markOptOutHandled,
 }
 
-// People were told that what failed goes out when Kivo reconnects.
-signalOpened.add(() => void messagesService.retryFailed({ unasked: true }).catch(() => {}))
+const catchUp = () => messagesService.catchUp().catch(() => {})
+signalOpened.add(() => void catchUp())
+// Signing out removes every text from this computer, also those that wait to go out.
+onSessionEnd('leaving', catchUp)

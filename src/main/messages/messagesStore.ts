@@ -45,6 +45,7 @@ const UNSETTLED = `status IN ('pending', 'failed')`
 /** For the few texts among hundreds of thousands that someone asks for at every turn. */
 const INDEXES = `
   CREATE INDEX IF NOT EXISTS idx_messages_failed ON messages (created_at) WHERE status = 'failed';
+  CREATE INDEX IF NOT EXISTS idx_messages_pending ON messages (created_at) WHERE status = 'pending';
   CREATE INDEX IF NOT EXISTS idx_messages_scheduled ON messages (telnyx_message_id) WHERE telnyx_message_id IS NOT NULL`
 
 /** What the screens read, and what becomes of a text from here. */
@@ -163,6 +164,9 @@ export function createMessagesStore(getDb: () => Database) {
       )
       .all(since, limit)
 
+  const pending = (): OutgoingRow[] =>
+    indexed().prepare<[], OutgoingRow>(`${OUTGOING} AND m.status = 'pending' ORDER BY m.created_at`).all()
+
   const failedOne = (id: string): OutgoingRow | undefined =>
     getDb().prepare<[string], OutgoingRow>(`${OUTGOING} AND m.status = 'failed' AND m.id = ?`).get(id)
 
@@ -193,6 +197,7 @@ export function createMessagesStore(getDb: () => Database) {
     addPending,
     renew,
     unsettledTo,
+    pending,
     failed,
     failedOne,
     settle,

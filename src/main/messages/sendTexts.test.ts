@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 
 import { AnswerLostError, NotSentError } from '#main/core/httpRequest.ts'
 import type { ApiResponse } from '#main/core/makeClient.ts'
@@ -7,17 +7,22 @@ import { createTestRequest, gives, refuses } from '#main/core/testRequest.ts'
 import { recordOf } from '#shared/read.ts'
 
 import { createMessagesStore } from './messagesStore.ts'
+import { createRetryTexts } from './retryTextsCore.ts'
 import { createScheduledTexts } from './scheduledTextsCore.ts'
 import { createSendTexts } from './sendTextsCore.ts'
+import { createTextDelivery } from './textDelivery.ts'
 
 const MAYA = '+15035550142'
 const TOMORROW = '2026-12-02T09:00:00.000Z'
-const DAY = 86_400_000
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
 const lost = new AnswerLostError('cut')
 const offline = new NotSentError('offline')
 
+type Played = ApiResponse | Error | Promise<ApiResponse>
+
 /** A computer whose next texts get these answers; after them, every text is accepted. */
-function computer(...answers: (ApiResponse | Error)[]) {
+function computer(...answers: Played[]) {
   const { getDb } = createTestDatabase()
   const store = createMessagesStore(getDb)
   const cancelled: (ApiResponse | Error)[] = []
@@ -31,21 +36,35 @@ function computer(...answers: (ApiResponse | Error)[]) {
   let ids = 0
   let now = Date.parse('2026-12-01T12:00:00Z')
   const session = async () => ({ practiceId: 'willow' })
-  const texts = createSendTexts({
-    store,
-    fields: { encryptField: plain, decryptField: plain, encryptFieldFor: plainFor, decryptFieldFor: plainFor },
-    request,
-    session,
-    epochGuard: () => () => true,
-    textSent: () => {},
-    now: () => now,
-    newId: () => `m${(ids += 1)}`,
-    info: () => {},
-    warn: () => {},
-  })
+  const fields = { encryptField: plain, decryptField: plain, encryptFieldFor: plainFor, decryptFieldFor: plainFor }
+  let epoch = 0
+  const changed: string[] = []
+  /** What a run of the application remembers is gone with it. */
+  const start = () => {
+    const deps = {
+      store,
+      fields,
+      delivery: createTextDelivery({ store, fields, request }),
+      session,
+      epochGuard: () => {
+        const taken = epoch
+        return () => taken === epoch
+      },
+      now: () => now,
+      info: () => {},
+      warn: () => {},
+    }
+    return {
+      ...createSendTexts({ ...deps, textSent: () => {}, newId: () => `m${(ids += 1)}` }),
+      ...createRetryTexts({ ...deps, changed: (lineId) => changed.push(lineId), readFeed: async () => true }),
+    }
+  }
   const sentIds = () => seen.filter(({ body }) => body).map(({ body }) => recordOf(body).msg_id)
   return {
-    ...texts,
+    ...start(),
+    start,
+    signOut: () => (epoch += 1),
+    changed,
     ...createScheduledTexts({ store, request, session }),
     rows: () => store.list(`l1::${MAYA}`, 99, 0).map(({ id, status }) => `${id} ${status}`),
     seen,
@@ -62,8 +81,10 @@ test.each([
   { why: 'offline', answers: [offline], now: 'failed', later: 'rejected' },
   { why: 'refused', answers: [refuses(403)], now: 'rejected', later: 'rejected' },
   { why: 'texting is paused', answers: [refuses(429, 'texting_paused')], now: 'rejected', later: 'rejected' },
+  { why: 'the session has ended', answers: [refuses(401)], now: 'failed', later: 'rejected' },
   { why: 'too many texts', answers: [refuses(429)], now: 'failed', later: 'rejected' },
   { why: 'nobody can tell', answers: [lost, lost], now: 'failed', later: 'pending', code: 'UNKNOWN' },
+  { why: 'lost, then offline', answers: [lost, offline], now: 'failed', later: 'pending', code: 'UNKNOWN' },
   {
     why: 'a broken service may have sent it',
     answers: [refuses(500), lost],
@@ -114,6 +135,40 @@ test('failed texts go out again as they were, with their pictures, until the ser
   answers.push(refuses(403))
   expect(await retryFailed()).toBe(0)
   expect(rows()).toEqual(['sms_out_m1 sent', 'sms_out_m2 rejected', 'sms_out_m3 sent'])
+})
+
+test('texts on which a run ended are settled by the next: sent once, and never at the wrong time', async () => {
+  const hangs = new Promise<ApiResponse>(() => {})
+  const { send, start, rows, sentIds, answers, changed, pass } = computer(hangs, hangs, hangs, lost, lost)
+  void send('l1', MAYA, 'On my way')
+  void send('l1', MAYA, 'See you', [], TOMORROW)
+  void send('l1', MAYA, 'Today', [], '2026-12-01T13:00:00.000Z')
+  await vi.waitFor(() => expect(sentIds()).toHaveLength(3))
+  pass(2 * HOUR)
+
+  // The service can't tell about the scheduled one yet.
+  await start().catchUp()
+  expect(rows()).toEqual(['sms_out_m1 sent', 'sms_out_m2 pending', 'sms_out_m3 rejected'])
+  answers.push(offline)
+  await start().catchUp()
+  expect(rows()[1]).toBe('sms_out_m2 pending')
+  await start().catchUp()
+  expect(rows()[1]).toBe('sms_out_m2 scheduled')
+  expect(sentIds()).toEqual(['m1', 'm2', 'm3', 'm2', 'm2', 'm1', 'm2', 'm2'])
+  expect(changed).toContain('l1')
+})
+
+test('all that waited for a connection goes out with it, and nothing after a sign-out', async () => {
+  const { send, catchUp, rows, seen, signOut } = computer(...Array.from({ length: 6 }, () => offline))
+  for (const body of ['1', '2', '3', '4', '5', '6']) await send('l1', MAYA, body)
+  await catchUp()
+  expect(rows().filter((row) => row.endsWith('sent'))).toHaveLength(6)
+
+  const asked = seen.length
+  const late = send('l1', MAYA, '7')
+  signOut()
+  await expect(late).rejects.toThrow('No active session')
+  expect(seen).toHaveLength(asked)
 })
 
 test('a scheduled text is taken back once, or says why not', async () => {

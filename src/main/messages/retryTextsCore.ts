@@ -1,0 +1,100 @@
+import { setTimeout as wait } from 'node:timers/promises'
+
+import type { LogEvent } from '#main/core/logEvent.ts'
+
+import type { MessagesStore, OutgoingRow } from './messagesStore.ts'
+import { messageIdOf, type TextDelivery } from './textDelivery.ts'
+
+const RETRY_BATCH = 5
+const RETRY_PAUSE_MS = 500
+const DAY_MS = 86_400_000
+
+export interface RetryTextsDeps {
+  store: Pick<MessagesStore, 'pending' | 'failed' | 'failedOne' | 'settle'>
+  delivery: TextDelivery
+  /** Rejects when nobody is signed in. */
+  session: () => Promise<{ practiceId: string }>
+  epochGuard: () => () => boolean
+  /** A text came to stand otherwise, and no screen waits for it. */
+  changed: (lineId: string) => void
+  /** False when the line's news can't be had. */
+  readFeed: (lineId: string) => Promise<boolean>
+  now: () => number
+  info: LogEvent
+  warn: LogEvent
+}
+
+export interface RetryOptions {
+  /** This text alone. */
+  messageId?: string | undefined
+  /** Nobody pressed anything: what failed more than a day ago stays where it is. */
+  unasked?: boolean | undefined
+}
+
+/** Sends what didn't go out, or may not have, once more. */
+export function createRetryTexts({ store, delivery, session, now, info, warn, ...deps }: RetryTextsDeps) {
+  const runs = new Map<boolean, Promise<number>>()
+
+  /** Gives the number of texts that went out. */
+  function retryFailed({ messageId, unasked = false }: RetryOptions = {}): Promise<number> {
+    if (messageId) return retry(() => [store.failedOne(messageId) ?? []].flat())
+    const running = runs.get(unasked)
+    if (running) return running
+    const run = retry(() => store.failed(unasked ? now() - DAY_MS : 0, RETRY_BATCH)).finally(() => runs.delete(unasked))
+    runs.set(unasked, run)
+    return run
+  }
+
+  async function retry(pick: () => OutgoingRow[]): Promise<number> {
+    const isCurrent = deps.epochGuard()
+    const { practiceId } = await session()
+    const rows = pick()
+    let retried = 0
+    for (const [index, row] of rows.entries()) {
+      if (!isCurrent()) break
+      const result = await sendAgain(practiceId, row, isCurrent)
+      if (result === 'stop') break
+      if (result === 'sent') retried += 1
+      if (result !== 'refused' && index < rows.length - 1) await wait(RETRY_PAUSE_MS)
+    }
+    if (retried > 0) info('sms_retry_completed', { retried, total: rows.length })
+    return retried
+  }
+
+  async function sendAgain(practiceId: string, row: OutgoingRow, isCurrent: () => boolean) {
+    const text = await delivery.openText(practiceId, row).catch(() => null)
+    if (!text || !isCurrent()) return 'failed'
+    const { answer, status } = await delivery.deliver(text, false, isCurrent)
+    if (isCurrent() && status !== 'failed') deps.changed(row.line_id)
+    if (answer.outcome === 'done') return 'sent'
+    const msg_id = messageIdOf(row.id)
+    if (status === 'rejected') {
+      warn('sms_retry_refused', { msg_id, status: answer.status })
+      return 'refused'
+    }
+    if (answer.status === 429) warn('sms_retry_rate_limited', { msg_id })
+    // What keeps this one back keeps the others back, too.
+    return answer.outcome === 'notSent' || answer.status === 401 ? 'stop' : 'failed'
+  }
+
+  /**
+   * For when Kivo reaches the service again. People were told that what failed goes out then, and a text on which the
+   * last run ended would stay on its way for ever.
+   */
+  async function catchUp(): Promise<void> {
+    const isCurrent = deps.epochGuard()
+    const { practiceId } = await session()
+    for (const row of store.pending()) {
+      if (!isCurrent()) return
+      if (delivery.isOnItsWay(row.id)) continue
+      if (row.send_at === null) store.settle(row.id, 'failed')
+      else if (row.send_at > now()) await sendAgain(practiceId, row, isCurrent)
+      // Its time has passed, and no copy of it came: the service never had it.
+      else if ((await deps.readFeed(row.line_id)) && isCurrent()) store.settle(row.id, 'rejected')
+      deps.changed(row.line_id)
+    }
+    while (isCurrent() && (await retryFailed({ unasked: true })) > 0);
+  }
+
+  return { retryFailed, catchUp }
+}

@@ -1,0 +1,108 @@
+import type { FieldEncryption } from '#main/core/fieldEncryptionCore.ts'
+import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { linePath } from '#main/lines/lineAnswers.ts'
+import type { MessageStatus } from '#shared/messages.ts'
+import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+
+import type { MessagesStore, OutgoingRow } from './messagesStore.ts'
+
+/** The service knows a text by what follows. */
+const ID_PREFIX = 'sms_out_'
+export const textId = (messageId: string) => ID_PREFIX + messageId
+export const messageIdOf = (textId: string) => textId.replace(ID_PREFIX, '')
+
+export interface TextDeliveryDeps {
+  store: Pick<MessagesStore, 'settle'>
+  fields: Pick<FieldEncryption, 'decryptField' | 'decryptFieldFor'>
+  request: ApiRequest
+}
+
+/** What goes to the service; every attempt of one text is the same. */
+export interface Outgoing {
+  id: string
+  lineId: string
+  to: string
+  body: string
+  mediaUrls: string[]
+  sendAt: number | null
+}
+
+export interface Attempt {
+  answer: ServiceAnswer
+  /** What the answer makes of the text. */
+  outcome: MessageStatus
+  /** How the text stands: its copy on the feed may have told more than the answer. */
+  status: MessageStatus
+}
+
+/** Hands a stored text to the service, which sends it once, however often it hears of it. */
+export function createTextDelivery({ store, fields, request }: TextDeliveryDeps) {
+  const onTheirWay = new Set<string>()
+
+  async function openText(practiceId: string, row: OutgoingRow): Promise<Outgoing> {
+    const body = await fields.decryptField(practiceId, row.body_enc)
+    const media = row.attachments_enc && (await fields.decryptFieldFor(practiceId, 'attachments', row.attachments_enc))
+    return {
+      id: row.id,
+      lineId: row.line_id,
+      to: row.contact_phone,
+      body: body.toString(),
+      mediaUrls: media ? listOf(JSON.parse(media.toString())).flatMap((url) => textOrNull(url) ?? []) : [],
+      sendAt: row.send_at,
+    }
+  }
+
+  async function deliver(text: Outgoing, isNew: boolean, isCurrent: () => boolean): Promise<Attempt> {
+    onTheirWay.add(text.id)
+    try {
+      const scheduled = text.sendAt !== null
+      const latest = await ask(text, isCurrent)
+      // What an earlier request may have scheduled isn't unscheduled because this one didn't get through.
+      const answer: ServiceAnswer =
+        isNew || !scheduled || isDecision(latest) ? latest : { ...latest, outcome: 'unknown' }
+      const outcome = statusAfter(answer, scheduled)
+      const telnyxId = scheduled ? textOrNull(recordOf(answer.data).telnyx_message_id) : null
+      const status = (isCurrent() && store.settle(text.id, outcome, telnyxId)) || outcome
+      return { answer, outcome, status }
+    } finally {
+      onTheirWay.delete(text.id)
+    }
+  }
+
+  async function ask(text: Outgoing, isCurrent: () => boolean): Promise<ServiceAnswer> {
+    const { id, lineId, to, body, mediaUrls, sendAt } = text
+    const path = linePath(lineId, '/sms/send')
+    const call = {
+      method: 'POST',
+      body: {
+        to,
+        body,
+        msg_id: messageIdOf(id),
+        ...(mediaUrls.length > 0 ? { media_urls: mediaUrls } : {}),
+        ...(sendAt === null ? {} : { send_at: new Date(sendAt).toISOString() }),
+      },
+      refusals: ['texting_paused'],
+    }
+    const answer = await request(path, call)
+    if (answer.outcome !== 'unknown' || !isCurrent()) return answer
+    // Asking again tells what became of the first request.
+    const second = await request(path, call)
+    return isDecision(second) ? second : answer
+  }
+
+  return { openText, deliver, isOnItsWay: (id: string) => onTheirWay.has(id) }
+}
+
+export type TextDelivery = ReturnType<typeof createTextDelivery>
+
+/** Without a session, the service decides nothing about the text. */
+const isDecision = ({ status, outcome }: ServiceAnswer) =>
+  outcome === 'done' || (outcome === 'refused' && status !== 401)
+
+function statusAfter(answer: ServiceAnswer, scheduled: boolean): MessageStatus {
+  if (answer.outcome === 'done') return scheduled ? 'scheduled' : 'sent'
+  if (isDecision(answer)) return 'rejected'
+  // It may be scheduled: its copy on the feed will tell. Nothing sends it again at the wrong time.
+  if (scheduled) return answer.outcome === 'unknown' ? 'pending' : 'rejected'
+  return 'failed'
+}
