@@ -1,6 +1,7 @@
 // These work without being called: they hear of what comes in.
 import '#main/lines/signal/signalClient.ts'
 import '#main/lines/signal/signalNotices.ts'
+import { keyVault } from '#main/keys/vault/keyVaultService.ts'
 import { authService } from '#main/signIn/authService.ts'
 import { linkRequestWatcher } from '#main/signIn/linkRequestWatcherService.ts'
 import { idleLockService } from '#main/signIn/lockService.ts'
@@ -12,7 +13,7 @@ import { DEEP_LINK_SCHEMES, extractDeepLinkPath, findDeepLink } from './core/dee
 import { seedDevelopmentData } from './core/demo/demoDataService.ts'
 import { keychain } from './core/keychain.ts'
 import { isProductionEnvironment } from './core/kivoConfig.ts'
-import { rendererMayRead } from './core/lateBound.ts'
+import { isLocked, rendererMayRead } from './core/lateBound.ts'
 import { logger } from './core/logger.ts'
 import { createMainWindow, navigateSoon, showMainWindow } from './core/mainWindow.ts'
 import { initOfflineLimit } from './core/offlineLimit.ts'
@@ -104,6 +105,7 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
     { mayRead: rendererMayRead.run, idleLocked: () => Promise.resolve(idleLockService.isLocked()) },
     logger,
   )
+  isLocked.bind(() => !keyVault.isOpen() || idleLockService.isLocked())
   idleLockService.setTimeoutMinutes(computerPrefs.get().lock_minutes)
   computerPrefs.onChange((prefs) => idleLockService.setTimeoutMinutes(prefs.lock_minutes))
   updateRequired.onChange((state) => {

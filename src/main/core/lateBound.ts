@@ -50,6 +50,8 @@ export const wipeKeyScopes = lateBound<(reason: 'sign_out' | 'practice_switch' |
 )
 /** Whether the screens may see what tells of clients. Closed until the keys say otherwise. */
 export const rendererMayRead = lateBound<() => Promise<boolean>>(async () => false)
+/** Whoever stands before the computer may be anyone: the password isn't typed yet, or the idle lock holds. */
+export const isLocked = lateBound<() => boolean>(() => true)
 export const keysAreOpen = lateBound<() => boolean>(() => false)
 export const openKeysWithPassword = lateBound<(password: string) => Promise<void>>(async () => {})
 /** Opens the keys with the password that the portal sealed for this sign-in. */

@@ -1,4 +1,5 @@
 import { computerPrefs } from './computerPrefs.ts'
+import { isLocked } from './lateBound.ts'
 import { logger } from './logger.ts'
 import { createNotifier } from './notifyCore.ts'
 import { push } from './push.ts'
@@ -13,6 +14,7 @@ function open(route?: string) {
 
 export const { notify, setBadge, resetNotifications } = createNotifier({
   prefs: computerPrefs.get,
+  locked: isLocked.run,
   supported: () => runtime().shell.noticesSupported(),
   focused: () =>
     runtime()

@@ -34,10 +34,11 @@ const TEXT: NotifyRequest = { kind: 'texts', title: 'Ada', body: 'I need help', 
 function notifier(showNames = false) {
   const shown: Notice[] = []
   const opened: (string | undefined)[] = []
-  const here = { focused: false }
+  const here = { focused: false, locked: false }
   let listener: (event: NoticeEvent) => void = () => {}
   const made = createNotifier({
     prefs: () => ({ ...DEFAULT_PREFS, notifications: { ...DEFAULT_PREFS.notifications, show_names: showNames } }),
+    locked: () => here.locked,
     supported: () => true,
     focused: () => here.focused,
     show: (notice, heard) => {
@@ -51,7 +52,7 @@ function notifier(showNames = false) {
   return { ...made, shown, opened, here, tell: (event: NoticeEvent) => listener(event) }
 }
 
-test('a notice names no client unless the person asked for it; an emergency is told whole', () => {
+test('a notice names no client unless the person asked for it and is here; an emergency is told whole', () => {
   const hidden = notifier()
   hidden.notify(TEXT)
   hidden.notify({ ...TEXT, key: 'm2', generic: { title: 'Kivo', body: 'A text on Main' } })
@@ -60,6 +61,9 @@ test('a notice names no client unless the person asked for it; an emergency is t
   const named = notifier(true)
   named.notify(TEXT)
   expect(named.shown).toEqual([{ title: 'Ada', body: 'I need help', silent: false }])
+  named.here.locked = true
+  named.notify({ ...TEXT, key: 'm2' })
+  expect(named.shown[1]).toMatchObject({ title: 'Kivo', body: 'New message' })
 })
 
 test('one thing shows once, but not less than once', () => {

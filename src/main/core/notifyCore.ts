@@ -8,6 +8,8 @@ const LEDGER_SIZE = 1000
 
 export interface NotifyDeps {
   prefs: () => ComputerPrefs
+  /** Then no notice names a client, whatever the person chose for themselves. */
+  locked: () => boolean
   supported: () => boolean
   /** Whether the person is looking at one of our windows. */
   focused: () => boolean
@@ -38,7 +40,7 @@ export function createNotifier(deps: NotifyDeps) {
     if (key && shown.has(key)) return false
     if (key) remember(key)
 
-    const text = notificationContent(notifications.show_names, request)
+    const text = notificationContent(notifications.show_names && !deps.locked(), request)
     deps.show({ ...text, silent: !sounds.notification_sound }, ({ kind }) => {
       if (kind === 'clicked') deps.open(request.routeTo)
       if (kind !== 'failed') return
