@@ -113,6 +113,25 @@ test('a text written without a connection goes out by itself once there is one',
   expect(sentTexts(service.world)).toHaveLength(1)
 })
 
+test('a text goes out once though the application ends while it is on its way', async () => {
+  const { service, kivo, page } = await atTheDesk()
+  const send = (body: string) => void run(page, `messages.send('${FRONT}', '${MAYA}', '${body}')`).catch(() => {})
+  // One request arrives and its answer doesn't; the other never does.
+  service.router.fail('POST /lines/:id/sms/send', { kind: 'late', ms: 60_000 })
+  send('one')
+  await vi.waitFor(() => expect(sentTexts(service.world)).toHaveLength(1), soon)
+  service.router.fail('POST /lines/:id/sms/send', { kind: 'silent' })
+  send('two')
+  await vi.waitFor(() => expect(rowsOf(kivo, 'messages')).toBe(2), soon)
+  await kivo.killApplication()
+
+  await kivo.startAgain()
+  const next = await kivo.screen()
+  await run(next, `lineKeys.initialize('${PASSWORD}')`)
+  await vi.waitFor(async () => expect((await thread(next)).map(({ status }) => status)).toEqual(['sent', 'sent']), soon)
+  expect(sentTexts(service.world)).toHaveLength(2)
+})
+
 test('what one computer sends, another shows with its picture, and both know what a client wrote', async () => {
   const { service, page } = await atTheDesk()
   const other = await launchKivo({ service })
