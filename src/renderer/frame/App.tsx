@@ -1,7 +1,4 @@
-import { App as Framework } from 'antd'
 import { useEffect, type ReactNode } from 'react'
-
-import type { SessionContext } from '#shared/session.ts'
 
 import { canCall911, legalGateShows } from './appState.ts'
 import { GateFrame } from './GateFrame.tsx'
@@ -16,19 +13,20 @@ import { LaunchDone } from './start/LaunchDone.tsx'
 import { LaunchScreen } from './start/LaunchScreen.tsx'
 import { LinkApprovalScreen } from './start/LinkApprovalScreen.tsx'
 import { OnboardingWizard } from './start/OnboardingWizard.tsx'
+import { SignOutNotice } from './start/SignOutNotice.tsx'
+import type { StartCalls } from './start/startCalls.ts'
 import { DeviceKeyError, SessionError } from './start/StartProblem.tsx'
 import { UnlockScreen } from './start/UnlockScreen.tsx'
+import { useSignOut } from './start/useSignOut.ts'
 import { useStartUp } from './start/useStartUp.ts'
 
 /** The root of the screens: shows the one that the start-up has come to. */
-export function App({ firstSession }: { firstSession: Promise<SessionContext | null> }) {
-  const start = useStartUp(firstSession)
-  const { message } = Framework.useApp()
+export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
+  const start = useStartUp(getSession)
+  const { step: signOutStep, signOut, dismiss } = useSignOut(start.handleLogout)
   useEffect(() => navRequests.listen(), [])
   const { screen, session } = start
   const checkSession = () => void start.checkSession()
-  const signOut = () =>
-    void start.handleLogout().catch(() => message.error('Kivo couldn’t sign you out on this computer. Try again.'))
 
   const canCall = canCall911(screen.state, session !== null)
   const gated = (content: ReactNode) => <GateFrame canCall={canCall}>{content}</GateFrame>
@@ -91,6 +89,7 @@ export function App({ firstSession }: { firstSession: Promise<SessionContext | n
           onAccepted={() => void start.runAfterLegalAccepted()}
         />
       )}
+      <SignOutNotice step={signOutStep} onDismiss={dismiss} />
       <LaunchDone state={screen.state} />
     </>
   )

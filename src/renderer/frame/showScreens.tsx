@@ -9,12 +9,20 @@ import type { SessionContext } from '#shared/session.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { App } from './App.tsx'
+import { AppGuard } from './start/AppGuard.tsx'
 
 // The pages may not run code made of text, and schemas would try it at first use.
 config({ jitless: true })
 
 export function showScreens(root: HTMLElement, firstSession: Promise<SessionContext | null>): void {
-  const router = createHashRouter([{ path: '*', element: <App firstSession={firstSession} /> }])
+  const asked = [firstSession]
+  const getSession = () => asked.pop() ?? window.kivo.auth.getSession()
+  const element = (
+    <AppGuard>
+      <App getSession={getSession} />
+    </AppGuard>
+  )
+  const router = createHashRouter([{ path: '*', element }])
   createRoot(root).render(
     <StrictMode>
       <QueryClientProvider client={queryClient}>

@@ -129,7 +129,7 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
       const { text: told, wrong } = failedUnlock(way, String(failure))
       if (told) setError(told)
       else showSignedOut()
-      if (wrong) await lockout.refresh()
+      if (wrong && (await lockout.refresh()) !== null) setError(null)
       return wrong
     } finally {
       setBusy(null)

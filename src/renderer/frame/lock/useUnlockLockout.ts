@@ -9,8 +9,8 @@ export interface UnlockLockout {
 
 const TICK_MS = 1000
 
-/** How many tries are left, and while there are none, for how long. */
-export function useUnlockLockout(): UnlockLockout & { refresh: () => Promise<void> } {
+/** How many tries are left, and while there are none, for how long. `refresh` answers until when. */
+export function useUnlockLockout(): UnlockLockout & { refresh: () => Promise<number | null> } {
   const [now, setNow] = useState(Date.now)
   const [status, setStatus] = useState<{ lockedUntil: number | null; triesLeft: number }>({
     lockedUntil: null,
@@ -24,10 +24,10 @@ export function useUnlockLockout(): UnlockLockout & { refresh: () => Promise<voi
         (answer) => {
           setNow(Date.now())
           setStatus(answer)
+          return answer.lockedUntil
         },
-        () => {
-          // The last known count holds.
-        },
+        // The last known count holds.
+        () => null,
       ),
     [],
   )

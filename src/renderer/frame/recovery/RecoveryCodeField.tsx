@@ -1,6 +1,6 @@
 import './recoveryCodeField.css'
-import { Input } from 'antd'
-import { useId, type ChangeEvent } from 'react'
+import { Input, type InputRef } from 'antd'
+import { useId, useRef } from 'react'
 
 import { formatCodeInput } from './recoveryCode.ts'
 import { RECOVERY_COPY } from './recoveryCopy.ts'
@@ -14,18 +14,23 @@ export interface RecoveryCodeFieldProps {
 
 export function RecoveryCodeField({ code, onChange, busy, error }: RecoveryCodeFieldProps) {
   const id = useId()
-  const take = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const before = formatCodeInput(target.value.slice(0, target.selectionStart ?? undefined))
+  const field = useRef<InputRef>(null)
+  function take() {
+    // The framework's event brings a copy of the field.
+    const input = field.current?.input
+    if (!input) return
+    const before = formatCodeInput(input.value.slice(0, input.selectionStart ?? undefined))
     // Formatted here, and not by the next drawing, which would send the caret to the end.
-    target.value = formatCodeInput(target.value)
-    target.setSelectionRange(before.length, before.length)
-    onChange(target.value)
+    input.value = formatCodeInput(input.value)
+    input.setSelectionRange(before.length, before.length)
+    onChange(input.value)
   }
 
   return (
     <div className="kivo-recovery-code-field">
       <label htmlFor={id}>{RECOVERY_COPY.label}</label>
       <Input
+        ref={field}
         id={id}
         className="kivo-recovery-code-field__input"
         size="large"

@@ -51,9 +51,10 @@ export function useSignInFlow({ heardFlow, onSuccess }: SignInFlowOptions) {
   async function start(action: SignInAction) {
     setStarting(action)
     setPending(action)
-    try {
-      setFlow(await auth.startFlow({ mode: action }))
-    } catch {
+    const started = await auth.startFlow({ mode: action }).catch(() => null)
+    if (started) setFlow(started)
+    // The browser may not have opened.
+    if (!started || started.status === 'error') {
       void message.error('Failed to start authentication')
       setPending(null)
     }

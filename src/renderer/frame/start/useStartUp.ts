@@ -12,7 +12,7 @@ import { isWrongPassword, refreshLines, unlockErrorText, unlockKeys } from './un
 const RECHECK_MS = 30_000
 
 /** Holds which screen fills the window, and everything that changes it. */
-export function useStartUp(firstSession: Promise<SessionContext | null>) {
+export function useStartUp(getSession: StartCalls['getSession']) {
   const [screen, setScreen] = useState<StartScreen>({ state: 'loading' })
   const [session, setSession] = useState<SessionContext | null>(null)
   const [ringOnly, setRingOnly] = useState(false)
@@ -28,9 +28,9 @@ export function useStartUp(firstSession: Promise<SessionContext | null>) {
     setScreen(next)
   }
 
-  function check(ask: StartCalls) {
+  function check() {
     const isLatest = startRun()
-    return decideStart(ask).then((started) => {
+    return decideStart({ ...startCalls, getSession }).then((started) => {
       if (!isLatest()) return
       setSession(started.session)
       setRingOnly(started.ringOnly)
@@ -47,7 +47,7 @@ export function useStartUp(firstSession: Promise<SessionContext | null>) {
 
   function checkSession() {
     setScreen({ state: 'loading' })
-    return check(startCalls)
+    return check()
   }
 
   /** No password helps a sign-in that has ended since the screen came up. */
@@ -118,11 +118,10 @@ export function useStartUp(firstSession: Promise<SessionContext | null>) {
   const sessionEnded = useEffectEvent(() => {
     if (isBeforeShell(state)) void checkSession()
   })
-  const firstCheck = useEffectEvent(() => check({ ...startCalls, getSession: () => firstSession }))
-  const recheck = useEffectEvent(() => check(startCalls))
+  const checkQuietly = useEffectEvent(check)
 
   useEffect(() => {
-    void firstCheck()
+    void checkQuietly()
     const { auth, session: lock } = window.kivo
     const removers = [
       auth.onPreviousSignedOut(() => previousSignedOut()),
@@ -138,7 +137,7 @@ export function useStartUp(firstSession: Promise<SessionContext | null>) {
   // After a failed check the work goes on by itself as soon as the service answers.
   useEffect(() => {
     if (state !== 'session_error') return
-    const again = () => void recheck()
+    const again = () => void checkQuietly()
     const timer = window.setInterval(again, RECHECK_MS)
     window.addEventListener('online', again)
     return () => {

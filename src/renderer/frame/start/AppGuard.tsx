@@ -1,0 +1,30 @@
+import { Component, type ReactNode } from 'react'
+
+import { KivoMarkIcon } from '#ui/icons/icons.ts'
+
+import { StartView } from './StartView.tsx'
+
+/** The last resort: a fault outside every page leaves words and a way on, never an empty window. */
+export class AppGuard extends Component<{ children: ReactNode }, { broken: boolean }> {
+  override state = { broken: false }
+
+  static getDerivedStateFromError() {
+    return { broken: true }
+  }
+
+  override render() {
+    if (!this.state.broken) return this.props.children
+    return (
+      <StartView
+        picture={<KivoMarkIcon variant="filled" size={44} />}
+        title="Kivo stopped working"
+        text="Your messages, contacts and forms are safe. If it happens again, quit Kivo and open it anew."
+        announced
+      >
+        <button type="button" className="kivo-btn-filled" onClick={() => this.setState({ broken: false })}>
+          Try again
+        </button>
+      </StartView>
+    )
+  }
+}
