@@ -35,6 +35,11 @@ export async function runApp(
   const userData = appDataFolder()
   const args = argv.slice(2)
 
+  // Left alone, one forgotten failure anywhere would end the process, and with it the calls and texts of a practice.
+  process.on('unhandledRejection', (reason) =>
+    logger.error('unhandled_rejection', { error: String(reason).slice(0, 120) }),
+  )
+
   const shell = await createDesktopShell({
     app: { name: kivoConfig.appName, id: 'kivo', icon: join(resources, 'icon.png'), command: [execPath, program] },
     platform,
