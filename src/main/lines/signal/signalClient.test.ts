@@ -78,7 +78,7 @@ test('attempts thin out to once a minute, and the lines are looked at meanwhile'
   }
   expect(at).toEqual([0, 2, 6, 14, 30, 62, 122])
   await seconds(35)
-  expect(synced()).toBeGreaterThan(0)
+  expect(synced()).toBe(3)
 
   sockets.at(-1)?.emit('open')
   const before = synced()
@@ -108,6 +108,9 @@ test('a token fetched for the practice that was left opens nothing', async () =>
   start()
   stop()
   start()
+  // The screens start it as often as they ask for the session.
+  start()
+  expect(answers.length).toBe(2)
   answers[0]?.('old')
   await seconds(1)
   expect(sockets.length).toBe(0)

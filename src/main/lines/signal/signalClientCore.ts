@@ -35,7 +35,7 @@ export interface SignalClientDeps {
 
 /** Keeps one socket to the service open; while there is none, the lines are looked at once a minute. */
 export function createSignalClient({ url, legalHold, now, info, warn, ...deps }: SignalClientDeps) {
-  /** Raised by every start and stop: whatever an older one still waits for is nobody's business any more. */
+  /** Raised by every stop: a token that is still on its way may belong to a practice that was left. */
   let run = 0
   let stopped = true
   let socket: SignalSocket | null = null
@@ -53,9 +53,9 @@ export function createSignalClient({ url, legalHold, now, info, warn, ...deps }:
     fallback = undefined
   }
 
+  /** Attempts that fail in between don't put the next look off. */
   function startFallback(): void {
-    stopFallback()
-    fallback = setInterval(() => {
+    fallback ??= setInterval(() => {
       if (!legalHold.isHeld()) deps.syncAll()
     }, FALLBACK_POLL_MS)
   }
@@ -115,19 +115,16 @@ export function createSignalClient({ url, legalHold, now, info, warn, ...deps }:
     if (legalHold.isHeld()) {
       if (!waitingForTerms) info('signal_waiting_for_terms')
       waitingForTerms = true
-      if (!fallback) startFallback()
-      return
+      return startFallback()
     }
     connecting = true
     const mine = run
     const token = await deps.fetchToken()
-    // A start since then fetches a token of its own: this one may belong to a practice that was left.
     if (mine !== run) return
     connecting = false
     if (!token) {
       info('signal_waiting_for_auth')
-      if (!fallback) startFallback()
-      return scheduleReconnect()
+      return lost()
     }
     info('signal_connecting', { url })
     try {
@@ -152,7 +149,8 @@ export function createSignalClient({ url, legalHold, now, info, warn, ...deps }:
       clearTimeout(connectTimer)
       info('signal_connected', { reconnect: attempts > 0 })
       lastMessageAt = now()
-      if (attempts > 0) deps.syncAll()
+      // Also at the first opening: something may have come since the lines were read at the start.
+      deps.syncAll()
       deps.opened()
       attempts = 0
       stopFallback()
@@ -189,10 +187,8 @@ export function createSignalClient({ url, legalHold, now, info, warn, ...deps }:
 
   return {
     start: (): void => {
-      if (socket) return
+      if (socket || connecting) return
       stopped = false
-      run += 1
-      connecting = false
       cancelReconnect()
       void connect()
     },
