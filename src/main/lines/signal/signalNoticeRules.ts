@@ -1,7 +1,7 @@
 import type { NotifyRequest } from '#main/core/noticeRules.ts'
 import { listOf, oneOf, textOrNull } from '#shared/read.ts'
 
-import { emergencyCodeOf, idIn, type SignalMessage } from './signalRecords.ts'
+import { alertCodeOf, idIn, type SignalMessage } from './signalRecords.ts'
 
 type Words = Pick<NotifyRequest, 'title' | 'body'>
 
@@ -104,7 +104,7 @@ export interface EmergencyAlert {
 
 /** Null for the computer that dialled. */
 export function emergencyAlertFor(message: SignalMessage, ownDeviceId: string | null): EmergencyAlert | null {
-  const code = emergencyCodeOf(message.code)
+  const code = alertCodeOf(message.code)
   const dialledOn = idIn(message.device_id)
   if (!code || (dialledOn && dialledOn === ownDeviceId)) return null
   return { envelopeId: idIn(message.envelope_id), lineId: idIn(message.line_id), code, bySub: idIn(message.by_sub) }

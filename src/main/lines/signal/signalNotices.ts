@@ -2,13 +2,16 @@ import { callDoneColumns, crisisHandledColumns } from '#main/calls/callColumns.t
 import { callsStore } from '#main/calls/callFeedService.ts'
 import { getDb } from '#main/core/db.ts'
 import { deviceIdentity } from '#main/core/deviceIdentityService.ts'
+import { createInTurn } from '#main/core/inTurn.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import type { NotifyRequest } from '#main/core/noticeRules.ts'
 import { notify } from '#main/core/notify.ts'
+import { quietly } from '#main/core/quietly.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
 import { onSessionEnd } from '#main/core/sessionEnd.ts'
+import { sessionEpoch } from '#main/core/sessionEpoch.ts'
 import { usersService } from '#main/lines/usersService.ts'
 import { emergencyAlertText } from '#shared/emergencyWording.ts'
 import { lineLabel } from '#shared/placeText.ts'
@@ -34,16 +37,20 @@ onSessionEnd('left', () => {
   names = null
 })
 
-/** A colleague's name. The list is asked for at most every ten minutes, and waited for no longer than a notice may. */
+/**
+ * A colleague's name. The list is kept for ten minutes, and waited for no longer than a notice may. It is read again for
+ * someone who isn't on it: they may be new, or it was only what this computer knows of the lines' members.
+ */
 async function memberName(sub: string | null): Promise<string | null> {
   if (!sub) return null
-  if (!names || runtime().now() - names.readAt > NAMES_FRESH_MS) {
-    const limit = new Promise<null>((done) => void setTimeout(done, NAMES_LIMIT_MS, null).unref())
-    const users = await Promise.race([usersService.list().catch(() => null), limit])
-    if (!users) return null
-    const named = users.flatMap((user) => (user.name?.trim() ? [[user.user_id, user.name.trim()] as const] : []))
-    names = { readAt: runtime().now(), byId: new Map(named) }
-  }
+  const known = names && runtime().now() - names.readAt <= NAMES_FRESH_MS ? names.byId.get(sub) : null
+  if (known) return known
+  const isCurrent = sessionEpoch.guard()
+  const limit = new Promise<null>((done) => void setTimeout(done, NAMES_LIMIT_MS, null).unref())
+  const users = await Promise.race([usersService.list().catch(() => null), limit])
+  if (!users || !isCurrent()) return null
+  const named = users.flatMap((user) => (user.name?.trim() ? [[user.user_id, user.name.trim()] as const] : []))
+  names = { readAt: runtime().now(), byId: new Map(named) }
   return names.byId.get(sub) ?? null
 }
 
@@ -67,11 +74,12 @@ function tell(
   noticeOf: (message: SignalMessage) => Promise<NotifyRequest | null>,
 ) {
   onSignal(names, (message) => {
-    noticeOf(message).then(
-      (notice) => notice && notify(notice),
-      (error: unknown) =>
+    const isCurrent = sessionEpoch.guard()
+    noticeOf(message)
+      .then((notice) => notice && isCurrent() && notify(notice))
+      .catch((error: unknown) =>
         logger.warn(failed, { content_type: message.content_type, error: String(error).slice(0, 120) }),
-    )
+      )
   })
 }
 
@@ -88,12 +96,14 @@ tell([...ACCOUNT_NOTICES], 'account_notice_failed', async (message) =>
 tell('port_out', 'port_out_notice_failed', async (message) => portOutNotice(message, (await me()).role))
 
 tell('emergency_alert', 'emergency_alert_failed', async (message) => {
-  const alert = emergencyAlertFor(message, deviceIdentity.currentOwnDeviceId())
+  // Nothing that can't be looked up keeps an alarm from showing.
+  const alert = emergencyAlertFor(message, quietly(deviceIdentity.currentOwnDeviceId))
   if (!alert) return null
   // The screens show it at once; the names follow in the notice.
   notifyRenderer(toSignalEnvelopeEvent(message))
   const { code, lineId, envelopeId } = alert
-  const text = emergencyAlertText(await memberName(alert.bySub), lineNames(lineId)?.display_name, code)
+  const who = await memberName(alert.bySub)
+  const text = emergencyAlertText(who, quietly(() => lineNames(lineId))?.display_name, code)
   logger.info('emergency_alert_shown', { envelope_id: envelopeId, line_id: lineId })
   return {
     kind: 'emergency',
@@ -106,18 +116,25 @@ tell('emergency_alert', 'emergency_alert_failed', async (message) => {
   }
 })
 
-onSignal('crisis_handled', async ({ call_id, handled, handled_at, handled_by_sub, reason }) => {
-  const callId = textOrNull(call_id)
-  if (!callId) return
-  const marked = handled === true && typeof handled_at === 'string'
-  const by = marked ? await memberName(textOrNull(handled_by_sub)) : null
-  const crisis_handled = marked ? { handled_at, handled_by: { name: by }, reason } : null
-  callsStore.setColumns(callId, crisisHandledColumns({ crisis_handled }) ?? {})
-})
-onSignal('call_done', async ({ call_id, done, done_at, done_by_sub }) => {
-  const callId = textOrNull(call_id)
-  if (!callId) return
-  const marked = done === true && typeof done_at === 'string'
-  const by = marked ? await memberName(textOrNull(done_by_sub)) : null
-  callsStore.setColumns(callId, callDoneColumns({ done: marked ? { done_at, done_by: { name: by } } : null }) ?? {})
-})
+const inTurn = createInTurn()
+
+/** A colleague marked a call, or took that back. One mark may wait for a name and the next not: they keep their order. */
+function keepMarks(
+  name: 'crisis_handled' | 'call_done',
+  flag: 'handled' | 'done',
+  columnsOf: (mark: object | null) => Parameters<typeof callsStore.setColumns>[1] | null,
+) {
+  onSignal(name, (message) => {
+    const callId = textOrNull(message.call_id)
+    if (!callId) return
+    return inTurn(callId, async () => {
+      const at = message[flag] === true ? textOrNull(message[`${flag}_at`]) : null
+      const by = at && { name: await memberName(textOrNull(message[`${flag}_by_sub`])) }
+      const mark = by && { [`${flag}_at`]: at, [`${flag}_by`]: by, reason: message.reason }
+      callsStore.setColumns(callId, columnsOf(mark || null) ?? {})
+    })
+  })
+}
+
+keepMarks('crisis_handled', 'handled', (crisis_handled) => crisisHandledColumns({ crisis_handled }))
+keepMarks('call_done', 'done', (done) => callDoneColumns({ done }))

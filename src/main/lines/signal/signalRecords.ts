@@ -22,8 +22,8 @@ export function idIn(value: unknown): string | null {
 
 const matching = (value: unknown, pattern: RegExp) => (typeof value === 'string' && pattern.test(value) ? value : null)
 
-/** The number that was dialled: with its country code and separators it is still 911. */
-export function emergencyCodeOf(value: unknown): '911' | '933' | null {
+/** The number that a colleague dialled: with its country code and separators it is still 911. */
+export function alertCodeOf(value: unknown): '911' | '933' | null {
   const digits = typeof value === 'string' ? value.replaceAll(/\D/g, '').replace(/^1(?=\d{3}$)/, '') : ''
   return digits === '911' || digits === '933' ? digits : null
 }
@@ -82,7 +82,7 @@ function envelopeEvent(message: SignalMessage): SignalEnvelopeEvent | null {
     case 'scheduling_waitlist':
       return waitlistEvent(message, lineId)
     case 'emergency_alert': {
-      const code = emergencyCodeOf(message.code)
+      const code = alertCodeOf(message.code)
       const ids = { bySub: idIn(message.by_sub), envelopeId: idIn(message.envelope_id) }
       return code && { type: 'emergency-alert', lineId, code, ...ids }
     }
