@@ -2,12 +2,12 @@ import { getDb } from '#main/core/db.ts'
 import { encryptField } from '#main/core/fieldEncryption.ts'
 import { contactEvents } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
-import { callbackNotice } from '#main/core/noticeRules.ts'
+import { callbackNotice, type NotifyRequest } from '#main/core/noticeRules.ts'
 import { notify } from '#main/core/notify.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { sealPayload } from '#main/keys/crypto/lineSealedBox.ts'
 import { lineKeyCache } from '#main/keys/keysService.ts'
-import { processFeedItems } from '#main/lines/feed/feedProcessors.ts'
+import { processFeedItems, type FeedContext } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
 import { formatPhoneDisplay, getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
@@ -24,31 +24,44 @@ async function callerName(practiceId: string, phone: string): Promise<string> {
   return (await getContactName(practiceId, phone.replaceAll(/[^\d+]/g, ''))) ?? formatPhoneDisplay(phone)
 }
 
-async function tellOfVoicemail({ line_id, envelope_id }: LineEnvelope, voicemail: Voicemail, practiceId: string) {
-  const { callId, from, durationS } = voicemail
+/** A practice that was left in the meantime has nothing more to tell. */
+function tellUnlessLeft(isCurrent: FeedContext['isCurrent'], noticeOf: Promise<NotifyRequest>): void {
+  noticeOf
+    .then((notice) => isCurrent() && notify(notice))
+    .catch((error: unknown) => logger.warn('call_notice_failed', { error: String(error).slice(0, 120) }))
+}
+
+async function voicemailNotice(
+  { line_id, envelope_id }: LineEnvelope,
+  { callId, from, durationS }: Voicemail,
+  practiceId: string,
+): Promise<NotifyRequest> {
   const caller = from ? await callerName(practiceId, from) : 'Unknown caller'
   const length = durationS
     ? ` (${Math.floor(durationS / 60)}:${String(Math.floor(durationS % 60)).padStart(2, '0')})`
     : ''
-  notify({
+  return {
     kind: 'missed',
     lineId: line_id,
     title: 'New voicemail',
     body: `${caller}${length} on ${getLineLabel(line_id)}`,
     routeTo: `/calls?call=${encodeURIComponent(callId)}`,
     key: envelope_id,
-  })
+  }
 }
 
-async function tellOfCallback({ id, lineId, callId, callerPhone }: Omit<CallbackRow, 'doneAt'>, practiceId: string) {
+async function callbackAsked(
+  { id, lineId, callId, callerPhone }: Omit<CallbackRow, 'doneAt'>,
+  practiceId: string,
+): Promise<NotifyRequest> {
   const caller = callerPhone ? await callerName(practiceId, callerPhone) : null
-  notify({
+  return {
     kind: 'missed',
     lineId,
     ...callbackNotice(caller, getLineLabel(lineId)),
     routeTo: callId ? `/calls?call=${encodeURIComponent(callId)}` : '/',
     key: id,
-  })
+  }
 }
 
 processFeedItems({
@@ -60,14 +73,15 @@ processFeedItems({
       return pair && sealPayload(payload, pair.publicKey).ciphertext_b64
     },
     contactEvents: contactEvents.run,
-    voicemailArrived: (item, voicemail, practiceId) => void tellOfVoicemail(item, voicemail, practiceId),
+    voicemailArrived: (item, voicemail, { practiceId, isCurrent }) =>
+      tellUnlessLeft(isCurrent, voicemailNotice(item, voicemail, practiceId)),
     warn: logger.warn,
   }),
   callback_request: createCallbackProcessor({
     store: callbacksStore,
     open: openSealedForLine,
     encryptDetails: encryptField,
-    requested: (row, practiceId) => void tellOfCallback(row, practiceId),
+    requested: (row, { practiceId, isCurrent }) => tellUnlessLeft(isCurrent, callbackAsked(row, practiceId)),
     now: () => runtime().now(),
     info: logger.info,
     warn: logger.warn,

@@ -1,6 +1,6 @@
 import type { ContactEvents } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { FeedProcessor } from '#main/lines/feed/feedProcessors.ts'
+import type { FeedContext, FeedProcessor } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { screeningFromLog, sealedScreening } from '#shared/callScreening.ts'
@@ -15,7 +15,7 @@ export interface CallProcessorsDeps {
   /** Seals to the line's current key; null while this computer holds none. */
   sealToLine: (lineId: string, payload: unknown) => string | null
   contactEvents: () => ContactEvents | null
-  voicemailArrived: (item: LineEnvelope, voicemail: Voicemail, practiceId: string) => void
+  voicemailArrived: (item: LineEnvelope, voicemail: Voicemail, context: FeedContext) => void
   warn: LogEvent
 }
 
@@ -61,7 +61,7 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
     const numbers = eitherOf(contactNumbers(item), numbersIn(meta))
     const crisis = recordOf(meta.crisis)
     const screening = screeningFromLog(
-      { ...meta, ...(item.screening_caller_left ? { screening_caller_left: true } : {}) },
+      { ...meta, screening_caller_left: item.screening_caller_left ?? meta.screening_caller_left },
       sealedScreening(openOrNull(item, item.screening_sealed_b64)),
     )
     const transfer = parseAiTransfer(meta.ai_transfer)
@@ -124,7 +124,7 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
     durationS: item.duration_s ?? numberOrNull(item.meta.duration_s),
   })
 
-  const voicemail: FeedProcessor = async (item, { announce, practiceId }) => {
+  const voicemail: FeedProcessor = async (item, context) => {
     const { envelope_id: id, line_id, created_at } = item
     const { callId, durationS } = callOf(item)
     if (store.hasVoicemail(id) || store.recordingIsDeleted(callId)) return 'known'
@@ -137,7 +137,7 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
     })
     const from = sound.numbers.from_number
     if (from) contactEvents()?.voicemail(from, created_at, line_id)
-    if (announce) deps.voicemailArrived(item, { callId, from, durationS }, practiceId)
+    if (context.announce) deps.voicemailArrived(item, { callId, from, durationS }, context)
     return 'new'
   }
 

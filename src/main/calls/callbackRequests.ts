@@ -1,5 +1,5 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { FeedProcessor } from '#main/lines/feed/feedProcessors.ts'
+import type { FeedContext, FeedProcessor } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
@@ -41,7 +41,7 @@ export interface CallbackRequestsDeps {
   store: CallbacksStore
   open: OpenSealed['openSealedForLine']
   encryptDetails: (practiceId: string, json: string) => Promise<Buffer>
-  requested: (row: Omit<CallbackRow, 'doneAt'>, practiceId: string) => void
+  requested: (row: Omit<CallbackRow, 'doneAt'>, context: FeedContext) => void
   now: () => number
   info: LogEvent
   warn: LogEvent
@@ -57,7 +57,7 @@ export function createCallbackProcessor({ store, info, warn, ...deps }: Callback
     }
   }
 
-  return async (item, { practiceId, announce, isCurrent }) => {
+  return async (item, context) => {
     const { envelope_id: id, line_id: lineId } = item
     if (store.has(id)) return 'known'
     if (!item.ciphertext_b64) return null
@@ -74,13 +74,13 @@ export function createCallbackProcessor({ store, info, warn, ...deps }: Callback
       callerPhone: payload.callerPhone,
       bestTime: payload.bestTime,
       department: payload.department,
-      detailsEnc: await deps.encryptDetails(practiceId, details),
+      detailsEnc: await deps.encryptDetails(context.practiceId, details),
       createdAt: item.dated ? item.created_at : (payload.ts ?? item.created_at),
     }
-    if (!isCurrent()) return null
+    if (!context.isCurrent()) return null
     if (!store.add(row)) return 'known'
     info('line_sync_callback_request_stored', { envelope_id: id, line_id: lineId, call_id: row.callId })
-    if (announce && deps.now() - row.createdAt < FRESH_MS) deps.requested(row, practiceId)
+    if (context.announce && deps.now() - row.createdAt < FRESH_MS) deps.requested(row, context)
     return 'new'
   }
 }

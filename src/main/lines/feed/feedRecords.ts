@@ -14,7 +14,8 @@ export interface LineEnvelope {
   meta: Record<string, unknown>
   contact_sealed_b64: string | null
   screening_sealed_b64: string | null
-  screening_caller_left: boolean
+  /** Null where the item says nothing of it. */
+  screening_caller_left: boolean | null
   call_id: string | null
   duration_s: number | null
   audio_b64: string | null
@@ -42,7 +43,7 @@ export function envelopeFromApi(value: unknown, lineId: string, now: number): Li
     meta,
     contact_sealed_b64: textOrNull(row.contact_sealed_b64),
     screening_sealed_b64: textOrNull(row.screening_sealed_b64),
-    screening_caller_left: row.screening_caller_left === true,
+    screening_caller_left: typeof row.screening_caller_left === 'boolean' ? row.screening_caller_left : null,
     call_id: textOrNull(row.call_id),
     duration_s: numberOrNull(row.duration_s),
     audio_b64: textOrNull(row.audio_b64),
