@@ -8,6 +8,7 @@ import type { LinesStore } from './linesStore.ts'
 export interface LineMembersDeps {
   request: ApiRequest
   session: () => Promise<unknown>
+  epochGuard: () => () => boolean
   store: LinesStore
   keys: {
     wrapKeyForMember: (lineId: string, userId: string) => Promise<void>
@@ -20,8 +21,9 @@ export interface LineMembersDeps {
 }
 
 /** Who is on a line. Who may change that is the service's to decide. */
-export function createLineMembers({ request, session, store, keys, packaged, now, log }: LineMembersDeps) {
+export function createLineMembers({ request, session, store, keys, now, log, ...deps }: LineMembersDeps) {
   async function addMember(lineId: string, userId: string, role = 'member'): Promise<void> {
+    const isCurrent = deps.epochGuard()
     await change('line_add_member_failed', async () => {
       const answer = await request(linePath(lineId, '/members'), { method: 'POST', body: { user_id: userId, role } })
       return (await isSettled(answer, lineId, userId, true)) ? null : answer
@@ -30,7 +32,7 @@ export function createLineMembers({ request, session, store, keys, packaged, now
     await keys
       .wrapKeyForMember(lineId, userId)
       .catch((error: unknown) => log.warn('line_key_wrap_deferred', { ...ids, reason: String(error) }))
-    store.addMember(memberRecord(lineId, userId, role, now()))
+    if (isCurrent()) store.addMember(memberRecord(lineId, userId, role, now()))
     log.info('line_member_added', ids)
   }
 
@@ -38,8 +40,7 @@ export function createLineMembers({ request, session, store, keys, packaged, now
     await change('line_remove_member_failed', async () => {
       const path = linePath(lineId, `/members/${idInPath(userId)}`)
       const answer = await request(path, { method: 'DELETE' })
-      // Someone whom another computer has removed already is off the line, as was asked.
-      return answer.status === 404 || (await isSettled(answer, lineId, userId, false)) ? null : answer
+      return (await isSettled(answer, lineId, userId, false)) ? null : answer
     })
     const ids = { line_id: lineId, user_id: userId }
     store.removeMember(lineId, userId)
@@ -56,13 +57,13 @@ export function createLineMembers({ request, session, store, keys, packaged, now
       const failed = await run()
       if (failed) throw byStatus(tag, failed)
     } catch (error) {
-      if (packaged()) throw error
+      if (deps.packaged()) throw error
     }
   }
 
-  /** After a lost answer the list of members tells whether the change was made. */
+  /** The list of members tells what a lost answer did, and whether someone who isn't found is off the line already. */
   async function isSettled(answer: ServiceAnswer, lineId: string, userId: string, onLine: boolean): Promise<boolean> {
-    if (answer.outcome !== 'unknown') return answer.outcome === 'done'
+    if (answer.outcome !== 'unknown' && answer.status !== 404) return answer.outcome === 'done'
     return (await membership(request, lineId, userId)) === onLine
   }
 

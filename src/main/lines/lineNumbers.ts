@@ -133,7 +133,7 @@ export function createLineNumbers(deps: LineNumbersDeps) {
   }
 
   async function isGone(id: string, { outcome, status }: { outcome: string; status: number }): Promise<boolean> {
-    if (outcome !== 'unknown') return outcome === 'done' || status === 404
+    if (outcome !== 'unknown' && status !== 404) return outcome === 'done'
     const lines = await listed()
     return lines !== null && !lines.some((line) => lineId(line) === id)
   }

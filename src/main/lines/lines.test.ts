@@ -134,6 +134,8 @@ test('members change with the service; keys follow, or are told of', async () =>
   expect(lines.listMembers('a')).toHaveLength(1)
 
   routes['DELETE /lines/a/members/bo'] = refuses(404)
+  await expect(lines.removeMember('a', 'bo')).rejects.toThrow('line_remove_member_failed:404')
+  routes['GET /lines/a/members'] = gives({ members: [] })
   await lines.removeMember('a', 'bo')
   expect(lines.keys.rotateLineKeypair).toHaveBeenCalledWith('a')
   expect(lines.listMembers('a')).toEqual([])

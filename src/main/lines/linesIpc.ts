@@ -9,6 +9,7 @@ import { parseCancelWho } from '#shared/cancelWho.ts'
 import type { lines } from '#shared/ipcChannels/lines.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
+import { linePath } from './lineAnswers.ts'
 import { linesService } from './linesService.ts'
 
 /** The practice's own records, which the bridge has among the lines. */
@@ -47,7 +48,7 @@ export const lineHandlers: HandlersOf<Omit<typeof lines, OfPractice>> = {
 
   LINES_GET_SETTINGS: async ({ lineId }) => {
     await requireSession()
-    const answer = await signedInRequest(`/lines/${encodeURIComponent(lineId)}`)
+    const answer = await signedInRequest(linePath(lineId))
     if (answer.status === 404) return null
     const body = bodyOrThrow('line_settings', answer)
     return recordOf(body).data ?? body

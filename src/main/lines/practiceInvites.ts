@@ -2,7 +2,7 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import type { PracticeInvite } from '#shared/lines.ts'
 import { listOf, recordOf } from '#shared/read.ts'
 
-import { byStatus, createAsk, idInPath, inWords, type AskDeps } from './lineAnswers.ts'
+import { asApiError, byStatus, createAsk, idInPath, inWords, type AskDeps } from './lineAnswers.ts'
 import { inviteFromApi } from './lineRecords.ts'
 
 export interface PracticeInvitesDeps extends AskDeps {
@@ -23,7 +23,9 @@ export function createPracticeInvites({ request, session, info }: PracticeInvite
     const lines = lineIds.filter(Boolean)
     const body = { email, role, ...(lines.length > 0 ? { line_ids: lines } : {}) }
     const answer = await request('/practice/invites', { method: 'POST', body })
-    const wasSent = answer.outcome === 'unknown' && (await listInvites()).some((invite) => invite.email === email)
+    const isListed = async () =>
+      (await listInvites().catch(() => [])).some((invite) => invite.email?.toLowerCase() === email)
+    const wasSent = answer.outcome === 'unknown' && (await isListed())
     if (answer.outcome !== 'done' && !wasSent) throw inWords('invite_failed', answer)
     info('practice_invite_sent', { email, role, line_count: lines.length })
     return { ok: true }
@@ -31,8 +33,11 @@ export function createPracticeInvites({ request, session, info }: PracticeInvite
 
   async function listInvites(): Promise<PracticeInvite[]> {
     await session()
-    const { outcome, data } = await request('/invites?status=OPEN')
-    return outcome === 'done' ? listOf(recordOf(data).invites).map(inviteFromApi) : []
+    const answer = await request('/invites?status=OPEN')
+    // Who may not see invites sees none; a list that couldn't be read isn't an empty one.
+    if (answer.outcome === 'refused') return []
+    if (answer.outcome !== 'done') throw asApiError('invites_list_failed', answer)
+    return listOf(recordOf(answer.data).invites).map(inviteFromApi)
   }
 
   async function revokeInvite(inviteId: string): Promise<{ ok: true }> {
