@@ -162,11 +162,13 @@ export function createContactCards({ store, fields, deletions, warn, info, now, 
   }
 
   async function remove(practiceId: string, id: string, syncContext?: SyncContext): Promise<void> {
+    const isCurrent = deps.epochGuard()
     const known = store.byId(id)
     if (!known) return
     const { phone_norm } = known
     const deleted_at = timeAfter(known)
-    await deletions.note(practiceId, [phone_norm], deleted_at, deps.epochGuard())
+    await deletions.note(practiceId, [phone_norm], deleted_at, isCurrent)
+    if (!isCurrent()) return
     store.remove(phone_norm)
     push(syncContext, 'contact_delete', { phone_norm, deleted_at })
   }

@@ -140,12 +140,14 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
   }
 
   async function syncAll(): Promise<void> {
+    const isCurrent = deps.epochGuard()
     for (const { failed, run } of stepsAt('before')) await attempt(failed, run)
     if (deps.now() - lastBeside > PRACTICE_KEY_SYNC_MS) {
       lastBeside = deps.now()
       for (const { failed, run } of stepsAt('beside')) void attempt(failed, run)
     }
-    for (const lineId of deps.lineIds()) await attempt('line_sync_all_error', () => sync(lineId), { line_id: lineId })
+    for (const lineId of deps.lineIds())
+      if (isCurrent()) await attempt('line_sync_all_error', () => sync(lineId), { line_id: lineId })
   }
 
   return { sync, syncAll }
