@@ -100,8 +100,9 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
       get visible() {
         return visible
       },
+      // A page needn't notice that its window was put away.
       get focused() {
-        return focused
+        return visible && focused
       },
       takePlace,
       show,
