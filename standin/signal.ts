@@ -20,7 +20,11 @@ export function createSignal() {
     const sockets = new WebSocketServer({ noServer: true })
     server.on('upgrade', (request, stream, head) => {
       // A handshake that never finishes is one of the ways in which a real one fails.
-      if (!answering) return
+      if (!answering) {
+        const end = () => stream.destroy()
+        stream.on('error', end).on('end', end).resume()
+        return
+      }
       const token = new URL(request.url ?? '/', 'http://standin').searchParams.get('token') ?? ''
       const owner = tokens.get(token)
       if (!owner) return void stream.end('HTTP/1.1 401 Unauthorized\r\n\r\n')

@@ -1,0 +1,75 @@
+import type { Page } from 'playwright-core'
+import { expect, test, vi } from 'vitest'
+
+import type { DecryptedMessage } from '#shared/messages.ts'
+import { textFromClient } from '#standin/messages.ts'
+
+import { atTheDesk, readFeeds } from './atTheDesk.ts'
+import { launchKivo } from './launch.ts'
+import { signIn, type Kivo } from './signIn.ts'
+
+const soon = { timeout: 15_000, interval: 50 }
+const FRONT = 'willow-front'
+const MAYA = '+15035550142'
+
+const run = <T>(page: Page, call: string): Promise<T> => page.evaluate<T>(`kivo.${call}`)
+
+async function textsOfMaya(page: Page): Promise<string[]> {
+  const thread = await run<DecryptedMessage[]>(page, `messages.listDecrypted('${FRONT}::${MAYA}')`)
+  return thread.map(({ body }) => body)
+}
+
+const noticesOf = async (kivo: Kivo) => (await kivo.desk.recorded()).notices.map(({ title, body }) => [title, body])
+
+test('a colleague’s 911 call shows whatever is muted, but on the computer that it was made from', async () => {
+  const { service, kivo, page } = await atTheDesk()
+  const quiet = { enabled: true, start: '00:00', end: '23:59' }
+  const muted = { enabled: false, quiet, lines_off: [FRONT], show_names: false }
+  await run(page, `computerPrefs.update(${JSON.stringify({ notifications: muted })})`)
+  await page.evaluate('window.heard = []; void kivo.signal.onEnvelope((event) => window.heard.push(event))')
+
+  const call = { type: 'envelope:new', content_type: 'emergency_alert', code: '911', line_id: FRONT }
+  const deviceId = service.world.records.devices[0]?.deviceId
+  service.signal.send({ ...call, envelope_id: 'own', device_id: deviceId, by_sub: 'kivo:dana' }, {})
+  service.signal.send({ ...call, envelope_id: 'theirs', device_id: 'phone', by_sub: 'kivo:sam' }, {})
+  textFromClient(service.world, FRONT, { from: MAYA, body: 'Hello' })
+  await vi.waitFor(async () => expect(await textsOfMaya(page)).toEqual(['Hello']), soon)
+  expect(await noticesOf(kivo)).toEqual([['911 call', 'Sam Okafor on Front desk called 911']])
+  const alarm = { type: 'emergency-alert', lineId: FRONT, code: '911', bySub: 'kivo:sam', envelopeId: 'theirs' }
+  const heard = await page.evaluate<{ type: string }[]>('window.heard')
+  expect(heard.filter(({ type }) => type === 'emergency-alert')).toEqual([alarm])
+})
+
+test('a new computer opens the texts of every key that the line ever had', async () => {
+  const { service, kivo, page } = await atTheDesk()
+  const [code] = (await run<{ codes: string[] }>(page, 'recoveryCodes.regenerate()')).codes
+  for (const body of ['first key', 'second key', 'third key']) {
+    textFromClient(service.world, FRONT, { from: MAYA, body })
+    if (body !== 'third key') await run(page, `deviceLinks.rotateLineKey('${FRONT}')`)
+  }
+  const all = ['first key', 'second key', 'third key']
+  await vi.waitFor(async () => expect(await textsOfMaya(page)).toEqual(all), soon)
+  await kivo.killApplication()
+
+  const restored = await signIn(await launchKivo({ service }))
+  expect(await run(restored, `deviceLinks.recover('${code}')`)).toMatchObject({ ok: true })
+  await readFeeds(restored)
+  expect(await textsOfMaya(restored)).toEqual(all)
+})
+
+test('with its window closed and no socket to be had, Kivo tells of a text within a minute', async () => {
+  const { service, kivo, page } = await atTheDesk()
+  void page.close({ runBeforeUnload: true })
+  await vi.waitFor(async () => expect(await kivo.desk.windows()).toMatchObject([{ visible: false }]), soon)
+  service.signal.answerHandshakes(false)
+  service.signal.drop()
+  await vi.waitFor(() => expect(service.signal.listening()).toBe(0), soon)
+  textFromClient(service.world, FRONT, { from: MAYA, body: 'Are you there?' })
+  const news = ['Kivo', 'New message']
+  await vi.waitFor(async () => expect(await noticesOf(kivo)).toEqual([news]), { timeout: 65_000, interval: 500 })
+
+  service.signal.answerHandshakes(true)
+  await vi.waitFor(() => expect(service.signal.listening()).toBe(1), { timeout: 40_000, interval: 100 })
+  textFromClient(service.world, FRONT, { from: MAYA, body: 'Hello?' })
+  await vi.waitFor(async () => expect(await noticesOf(kivo)).toEqual([news, news]), { timeout: 3000, interval: 50 })
+}, 130_000)
