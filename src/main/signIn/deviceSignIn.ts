@@ -48,10 +48,7 @@ export interface DeviceSignInDeps {
   noteIdentity: (sub: string | null) => Promise<unknown>
   registerDevice: (practiceId: string, token: string) => Promise<boolean>
   enrollRenewal: (session: { token: string; practiceId: string; email: string | null }) => Promise<void>
-  keys: {
-    isUnlocked: () => Promise<boolean> | boolean
-    openFromTransfer: (record: TransferRecord, deviceCode: string) => Promise<void>
-  }
+  openKeys: (record: TransferRecord, deviceCode: string, again: boolean) => Promise<void>
   lock: { pending: () => boolean; signedIn: (via: string) => void }
   resetAttempts: () => void
   now: () => number
@@ -202,9 +199,8 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
     const record = recordOf(body.encrypted_derived_key)
     const [nonce, ciphertext, salt] = [record.nonce, record.ciphertext, record.salt].map(textOrNull)
     try {
-      if (again && (await deps.keys.isUnlocked())) return
       if (!nonce || !ciphertext || !salt) return
-      await deps.keys.openFromTransfer({ nonce, ciphertext, salt }, deviceCode)
+      await deps.openKeys({ nonce, ciphertext, salt }, deviceCode, again)
       log('line_keys_auto_initialized_from_transfer')
     } catch (error) {
       warn('line_keys_auto_init_failed', { error: String(error) })

@@ -8,6 +8,7 @@ import type { KeyScope, ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 
 import { createKeyVault, type KeyVaultDeps } from './keyVaultCore.ts'
+import { openAgain } from './openAgain.ts'
 
 const SALT = Buffer.alloc(16, 7)
 const [right, wrong] = [await deriveLineKey('right', SALT), await deriveLineKey('wrong', SALT)]
@@ -139,6 +140,26 @@ test.each([true, false])(
     expect([await vault.rendererMayRead(), vault.mayMakeKeys()]).toEqual([false, false])
   },
 )
+
+test.each([
+  { why: 'changed elsewhere, with its copies', copies: () => [encryptField(entry().priv, wrong)], state: [true, true] },
+  { why: 'reset, perhaps by a stranger', copies: () => [copy], state: [false, false] },
+])('at the lock the account takes another password: $why', async ({ copies, state }) => {
+  let served = [copy]
+  const { scope, held } = fakeScope('line', () => served)
+  held.set('l1', [entry()])
+  const vault = newVault([scope], { verifyAccountPassword: async () => 'accepted' })
+  const open = vi.fn<(password: string) => Promise<unknown>>((password) =>
+    vault.unlock(password, SALT, { checkPassword: true }),
+  )
+  await open('right')
+  await openAgain(vault, 'right', () => open('right'))
+  expect(open).toHaveBeenCalledOnce()
+  served = copies()
+  await openAgain(vault, 'wrong', () => open('wrong'))
+  expect([vault.canWrap(), await vault.rendererMayRead()]).toEqual(state)
+  expect(held.size).toBe(1)
+})
 
 test('a rejected password leaves an open vault as it was', async () => {
   const vault = newVault([fakeScope('line', () => [copy]).scope])

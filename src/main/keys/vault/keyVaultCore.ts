@@ -1,3 +1,5 @@
+import { randomBytes } from 'node:crypto'
+
 import { decryptField, encryptField, type PasswordKey } from '#main/keys/crypto/lineCrypto.ts'
 import { zeroEntries, zeroKeys, type HeldScopeKeys, type KeyScope, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
@@ -129,6 +131,19 @@ export function createKeyVault(deps: KeyVaultDeps) {
     if (wrapped === 0 && answer === 'unknown') throw new VaultError('KEY_SALT_UNAVAILABLE')
     log('key_vault_unlock_rejected', { reason: wrapped > 0 ? 'no_wrapped_key_opened' : 'account_password_rejected' })
     throw new VaultError('INVALID_PASSWORD')
+  }
+
+  async function isOpenedWith(password: string): Promise<boolean> {
+    if (!saltBytes) return false
+    const typed = await derive(password, saltBytes)
+    try {
+      decryptField(encryptField(randomBytes(32), heldPasswordKey()), typed)
+      return true
+    } catch {
+      return false
+    } finally {
+      typed.forget()
+    }
   }
 
   const needsRecovery = () => passwordKey !== null && passwordStale
@@ -297,16 +312,21 @@ export function createKeyVault(deps: KeyVaultDeps) {
     }
   }
 
-  function close(): void {
+  /** As the launch left it: the keys stay, and the screens wait for the password. */
+  function shut(): void {
     closings += 1
-    clearTimeout(persistTimer)
-    persistTimer = undefined
     passwordKey?.forget()
     passwordKey = null
     saltBytes = null
     opened = false
     passwordStale = false
     guardsOldKeys = false
+  }
+
+  function close(): void {
+    shut()
+    clearTimeout(persistTimer)
+    persistTimer = undefined
     clearScopes()
   }
 
@@ -351,6 +371,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
   return {
     register,
     unlock,
+    isOpenedWith,
     needsRecovery,
     opensCopies,
     recheck,
@@ -360,6 +381,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
     persist,
     rotate,
     wipe,
+    shut,
     close,
     canWrap: () => passwordKey !== null,
     /** A key made while others wait for their old password would prove the new one, and open them all. */
