@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -98,6 +99,32 @@ test('the browser keeps nothing on the disk of what was typed, shown or opened',
   await desk.quit()
   expect(filesWith(userData(), ['Quetzalcoatl', '15551234567', 'Nebuchadnezzar', 'Xochipilli'])).toEqual([])
 })
+
+test('a document becomes pages with its pictures, and runs no script', async () => {
+  const { desk } = await launchProbe()
+  const picture = `data:image/bmp;base64,${bitmap(200, 200).toString('base64')}`
+  const pdf = Buffer.from(
+    await desk.pdf(`<meta http-equiv="Content-Security-Policy" content="default-src 'none'; img-src data:">
+      <title>Fax</title><img src="${picture}" alt=""><p style="break-before: page">2<script>document.title = 'Ran'</script>`),
+  ).toString('latin1')
+  expect(pdf.match(/\/Type\s*\/Page\b/g)).toHaveLength(2)
+  expect(pdf).toMatch(/\/Subtype\s*\/Image/)
+  expect(pdf).toContain('/Title (Fax)')
+})
+
+/** Grey noise: a picture that is as large as it says. */
+function bitmap(width: number, height: number): Buffer {
+  const head = Buffer.alloc(54)
+  head.write('BM')
+  head.writeUInt32LE(54 + width * height * 3, 2)
+  head.writeUInt32LE(54, 10)
+  head.writeUInt32LE(40, 14)
+  head.writeInt32LE(width, 18)
+  head.writeInt32LE(height, 22)
+  head.writeUInt16LE(1, 26)
+  head.writeUInt16LE(24, 28)
+  return Buffer.concat([head, randomBytes(width * height * 3)])
+}
 
 function filesWith(folder: string, words: string[]): string[] {
   const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile())

@@ -37,6 +37,9 @@ interface Message {
 
 type Listeners = Map<string, Set<(details: never) => void>>
 
+/** A longer one would end the browser. */
+const LONGEST_MESSAGE = 100_000_000
+
 /** The browser's own protocol over its pipe, which no other process can reach. */
 export function createConnection(toBrowser: Writable, fromBrowser: Readable): Connection {
   const waiting = new Map<
@@ -53,7 +56,9 @@ export function createConnection(toBrowser: Writable, fromBrowser: Readable): Co
     const send: Session['send'] = (method, ...[params]) => {
       if (!open) return Promise.reject(new Error('BROWSER_GONE'))
       const id = (lastId += 1)
-      toBrowser.write(JSON.stringify({ id, method, params, ...(sessionId && { sessionId }) }) + '\0')
+      const message = JSON.stringify({ id, method, params, ...(sessionId && { sessionId }) })
+      if (message.length > LONGEST_MESSAGE) return Promise.reject(new Error('MESSAGE_TOO_LONG'))
+      toBrowser.write(`${message}\0`)
       return new Promise((resolve, reject) => waiting.set(id, { method, resolve, reject }))
     }
     return {

@@ -1,8 +1,12 @@
+import { setTimeout as wait } from 'node:timers/promises'
+
 import { launchBrowser, type BrowserOptions, type RunningBrowser } from './launchBrowser.ts'
+import { fulfil } from './requests.ts'
+import { wholeDocument } from './wholeDocument.ts'
 
 const IDLE_MS = 30_000
-const ADDRESS = 'https://document.invalid/'
-const POLICY = "default-src 'none'; img-src data:; font-src data:; style-src 'unsafe-inline'"
+const LONGEST_MS = 60_000
+const ORIGIN = 'https://document.invalid'
 
 /**
  * Turns documents into PDF files. Only a browser without a screen can, so a second one runs while there is something to
@@ -17,7 +21,8 @@ export function createPdfPrinter(options: BrowserOptions) {
     clearTimeout(idle)
     jobs += 1
     try {
-      return await print(await start(), html)
+      const late = wait(LONGEST_MS, null, { ref: false }).then(() => Promise.reject(new Error('PDF_TIMEOUT')))
+      return await Promise.race([start().then((browser) => print(browser, html)), late])
     } finally {
       jobs -= 1
       if (jobs === 0) idle = setTimeout(() => void end(), IDLE_MS).unref()
@@ -49,25 +54,11 @@ async function print({ connection }: RunningBrowser, html: string): Promise<Uint
   try {
     const { targetId } = await connection.send('Target.createTarget', { url: 'about:blank', browserContextId })
     const page = await connection.attach(targetId)
-    page.on('Fetch.requestPaused', ({ requestId, request }) => {
-      const found = request.url === ADDRESS
-      page.tell('Fetch.fulfillRequest', {
-        requestId,
-        responseCode: found ? 200 : 404,
-        responseHeaders: [
-          { name: 'Content-Type', value: 'text/html; charset=utf-8' },
-          { name: 'Content-Security-Policy', value: POLICY },
-        ],
-        body: Buffer.from(found ? html : '').toString('base64'),
-      })
-    })
-    await Promise.all([
-      page.send('Page.enable'),
-      page.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
-      page.send('Emulation.setScriptExecutionDisabled', { value: true }),
-    ])
+    const document = wholeDocument(ORIGIN, html)
+    page.on('Fetch.requestPaused', ({ requestId, request }) => fulfil(page, requestId, document.answer(request.url)))
+    await Promise.all([page.send('Page.enable'), page.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] })])
     const loaded = new Promise((resolve) => page.on('Page.loadEventFired', resolve))
-    await page.send('Page.navigate', { url: ADDRESS })
+    await page.send('Page.navigate', { url: document.url })
     await loaded
     const { data } = await page.send('Page.printToPDF', {
       printBackground: true,

@@ -2,7 +2,7 @@ import type { Protocol } from 'devtools-protocol/types/protocol.js'
 
 import type { PageOptions, Reply } from '#shell/api.ts'
 
-import type { Connection } from './connection.ts'
+import type { Connection, Session } from './connection.ts'
 
 /** A page as the requests see it. */
 export interface Requester {
@@ -41,7 +41,7 @@ export async function answerRequests(
   async function respond(paused: Paused) {
     const { requestId, request, resourceType, frameId } = paused
     const own = new URL(request.url).pathname === BLANK_PATH ? BLANK : served.get(request.url)
-    if (own) return fulfil(requestId, own)
+    if (own) return fulfil(browser, requestId, own)
     const leaving = resourceType === 'Document' && [...pages()].find((page) => page.targetId === frameId)
     const owner = ownerOf(paused)
 
@@ -49,28 +49,29 @@ export async function answerRequests(
       leaving.navigationRefused(request.url)
       return browser.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     }
-    if (owner?.options.answer) return fulfil(requestId, await owner.options.answer(request.url))
+    if (owner?.options.answer) return fulfil(browser, requestId, await owner.options.answer(request.url))
     if (owner || isReachable(request.url, reachable)) return browser.tell('Fetch.continueRequest', { requestId })
     browser.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
   }
 
-  function fulfil(requestId: string, reply: Reply | null) {
-    const { status = 200, headers = {}, body } = reply ?? { status: 404, body: '' }
-    browser.tell('Fetch.fulfillRequest', {
-      requestId,
-      responseCode: status,
-      responseHeaders: Object.entries({ 'Permissions-Policy': NO_PERMISSIONS, ...headers }).map(([name, value]) => ({
-        name,
-        value,
-      })),
-      body: Buffer.from(body).toString('base64'),
-    })
-  }
-
   browser.on('Fetch.requestPaused', (paused) => {
-    respond(paused).catch(() => fulfil(paused.requestId, { status: 500, body: '' }))
+    respond(paused).catch(() => fulfil(browser, paused.requestId, { status: 500, body: '' }))
   })
   await browser.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
+}
+
+/** Null is "not found". */
+export function fulfil(session: Session, requestId: string, reply: Reply | null): void {
+  const { status = 200, headers = {}, body } = reply ?? { status: 404, body: '' }
+  session.tell('Fetch.fulfillRequest', {
+    requestId,
+    responseCode: status,
+    responseHeaders: Object.entries({ 'Permissions-Policy': NO_PERMISSIONS, ...headers }).map(([name, value]) => ({
+      name,
+      value,
+    })),
+    body: Buffer.from(body).toString('base64'),
+  })
 }
 
 function isReachable(url: string, hosts: string[]): boolean {
