@@ -34,26 +34,33 @@ export function getPrograms(packages) {
   return missingOf(packages)
 }
 
-export function needPrograms(packages) {
-  const missing = getPrograms(packages)
-  if (missing.length === 0) return
-  console.error(`Please install ${missing.join(', ')}, then run this again.`)
-  process.exit(1)
+/** Gets our packages and these programs. Where it may not install them, it says what to install, and ends here. */
+export function setUp(programs) {
+  const arePackagesThere = packagesAreThere()
+  const missing = getPrograms([...(arePackagesThere ? [] : ['python3', 'make', 'g++']), ...programs])
+  if (missing.length > 0) {
+    console.error(`Please install ${missing.join(', ')}, then run this again.`)
+    process.exit(1)
+  }
+  if (!arePackagesThere) installPackages()
 }
 
-/** Installs our packages unless they are those of the lockfile already. */
-export function getPackages() {
-  const done = 'node_modules/.set-up'
-  const wanted = createHash('sha256').update(readFileSync('package-lock.json')).update(process.version).digest('hex')
-  if (existsSync(done) && readFileSync(done, 'utf8') === wanted) return
-  // A worktree that borrows another's packages must not replace them.
-  if (existsSync('node_modules') && lstatSync('node_modules').isSymbolicLink()) return
+const DONE = 'node_modules/.set-up'
+const wanted = () =>
+  createHash('sha256').update(readFileSync('package-lock.json')).update(process.version).digest('hex')
 
-  needPrograms(['python3', 'make', 'g++'])
+function packagesAreThere() {
+  if (!existsSync('node_modules')) return false
+  // A worktree that borrows another's packages must not replace them.
+  if (lstatSync('node_modules').isSymbolicLink()) return true
+  return existsSync(DONE) && readFileSync(DONE, 'utf8') === wanted()
+}
+
+function installPackages() {
   console.log('Installing our packages …')
   // Some are compiled, with Node's headers. Where these lie beside it, none are downloaded.
   const prefix = dirname(dirname(process.execPath))
   const headers = existsSync(join(prefix, 'include/node/node.h')) ? { npm_config_nodedir: prefix } : {}
   execFileSync('npm', ['ci', '--no-audit', '--no-fund'], { stdio: 'inherit', env: { ...headers, ...process.env } })
-  writeFileSync(done, wanted)
+  writeFileSync(DONE, wanted())
 }

@@ -5,10 +5,9 @@ import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 
-import { getPackages, getPrograms, needPrograms } from './setUp.js'
+import { getPrograms, setUp } from './setUp.js'
 
-getPackages()
-if (process.platform === 'linux') needPrograms(['chromium'])
+setUp(process.platform === 'linux' ? ['chromium'] : [])
 
 const { createServer, runnerImport } = await import('vite')
 const load = async (path) => (await runnerImport(path)).module

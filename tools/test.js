@@ -4,9 +4,9 @@ import { readFileSync, rmSync } from 'node:fs'
 import { networkInterfaces } from 'node:os'
 
 import { runChecks } from './check.js'
-import { getPackages, getPrograms } from './setUp.js'
+import { getPrograms, setUp } from './setUp.js'
 
-getPackages()
+setUp([])
 const missing = getPrograms(['chromium', 'dbus', 'gnome-keyring', 'xdg-utils', 'xvfb', 'openbox', 'iproute2'])
 if (missing.length > 0) console.error(`Please install ${missing.join(', ')}: some tests fail without.`)
 const leaveNetwork = joinNetwork()
