@@ -190,6 +190,7 @@ export const keyBackup = createKeyBackupService({
   pins: backupLocal,
   randomBytes,
   now,
+  wait,
   log: info,
   warn,
 })

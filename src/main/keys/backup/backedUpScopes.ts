@@ -21,14 +21,22 @@ export function heldForBackup({ inboxKeys, practiceKeys, lineKeys }: BackedUpKey
   return scopes.filter(({ keys }) => keys.length > 0)
 }
 
-/** Hands each scope to its own manager, and answers for how many at least one key was stored. */
+export interface RestoredScopes {
+  /** Of how many scopes at least one key was stored. */
+  restored: number
+  /** Those that can be tried again. */
+  failed: HeldScopeKeys[]
+}
+
+/** Hands each scope to its own manager. */
 export async function restoreFromBackup(
   scopes: readonly HeldScopeKeys[],
   { inboxKeys, practiceKeys, lineKeys }: BackedUpKeys,
   warn: LogEvent,
-): Promise<number> {
-  let restored = 0
-  for (const { scope_type, scope_id, keys } of scopes) {
+): Promise<RestoredScopes> {
+  const result: RestoredScopes = { restored: 0, failed: [] }
+  for (const scope of scopes) {
+    const { scope_type, scope_id, keys } = scope
     try {
       const stored =
         scope_type === 'inbox'
@@ -36,10 +44,11 @@ export async function restoreFromBackup(
           : scope_type === 'practice'
             ? await practiceKeys.importFromBackup(keys)
             : await lineKeys.importFromBackup(scope_id, keys)
-      if (stored > 0) restored += 1
+      if (stored > 0) result.restored += 1
     } catch (error) {
+      result.failed.push(scope)
       warn('key_backup_scope_restore_failed', { scope_type, error: String(error) })
     }
   }
-  return restored
+  return result
 }

@@ -70,7 +70,7 @@ function newComputer(service: ReturnType<typeof newService>, keys: Record<string
   })
   const whoIsSignedIn = async () =>
     signedInAs({ practiceId: 'harbor', sub: 'dana', deviceId: 'laptop', devicePublicKeyB64: null }, service.request)
-  const state = { unlocked: true }
+  const state = { unlocked: true, offline: 0 }
   const restored: string[] = []
   const backup = createKeyBackupService({
     whoIsSignedIn,
@@ -80,7 +80,12 @@ function newComputer(service: ReturnType<typeof newService>, keys: Record<string
         const copies = entries.map((one) => ({ ...one, priv: copyOf(one.priv) }))
         return { scope_type: 'line', scope_id, keys: copies }
       }),
-    restoreScopes: async (scopes) => restored.push(...scopes.map((scope) => scope.scope_id)),
+    restoreScopes: async (scopes) => {
+      if (state.offline-- > 0) return { restored: 0, failed: scopes }
+      restored.push(...scopes.map((scope) => scope.scope_id))
+      return { restored: scopes.length, failed: [] }
+    },
+    wait: async () => {},
     isOfThisPractice: ({ scope_id }) => scope_id !== 'elsewhere',
     pins: local,
     randomBytes,
@@ -115,6 +120,7 @@ test('a backup that was renewed elsewhere gets no keys before its new code is ty
   expect(service.sent.slice(sentBefore).filter(({ call }) => !call.startsWith('GET'))).toEqual([])
   expect(await one.backup.confirm(second.ok ? second.code : '')).toMatchObject({ ok: true })
   expect(await one.backup.status()).toMatchObject({ state: 'on' })
+  one.state.offline = 2
   expect(await one.backup.restore(second.ok ? second.code : '')).toEqual({ ok: true, versions: 2 })
   expect(one.restored).toEqual(['front', 'back'])
 })

@@ -8,6 +8,7 @@ import type { KeyBackupKdf, KeyBackupPart, ServedKeyBackup } from '#shared/keyAp
 import type { KeyBackupAnswer, KeyBackupStatus } from '#shared/keyBackup.ts'
 import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
+import type { RestoredScopes } from './backedUpScopes.ts'
 import {
   codeOpensBackup,
   createKeyBackup,
@@ -24,6 +25,7 @@ const CODE_PATH = '/me/recovery-code'
 /** How long the service refuses codes after too many wrong ones. */
 const CODE_TRY_WINDOW_MS = 15 * 60 * 1000
 const REFRESH_AFTER_MS = 2000
+const PLACE_AFTER_MS = [0, 1000, 5000, 15_000]
 
 export interface KeyBackupDeps {
   whoIsSignedIn: WhoIsSignedIn
@@ -31,13 +33,14 @@ export interface KeyBackupDeps {
   isUnlocked: () => boolean
   /** Copies of every key that is backed up, which the caller zeroes. */
   held: () => HeldScopeKeys[]
-  /** Stores keys from the backup again, and answers for how many scopes that worked. */
-  restoreScopes: (scopes: HeldScopeKeys[]) => Promise<number>
+  /** Stores keys from the backup again. */
+  restoreScopes: (scopes: HeldScopeKeys[]) => Promise<RestoredScopes>
   /** A person's backup holds the keys of all their practices. */
   isOfThisPractice: (scope: { scope_type: string; scope_id: string }) => boolean
   pins: Pick<KeyBackupLocal, 'pin' | 'setPin'>
   randomBytes: (count: number) => Uint8Array
   now: () => number
+  wait: (ms: number) => Promise<unknown>
   log: LogEvent
   warn: LogEvent
 }
@@ -301,7 +304,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
       if (opened.skipped > 0) log('key_backup_parts_skipped', { skipped: opened.skipped })
       await pins.setPin(me.sub, served.backup_public_key_b64)
       if (me.ended()) return refused('locked')
-      const versions = await deps.restoreScopes(opened.scopes)
+      const versions = await place(me, opened.scopes)
       return versions > 0 ? { ok: true, versions } : refused('failed')
     } catch (error) {
       log('key_backup_import_failed', { error: String(error) })
@@ -309,6 +312,20 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     } finally {
       zeroKeys(opened.scopes)
     }
+  }
+
+  /** Some codes open the backup only once, so its keys are not let go because the connection broke off meanwhile. */
+  async function place(me: Person, scopes: HeldScopeKeys[]): Promise<number> {
+    let [restored, left] = [0, scopes]
+    for (const ms of PLACE_AFTER_MS) {
+      if (left.length === 0) break
+      await deps.wait(ms)
+      if (me.ended()) break
+      const done = await deps.restoreScopes(left)
+      restored += done.restored
+      left = done.failed
+    }
+    return restored
   }
 
   /**
