@@ -4,8 +4,8 @@ import { deriveBackupKeypair, KEY_BACKUP_KDF } from '#main/keys/crypto/backupKey
 import { fromB64Loose, sameKey, toB64 } from '#main/keys/crypto/base64.ts'
 import {
   importPublicKey,
-  keypairOf,
   openSealedKeys,
+  publicKeyFor,
   sealKeys,
   type BoxKeyPair,
 } from '#main/keys/crypto/lineSealedBox.ts'
@@ -25,12 +25,7 @@ const MOST_MEMORY = 256 * 1024 * 1024
 const keyOf = ({ scope_type, scope_id }: { scope_type: string; scope_id: string }) => `${scope_type}:${scope_id}`
 
 /** Whether the private key belongs to the public one. */
-function entryIsWhole({ pub, priv }: ScopeKeyEntry): boolean {
-  if (priv.length !== 32) return false
-  const pair = keypairOf(priv)
-  zero(pair.privateKey)
-  return sameKey(pub, toB64(pair.publicKey))
-}
+const entryIsWhole = ({ pub, priv }: ScopeKeyEntry): boolean => priv.length === 32 && sameKey(pub, publicKeyFor(priv))
 
 /** The scopes that a backup holds, each once, with whole keys only. */
 function tidyScopes(scopes: readonly HeldScopeKeys[]): HeldScopeKeys[] {

@@ -24,6 +24,13 @@ export function keypairOf(privateKey: Uint8Array): BoxKeyPair {
   return pair
 }
 
+/** The public key that a private one belongs to, as it is written. */
+export function publicKeyFor(privateKey: Uint8Array): string {
+  const { publicKey, privateKey: copy } = keypairOf(privateKey)
+  zero(copy)
+  return toB64(publicKey)
+}
+
 /** Reads a public key that someone else wrote, in either alphabet. */
 export function importPublicKey(text: string): Buffer {
   const key = fromB64(text)

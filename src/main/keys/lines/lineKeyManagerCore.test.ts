@@ -271,9 +271,10 @@ test('keys from other devices never replace one, and never outrun the service', 
 })
 
 test('a copy that only a forgotten password opens is replaced, but never by one under a password that changed', async () => {
-  const [held, later] = [entry(), entry()]
-  service.state.copies = [copyOf('l0', entry()), copyOf('l1', held, derived.get('wrong'))]
+  const [other, held, later] = [entry(), entry(), entry()]
+  service.state.copies = [copyOf('l0', other), copyOf('l1', held, derived.get('wrong'))]
   const { manager, cache } = newManager()
+  cache.cacheLineKeypair('l0', other)
   cache.cacheLineKeypair('l1', held)
   await manager.initialize('right')
   const newest = () => service.state.copies[service.state.copies.length - 1] as LineKeyCopy

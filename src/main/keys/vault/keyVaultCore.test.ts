@@ -141,13 +141,23 @@ test.each([true, false])(
   },
 )
 
-test.each([
-  { why: 'changed elsewhere, with its copies', copies: () => [encryptField(entry().priv, wrong)], state: [true, true] },
-  { why: 'reset, perhaps by a stranger', copies: () => [copy], state: [false, false] },
-])('at the lock the account takes another password: $why', async ({ copies, state }) => {
-  let served = [copy]
-  const { scope, held } = fakeScope('line', () => served)
+test('a sign-in during which the connection breaks off opens nothing that was here before', async () => {
+  const { scope, held } = fakeScope('line', () => 'failed')
   held.set('l1', [entry()])
+  const vault = newVault([scope])
+  await expect(vault.unlock('wrong', SALT, { checkPassword: false })).rejects.toThrow('KEY_SALT_UNAVAILABLE')
+  expect(await vault.rendererMayRead()).toBe(false)
+})
+
+test.each([
+  { why: 'changed elsewhere, with its copies', under: wrong, state: [true, true] },
+  { why: 'reset, perhaps by a stranger', under: right, state: [false, false] },
+  { why: 'reset by a stranger who made a new key', under: right, more: entry(), state: [false, false] },
+])('at the lock the account takes another password: $why', async ({ under, more, state }) => {
+  const key = entry()
+  let served = [encryptField(key.priv, right)]
+  const { scope, held } = fakeScope('line', () => served)
+  held.set('l1', [key])
   const vault = newVault([scope], { verifyAccountPassword: async () => 'accepted' })
   const open = vi.fn<(password: string) => Promise<unknown>>((password) =>
     vault.unlock(password, SALT, { checkPassword: true }),
@@ -155,7 +165,7 @@ test.each([
   await open('right')
   await openAgain(vault, 'right', () => open('right'))
   expect(open).toHaveBeenCalledOnce()
-  served = copies()
+  served = [encryptField(key.priv, under), ...(more ? [encryptField(more.priv, wrong)] : [])]
   await openAgain(vault, 'wrong', () => open('wrong'))
   expect([vault.canWrap(), await vault.rendererMayRead()]).toEqual(state)
   expect(held.size).toBe(1)

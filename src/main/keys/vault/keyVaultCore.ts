@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto'
 
 import { decryptField, encryptField, type PasswordKey } from '#main/keys/crypto/lineCrypto.ts'
+import { publicKeyFor } from '#main/keys/crypto/lineSealedBox.ts'
+import { zero } from '#main/keys/crypto/secretBytes.ts'
 import { zeroEntries, zeroKeys, type HeldScopeKeys, type KeyScope, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 
@@ -47,8 +49,11 @@ export function createKeyVault(deps: KeyVaultDeps) {
   let saltBytes: Buffer | null = null
   let opened = false
   let passwordStale = false
-  /** Keys from before a forgotten password are in memory. */
-  let guardsOldKeys = false
+  /**
+   * The public keys that were here when a password came that opens none of them. Only one that does ends this: whoever
+   * has the account can give it new keys.
+   */
+  let guarded: ReadonlySet<string> = new Set()
   /** Raised by every close: what began before it may no longer open anything. */
   let closings = 0
   let launchRestore: { practiceId: string; result: Promise<number>; failed: boolean } | null = null
@@ -71,12 +76,19 @@ export function createKeyVault(deps: KeyVaultDeps) {
   }
 
   async function proveAll(key: PasswordKey): Promise<Proof> {
+    const here = guarded.size > 0 ? guarded : contentKeys()
+    function unwrap(copy: WrappedPrivateKey): Buffer {
+      const privateKey = decryptField(copy, key)
+      if (here.size === 0 || here.has(publicKeyFor(privateKey))) return privateKey
+      zero(privateKey)
+      throw new Error('another_key')
+    }
     let wrapped = 0
     let failed = false
     for (const scope of scopes) {
       if (!scope.prove) continue
       try {
-        const proof = await scope.prove((copy) => decryptField(copy, key))
+        const proof = await scope.prove(unwrap)
         wrapped += proof.wrapped
         failed ||= proof.failed === true
         if (proof.opened) return { via: scope.type, wrapped, failed }
@@ -103,15 +115,19 @@ export function createKeyVault(deps: KeyVaultDeps) {
     const candidate = await derive(password, salt)
     try {
       const proof = await proveAll(candidate)
-      const via = proof.via ?? (checkPassword ? await accountProof(password, proof) : null)
+      // Copies that nobody could ask for may exist, and opening without them would pass for a person who has none.
+      if (!proof.via && proof.wrapped === 0 && proof.failed && (checkPassword || contentKeys().size > 0))
+        throw new VaultError('KEY_SALT_UNAVAILABLE')
+      const via = proof.via ?? (checkPassword ? await accountProof(password, proof.wrapped) : null)
       if (closings !== closingsBefore) throw new VaultError('VAULT_LOCKED')
       if (checkPassword) log('key_vault_password_verified', { via })
 
       keepPasswordKey(candidate, salt)
-      passwordStale = proof.via === null && proof.wrapped > 0
+      passwordStale = proof.via === null && (proof.wrapped > 0 || guarded.size > 0)
+      if (!passwordStale) guarded = new Set()
+      else if (guarded.size === 0) guarded = contentKeys()
       // Whoever can reset the password may come by any way: what was here before opens for none of them.
-      guardsOldKeys = passwordStale && holdsContent()
-      opened = !(passwordStale && (checkPassword || guardsOldKeys))
+      opened = !(passwordStale && (checkPassword || guarded.size > 0))
       if (passwordStale) log('key_vault_password_stale', { wrapped: proof.wrapped })
       await openScopes()
       log('key_vault_unlocked', { scopes: scopes.length })
@@ -123,9 +139,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
   }
 
   /** No copy opened: only the account can tell whether the typed password is the person's. */
-  async function accountProof(password: string, { wrapped, failed }: Proof): Promise<'account'> {
-    // Copies that nobody could ask for may exist, and opening without them would pass for a person who has none.
-    if (wrapped === 0 && failed) throw new VaultError('KEY_SALT_UNAVAILABLE')
+  async function accountProof(password: string, wrapped: number): Promise<'account'> {
     const answer = await verifyAccountPassword(password).catch(() => 'unknown' as const)
     if (answer === 'accepted') return 'account'
     if (wrapped === 0 && answer === 'unknown') throw new VaultError('KEY_SALT_UNAVAILABLE')
@@ -160,10 +174,10 @@ export function createKeyVault(deps: KeyVaultDeps) {
     const key = passwordKey
     if (!key || !passwordStale) return false
     const { via, wrapped, failed } = await proveAll(key)
-    if (!via && (wrapped > 0 || failed)) return true
+    if (!via && (wrapped > 0 || failed || guarded.size > 0)) return true
     if (passwordKey !== key) return needsRecovery()
     passwordStale = false
-    guardsOldKeys = false
+    guarded = new Set()
     opened = true
     log('key_vault_recovered', { via })
     await openScopes()
@@ -245,7 +259,8 @@ export function createKeyVault(deps: KeyVaultDeps) {
 
   async function persistNow(): Promise<number> {
     const practiceId = await deps.practiceId()
-    if (!practiceId || wipes > 0) return 0
+    // Kept, a stranger's own key would prove his password at the next launch.
+    if (!practiceId || wipes > 0 || guarded.size > 0) return 0
     await restore()
     const existing = await copies.list(practiceId)
     const existingNames = new Set(existing.map(({ name }) => name))
@@ -320,11 +335,11 @@ export function createKeyVault(deps: KeyVaultDeps) {
     saltBytes = null
     opened = false
     passwordStale = false
-    guardsOldKeys = false
   }
 
   function close(): void {
     shut()
+    guarded = new Set()
     clearTimeout(persistTimer)
     persistTimer = undefined
     clearScopes()
@@ -354,13 +369,16 @@ export function createKeyVault(deps: KeyVaultDeps) {
     if (opened) return true
     // Keys that the keychain didn't give may be there all the same; the next unlock asks for them again.
     if (!launchRestore?.failed) await restore()
-    return !launchRestore?.failed && !holdsContent()
+    return !launchRestore?.failed && contentKeys().size === 0
   }
 
-  function holdsContent(): boolean {
+  /** The public keys of all that guards practice content here. */
+  function contentKeys(): Set<string> {
     const held = heldKeys()
     zeroKeys(held)
-    return held.some((entry) => scopes.find(({ type }) => type === entry.scope_type)?.protectsContent !== false)
+    const guards = ({ scope_type }: HeldScopeKeys) =>
+      scopes.find(({ type }) => type === scope_type)?.protectsContent !== false
+    return new Set(held.filter(guards).flatMap(({ keys }) => keys.map(({ pub }) => pub)))
   }
 
   function heldPasswordKey(): PasswordKey {
@@ -385,7 +403,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
     close,
     canWrap: () => passwordKey !== null,
     /** A key made while others wait for their old password would prove the new one, and open them all. */
-    mayMakeKeys: () => passwordKey !== null && !guardsOldKeys,
+    mayMakeKeys: () => passwordKey !== null && guarded.size === 0,
     isOpen: () => opened,
     rendererMayRead,
     wrap: (privateKey: Uint8Array): WrappedPrivateKey => encryptField(privateKey, heldPasswordKey()),
