@@ -1,14 +1,14 @@
 import { randomBytes } from 'node:crypto'
 
+import type { LogEvent } from '#main/core/logEvent.ts'
 import { decryptField, encryptField, type PasswordKey } from '#main/keys/crypto/lineCrypto.ts'
 import { publicKeyFor } from '#main/keys/crypto/lineSealedBox.ts'
 import { zero } from '#main/keys/crypto/secretBytes.ts'
-import { zeroEntries, zeroKeys, type HeldScopeKeys, type KeyScope, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
+import { zeroKeys, type HeldScopeKeys, type KeyScope } from '#main/keys/keyScope.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 
-import { createSealedCopies, parseStoreName, storeName, type SealedCopiesDeps } from './sealedCopies.ts'
-
-const PERSIST_AFTER_MS = 250
+import { createKeptKeys } from './keptKeys.ts'
+import type { SealedCopiesDeps } from './sealedCopies.ts'
 
 export class VaultError extends Error {
   readonly code: string
@@ -24,7 +24,7 @@ export interface KeyVaultDeps extends SealedCopiesDeps {
   /** "unknown" when the account's password couldn't be checked. */
   verifyAccountPassword: (password: string) => Promise<'accepted' | 'rejected' | 'unknown'>
   practiceId: () => Promise<string | null>
-  log: (event: string, meta: Record<string, unknown>) => void
+  log: LogEvent
 }
 
 interface Proof {
@@ -42,8 +42,16 @@ export type KeyVault = ReturnType<typeof createKeyVault>
  */
 export function createKeyVault(deps: KeyVaultDeps) {
   const { derive, verifyAccountPassword, log } = deps
-  const copies = createSealedCopies(deps)
   const scopes: KeyScope[] = []
+  const kept = createKeptKeys({
+    ...deps,
+    scopes,
+    held: heldKeys,
+    clearScopes,
+    // Kept, a stranger's own key would prove their password at the next launch.
+    mayPersist: () => guarded.size === 0,
+  })
+  const { restore, persist } = kept
 
   let passwordKey: PasswordKey | null = null
   let saltBytes: Buffer | null = null
@@ -56,13 +64,6 @@ export function createKeyVault(deps: KeyVaultDeps) {
   let guarded: ReadonlySet<string> = new Set()
   /** Raised by every close: what began before it may no longer open anything. */
   let closings = 0
-  let launchRestore: { practiceId: string; result: Promise<number>; failed: boolean } | null = null
-  /** Wipes under way, during which nothing is put back or stored. */
-  let wipes = 0
-  /** The copies that this run has read or written. Any other may be the last one of its key, and is never removed. */
-  const known = new Set<string>()
-  let persistTimer: NodeJS.Timeout | undefined
-  let persistChain: Promise<unknown> = Promise.resolve()
 
   function register(scope: KeyScope): void {
     if (scopes.some(({ type }) => type === scope.type)) throw new Error(`Scope "${scope.type}" is already registered`)
@@ -190,60 +191,6 @@ export function createKeyVault(deps: KeyVaultDeps) {
     log('key_vault_reopened', { scopes: scopes.length })
   }
 
-  async function restore(): Promise<number> {
-    const practiceId = await deps.practiceId()
-    if (!practiceId || scopes.length === 0 || wipes > 0) return 0
-    const before = launchRestore
-    if (before?.practiceId === practiceId && !before.failed) return before.result
-    // Another practice's keys must not be stored under this one's name.
-    if (before && before.practiceId !== practiceId) clearScopes()
-    const run = { practiceId, result: Promise.resolve(0), failed: false }
-    launchRestore = run
-    run.result = restoreNow(practiceId).catch((error: unknown) => {
-      run.failed = true
-      log('key_vault_restore_failed', { error: String(error) })
-      return 0
-    })
-    return run.result
-  }
-
-  async function restoreNow(practiceId: string): Promise<number> {
-    const closingsBefore = closings
-    const stillWanted = () => closings === closingsBefore && launchRestore?.practiceId === practiceId
-    const groups = new Map<string, { scopeType: string; scopeId: string; names: string[]; keys: ScopeKeyEntry[] }>()
-    for (const entry of await copies.list(practiceId)) {
-      const { scopeType, scopeId, version, name, value } = entry
-      try {
-        const key = await copies.open(entry, value)
-        const group = groups.get(`${scopeType}::${scopeId}`) ?? { scopeType, scopeId, names: [], keys: [] }
-        group.keys.push(key)
-        group.names.push(name)
-        groups.set(`${scopeType}::${scopeId}`, group)
-      } catch (error) {
-        log('key_vault_restore_entry_failed', { scope_type: scopeType, version, error: String(error) })
-      }
-    }
-
-    let versions = 0
-    for (const { scopeType, scopeId, names, keys } of groups.values()) {
-      try {
-        const scope = scopes.find(({ type }) => type === scopeType)
-        if (!scope) log('key_vault_restore_unknown_scope', { scope_type: scopeType })
-        else if (stillWanted()) {
-          keys.sort((one, other) => other.key_version - one.key_version)
-          versions += scope.restore(scopeId, keys, practiceId)
-          for (const name of names) known.add(name)
-        }
-      } catch (error) {
-        log('key_vault_restore_scope_failed', { scope_type: scopeType, error: String(error) })
-      } finally {
-        zeroEntries(keys)
-      }
-    }
-    if (versions > 0) log('key_vault_restored', { versions, scopes: groups.size })
-    return versions
-  }
-
   /** Every key held now, as copies that the caller zeroes. */
   function heldKeys(): HeldScopeKeys[] {
     return scopes.flatMap((scope) => {
@@ -255,56 +202,6 @@ export function createKeyVault(deps: KeyVaultDeps) {
         return []
       }
     })
-  }
-
-  async function persistNow(): Promise<number> {
-    const practiceId = await deps.practiceId()
-    // Kept, a stranger's own key would prove his password at the next launch.
-    if (!practiceId || wipes > 0 || guarded.size > 0) return 0
-    await restore()
-    const existing = await copies.list(practiceId)
-    const existingNames = new Set(existing.map(({ name }) => name))
-    if (launchRestore?.practiceId !== practiceId) return 0
-
-    const held = heldKeys()
-    const reported = new Set(held.map((entry) => entry.scope_type))
-    const names = held.flatMap(({ scope_type: scopeType, scope_id: scopeId, keys }) =>
-      keys.map((key) => ({ key, name: { practiceId, scopeType, scopeId, version: key.key_version } })),
-    )
-    const wanted = new Set(names.map(({ name }) => storeName(name)))
-    const missing = names
-      .filter(({ name }) => parseStoreName(storeName(name)) && !existingNames.has(storeName(name)))
-      .map(({ name, key }) => copies.prepare(name, key))
-    zeroKeys(held)
-
-    try {
-      for (const { name, write } of missing) {
-        await write()
-        known.add(name)
-      }
-      for (const { name, scopeType } of existing)
-        if (!wanted.has(name) && reported.has(scopeType) && known.has(name)) await copies.remove(name)
-    } finally {
-      for (const { drop } of missing) drop()
-    }
-    if (missing.length > 0) log('key_vault_persisted', { written: missing.length, held: wanted.size })
-    return missing.length
-  }
-
-  function persist(): Promise<number> {
-    const run = persistChain.then(persistNow).catch((error: unknown) => {
-      log('key_vault_persist_failed', { error: String(error) })
-      return 0
-    })
-    persistChain = run
-    return run
-  }
-
-  function changed(): void {
-    persistTimer ??= setTimeout(() => {
-      persistTimer = undefined
-      void persist()
-    }, PERSIST_AFTER_MS)
   }
 
   async function rotate(scopeType: string, scopeId: string) {
@@ -339,37 +236,24 @@ export function createKeyVault(deps: KeyVaultDeps) {
 
   function close(): void {
     shut()
+    kept.stop()
     guarded = new Set()
-    clearTimeout(persistTimer)
-    persistTimer = undefined
     clearScopes()
   }
 
   async function wipe(reason: string): Promise<number> {
     close()
-    launchRestore = null
-    wipes += 1
-    try {
-      await persistChain
-      known.clear()
-      const results = []
-      // One that the keychain won't let go must not save the others.
-      for (const { name } of await copies.list()) results.push(...(await Promise.allSettled([copies.remove(name)])))
-      const removed = results.filter((result) => result.status === 'fulfilled').length
-      log('key_vault_wiped', { reason, removed })
-      if (removed < results.length) throw new Error('key_vault_wipe_incomplete')
-      return removed
-    } finally {
-      wipes -= 1
-    }
+    const removed = await kept.wipe()
+    log('key_vault_wiped', { reason, removed })
+    return removed
   }
 
   /** Keys of the last run let the main process open what arrives, but the screens wait for the password. */
   async function rendererMayRead(): Promise<boolean> {
     if (opened) return true
-    // Keys that the keychain didn't give may be there all the same; the next unlock asks for them again.
-    if (!launchRestore?.failed) await restore()
-    return !launchRestore?.failed && contentKeys().size === 0
+    // What the keychain didn't give is asked for again at the next unlock.
+    if (!kept.mayHoldMore()) await restore()
+    return !kept.mayHoldMore() && contentKeys().size === 0
   }
 
   /** The public keys of all that guards practice content here. */
@@ -395,7 +279,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
     recheck,
     reopen,
     restore,
-    changed,
+    changed: kept.changed,
     persist,
     rotate,
     wipe,
