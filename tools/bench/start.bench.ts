@@ -13,7 +13,7 @@ import { type Ratio, sideBySide } from './sideBySide.ts'
 
 const SETTLED_MS = 5_000
 
-/** The whole application, from its start to a screen that takes keys. */
+/** The whole application, from its start to its first screen. */
 async function startApplication(environment: Record<string, string>): Promise<ChildProcess> {
   const application = spawn(process.execPath, ['dist/e2e/application.js'], {
     env: { ...process.env, ...environment },
@@ -94,7 +94,7 @@ function partOf(file: string, part: RegExp): number {
 
 export const ratios: Ratio[] = [
   {
-    what: 'start to a screen that takes keys, against the browser with an empty page',
+    what: 'start to the first screen, against the browser with an empty page',
     atMost: 1.4,
     measure: timeToScreen,
   },

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Duplex } from 'node:stream'
+import { setTimeout as wait } from 'node:timers/promises'
 
 import { createConnection, type Connection } from './connection.ts'
 
@@ -22,6 +23,11 @@ export interface RunningBrowser {
   /** Ends the browser with all its processes, and resolves when it is gone. */
   end: () => Promise<void>
 }
+
+/** The first that turns bytes into text by itself, as the bridge does with every picture. */
+const OLDEST_VERSION = 140
+const TRIES = 10
+const AGAIN_MS = 300
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge']
 
@@ -78,36 +84,42 @@ const FLAGS = [
   '--deny-permission-prompts',
 ]
 
+/** Starts the browser. One that is still ending takes the next one for a second launch of itself, and both are gone. */
 export async function launchBrowser(options: BrowserOptions, startUrl: string): Promise<RunningBrowser> {
-  const { platform, profile, headless, reachableHosts, extraFlags } = options
-  const program = findBrowser(platform)
+  const program = findBrowser(options.platform)
   if (!program) throw new Error('BROWSER_NOT_FOUND')
-  keepPreferences(profile)
+  keepPreferences(options.profile)
+  for (let tries = 1; ; tries += 1) {
+    try {
+      return await launchOnce(program, [...flagsFor(options), `--app=${startUrl}`])
+    } catch (error) {
+      if (tries === TRIES || !String(error).endsWith('BROWSER_GONE')) throw error
+      await wait(AGAIN_MS)
+    }
+  }
+}
 
+function flagsFor({ platform, profile, headless, reachableHosts, extraFlags }: BrowserOptions): string[] {
   // Calls need the names that end in ".local": browsers hide a computer's own addresses behind them.
   const hosts = ['MAP * ~NOTFOUND', ...['*.local', ...reachableHosts].map((host) => `EXCLUDE ${host}`)]
   const root = platform === 'linux' && process.getuid?.() === 0
-  const child = spawn(
-    program,
-    [
-      ...FLAGS,
-      `--user-data-dir=${profile}`,
-      `--host-resolver-rules=${hosts.join(', ')}`,
-      ...(headless ? ['--headless=new'] : []),
-      ...(!headless && platform === 'linux' && process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
-      ...(root ? ['--no-sandbox', '--test-type'] : []),
-      ...extraFlags,
-      `--app=${startUrl}`,
-    ],
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
-  )
+  return [
+    ...FLAGS,
+    `--user-data-dir=${profile}`,
+    `--host-resolver-rules=${hosts.join(', ')}`,
+    ...(headless ? ['--headless=new'] : []),
+    ...(!headless && platform === 'linux' && process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
+    ...(root ? ['--no-sandbox', '--test-type'] : []),
+    ...extraFlags,
+  ]
+}
+
+async function launchOnce(program: string, flags: string[]): Promise<RunningBrowser> {
+  const child = spawn(program, flags, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] })
   const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()))
   const failed = new Promise<never>((_, reject) => child.once('error', reject))
   const [, , , toBrowser, fromBrowser] = child.stdio as unknown as Duplex[]
   if (!toBrowser || !fromBrowser) throw new Error('BROWSER_NOT_STARTED')
-
-  const connection = createConnection(toBrowser, fromBrowser)
-  await Promise.race([connection.send('Browser.getVersion'), failed])
 
   async function end() {
     connection.tell('Browser.close')
@@ -115,7 +127,12 @@ export async function launchBrowser(options: BrowserOptions, startUrl: string): 
     await ended
     clearTimeout(late)
   }
-  return { pid: child.pid ?? 0, connection, end }
+
+  const connection = createConnection(toBrowser, fromBrowser)
+  const { product } = await Promise.race([connection.send('Browser.getVersion'), failed])
+  if (Number(/\/(\d+)/.exec(product)?.[1]) >= OLDEST_VERSION) return { pid: child.pid ?? 0, connection, end }
+  await end()
+  throw new Error('BROWSER_TOO_OLD')
 }
 
 function keepPreferences(profile: string) {
