@@ -11,6 +11,7 @@ import { keychain } from './core/keychain.ts'
 import { KEYCHAIN_SERVICE } from './core/keychainCore.ts'
 import { kivoConfig } from './core/kivoConfig.ts'
 import { logger } from './core/logger.ts'
+import { endWithoutBrowser } from './core/withoutBrowser.ts'
 
 const { platform, arch, env, argv, execPath } = process
 const hostOf = (address: string) => new URL(address).hostname
@@ -55,6 +56,7 @@ export async function runApp(
   })
 
   if ((await shell.claimInstance()) === 'handed-over') process.exit(0)
+  const browser = shell.start().catch((error: unknown) => endWithoutBrowser(shell, error))
   const { startApp } = await import('./startApp.ts')
   await startApp({
     packaged,
@@ -78,6 +80,9 @@ export async function runApp(
     ),
     now: Date.now,
     exit: (code) => process.exit(code),
+  }).catch(async (error: unknown) => {
+    await browser
+    throw error
   })
 
   for (const signal of ['SIGINT', 'SIGTERM'] as const)
