@@ -23,9 +23,9 @@ test('updated terms hold Kivo until they are read and accepted; then work goes o
   const dialog = page.getByRole('dialog', { name: 'updated our terms' })
   await dialog.getByRole('button', { name: 'Read the full Terms of Service' }).click()
   await dialog.getByRole('button', { name: 'Read the full Business Associate Agreement' }).click()
-  await expect.poll(async () => (await kivo.desk.recorded()).opened.slice(-2)).toHaveLength(2)
-  const [terms, agreement = ''] = (await kivo.desk.recorded()).opened.slice(-2)
-  expect(terms).toBe('https://kivo.example/terms')
+  // Both come after the portal's address.
+  await expect.poll(async () => (await kivo.desk.recorded()).opened.at(-2)).toBe('https://kivo.example/terms')
+  const agreement = (await kivo.desk.recorded()).opened.at(-1) ?? ''
   expect(readFileSync(agreement, 'latin1')).toContain('Business Associate Agreement, version 2')
 
   await page.keyboard.press('Escape')
