@@ -67,7 +67,7 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
     const transfer = parseAiTransfer(meta.ai_transfer)
     const jsonOf = (value: unknown) => (value === null ? null : JSON.stringify(value))
 
-    const before = store.transaction(() => {
+    const before = store.storeItem(() => {
       const stored = store.outcomeOf(id)
       store.saveLog({
         id,
@@ -131,7 +131,7 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
     const sound = audioOf(item, 'line_sync_voicemail_decrypt_failed')
     if (!sound) return null
     const call = { line_id, direction: 'inbound', ...sound.numbers, duration_s: durationS, created_at }
-    store.transaction(() => {
+    store.storeItem(() => {
       store.saveVoicemailCall({ id: callId, outcome: 'voicemail', ...call })
       store.addVoicemail({ id, call_id: callId, audio: sound.audio, duration_s: durationS })
     })
@@ -151,7 +151,7 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
       : audioOf(item, 'line_sync_recording_decrypt_failed')
     if (!sound) return null
     const call = { line_id, direction: 'inbound', ...sound.numbers, duration_s: durationS, created_at }
-    store.transaction(() => {
+    store.storeItem(() => {
       store.saveCall({ id: callId, outcome: 'answered', ...call })
       if (!known) store.addVoicemail({ id, call_id: callId, audio: sound.audio, duration_s: durationS })
     })
@@ -169,7 +169,7 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
     if (!ciphertext_b64) return null
     const callId = textOrNull(meta.call_id) ?? id
     const numbers = eitherOf(contactNumbers(item), numbersIn(meta))
-    return store.transaction(() => {
+    return store.storeItem(() => {
       const call = { line_id, direction: 'inbound', ...numbers, duration_s: numberOrNull(meta.duration_s), created_at }
       store.saveCall({ id: callId, outcome: 'ai_handled', ...call })
       return store.addTranscript(id, callId, ciphertext_b64, item.nonce_b64 ?? '') ? 'new' : 'known'

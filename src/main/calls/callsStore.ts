@@ -1,5 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
+import { writeFromFeed } from '#main/lines/feed/feedStore.ts'
+
 export interface CallRow {
   id: string
   line_id: string
@@ -45,7 +47,8 @@ export function createCallsStore(getDb: () => Database) {
       .run(row)
 
   return {
-    transaction: <T>(work: () => T): T => getDb().transaction(work)(),
+    /** One item of a feed, which comes again and again. */
+    storeItem: <T>(work: () => T): T => writeFromFeed(getDb(), getDb().transaction(work)),
     outcomeOf: (id: string): string | null =>
       getDb().prepare<[string], string>('SELECT outcome FROM calls WHERE id = ?').pluck().get(id) ?? null,
     saveLog: (row: CallRow): void => void getDb().prepare(UPSERT_LOG).run(row),
@@ -76,8 +79,10 @@ export function createCallsStore(getDb: () => Database) {
         .run(id, call_id, audio, duration_s).changes > 0,
     setVoicemailTranscript: (callId: string, sealed: string, nonce: string | null): boolean =>
       getDb()
-        .prepare('UPDATE voicemails SET transcript_enc = ?, transcript_nonce = ? WHERE call_id = ?')
-        .run(sealed, nonce, callId).changes > 0,
+        .prepare(
+          'UPDATE voicemails SET transcript_enc = @sealed, transcript_nonce = @nonce WHERE call_id = @callId AND transcript_enc IS NOT @sealed',
+        )
+        .run({ sealed, nonce, callId }).changes > 0,
     addTranscript: (id: string, callId: string, sealed: string, nonce: string): boolean =>
       getDb()
         .prepare(
