@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
+import type { OwnLinkRequest } from '#shared/deviceLinks.ts'
 import type { DecryptedMessage } from '#shared/messages.ts'
 import { textFromClient } from '#standin/messages.ts'
 
@@ -40,21 +41,29 @@ test('a colleague’s 911 call shows whatever is muted, but on the computer that
   expect(heard.filter(({ type }) => type === 'emergency-alert')).toEqual([alarm])
 })
 
-test('a new computer opens the texts of every key that the line ever had', async () => {
+test('texts under a key that was made a moment ago open everywhere, and all of them on a restored computer', async () => {
   const { service, kivo, page } = await atTheDesk()
   const [code] = (await run<{ codes: string[] }>(page, 'recoveryCodes.regenerate()')).codes
+  const other = await signIn(await launchKivo({ service }))
+  const own = await run<OwnLinkRequest>(other, 'deviceLinks.requestOwn()')
+  await run(page, `deviceLinks.approve('${own.request_id}', ['${FRONT}'])`)
+  await run(other, `deviceLinks.pollOwn('${own.request_id}')`)
+  await readFeeds(other)
+  await vi.waitFor(() => expect(service.signal.listening()).toBe(2), soon)
+
+  const texts: string[] = []
   for (const body of ['first key', 'second key', 'third key']) {
+    if (texts.length > 0) await run(page, `deviceLinks.rotateLineKey('${FRONT}')`)
     textFromClient(service.world, FRONT, { from: MAYA, body })
-    if (body !== 'third key') await run(page, `deviceLinks.rotateLineKey('${FRONT}')`)
+    texts.push(body)
+    for (const one of [page, other]) await vi.waitFor(async () => expect(await textsOfMaya(one)).toEqual(texts), soon)
   }
-  const all = ['first key', 'second key', 'third key']
-  await vi.waitFor(async () => expect(await textsOfMaya(page)).toEqual(all), soon)
   await kivo.killApplication()
 
   const restored = await signIn(await launchKivo({ service }))
   expect(await run(restored, `deviceLinks.recover('${code}')`)).toMatchObject({ ok: true })
   await readFeeds(restored)
-  expect(await textsOfMaya(restored)).toEqual(all)
+  expect(await textsOfMaya(restored)).toEqual(texts)
 })
 
 test('with its window closed and no socket to be had, Kivo tells of a text within a minute', async () => {

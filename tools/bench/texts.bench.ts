@@ -86,7 +86,7 @@ async function computer(folder: string, feed: Item[]) {
     practiceId: async () => 'willow',
     store: createFeedStore(getDb),
     lineIds: () => ['l1'],
-    holdsKey: () => true,
+    keyVersion: () => 1,
     epochGuard: () => () => true,
     now: Date.now,
     info: silent,

@@ -37,7 +37,7 @@ function computer(feed: { length: number }) {
     practiceId: () => Promise.resolve('willow'),
     store,
     lineIds: () => ['l1'],
-    holdsKey: () => true,
+    keyVersion: () => 1,
     epochGuard: () => () => signedIn,
     now: () => 0,
     info: () => {},

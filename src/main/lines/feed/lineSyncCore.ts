@@ -12,6 +12,7 @@ import { readOlderPage, runLinePass, type LinePassDeps } from './linePass.ts'
 
 const BATCH_SIZE = 50
 const PRACTICE_KEY_SYNC_MS = 120_000
+const LATE_KEY_MS = 60_000
 /** How many older pages a look may read to close a gap. The next look goes on where it stops. */
 const CATCH_UP_PAGES = 40
 const HANDLED_ELSEWHERE = ['secure_chat']
@@ -21,7 +22,8 @@ export interface LineSyncDeps {
   practiceId: () => Promise<string | null>
   store: FeedStore
   lineIds: () => string[]
-  holdsKey: (lineId: string) => boolean
+  /** The newest version of a line's key that this computer holds; null without any. */
+  keyVersion: (lineId: string) => number | null
   epochGuard: () => () => boolean
   now: () => number
   info: LogEvent
@@ -40,6 +42,21 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
   /** Lines that received more than a page since they were last read, and how far their newest page has been read. */
   const catchingUp = new Map<string, string>()
   const looks = new Map<string, { isCurrent: () => boolean; look: () => Promise<SyncResult> }>()
+  const waitingForKey = new Set<string>()
+
+  const bringKeys = oneMoreRun(async () => {
+    for (const { failed, run } of stepsAt('before')) await attempt(failed, run)
+  })
+
+  /** A colleague's computer may hand a new key on later than the first text that is sealed to it arrives. */
+  function lookAgainSoon(lineId: string, isCurrent: () => boolean): void {
+    if (waitingForKey.has(lineId)) return
+    waitingForKey.add(lineId)
+    setTimeout(() => {
+      waitingForKey.delete(lineId)
+      if (isCurrent()) void attempt('line_sync_all_error', () => sync(lineId), { line_id: lineId })
+    }, LATE_KEY_MS).unref()
+  }
 
   async function processRun(run: [LineEnvelope, ...LineEnvelope[]], context: FeedContext): Promise<void> {
     const [{ type, envelope_id }] = run
@@ -77,7 +94,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
   async function readLine(lineId: string, isCurrent: () => boolean): Promise<SyncResult> {
     const practiceId = await deps.practiceId()
     if (!practiceId) return { ok: false, count: 0 }
-    if (!deps.holdsKey(lineId)) {
+    if (deps.keyVersion(lineId) === null) {
       warn('line_sync_no_keypair', { line_id: lineId })
       return { ok: false, count: 0 }
     }
@@ -87,9 +104,17 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
       const answer = await deps.request(`/lines/${encodeURIComponent(lineId)}/envelopes?${query.toString()}`)
       const body = dataOf(answer)
       if (!isCurrent()) return null
-      if (body) return pageFromApi(body, lineId, deps.now())
-      warn('line_sync_fetch_failed', { line_id: lineId, status: answer.status })
-      return null
+      if (!body) {
+        warn('line_sync_fetch_failed', { line_id: lineId, status: answer.status })
+        return null
+      }
+      const page = pageFromApi(body, lineId, deps.now())
+      const lacksKey = () => page.items.some((item) => (item.key_version ?? 0) > (deps.keyVersion(lineId) ?? 0))
+      if (!lacksKey()) return page
+      await bringKeys()
+      if (!isCurrent()) return null
+      if (lacksKey()) lookAgainSoon(lineId, isCurrent)
+      return page
     }
 
     const readUpTo = store.newest(lineId)
@@ -141,7 +166,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
 
   async function syncAll(): Promise<void> {
     const isCurrent = deps.epochGuard()
-    for (const { failed, run } of stepsAt('before')) await attempt(failed, run)
+    await bringKeys()
     if (deps.now() - lastBeside > PRACTICE_KEY_SYNC_MS) {
       lastBeside = deps.now()
       for (const { failed, run } of stepsAt('beside')) void attempt(failed, run)

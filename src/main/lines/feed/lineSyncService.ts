@@ -21,7 +21,7 @@ export const lineSyncService = createLineSync({
   },
   store: createFeedStore(getDb),
   lineIds: () => getDb().prepare<[], string>('SELECT id FROM lines').pluck().all(),
-  holdsKey: (lineId) => lineKeyCache.getKeypair(lineId) !== null,
+  keyVersion: (lineId) => lineKeyCache.getKeypair(lineId)?.version ?? null,
   epochGuard: sessionEpoch.guard,
   now: () => runtime().now(),
   info: logger.info,
