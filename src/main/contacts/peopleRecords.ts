@@ -35,6 +35,8 @@ export function sealedPersonFromApi(value: unknown): SealedPersonRecord | null {
 export interface PeopleStoreDeps {
   request: ApiRequest
   keys: Pick<PracticeKeyManager, 'ready' | 'status' | 'seal' | 'open' | 'hasVersion' | 'matchHashes' | 'createdAt'>
+  /** A contact is sealed to a newer key than this computer holds. Once that is here, the contacts are read on. */
+  needsKey: () => void
   storage: PeopleStorage
   /** Names another client for the faxes of one that was merged away. Rejects when that has to be tried again. */
   moveFaxes: (fromId: string, toId: string) => Promise<void>

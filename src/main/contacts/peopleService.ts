@@ -31,6 +31,9 @@ function makeStore() {
   const store = createPeopleStore({
     request,
     keys: { ...practiceKeys, ready: () => isCurrent() && practiceKeys.ready() },
+    needsKey: () => {
+      practiceKeys.sync().catch((error: unknown) => logger.warn('practice_key_sync_failed', { error: String(error) }))
+    },
     storage: createPeopleStorage({
       rows: createPeopleRowsStore(getDb),
       meta,

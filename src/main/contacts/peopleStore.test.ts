@@ -143,6 +143,7 @@ test('contacts under a newer key wait for it; those under a lost one keep nothin
   practice.keyVersion = 2
   expect(await reader.sync()).toBe(2)
   expect(await names()).toEqual(['v2'])
+  expect(practice.asked.at(-1)).toBe('key')
   practice.keyVersion = 3
   reader.state.versions = [2, 3]
   await reader.sync()

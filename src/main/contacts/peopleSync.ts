@@ -14,10 +14,13 @@ const PARSER_VERSION = 2
 const PARSER_RESCANNING = 1
 
 /** Reads what changed since the last time, page by page. */
-export function createPeopleSync({ request, keys, storage, log, changed }: PeopleStoreDeps, records: PeopleRecords) {
+export function createPeopleSync(
+  { request, keys, needsKey, storage, log, changed }: PeopleStoreDeps,
+  records: PeopleRecords,
+) {
   /**
-   * A newer key comes with the next hand-over: the pass waits in front of the record. An older one may never come, and
-   * must not keep everything after it from being read.
+   * A newer key is on its way from a colleague's computer: the pass waits in front of the record. An older one may never
+   * come, and must not keep everything after it from being read.
    */
   const waitsForKey = ({ deleted, ciphertext_b64, key_version }: SealedPersonRecord) =>
     !deleted && ciphertext_b64 !== null && !keys.hasVersion(key_version)
@@ -70,7 +73,10 @@ export function createPeopleSync({ request, keys, storage, log, changed }: Peopl
         count += 1
       }
       await storage.setCursor(cursor)
-      if (waiting) break
+      if (waiting) {
+        needsKey()
+        break
+      }
       if (body.has_more !== true) {
         if ((parser ?? 0) < PARSER_VERSION) await storage.setParserVersion(PARSER_VERSION)
         break

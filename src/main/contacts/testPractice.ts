@@ -105,6 +105,7 @@ export function createTestPractice() {
         matchHashes: (phones, emails) => [...phones, ...emails],
         createdAt: () => createdAt,
       },
+      needsKey: () => void asked.push('key'),
       storage: createPeopleStorage({
         rows: createPeopleRowsStore(database.getDb),
         meta,
