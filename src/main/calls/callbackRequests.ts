@@ -8,7 +8,7 @@ import type { CallbackRow, CallbacksStore } from './callbacksStore.ts'
 
 const FRESH_MS = 86_400_000
 
-export interface CallbackPayload {
+interface CallbackPayload {
   department: string | null
   callerPhone: string | null
   callerEmail: string | null
@@ -19,7 +19,7 @@ export interface CallbackPayload {
 }
 
 /** What a caller asked of the AI receptionist. Null for anything that names no way to reach them. */
-export function parseCallbackPayload(raw: unknown): CallbackPayload | null {
+function parseCallbackPayload(raw: unknown): CallbackPayload | null {
   const given = recordOf(raw)
   const tidy = (value: unknown, limit: number) => {
     const text = typeof value === 'string' ? value.replaceAll(/\s+/g, ' ').trim() : ''

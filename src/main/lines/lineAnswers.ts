@@ -45,8 +45,6 @@ export function createAsk({ request, session }: AskDeps) {
   }
 }
 
-export type Ask = ReturnType<typeof createAsk>
-
 /** What most answers carry their record in. */
 export const recordIn = (body: unknown): unknown => recordOf(body).data ?? null
 
