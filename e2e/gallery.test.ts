@@ -106,3 +106,13 @@ test('the caret stays where someone corrects a phone number', async () => {
   expect(await field.evaluate((input) => [input.value, input.selectionStart])).toEqual(['(595) 201-4477', 3])
   await page.close()
 })
+
+test('a button that is shut while it works gives the focus back', async () => {
+  const page = await open('states')
+  const button = page.getByRole('button', { name: 'Try again' }).first()
+  await button.focus()
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Trying…' }).first().waitFor()
+  await expect.poll(() => button.evaluate((element) => element.matches(':focus'))).toBe(true)
+  await page.close()
+})

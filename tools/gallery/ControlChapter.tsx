@@ -63,6 +63,7 @@ function Choices() {
 }
 
 function Danger() {
+  const [tried, setTried] = useState(false)
   const [open, setOpen] = useState(false)
   return (
     <>
@@ -77,7 +78,9 @@ function Danger() {
         confirmLabel="Delete contact"
         onConfirm={async () => {
           await new Promise((done) => setTimeout(done, 1500))
-          setOpen(false)
+          // The first try fails.
+          if (tried) setOpen(false)
+          setTried(true)
         }}
         onCancel={() => setOpen(false)}
       />

@@ -6,6 +6,7 @@ import { config } from 'zod'
 
 import { queryClient } from '#renderer/data/queryClient.ts'
 import type { SessionContext } from '#shared/session.ts'
+import { keepFocus } from '#ui/keepFocus.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { App } from './App.tsx'
@@ -15,6 +16,7 @@ import { AppGuard } from './start/AppGuard.tsx'
 config({ jitless: true })
 
 export function showScreens(root: HTMLElement, firstSession: Promise<SessionContext | null>): void {
+  keepFocus()
   const asked = [firstSession]
   const getSession = () => asked.pop() ?? window.kivo.auth.getSession()
   const element = (

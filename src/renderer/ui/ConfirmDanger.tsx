@@ -1,6 +1,6 @@
 import './confirm.css'
-import { Button, Input, Modal } from 'antd'
-import { useId, useState, type ReactNode } from 'react'
+import { Button, Input, Modal, type InputRef } from 'antd'
+import { useId, useRef, useState, type ReactNode } from 'react'
 
 export interface ConfirmDangerProps {
   open: boolean
@@ -28,6 +28,7 @@ export function ConfirmDanger({
   extra,
 }: ConfirmDangerProps) {
   const fieldId = useId()
+  const field = useRef<InputRef>(null)
   const [typed, setTyped] = useState('')
   const [busy, setBusy] = useState(false)
   const [wasOpen, setWasOpen] = useState(open)
@@ -53,6 +54,7 @@ export function ConfirmDanger({
       title={<span className="kivo-confirm__title">{title}</span>}
       width={500}
       rootClassName="kivo-confirm"
+      afterOpenChange={(isOpen) => isOpen && field.current?.focus()}
       onCancel={() => !busy && onCancel()}
       keyboard={!busy}
       mask={{ closable: !busy }}
@@ -79,6 +81,7 @@ export function ConfirmDanger({
         Type {confirmText} to confirm
       </label>
       <Input
+        ref={field}
         id={fieldId}
         value={typed}
         disabled={busy}
