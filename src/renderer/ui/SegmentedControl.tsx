@@ -28,8 +28,8 @@ export function SegmentedControl<T extends string>({
 }: SegmentedControlProps<T>) {
   const buttons = useRef<(HTMLButtonElement | null)[]>([])
   const chosen = options.findIndex((option) => option.value === value)
-  // Before anything is chosen, the first option that can be is the way in.
-  const tabStop = chosen >= 0 ? chosen : options.findIndex((option) => !option.disabled)
+  // Where the chosen one can't take the focus, the first that can is the way in.
+  const tabStop = chosen >= 0 && !options[chosen]?.disabled ? chosen : options.findIndex((option) => !option.disabled)
 
   function move(event: KeyboardEvent, from: number) {
     let target = arrowIndex(event, from, options.length)
