@@ -296,4 +296,3 @@ export interface KeyApi {
 }
 
 export type BodyOf<Call extends keyof KeyApi> = KeyApi[Call] extends { body: infer Body } ? Body : undefined
-export type AnswerOf<Call extends keyof KeyApi> = KeyApi[Call]['answer']

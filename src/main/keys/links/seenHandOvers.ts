@@ -9,8 +9,6 @@ const MOST = 500
 
 const digestOf = (ciphertextB64: string) => createHash('sha256').update(fromB64(ciphertextB64)).digest('base64url')
 
-export type SeenHandOvers = ReturnType<typeof createSeenHandOvers>
-
 /**
  * The sealed keys that this computer has had before. The service hands them out again and again, so once the password is
  * a new one they say nothing about who typed it.

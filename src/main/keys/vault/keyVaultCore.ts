@@ -10,7 +10,7 @@ import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 import { createKeptKeys } from './keptKeys.ts'
 import type { SealedCopiesDeps } from './sealedCopies.ts'
 
-export class VaultError extends Error {
+class VaultError extends Error {
   readonly code: string
 
   constructor(code: string, message = code) {
