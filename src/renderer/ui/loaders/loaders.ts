@@ -72,7 +72,7 @@ const trace = {
   },
   faceFrom: 36,
   // Just long enough for a smile: someone is waiting for the shell behind it.
-  launchDone: { startAtMs: 1150, holdMs: 300, reducedHoldMs: 100 },
+  launchDone: { startAtMs: 1200, holdMs: 200, reducedHoldMs: 100 },
 } as const
 
 const wind = {
