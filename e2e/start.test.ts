@@ -130,21 +130,3 @@ test('a locked computer gives nothing to the keyboard or a screen reader, and dr
   await open()
   expect(await drafts()).toBe(1)
 })
-
-test('a password that someone reset lifts the lock, and shows nothing that the old one opened', async () => {
-  const { service, kivo } = await start()
-  const page = await signInByHand(kivo)
-  await shell(page).waitFor()
-  const [dana] = service.world.records.people
-  if (!dana) throw new Error('Nobody is there')
-  dana.password = 'reset by mail'
-  await kivo.desk.tell('lock-screen')
-  await page.getByPlaceholder('Enter your password').fill(dana.password)
-  await page.keyboard.press('Enter')
-  await page.getByText('Unlock your messages').waitFor()
-  await unlock(page, dana.password)
-  await page.getByText('Your password changed').waitFor()
-  expect(await page.evaluate('kivo.deviceLinks.listPending().catch((error) => error.message)')).toContain(
-    'VAULT_LOCKED',
-  )
-})

@@ -52,11 +52,11 @@ export const wipeKeyScopes = lateBound<(reason: 'sign_out' | 'practice_switch' |
 export const rendererMayRead = lateBound<() => Promise<boolean>>(async () => false)
 /** Whoever stands before the computer may be anyone: the password isn't typed yet, or the idle lock holds. */
 export const isLocked = lateBound<() => boolean>(() => true)
-/** The account took this password: the keys open with it, or close if only another one opened them. */
+export const keysAreOpen = lateBound<() => boolean>(() => false)
 export const openKeysWithPassword = lateBound<(password: string) => Promise<void>>(async () => {})
-/** The same with the password that the portal sealed for this sign-in; `again` when it began at the lock. */
+/** Opens the keys with the password that the portal sealed for this sign-in. */
 export const openKeysFromTransfer = lateBound<
-  (record: { nonce: string; ciphertext: string; salt: string }, deviceCode: string, again: boolean) => Promise<void>
+  (record: { nonce: string; ciphertext: string; salt: string }, deviceCode: string) => Promise<void>
 >(async () => {})
 export const restoreKeyVault = lateBound<() => Promise<void>>(async () => {})
 /** Hears of the person's lines as the service lists them, wherever they were read. */

@@ -8,6 +8,7 @@ import { deviceIdentity } from '#main/core/deviceIdentityService.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import {
   catchUpFormsInbox,
+  keysAreOpen,
   noteServiceLines,
   openKeysFromTransfer,
   openKeysWithPassword,
@@ -31,7 +32,7 @@ import { createKeyBackupService } from './backup/keyBackupCore.ts'
 import { createKeyBackupLocal } from './backup/keyBackupLocal.ts'
 import { createKeyBackupPrompt } from './backup/keyBackupPrompt.ts'
 import { createResetRecovery } from './backup/resetRecovery.ts'
-import { decryptFromDeviceTransfer, deriveLineKey } from './crypto/lineCrypto.ts'
+import { deriveLineKey } from './crypto/lineCrypto.ts'
 import { readSecretJson, zero } from './crypto/secretBytes.ts'
 import { resetDecryptedViews } from './decryptedViews.ts'
 import { createInboxKeyManager } from './inbox/inboxKeyManagerCore.ts'
@@ -54,7 +55,6 @@ import { createDeviceSigning } from './signing/deviceSigningCore.ts'
 import { createPendingRewrap, createRootPins } from './signing/signingFiles.ts'
 import { createCopiesAt, inboxScope, lineScope, practiceScope } from './vault/keyScopes.ts'
 import { keyVault, verifyAccountPassword, whoIsSignedIn } from './vault/keyVaultService.ts'
-import { openAgain } from './vault/openAgain.ts'
 
 const { info, warn } = logger
 const now = () => runtime().now()
@@ -278,10 +278,7 @@ if (kivoConfig.practiceScope) {
 onQuit(lineKeyManager.clear)
 wipeKeyScopes.bind(lineKeyManager.wipe)
 rendererMayRead.bind(keyVault.rendererMayRead)
-openKeysWithPassword.bind((password) => openAgain(keyVault, password, () => lineKeyManager.initialize(password)))
-openKeysFromTransfer.bind(async (transfer, code, again) => {
-  const open = () => lineKeyManager.initializeFromTransfer(transfer, code)
-  if (again) await openAgain(keyVault, decryptFromDeviceTransfer(transfer, code).password, open)
-  else await open()
-})
+keysAreOpen.bind(keyVault.canWrap)
+openKeysWithPassword.bind(async (password) => void (await lineKeyManager.initialize(password)))
+openKeysFromTransfer.bind(async (transfer, code) => void (await lineKeyManager.initializeFromTransfer(transfer, code)))
 restoreKeyVaultHook.bind(async () => void (await keyVault.restore()))

@@ -4,7 +4,7 @@ import { closePracticeWrites, purgeLineData } from '#main/core/db.ts'
 import { deviceIdentity } from '#main/core/deviceIdentityService.ts'
 import { deviceRegistration } from '#main/core/deviceRegistrationService.ts'
 import { authPortalHost, kivoConfig } from '#main/core/kivoConfig.ts'
-import { openKeysFromTransfer, stopSignal, wipeKeyScopes } from '#main/core/lateBound.ts'
+import { keysAreOpen, openKeysFromTransfer, stopSignal, wipeKeyScopes } from '#main/core/lateBound.ts'
 import { legalHold } from '#main/core/legalHold.ts'
 import { linkApproval } from '#main/core/linkApproval.ts'
 import { logger } from '#main/core/logger.ts'
@@ -118,7 +118,7 @@ const { deviceStart, devicePoll } = createDeviceSignIn({
   noteIdentity: deviceRegistration.noteSignInIdentity,
   registerDevice: deviceRegistration.registerDeviceKey,
   enrollRenewal: sessionRenewal.enrollAfterSignIn,
-  openKeys: openKeysFromTransfer.run,
+  keys: { isUnlocked: keysAreOpen.run, openFromTransfer: openKeysFromTransfer.run },
   lock: { pending: idleLockService.lockPending, signedIn: idleLockService.signedIn },
   resetAttempts: unlockAttempts.reset,
   now,

@@ -35,7 +35,7 @@ function signIn(known: { last: Account | null; locked?: boolean }, approved: { s
     noteIdentity: () => Promise.resolve(),
     registerDevice: () => Promise.resolve(true),
     enrollRenewal: () => Promise.resolve(),
-    openKeys: () => Promise.resolve(),
+    keys: { isUnlocked: () => false, openFromTransfer: () => Promise.resolve() },
     lock: { pending: () => known.locked === true, signedIn: () => {} },
     resetAttempts: () => {},
     now: () => 0,

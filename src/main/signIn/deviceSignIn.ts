@@ -48,7 +48,10 @@ export interface DeviceSignInDeps {
   noteIdentity: (sub: string | null) => Promise<unknown>
   registerDevice: (practiceId: string, token: string) => Promise<boolean>
   enrollRenewal: (session: { token: string; practiceId: string; email: string | null }) => Promise<void>
-  openKeys: (record: TransferRecord, deviceCode: string, again: boolean) => Promise<void>
+  keys: {
+    isUnlocked: () => Promise<boolean> | boolean
+    openFromTransfer: (record: TransferRecord, deviceCode: string) => Promise<void>
+  }
   lock: { pending: () => boolean; signedIn: (via: string) => void }
   resetAttempts: () => void
   now: () => number
@@ -199,8 +202,9 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
     const record = recordOf(body.encrypted_derived_key)
     const [nonce, ciphertext, salt] = [record.nonce, record.ciphertext, record.salt].map(textOrNull)
     try {
+      if (again && (await deps.keys.isUnlocked())) return
       if (!nonce || !ciphertext || !salt) return
-      await deps.openKeys({ nonce, ciphertext, salt }, deviceCode, again)
+      await deps.keys.openFromTransfer({ nonce, ciphertext, salt }, deviceCode)
       log('line_keys_auto_initialized_from_transfer')
     } catch (error) {
       warn('line_keys_auto_init_failed', { error: String(error) })

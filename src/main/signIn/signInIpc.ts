@@ -1,4 +1,4 @@
-import { openKeysWithPassword, restoreKeyVault, startSignal } from '#main/core/lateBound.ts'
+import { keysAreOpen, openKeysWithPassword, restoreKeyVault, startSignal } from '#main/core/lateBound.ts'
 import { sessionEndReason } from '#main/core/sessionEndReason.ts'
 import { type HandlersOf, textOr } from '#main/ipc/handlers.ts'
 import type { auth, biometric, pin, session } from '#shared/ipcChannels/signIn.ts'
@@ -28,7 +28,7 @@ async function renewWithPassword(password: unknown) {
   const { status } = await sessionRenewal.renewWithPassword(password)
   if (status === 'renewed') {
     unlockAttempts.reset()
-    await openKeysWithPassword.run(password).catch(() => {})
+    if (!keysAreOpen.run()) await openKeysWithPassword.run(password).catch(() => {})
   }
   if (status === 'wrong_password') unlockAttempts.recordFailure()
   return { status: status === 'cancelled' ? ('unavailable' as const) : status }
@@ -67,11 +67,7 @@ export const signInHandlers: HandlersOf<{
   AUTH_SWITCH_PRACTICE: ({ practiceId }) => authService.switchPractice(practiceId),
   AUTH_REPAIR_DEVICE_KEYS: () => authService.repairDeviceKeys(),
   AUTH_VERIFY_PASSWORD: ({ password }) =>
-    unlockAttempts.guarded(async () => {
-      const proven = await verifyPassword(textOr(password, ''))
-      await openKeysWithPassword.run(textOr(password, '')).catch(() => {})
-      return proven
-    }, failsWith('INVALID_CREDENTIALS')),
+    unlockAttempts.guarded(() => verifyPassword(textOr(password, '')), failsWith('INVALID_CREDENTIALS')),
   AUTH_CHANGE_EMAIL: ({ newEmail }) => changeEmail(newEmail),
   AUTH_UPGRADE_SESSION: () => authService.upgradeSession(),
 

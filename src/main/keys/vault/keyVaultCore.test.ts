@@ -8,7 +8,6 @@ import type { KeyScope, ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 
 import { createKeyVault, type KeyVaultDeps } from './keyVaultCore.ts'
-import { openAgain } from './openAgain.ts'
 
 const SALT = Buffer.alloc(16, 7)
 const [right, wrong] = [await deriveLineKey('right', SALT), await deriveLineKey('wrong', SALT)]
@@ -147,28 +146,6 @@ test('a sign-in during which the connection breaks off opens nothing that was he
   const vault = newVault([scope])
   await expect(vault.unlock('wrong', SALT, { checkPassword: false })).rejects.toThrow('KEY_SALT_UNAVAILABLE')
   expect(await vault.rendererMayRead()).toBe(false)
-})
-
-test.each([
-  { why: 'changed elsewhere, with its copies', under: wrong, state: [true, true] },
-  { why: 'reset, perhaps by a stranger', under: right, state: [false, false] },
-  { why: 'reset by a stranger who made a new key', under: right, more: entry(), state: [false, false] },
-])('at the lock the account takes another password: $why', async ({ under, more, state }) => {
-  const key = entry()
-  let served = [encryptField(key.priv, right)]
-  const { scope, held } = fakeScope('line', () => served)
-  held.set('l1', [key])
-  const vault = newVault([scope], { verifyAccountPassword: async () => 'accepted' })
-  const open = vi.fn<(password: string) => Promise<unknown>>((password) =>
-    vault.unlock(password, SALT, { checkPassword: true }),
-  )
-  await open('right')
-  await openAgain(vault, 'right', () => open('right'))
-  expect(open).toHaveBeenCalledOnce()
-  served = [encryptField(key.priv, under), ...(more ? [encryptField(more.priv, wrong)] : [])]
-  await openAgain(vault, 'wrong', () => open('wrong'))
-  expect([vault.canWrap(), await vault.rendererMayRead()]).toEqual(state)
-  expect(held.size).toBe(1)
 })
 
 test('a rejected password leaves an open vault as it was', async () => {

@@ -1,5 +1,3 @@
-import { randomBytes } from 'node:crypto'
-
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { decryptField, encryptField, type PasswordKey } from '#main/keys/crypto/lineCrypto.ts'
 import { publicKeyFor } from '#main/keys/crypto/lineSealedBox.ts'
@@ -148,19 +146,6 @@ export function createKeyVault(deps: KeyVaultDeps) {
     throw new VaultError('INVALID_PASSWORD')
   }
 
-  async function isOpenedWith(password: string): Promise<boolean> {
-    if (!saltBytes) return false
-    const typed = await derive(password, saltBytes)
-    try {
-      decryptField(encryptField(randomBytes(32), heldPasswordKey()), typed)
-      return true
-    } catch {
-      return false
-    } finally {
-      typed.forget()
-    }
-  }
-
   const needsRecovery = () => passwordKey !== null && passwordStale
 
   /** Whether the password is still the person's: one that was forgotten and reset elsewhere opens no copy any more. */
@@ -224,18 +209,13 @@ export function createKeyVault(deps: KeyVaultDeps) {
     }
   }
 
-  /** As the launch left it: the keys stay, and the screens wait for the password. */
-  function shut(): void {
+  function close(): void {
     closings += 1
     passwordKey?.forget()
     passwordKey = null
     saltBytes = null
     opened = false
     passwordStale = false
-  }
-
-  function close(): void {
-    shut()
     kept.stop()
     guarded = new Set()
     clearScopes()
@@ -273,7 +253,6 @@ export function createKeyVault(deps: KeyVaultDeps) {
   return {
     register,
     unlock,
-    isOpenedWith,
     needsRecovery,
     opensCopies,
     recheck,
@@ -283,7 +262,6 @@ export function createKeyVault(deps: KeyVaultDeps) {
     persist,
     rotate,
     wipe,
-    shut,
     close,
     canWrap: () => passwordKey !== null,
     /** A key made while others wait for their old password would prove the new one, and open them all. */

@@ -72,7 +72,7 @@ test.each<[LockReason, string]>([
   ['idle_timeout', ''],
   ['session_ended', 'See you at nine'],
 ])('a lock by %s shuts the frame, rebuilds the page and leaves "%s" as the draft', async (reason, left) => {
-  const kivo = await open({ lineKeys: { isUnlocked: async () => true } })
+  const kivo = await open()
   const draft = draftKey('conversation', 'l1::+15551234567')
   saveDraft(draft, 'See you at nine')
   const dialled = vi.fn<() => void>()
@@ -89,7 +89,7 @@ test.each<[LockReason, string]>([
   expect(before.isConnected).toBe(false)
   expect(document.querySelector('[inert]')?.textContent).toContain('Willow Counseling')
   expect(loadDraft(draft)).toBe(left)
-  await act(async () => kivo.push('session', 'onUnlocked'))
+  act(() => kivo.push('session', 'onUnlocked'))
   expect(document.querySelector('[inert]')).toBeNull()
 })
 

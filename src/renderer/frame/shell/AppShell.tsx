@@ -73,7 +73,7 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
           keepDrafts={lock.reason === 'session_ended'}
           onUnlock={(fresh) => {
             if (fresh) setSession(fresh)
-            void lock.open()
+            lock.open()
           }}
           onSignOut={onLogout}
           onKeysClosed={onSessionCheck}

@@ -14,11 +14,7 @@ interface SessionLock {
 /** Starts the idle lock and follows it. */
 export function useSessionLock() {
   const [lock, setLock] = useState<SessionLock>({ locked: false, reason: null, epoch: 0 })
-
-  /** Above closed keys the lock stays until the start-up has taken the pages away. */
-  async function open() {
-    if (await window.kivo.lineKeys.isUnlocked().catch(() => true)) setLock((before) => ({ ...before, locked: false }))
-  }
+  const open = () => setLock((before) => ({ ...before, locked: false }))
 
   useEffect(() => {
     const { session } = window.kivo
@@ -28,7 +24,7 @@ export function useSessionLock() {
       if (reason !== 'session_ended') clearAllDrafts()
       setLock(({ epoch }) => ({ locked: true, reason, epoch: epoch + 1 }))
     }
-    const removers = [session.onLocked((reason) => close(reason ?? null)), session.onUnlocked(() => void open())]
+    const removers = [session.onLocked((reason) => close(reason ?? null)), session.onUnlocked(open)]
     const ignored = () => {}
     session.startIdleLock().catch(ignored)
     session.isLocked().then(({ locked, reason }) => locked && close(reason), ignored)

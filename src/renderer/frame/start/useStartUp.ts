@@ -111,11 +111,6 @@ export function useStartUp(getSession: StartCalls['getSession']) {
     resetPage()
   })
   const idleLockLifted = useEffectEvent(async () => {
-    // The account took a new password that opens no keys: nothing that the old one showed may stay.
-    if (state === 'ready' && !(await startCalls.isUnlocked().catch(() => true))) {
-      resetPage()
-      return checkSession()
-    }
     const approval = await startCalls.approvalStatus().catch(() => null)
     if (approval?.practiceRequired) await practiceSelectionIfOpen()
   })
