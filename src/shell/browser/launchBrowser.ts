@@ -2,7 +2,6 @@ import { spawn } from 'node:child_process'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Duplex } from 'node:stream'
-import { setTimeout as wait } from 'node:timers/promises'
 
 import { createConnection, type Connection } from './connection.ts'
 
@@ -26,8 +25,6 @@ export interface RunningBrowser {
 
 /** The first that turns bytes into text by itself, as the bridge does with every picture. */
 const OLDEST_VERSION = 140
-const TRIES = 10
-const AGAIN_MS = 300
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge']
 
@@ -84,37 +81,12 @@ const FLAGS = [
   '--deny-permission-prompts',
 ]
 
-/** Starts the browser. One that is still ending takes the next one for a second launch of itself, and both are gone. */
 export async function launchBrowser(options: BrowserOptions, startUrl: string): Promise<RunningBrowser> {
   const program = findBrowser(options.platform)
   if (!program) throw new Error('BROWSER_NOT_FOUND')
   keepPreferences(options.profile)
-  for (let tries = 1; ; tries += 1) {
-    try {
-      return await launchOnce(program, [...flagsFor(options), `--app=${startUrl}`])
-    } catch (error) {
-      if (tries === TRIES || !String(error).endsWith('BROWSER_GONE')) throw error
-      await wait(AGAIN_MS)
-    }
-  }
-}
 
-function flagsFor({ platform, profile, headless, reachableHosts, extraFlags }: BrowserOptions): string[] {
-  // Calls need the names that end in ".local": browsers hide a computer's own addresses behind them.
-  const hosts = ['MAP * ~NOTFOUND', ...['*.local', ...reachableHosts].map((host) => `EXCLUDE ${host}`)]
-  const root = platform === 'linux' && process.getuid?.() === 0
-  return [
-    ...FLAGS,
-    `--user-data-dir=${profile}`,
-    `--host-resolver-rules=${hosts.join(', ')}`,
-    ...(headless ? ['--headless=new'] : []),
-    ...(!headless && platform === 'linux' && process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
-    ...(root ? ['--no-sandbox', '--test-type'] : []),
-    ...extraFlags,
-  ]
-}
-
-async function launchOnce(program: string, flags: string[]): Promise<RunningBrowser> {
+  const flags = [...flagsFor(options), `--app=${startUrl}`]
   const child = spawn(program, flags, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] })
   const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()))
   const failed = new Promise<never>((_, reject) => child.once('error', reject))
@@ -133,6 +105,21 @@ async function launchOnce(program: string, flags: string[]): Promise<RunningBrow
   if (Number(/\/(\d+)/.exec(product)?.[1]) >= OLDEST_VERSION) return { pid: child.pid ?? 0, connection, end }
   await end()
   throw new Error('BROWSER_TOO_OLD')
+}
+
+function flagsFor({ platform, profile, headless, reachableHosts, extraFlags }: BrowserOptions): string[] {
+  // Calls need the names that end in ".local": browsers hide a computer's own addresses behind them.
+  const hosts = ['MAP * ~NOTFOUND', ...['*.local', ...reachableHosts].map((host) => `EXCLUDE ${host}`)]
+  const root = platform === 'linux' && process.getuid?.() === 0
+  return [
+    ...FLAGS,
+    `--user-data-dir=${profile}`,
+    `--host-resolver-rules=${hosts.join(', ')}`,
+    ...(headless ? ['--headless=new'] : []),
+    ...(!headless && platform === 'linux' && process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
+    ...(root ? ['--no-sandbox', '--test-type'] : []),
+    ...extraFlags,
+  ]
 }
 
 function keepPreferences(profile: string) {

@@ -8,7 +8,9 @@ import type { X11Windows } from './x11Windows.ts'
 export interface LiveWindow extends ShellWindow, LivePage {
   readonly options: WindowOptions
   /** Takes the window that a started browser has opened for this page. */
-  takePlace: (browser: Connection, targetId: string, handle: number | null) => Promise<void>
+  takePlace: (browser: Connection, targetId: string, handle: number | null, main?: number | null) => Promise<void>
+  /** What the desktop calls it, where this is known. */
+  handle: () => number | null
 }
 
 export interface WindowDeps {
@@ -24,17 +26,17 @@ const AGAIN_MS = 3_000
 /** A page with a place on the screen. Closing it only hides it, unless someone decides otherwise. */
 export function createWindow(page: LivePage, options: WindowOptions, { x11, onScreen }: WindowDeps): LiveWindow {
   const { on, emit } = createEvents<{ focus: [focused: boolean] }>()
-  const card = options.role === 'card'
   let place: { browser: Connection; windowId: number; handle: number | null } | null = null
   let visible = options.role === 'main'
   let focused = false
   let normalBounds = options.bounds
   let decide: () => 'hide' | 'close' = () => (options.role === 'main' ? 'hide' : 'close')
 
-  async function takePlace(browser: Connection, targetId: string, handle: number | null) {
+  async function takePlace(browser: Connection, targetId: string, handle: number | null, main?: number | null) {
     const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
     place = { browser, windowId, handle }
-    if (handle && card) await x11?.makeCard(handle)
+    if (handle && options.role === 'card') await x11?.makeCard(handle)
+    if (handle && options.role === 'dialog') await x11?.makeDialog(handle, main ?? 0)
     if (handle) await x11?.setMinSize(handle, options.minSize ?? { width: 1, height: 1 })
     setBounds(normalBounds)
     if (!visible) hide()
@@ -105,6 +107,7 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
         return visible && focused
       },
       takePlace,
+      handle: () => place?.handle ?? null,
       show,
       hide,
       focus: show,

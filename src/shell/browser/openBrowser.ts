@@ -1,0 +1,101 @@
+import { setTimeout as wait } from 'node:timers/promises'
+
+import type { Connection } from './connection.ts'
+import { launchBrowser, type BrowserOptions } from './launchBrowser.ts'
+import type { X11Windows } from './x11Windows.ts'
+
+export interface OpenBrowser {
+  connection: Connection
+  end: () => Promise<void>
+  /** The window with which the browser began; the next one that asks gets null. */
+  takeFirstWindow: () => string | null
+  /** The window that the browser opens next. */
+  nextWindow: () => Promise<string>
+  /** A context for pages that no one sees, which share nothing with the windows and reach no network. */
+  hiddenContext: () => Promise<string>
+  /** What the desktop calls the window that appeared last. */
+  handleOfLast: (x11: X11Windows, others: number[]) => Promise<number | null>
+  /** All windows that the desktop knows of this browser, file dialogs too. */
+  handles: (x11: X11Windows) => Promise<number[]>
+}
+
+export const NEW_WINDOW_MS = 10_000
+
+const startPage = (title: string) =>
+  `data:text/html,${encodeURIComponent(`<meta name="color-scheme" content="light dark"><title>${title}</title>`)}`
+
+/** Starts the browser, and closes every window in it that nobody here has asked for. */
+export async function openBrowser(options: BrowserOptions & { title: string }): Promise<OpenBrowser> {
+  const { pid, connection, end } = await launchBrowser(options, startPage(options.title))
+  const contexts = new Set<string>()
+  const taken: number[] = []
+  let expected: ((targetId: string) => void)[] = []
+
+  connection.on('Target.targetCreated', ({ targetInfo }) => {
+    const { type, targetId, browserContextId = '' } = targetInfo
+    if (type !== 'page' || contexts.has(browserContextId)) return
+    const take = expected.shift()
+    if (take) take(targetId)
+    else connection.tell('Target.closeTarget', { targetId })
+  })
+
+  function nextWindow(): Promise<string> {
+    const next = new Promise<string>((resolve, reject) => {
+      expected.push(resolve)
+      setTimeout(() => {
+        expected = expected.filter((one) => one !== resolve)
+        reject(new Error('WINDOW_NOT_OPENED'))
+      }, NEW_WINDOW_MS).unref()
+      void connection.gone.then(() => reject(new Error('BROWSER_GONE')))
+    })
+    next.catch(() => {})
+    return next
+  }
+
+  const first = nextWindow()
+  await connection.send('Target.setDiscoverTargets', { discover: true })
+  let firstWindow: string | null = await first
+  if (await keepsHistory(connection, firstWindow)) {
+    await end()
+    throw new Error('BROWSER_KEEPS_HISTORY')
+  }
+
+  return {
+    connection,
+    end,
+    nextWindow,
+    takeFirstWindow: () => {
+      const window = firstWindow
+      firstWindow = null
+      return window
+    },
+    hiddenContext: async () => {
+      const { browserContextId } = await connection.send('Target.createBrowserContext', {
+        disposeOnDetach: true,
+        proxyServer: 'http://127.0.0.1:9',
+        proxyBypassList: '<-loopback>',
+      })
+      contexts.add(browserContextId)
+      return browserContextId
+    },
+    handles: (x11) => x11.ofProcess(pid),
+    handleOfLast: async (x11, others) => {
+      for (const until = Date.now() + NEW_WINDOW_MS; Date.now() < until; await wait(5)) {
+        const handles = await x11.ofProcess(pid)
+        const handle = handles.find((one) => !others.includes(one) && !taken.includes(one))
+        if (handle) taken.push(handle)
+        if (handle) return handle
+      }
+      return null
+    },
+  }
+}
+
+/** A managed browser may forbid windows that leave nothing on the disk. */
+async function keepsHistory(connection: Connection, targetId: string): Promise<boolean> {
+  const [{ targetInfo }, { defaultBrowserContextId }] = await Promise.all([
+    connection.send('Target.getTargetInfo', { targetId }),
+    connection.send('Target.getBrowserContexts'),
+  ])
+  return defaultBrowserContextId !== undefined && targetInfo.browserContextId === defaultBrowserContextId
+}
