@@ -87,10 +87,14 @@ export function createRetryTexts({ store, delivery, session, now, info, warn, ..
     for (const row of store.pending()) {
       if (!isCurrent()) return
       if (delivery.isOnItsWay(row.id)) continue
-      if (row.send_at === null) store.settle(row.id, 'failed')
-      else if (row.send_at > now()) await sendAgain(practiceId, row, isCurrent)
-      // Its time has passed, and no copy of it came: the service never had it.
-      else if ((await deps.readFeed(row.line_id)) && isCurrent()) store.settle(row.id, 'rejected')
+      if (row.send_at !== null && row.send_at > now()) await sendAgain(practiceId, row, isCurrent)
+      else {
+        // A copy of it there tells that the service has it.
+        const isRead = await deps.readFeed(row.line_id).catch(() => false)
+        if (!isCurrent()) return
+        if (row.send_at === null) store.settle(row.id, 'failed')
+        else if (isRead) store.settle(row.id, 'rejected')
+      }
       deps.changed(row.line_id)
     }
     while (isCurrent() && (await retryFailed({ unasked: true })) > 0);
