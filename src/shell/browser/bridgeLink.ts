@@ -96,8 +96,10 @@ export async function linkBridge(session: Session, frameId: string, bridge: stri
     }
   }
 
-  await session.send('Runtime.addBinding', { name: BINDING })
-  await session.send('Page.addScriptToEvaluateOnNewDocument', { source: inPage(bridge), includeCommandLineAPI: true })
+  await Promise.all([
+    session.send('Runtime.addBinding', { name: BINDING }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source: inPage(bridge), includeCommandLineAPI: true }),
+  ])
 
   return {
     push: (channel: string, values: unknown[]) => {

@@ -48,12 +48,12 @@ export function createBrowserHost(options: HostOptions) {
   // window someone closes at once.
   async function startBrowser(tries = 1): Promise<void> {
     try {
-      const opened = await openBrowser(options)
-      const { connection } = opened
-      connection.on('Target.targetDestroyed', ({ targetId }) => closed(opened, targetId))
-      await answerRequests(connection, () => pages, served, options.reachableHosts)
+      const opened = await openBrowser(options, (connection) =>
+        answerRequests(connection, () => pages, served, options.reachableHosts),
+      )
+      opened.connection.on('Target.targetDestroyed', ({ targetId }) => closed(opened, targetId))
       running = opened
-      void connection.gone.then(() => cameToEnd(opened))
+      void opened.connection.gone.then(() => cameToEnd(opened))
     } catch (error) {
       if (ending || tries === TRIES || !String(error).endsWith('BROWSER_GONE')) throw error
       await wait(AGAIN_MS)
@@ -169,8 +169,8 @@ export function createBrowserHost(options: HostOptions) {
       const handle = x11 && (await handleOfLast(x11, others))
       // Nobody need see it empty, or with the frame that it is about to lose.
       if (handle && !first) await x11.withdraw(handle)
-      await window.attach(connection, targetId)
-      await window.takePlace(connection, targetId, handle, windows.find(({ role }) => role === 'main')?.handle())
+      const main = windows.find(({ role }) => role === 'main')?.handle()
+      await Promise.all([window.takePlace(connection, targetId, handle, main), window.attach(connection, targetId)])
     })
     lastOpening = opening.catch(() => {})
     return opening

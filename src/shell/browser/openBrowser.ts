@@ -25,7 +25,10 @@ const startPage = (title: string) =>
   `data:text/html,${encodeURIComponent(`<meta name="color-scheme" content="light dark"><title>${title}</title>`)}`
 
 /** Starts the browser, and closes every window in it that nobody here has asked for. */
-export async function openBrowser(options: BrowserOptions & { title: string }): Promise<OpenBrowser> {
+export async function openBrowser(
+  options: BrowserOptions & { title: string },
+  prepare: (connection: Connection) => Promise<void>,
+): Promise<OpenBrowser> {
   const { pid, connection, end } = await launchBrowser(options, startPage(options.title))
   const contexts = new Set<string>()
   const taken: number[] = []
@@ -53,9 +56,10 @@ export async function openBrowser(options: BrowserOptions & { title: string }): 
   }
 
   const first = nextWindow()
-  await connection.send('Target.setDiscoverTargets', { discover: true })
+  const prepared = Promise.all([prepare(connection), connection.send('Target.setDiscoverTargets', { discover: true })])
+  const [kept] = await Promise.all([first.then((window) => keepsHistory(connection, window)), prepared])
   let firstWindow: string | null = await first
-  if (await keepsHistory(connection, firstWindow)) {
+  if (kept) {
     await end()
     throw new Error('BROWSER_KEEPS_HISTORY')
   }
