@@ -4,6 +4,7 @@ import type { DesktopShell, ShellEvents, WindowRole } from './api.ts'
 import { createBrowserHost } from './browser/browserHost.ts'
 import { createDialogs } from './browser/dialogs.ts'
 import { createPdfPrinter } from './browser/pdfPrinter.ts'
+import { createSystemPage } from './browser/systemPage.ts'
 import { createX11Windows } from './browser/x11Windows.ts'
 import { createChannels } from './channels.ts'
 import type { Desk, DeskEvent, Dialogs } from './desk.ts'
@@ -71,7 +72,8 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
 
   async function loadDesk(): Promise<Desk & Dialogs> {
     const { createSystemDesk } = await import('./os/systemDesk.ts')
-    return { ...createSystemDesk(app, log), ...createDialogs(host) }
+    const page = platform === 'linux' ? null : createSystemPage(host, app.id)
+    return { ...createSystemDesk(app, log, page), ...createDialogs(host) }
   }
 
   async function quit() {

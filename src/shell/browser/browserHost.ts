@@ -40,6 +40,7 @@ export function createBrowserHost(options: HostOptions) {
   }
 
   function start(): Promise<void> {
+    if (ending) return Promise.reject(new Error('BROWSER_GONE'))
     starting ??= startBrowser()
     return starting
   }
@@ -109,7 +110,11 @@ export function createBrowserHost(options: HostOptions) {
     return orDestroyed(window, () => lasting(giveWindow(window, wanted.bounds)))
   }
 
-  async function openHidden(wanted: PageOptions, permissions: string[] = []): Promise<LivePage> {
+  async function openHidden(
+    wanted: PageOptions,
+    permissions: string[] = [],
+    receive = options.receive,
+  ): Promise<LivePage> {
     await start()
     const { connection, hiddenContext } = browser()
     const browserContextId = await hiddenContext()
@@ -117,7 +122,7 @@ export function createBrowserHost(options: HostOptions) {
     for (const name of permissions)
       connection.tell('Browser.setPermission', { permission: { name }, setting: 'granted', origin, browserContextId })
 
-    const page = createPage(wanted, options)
+    const page = createPage(wanted, { ...options, receive })
     keep(page)
     page.on('closed', () => connection.tell('Target.disposeBrowserContext', { browserContextId }))
     return orDestroyed(page, async () => {

@@ -1,4 +1,5 @@
 import type { Off } from '#shell/api.ts'
+import type { SystemPage } from '#shell/browser/systemPage.ts'
 import type { Desk } from '#shell/desk.ts'
 import { openX11, type X11Display } from '#shell/x11Display.ts'
 
@@ -17,8 +18,11 @@ import { createTray } from './tray.ts'
 
 type Log = (event: string, meta: Record<string, unknown>) => void
 
-/** What this computer's desktop offers. What it lacks is logged once, and the application goes on without it. */
-export function createSystemDesk(app: App, log: Log): Desk {
+/**
+ * What this computer's desktop offers. What it lacks is logged once, and the application goes on without it. A page stands
+ * in where only the browser reaches the system.
+ */
+export function createSystemDesk(app: App, log: Log, page: SystemPage | null = null): Desk {
   const system = thisSystem
   const logged = new Set<string>()
   const logOnce: Log = (event, meta) => {
@@ -44,6 +48,7 @@ export function createSystemDesk(app: App, log: Log): Desk {
       const failed = joined.find((outcome) => outcome.status === 'rejected')
       if (failed) logOnce('desktop_incomplete', { error: String(failed.reason) })
     }
+    await page?.start(tell)
     if (!tellsSleep) stopClock = hearClockJump(Date.now, tell)
   }
 
@@ -79,9 +84,10 @@ export function createSystemDesk(app: App, log: Log): Desk {
       display?.client.terminate()
     },
 
-    noticesSupported: () => notices?.supported() ?? false,
+    noticesSupported: () => notices?.supported() ?? page !== null,
     notify: (notice, listener) => {
-      if (notices) return notices.notify(notice, listener)
+      const supported = notices ?? page
+      if (supported) return supported.notify(notice, listener)
       queueMicrotask(() => listener({ kind: 'failed', error: 'NOT_SUPPORTED' }))
       return () => {}
     },
@@ -98,7 +104,7 @@ export function createSystemDesk(app: App, log: Log): Desk {
       return null
     },
     idleSeconds: async () => {
-      const seconds = await idleSeconds(system, display)
+      const seconds = (await idleSeconds(system, display)) ?? page?.idleSeconds() ?? null
       if (seconds === null) logOnce('idle_time_missing', {})
       return seconds ?? 0
     },
