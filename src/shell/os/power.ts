@@ -1,6 +1,6 @@
-import type { Bus } from './bus.ts'
+import type { DeskEvent } from '#shell/desk.ts'
 
-export type PowerEvent = 'suspend' | 'resume' | 'lock-screen' | 'unlock-screen'
+import type { Bus } from './bus.ts'
 
 const LOGIN = 'org.freedesktop.login1'
 /** Desktops whose lock screens say when they go up and down. */
@@ -9,7 +9,7 @@ const LOCK_SCREENS = ['org.freedesktop', 'org.gnome', 'org.cinnamon', 'org.mate'
 )
 
 /** Hears the computer go to sleep, and says whether it tells. */
-export async function hearSleep(system: Bus, tell: (event: PowerEvent) => void): Promise<boolean> {
+export async function hearSleep(system: Bus, tell: (event: DeskEvent) => void): Promise<boolean> {
   let told = false
   await system.watch(LOGIN, (served) => {
     told = served
@@ -20,7 +20,7 @@ export async function hearSleep(system: Bus, tell: (event: PowerEvent) => void):
   return told
 }
 
-export async function hearLockScreen(session: Bus, tell: (event: PowerEvent) => void): Promise<void> {
+export async function hearLockScreen(session: Bus, tell: (event: DeskEvent) => void): Promise<void> {
   for (const lockScreen of LOCK_SCREENS) {
     await session.hear(lockScreen, 'ActiveChanged', ([up]) => tell(up ? 'lock-screen' : 'unlock-screen'))
   }
@@ -30,7 +30,7 @@ const TICK_MS = 10_000
 const SLEPT_MS = 60_000
 
 /** Where the system doesn't say that it sleeps, the clock does: it jumps while no timer runs. */
-export function hearClockJump(now: () => number, tell: (event: PowerEvent) => void): () => void {
+export function hearClockJump(now: () => number, tell: (event: DeskEvent) => void): () => void {
   let last = now()
   const timer = setInterval(() => {
     const slept = now() - last > SLEPT_MS

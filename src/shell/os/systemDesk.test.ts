@@ -29,6 +29,13 @@ test('a desktop tells idle time, the lock of its screen and sleep', async () => 
   const desk = createSystemDesk(app, () => {})
   await desk.start()
   expect(await desk.idleSeconds()).toBeLessThan(5)
+  const monitor = 'org.gnome.Mutter.IdleMonitor'
+  desktop.serve('/org/gnome/Mutter/IdleMonitor/Core', monitor, {
+    properties: () => ({}),
+    methods: { GetIdletime: { gives: 't', run: () => [90_500n] } },
+  })
+  await desktop.claim(monitor)
+  expect(await desk.idleSeconds(), 'what the desktop knows better').toBe(90)
 
   const events: string[] = []
   for (const event of ['suspend', 'resume', 'lock-screen', 'unlock-screen'] as const) {
@@ -38,6 +45,6 @@ test('a desktop tells idle time, the lock of its screen and sleep', async () => 
   desktop.tell(login, 'org.freedesktop.login1.Manager', 'PrepareForSleep', 'b', true)
   desktop.tell(login, 'org.freedesktop.login1.Manager', 'PrepareForSleep', 'b', false)
   desktop.tell('/org/gnome/ScreenSaver', 'org.gnome.ScreenSaver', 'ActiveChanged', 'b', true)
-  await vi.waitFor(() => expect(events).toEqual(['suspend', 'resume', 'lock-screen']))
+  await vi.waitFor(() => expect(events.toSorted()).toEqual(['lock-screen', 'resume', 'suspend']))
   await desk.close()
 })

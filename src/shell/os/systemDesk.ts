@@ -1,6 +1,7 @@
 import type { Off } from '#shell/api.ts'
 import type { SystemPage } from '#shell/browser/systemPage.ts'
-import type { Desk } from '#shell/desk.ts'
+import type { Desk, DeskEvent } from '#shell/desk.ts'
+import { createEvents } from '#shell/events.ts'
 import { openX11, type X11Display } from '#shell/x11Display.ts'
 
 import { setBadge } from './badge.ts'
@@ -10,7 +11,7 @@ import { idleSeconds } from './idleSeconds.ts'
 import { createNotices } from './notices.ts'
 import { openAtLogin } from './openAtLogin.ts'
 import { openExternal } from './openExternal.ts'
-import { hearClockJump, hearLockScreen, hearSleep, type PowerEvent } from './power.ts'
+import { hearClockJump, hearLockScreen, hearSleep } from './power.ts'
 import { registerSchemes } from './registerSchemes.ts'
 import { createShortcuts } from './shortcuts.ts'
 import { thisSystem } from './system.ts'
@@ -39,17 +40,15 @@ export function createSystemDesk(app: App, log: Log, page: SystemPage | null = n
   let takeShortcut: ReturnType<typeof createShortcuts> | null = null
   let tellsSleep = false
   let stopClock: Off = () => {}
-  const listeners = new Map<PowerEvent, Set<() => void>>()
-  const tell = (event: PowerEvent) => listeners.get(event)?.forEach((listener) => listener())
+  const { on, emit } = createEvents<Record<DeskEvent, []>>()
 
   async function start() {
-    if (system.platform === 'linux') {
-      const joined = await Promise.allSettled([joinSession(), joinComputer(), joinDisplay()])
-      const failed = joined.find((outcome) => outcome.status === 'rejected')
-      if (failed) logOnce('desktop_incomplete', { error: String(failed.reason) })
-    }
-    await page?.start(tell)
-    if (!tellsSleep) stopClock = hearClockJump(Date.now, tell)
+    const parts: Promise<void>[] = page ? [page.start(emit)] : []
+    if (system.platform === 'linux') parts.push(joinSession(), joinComputer(), joinDisplay())
+    const joined = await Promise.allSettled(parts)
+    const failed = joined.find((outcome) => outcome.status === 'rejected')
+    if (failed) logOnce('desktop_incomplete', { error: String(failed.reason) })
+    if (!tellsSleep) stopClock = hearClockJump(Date.now, emit)
   }
 
   async function joinSession() {
@@ -57,12 +56,12 @@ export function createSystemDesk(app: App, log: Log, page: SystemPage | null = n
     if (!session) return logOnce('session_bus_missing', {})
     showTray = createTray(session, app.id, logOnce)
     notices = await createNotices({ bus: session, appName: app.name, appId: app.id, icon: app.icon, log: logOnce })
-    return hearLockScreen(session, tell)
+    return hearLockScreen(session, emit)
   }
 
   async function joinComputer() {
     computer = await openBus('system')
-    if (computer) tellsSleep = await hearSleep(computer, tell)
+    if (computer) tellsSleep = await hearSleep(computer, emit)
   }
 
   async function joinDisplay() {
@@ -72,11 +71,7 @@ export function createSystemDesk(app: App, log: Log, page: SystemPage | null = n
 
   return {
     start,
-    on: (event: PowerEvent, listener: () => void): Off => {
-      const heard = listeners.get(event) ?? new Set()
-      listeners.set(event, heard.add(listener))
-      return () => heard.delete(listener)
-    },
+    on,
     close: async () => {
       stopClock()
       session?.close()
@@ -104,7 +99,7 @@ export function createSystemDesk(app: App, log: Log, page: SystemPage | null = n
       return null
     },
     idleSeconds: async () => {
-      const seconds = (await idleSeconds(system, display)) ?? page?.idleSeconds() ?? null
+      const seconds = (await idleSeconds(system, session, display)) ?? page?.idleSeconds() ?? null
       if (seconds === null) logOnce('idle_time_missing', {})
       return seconds ?? 0
     },
