@@ -1,11 +1,15 @@
 import { KEYS_COPY } from './keysCopy.ts'
 
-/** Opens the keys with the password. Rejects with the main process's reason; what follows may fail without harm. */
-export async function unlockKeys(password: string): Promise<void> {
+/**
+ * Opens the keys with the password, and answers whether the sign-in was renewed with it. Rejects with the main process's
+ * reason; what follows may fail without harm.
+ */
+export async function unlockKeys(password: string): Promise<boolean> {
   const { lineKeys, session } = window.kivo
   await lineKeys.initialize(password)
-  await session.renewWithPassword(password).catch(() => {})
+  const renewal = await session.renewWithPassword(password).catch(() => null)
   await session.unlock().catch(() => {})
+  return renewal?.status === 'renewed'
 }
 
 export const isWrongPassword = (error: unknown): boolean => /INVALID_PASSWORD|UNLOCK_LOCKED_OUT/.test(String(error))

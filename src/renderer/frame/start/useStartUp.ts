@@ -56,12 +56,18 @@ export function useStartUp(getSession: StartCalls['getSession']) {
     if (!stays) await checkSession()
   }
 
+  /** The shell warns before the sign-in ends, and locks then. */
+  async function takeRenewedSession() {
+    const renewed = await startCalls.getSession().catch(() => null)
+    if (renewed) setSession(renewed)
+  }
+
   async function handleUnlock(password: string) {
     const isLatest = startRun()
     setUnlocking(true)
     setUnlockError(null)
     try {
-      await unlockKeys(password)
+      if (await unlockKeys(password)) await takeRenewedSession()
       if (isLatest()) await openUnlocked()
       void refreshLines().catch(() => {})
     } catch (error) {
