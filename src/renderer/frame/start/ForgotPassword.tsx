@@ -18,7 +18,7 @@ export function ForgotPassword({ onClose }: { onClose: () => void }) {
       <h2 className="kivo-forgot-password__title">{COPY.title}</h2>
       <p>{COPY.text}</p>
       <div className="kivo-forgot-password__actions">
-        <button type="button" className="kivo-btn-tinted" onClick={reset}>
+        <button type="button" className="kivo-btn-tinted" autoFocus onClick={reset}>
           {COPY.action}
         </button>
         <button type="button" className="kivo-btn-tinted" onClick={onClose}>

@@ -32,7 +32,8 @@ export function unlockProblem(password: string, error: string | null, lockout: U
 /** Asks for the password, which opens the person's keys once per start. */
 export function UnlockScreen({ email, onUnlock, onLogout, loading, error }: UnlockScreenProps) {
   const [password, setPassword] = useState('')
-  const [forgot, setForgot] = useState(false)
+  /** Undefined until someone has opened it. */
+  const [forgot, setForgot] = useState<boolean>()
   const lockout = useUnlockLockout()
   const id = useId()
   const { lockedUntil, secondsLeft, refresh } = lockout
@@ -54,7 +55,11 @@ export function UnlockScreen({ email, onUnlock, onLogout, loading, error }: Unlo
       title={KEYS_COPY.unlockTitle}
       links={
         <>
-          {!forgot && <LinkButton onClick={() => setForgot(true)}>{FORGOT_PASSWORD_COPY.link}</LinkButton>}
+          {!forgot && (
+            <LinkButton autoFocus={forgot === false} onClick={() => setForgot(true)}>
+              {FORGOT_PASSWORD_COPY.link}
+            </LinkButton>
+          )}
           <LinkButton onClick={onLogout}>Sign out</LinkButton>
         </>
       }
@@ -81,11 +86,9 @@ export function UnlockScreen({ email, onUnlock, onLogout, loading, error }: Unlo
           aria-describedby={problem ? `${id}-problem` : `${id}-hint`}
           onChange={({ target }) => setPassword(target.value)}
         />
-        {problem && (
-          <p id={`${id}-problem`} className="kivo-unlock-screen__problem" role="alert">
-            {problem}
-          </p>
-        )}
+        <p id={`${id}-problem`} className="kivo-unlock-screen__problem" role="alert">
+          {problem}
+        </p>
         <button type="submit" className="kivo-btn-filled" disabled={!canSubmit} aria-busy={loading}>
           {buttonText()}
         </button>
