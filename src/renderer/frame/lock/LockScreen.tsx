@@ -1,8 +1,9 @@
 import './lockScreen.css'
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 
 import { LockEmergency } from '#renderer/calls/LockEmergency.tsx'
 import { clearAllDrafts } from '#renderer/data/drafts.ts'
+import { cx } from '#ui/cx.ts'
 import { BrandMoment } from '#ui/moments/BrandMoment.tsx'
 
 import { LOCK_COPY } from './lockCopy.ts'
@@ -24,9 +25,15 @@ export interface LockScreenProps extends LockCallbacks {
 export function LockScreen({ userEmail, onSignOut, keepDrafts = false, ...callbacks }: LockScreenProps) {
   const lock = useLock(callbacks)
   const signIn = useReSignIn(lock.signedInAgain)
+  const card = useRef<HTMLElement>(null)
 
   const dropDrafts = useEffectEvent(() => !keepDrafts && clearAllDrafts())
   useEffect(() => void dropDrafts(), [])
+
+  // Without a field to type in, the words take the focus: a button would act on the next key of an unfinished sentence.
+  useEffect(() => {
+    if (lock.view === 'signed_out') card.current?.focus()
+  }, [lock.view])
 
   function content() {
     if (lock.view === 'opening')
@@ -49,7 +56,13 @@ export function LockScreen({ userEmail, onSignOut, keepDrafts = false, ...callba
       // A press beside the card leaves the focus in its field.
       onMouseDown={(event) => event.target === event.currentTarget && event.preventDefault()}
     >
-      <main className="kivo-lock-screen__card">{content()}</main>
+      <main
+        ref={card}
+        className={cx('kivo-lock-screen__card', lock.view === 'opening' && 'kivo-lock-screen__card--opening')}
+        tabIndex={-1}
+      >
+        {content()}
+      </main>
       <footer className="kivo-lock-screen__emergency">
         <LockEmergency on={lock.view !== 'signed_out' && !lock.noSession} />
       </footer>
