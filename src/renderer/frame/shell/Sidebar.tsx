@@ -1,6 +1,7 @@
 import './sidebar.css'
 import { Tooltip } from 'antd'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 
 import { ProfileMenu } from '#renderer/account/ProfileMenu.tsx'
 import { useMyCalls } from '#renderer/account/useMyCalls.ts'
@@ -54,6 +55,7 @@ export function Sidebar({
   userKey,
 }: SidebarProps) {
   const calls = useMyCalls({ watch: true })
+  const sidebar = useRef<HTMLElement>(null)
   const short = useShortWindow()
   const sections = navSections(routes)
   const isActive = (route: NavRoute) => route.id === activeId
@@ -65,6 +67,12 @@ export function Sidebar({
   function setOpen(group: NavGroupId, open: boolean) {
     if (group === 'more') setMoreOpen(open)
     else setStored({ userKey, choices: writeNavGroup(userKey, group, open) })
+  }
+
+  /** The button gives its place to its counterpart, which comes first as well, and takes the focus along. */
+  function toggleCollapsed() {
+    flushSync(onToggleCollapsed)
+    sidebar.current?.querySelector('button')?.focus()
   }
 
   const item = (route: NavRoute, sub = false) => (
@@ -106,7 +114,7 @@ export function Sidebar({
   }
 
   return (
-    <aside className={cx('kivo-sidebar', collapsed && 'kivo-sidebar--collapsed')} aria-label="Main">
+    <aside ref={sidebar} className={cx('kivo-sidebar', collapsed && 'kivo-sidebar--collapsed')} aria-label="Main">
       <div className="kivo-sidebar__top">
         <img className="kivo-sidebar__logo" src={logoSmall} alt="Kivo" draggable={false} />
         {!collapsed && (
@@ -119,7 +127,7 @@ export function Sidebar({
                 type="button"
                 className="kivo-sidebar__fold"
                 aria-label="Collapse sidebar"
-                onClick={onToggleCollapsed}
+                onClick={toggleCollapsed}
               >
                 <SidebarIcon size={16} />
               </button>
@@ -128,7 +136,7 @@ export function Sidebar({
         )}
       </div>
       {collapsed && (
-        <NavItem label="Expand sidebar" icon={<SidebarIcon size={18} />} collapsed onClick={onToggleCollapsed} />
+        <NavItem label="Expand sidebar" icon={<SidebarIcon size={18} />} collapsed onClick={toggleCollapsed} />
       )}
       <nav className="kivo-sidebar__pages" aria-label="Pages">
         {sections
