@@ -24,6 +24,7 @@ export function PracticePicker({ practices, onSelect, onCancel }: PracticePicker
 
   async function choose({ id, name }: PracticeEntry) {
     setSwitchingTo(id)
+    message.destroy()
     try {
       await window.kivo.auth.switchPractice(id)
     } catch (error) {
