@@ -75,6 +75,14 @@ test('what the practice did about a call is kept until the service says otherwis
   expect(told).toEqual(['missed'])
 })
 
+test('the feed tells of an outbound call’s recording before the call itself', async () => {
+  const { feed, row } = history()
+  await feed('recording', { envelope_id: 'r1', call_id: 'e1', audio_b64: 'SUQz' })
+  await feed('call_log', { meta: { direction: 'outbound', outcome: 'answered' } })
+  await feed('call_log', { meta: { outcome: 'answered' } })
+  expect(row('calls')).toMatchObject({ direction: 'outbound', outcome: 'answered' })
+})
+
 test('a voicemail is stored sealed, told once, and gone for good when its recording was deleted', async () => {
   const { getDb, feed, row, told } = history()
   const sealed = '{"from_number":"+1555","audio_b64":"SUQz"}'

@@ -69,15 +69,8 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
 
     const before = store.storeItem(() => {
       const stored = store.outcomeOf(id)
-      store.saveLog({
-        id,
-        line_id,
-        direction,
-        ...numbers,
-        duration_s: numberOrNull(meta.duration_s),
-        outcome,
-        created_at,
-      })
+      const call = { line_id, direction, ...numbers, duration_s: numberOrNull(meta.duration_s), outcome, created_at }
+      store.saveLog({ id, ...call }, 'direction' in meta)
       store.setColumns(id, {
         ...(textOrNull(crisis.status)
           ? { crisis_status: textOrNull(crisis.status), crisis_connected_to: textOrNull(crisis.connected_to) }

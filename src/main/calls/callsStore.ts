@@ -31,7 +31,9 @@ const INSERT = `INSERT INTO calls (id, line_id, direction, from_number, to_numbe
     from_number = CASE WHEN excluded.from_number <> '' THEN excluded.from_number ELSE calls.from_number END,
     to_number = CASE WHEN excluded.to_number <> '' THEN excluded.to_number ELSE calls.to_number END,`
 
+/** Of an outbound call the recording may have come first, which says nothing of the direction. */
 const UPSERT_LOG = `${INSERT}
+    direction = CASE WHEN @saysDirection THEN excluded.direction ELSE calls.direction END,
     duration_s = CASE WHEN calls.outcome = 'answered' AND excluded.outcome IN ('missed', 'no_answer')
       THEN calls.duration_s ELSE coalesce(excluded.duration_s, calls.duration_s) END,
     outcome = CASE
@@ -51,7 +53,10 @@ export function createCallsStore(getDb: () => Database) {
     storeItem: <T>(work: () => T): T => writeFromFeed(getDb(), getDb().transaction(work)),
     outcomeOf: (id: string): string | null =>
       getDb().prepare<[string], string>('SELECT outcome FROM calls WHERE id = ?').pluck().get(id) ?? null,
-    saveLog: (row: CallRow): void => void getDb().prepare(UPSERT_LOG).run(row),
+    saveLog: (row: CallRow, saysDirection: boolean): void =>
+      void getDb()
+        .prepare(UPSERT_LOG)
+        .run({ ...row, saysDirection: Number(saysDirection) }),
     saveVoicemailCall: (row: CallRow): void => void upsert(row, 'excluded.outcome'),
     /** For a recording or a transcript of a call: what became of the call is told elsewhere. */
     saveCall: (row: CallRow): void => void upsert(row, 'calls.outcome'),
