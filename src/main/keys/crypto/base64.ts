@@ -5,9 +5,13 @@ export function toB64(bytes: Uint8Array): string {
 
 /** Reads either alphabet, padded or not, with white space around it. */
 export function fromB64(text: string): Buffer {
-  const body = text.trim().replaceAll('-', '+').replaceAll('_', '/').replace(/=+$/, '')
-  if (/[^A-Za-z0-9+/]/.test(body) || body.length % 4 === 1) throw new Error('invalid_base64')
-  return Buffer.from(body, 'base64')
+  const body = text.trim()
+  let { length } = body
+  while (body[length - 1] === '=') length -= 1
+  const bytes = Buffer.from(body, 'base64')
+  // The decoder passes over what isn't base64, and then gives less.
+  if (length % 4 === 1 || bytes.length !== Math.floor((length * 3) / 4)) throw new Error('invalid_base64')
+  return bytes
 }
 
 /** The same for short values that others sent, such as keys; null instead of an error. */
