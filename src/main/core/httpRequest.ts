@@ -29,6 +29,8 @@ export interface HttpAnswer {
   bytes: Buffer
 }
 
+/** A longer answer is believed only when it has come. */
+const FITS_BYTES = 256 * 1024 * 1024
 const SILENCE_MS = { read: 60_000, write: 30_000 }
 
 class ClosedWhileIdleError extends AnswerLostError {}
@@ -78,15 +80,25 @@ function send(url: string, { body, silenceMs = 0, ...options }: HttpOptions, age
     request.setTimeout(silenceMs, () => request.destroy(new Error('SERVER_SILENT')))
     request.once('response', (response) => {
       answering = true
-      const parts: Buffer[] = []
-      response.on('data', (part: Buffer) => parts.push(part))
+      const body = createBody(Number(response.headers['content-length']))
+      response.on('data', body.add)
       response.on('error', fail)
       response.on('end', () =>
-        resolve({ status: response.statusCode ?? 0, headers: response.headers, bytes: Buffer.concat(parts) }),
+        resolve({ status: response.statusCode ?? 0, headers: response.headers, bytes: body.bytes() }),
       )
     })
     request.end(body)
   })
+}
+
+/** Joined only at its end, an answer with many recordings would hold up everything else. */
+function createBody(length: number) {
+  const parts: Buffer[] = []
+  if (!(length <= FITS_BYTES))
+    return { add: (part: Buffer) => void parts.push(part), bytes: () => Buffer.concat(parts) }
+  const bytes = Buffer.allocUnsafe(length)
+  let filled = 0
+  return { add: (part: Buffer) => void (filled += part.copy(bytes, filled)), bytes: () => bytes.subarray(0, filled) }
 }
 
 function open(url: string, options: HttpOptions, agent: SecureAgent): ClientRequest {

@@ -6,6 +6,7 @@ import { type HttpAnswer, type HttpOptions, httpRequest } from './httpRequest.ts
 import { isLegalExemptPath, legalHold } from './legalHold.ts'
 import { logger } from './logger.ts'
 import { offlineStamps } from './offlineStamps.ts'
+import { parseLargeJson } from './parseLargeJson.ts'
 import { passGates } from './responseGates.ts'
 
 export interface ClientOptions {
@@ -77,10 +78,9 @@ async function bodyOf({ form, body }: CallOptions, headers: Record<string, strin
 }
 
 function parseJson({ status, headers, bytes }: HttpAnswer, logPrefix: string, url: string): unknown {
-  const text = bytes.toString('utf8')
-  if (!text) return null
+  if (bytes.length === 0) return null
   try {
-    return JSON.parse(text)
+    return parseLargeJson(bytes)
   } catch (error) {
     const meta = { error: (error as Error).message, url, status, content_type: headers['content-type'] ?? null }
     logger.warn(`${logPrefix}_parse_error`, meta)
