@@ -13,6 +13,7 @@ export interface Packed {
 
 const MARK = '$'
 const PIECE = 65_536
+const ENOUGH = 8_000
 
 // Taken before any page script can replace them.
 const { isArray } = Array
@@ -95,4 +96,27 @@ export function piecesOf(text: string): string[] {
     from = to
   }
   return pieces
+}
+
+/**
+ * Gathers the entries of one step into one message, which costs the browser as much as each of them would. What is long
+ * enough leaves at once, so that one process reads while the other writes.
+ */
+export function createBatch(afterThisStep: (flush: () => void) => void, send: (pieces: string[]) => void) {
+  let entries = ''
+
+  function flush() {
+    if (entries === '') return
+    const pieces = piecesOf(`[${entries}]`)
+    entries = ''
+    send(pieces)
+  }
+
+  function add(entry: string) {
+    if (entries === '') afterThisStep(flush)
+    entries += entries === '' ? entry : `,${entry}`
+    if (entries.length > ENOUGH) flush()
+  }
+
+  return { add, flush }
 }

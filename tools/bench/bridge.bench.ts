@@ -78,5 +78,5 @@ async function againstSocket(): Promise<number> {
 }
 
 export const ratios: Ratio[] = [
-  { what: 'calls a second over the bridge, against a local WebSocket', atLeast: 0.5, measure: againstSocket },
+  { what: 'calls a second over the bridge, against a local WebSocket', atLeast: 0.7, measure: againstSocket },
 ]

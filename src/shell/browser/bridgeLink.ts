@@ -1,4 +1,4 @@
-import { createPacker, piecesOf } from '#shell/messageText.ts'
+import { createBatch, createPacker } from '#shell/messageText.ts'
 
 import type { Session } from './connection.ts'
 
@@ -35,7 +35,6 @@ export async function linkBridge(session: Session, frameId: string, bridge: stri
   let context: number | null = null
   let receiver: string | null = null
   let incoming = ''
-  let outgoing: string[] = []
   let answerLast = false
 
   session.on('Runtime.executionContextCreated', ({ context: { id, auxData } }) => {
@@ -72,28 +71,26 @@ export async function linkBridge(session: Session, frameId: string, bridge: stri
     }
   }
 
-  // All that one step brings forth travels together. Only what follows an answer waits for a message of its own: the
-  // page must have taken the answer in before it hears of what came after.
-  function post(entry: unknown[], isAnswer: boolean) {
-    if (answerLast && !isAnswer) flush()
-    if (outgoing.length === 0) process.nextTick(flush)
-    outgoing.push(JSON.stringify(entry))
-    answerLast = isAnswer
-  }
+  const outgoing = createBatch(
+    (flush) => process.nextTick(flush),
+    (pieces) => {
+      if (!receiver) return
+      for (const [at, piece] of pieces.entries()) {
+        session.tell('Runtime.callFunctionOn', {
+          objectId: receiver,
+          functionDeclaration: 'function (text, more) { this(more, text) }',
+          arguments: [{ value: piece }, ...(at < pieces.length - 1 ? [{ value: true }] : [])],
+        })
+      }
+    },
+  )
 
-  function flush() {
-    if (outgoing.length === 0) return
-    const pieces = piecesOf(`[${outgoing.join()}]`)
-    outgoing = []
-    answerLast = false
-    if (!receiver) return
-    for (const [at, piece] of pieces.entries()) {
-      session.tell('Runtime.callFunctionOn', {
-        objectId: receiver,
-        functionDeclaration: 'function (text, more) { this(more, text) }',
-        arguments: [{ value: piece }, ...(at < pieces.length - 1 ? [{ value: true }] : [])],
-      })
-    }
+  // What follows an answer waits for a message of its own: the page must have taken the answer in before it hears of what
+  // came after.
+  function post(entry: unknown[], isAnswer: boolean) {
+    if (answerLast && !isAnswer) outgoing.flush()
+    outgoing.add(JSON.stringify(entry))
+    answerLast = isAnswer
   }
 
   await Promise.all([

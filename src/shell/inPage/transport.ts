@@ -1,6 +1,6 @@
 // The page's end of the bridge. The shell runs a bridge script ahead of the page's own, inside a function that holds the
 // two names below; nothing of this can be reached from the page but what the bridge script exposes.
-import { createPacker, piecesOf } from '#shell/messageText.ts'
+import { createBatch, createPacker } from '#shell/messageText.ts'
 
 /** Hands text to the main process. */
 declare const shellPost: (text: string) => void
@@ -17,7 +17,6 @@ interface Waiting {
 const { parse, stringify } = JSON
 const { create } = Object
 const report = globalThis.reportError
-const afterThisStep = globalThis.queueMicrotask
 const BridgePromise = Promise
 const { pack, unpack } = createPacker({
   encode: (bytes) => bytes.toBase64(),
@@ -27,7 +26,6 @@ const { pack, unpack } = createPacker({
 const waiting: Record<number, Waiting> = create(null)
 const listeners: Record<string, { hear: Listener }[]> = create(null)
 let lastId = 0
-let outgoing = ''
 let incoming = ''
 
 /** Asks the main process; an error arrives as its message alone. */
@@ -63,18 +61,13 @@ function frozen<T extends object>(record: T): T {
   return Object.freeze(record)
 }
 
-// What is sent within one step travels together: one message costs the browser as much as thirty.
+const outgoing = createBatch(globalThis.queueMicrotask, (pieces) => {
+  for (let at = 0; at < pieces.length; at += 1) shellPost((at < pieces.length - 1 ? '+' : '.') + pieces[at])
+})
+
 function post(id: number, channel: string, values: unknown[]): void {
   const { marked, value } = pack(values)
-  const text = stringify([id, channel, marked, value])
-  if (outgoing === '') afterThisStep(flush)
-  outgoing += (outgoing === '' ? '' : ',') + text
-}
-
-function flush(): void {
-  const pieces = piecesOf(`[${outgoing}]`)
-  outgoing = ''
-  for (let at = 0; at < pieces.length; at += 1) shellPost((at < pieces.length - 1 ? '+' : '.') + pieces[at])
+  outgoing.add(stringify([id, channel, marked, value]))
 }
 
 /** A push has the id 0, and its value begins with its channel. */
