@@ -1,4 +1,4 @@
-import { setImmediate } from 'node:timers/promises'
+import { setImmediate, setTimeout } from 'node:timers/promises'
 
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { oneMoreRun } from '#main/core/oneMoreRun.ts'
@@ -12,7 +12,8 @@ import { readOlderPage, runLinePass, type LinePassDeps } from './linePass.ts'
 
 const BATCH_SIZE = 50
 const PRACTICE_KEY_SYNC_MS = 120_000
-const LATE_KEY_MS = 60_000
+/** Doubles from look to look. */
+const LATE_KEY_MS = { first: 1000, last: 60_000 }
 /** How many older pages a look may read to close a gap. The next look goes on where it stops. */
 const CATCH_UP_PAGES = 40
 const HANDLED_ELSEWHERE = ['secure_chat']
@@ -42,20 +43,24 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
   /** Lines that received more than a page since they were last read, and how far their newest page has been read. */
   const catchingUp = new Map<string, string>()
   const looks = new Map<string, { isCurrent: () => boolean; look: () => Promise<SyncResult> }>()
-  const waitingForKey = new Set<string>()
+  const waitingForKey = new Map<string, () => boolean>()
 
   const bringKeys = oneMoreRun(async () => {
     for (const { failed, run } of stepsAt('before')) await attempt(failed, run)
   })
 
-  /** A colleague's computer may hand a new key on later than the first text that is sealed to it arrives. */
-  function lookAgainSoon(lineId: string, isCurrent: () => boolean): void {
-    if (waitingForKey.has(lineId)) return
-    waitingForKey.add(lineId)
-    setTimeout(() => {
-      waitingForKey.delete(lineId)
-      if (isCurrent()) void attempt('line_sync_all_error', () => sync(lineId), { line_id: lineId })
-    }, LATE_KEY_MS).unref()
+  /** A text may arrive before the key that it is sealed to, which a colleague's computer has only now made. */
+  async function waitForKey(lineId: string, version: number, isCurrent: () => boolean): Promise<void> {
+    if (waitingForKey.get(lineId)?.()) return
+    waitingForKey.set(lineId, isCurrent)
+    for (let ms = LATE_KEY_MS.first; ; ms = Math.min(ms * 2, LATE_KEY_MS.last)) {
+      await bringKeys()
+      if (!isCurrent()) return
+      if ((deps.keyVersion(lineId) ?? 0) >= version) break
+      await setTimeout(ms, null, { ref: false })
+    }
+    waitingForKey.delete(lineId)
+    await attempt('line_sync_all_error', () => sync(lineId), { line_id: lineId })
   }
 
   async function processRun(run: [LineEnvelope, ...LineEnvelope[]], context: FeedContext): Promise<void> {
@@ -109,11 +114,8 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
         return null
       }
       const page = pageFromApi(body, lineId, deps.now())
-      const lacksKey = () => page.items.some((item) => (item.key_version ?? 0) > (deps.keyVersion(lineId) ?? 0))
-      if (!lacksKey()) return page
-      await bringKeys()
-      if (!isCurrent()) return null
-      if (lacksKey()) lookAgainSoon(lineId, isCurrent)
+      const newestKey = Math.max(...page.items.map((item) => item.key_version ?? 0))
+      if (newestKey > (deps.keyVersion(lineId) ?? 0)) void waitForKey(lineId, newestKey, isCurrent)
       return page
     }
 
