@@ -1,5 +1,6 @@
 import { getDb, meta } from '#main/core/db.ts'
 import { decryptField, encryptField, ensureDbMasterKey } from '#main/core/fieldEncryption.ts'
+import { keepTrying } from '#main/core/keepTrying.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -28,12 +29,19 @@ function makeStore() {
     const answer = isCurrent() ? await signedInRequest(path, call) : null
     return answer && isCurrent() ? answer : { status: 401, outcome: 'refused', data: null }
   }
+  let bringing = false
+  /** While it is on its way from a colleague's computer, no contact can be shown. */
+  async function bringKey(): Promise<void> {
+    if (bringing) return
+    bringing = true
+    await keepTrying(async () => (await practiceKeys.sync()).state !== 'waiting', isCurrent)
+    bringing = false
+  }
+
   const store = createPeopleStore({
     request,
     keys: { ...practiceKeys, ready: () => isCurrent() && practiceKeys.ready() },
-    needsKey: () => {
-      practiceKeys.sync().catch((error: unknown) => logger.warn('practice_key_sync_failed', { error: String(error) }))
-    },
+    needsKey: () => void bringKey(),
     storage: createPeopleStorage({
       rows: createPeopleRowsStore(getDb),
       meta,

@@ -1,5 +1,6 @@
-import { setImmediate, setTimeout } from 'node:timers/promises'
+import { setImmediate } from 'node:timers/promises'
 
+import { keepTrying } from '#main/core/keepTrying.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { oneMoreRun } from '#main/core/oneMoreRun.ts'
 import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
@@ -12,8 +13,6 @@ import { readOlderPage, runLinePass, type LinePassDeps } from './linePass.ts'
 
 const BATCH_SIZE = 50
 const PRACTICE_KEY_SYNC_MS = 120_000
-/** Doubles from look to look. */
-const LATE_KEY_MS = { first: 1000, last: 60_000 }
 /** How many older pages a look may read to close a gap. The next look goes on where it stops. */
 const CATCH_UP_PAGES = 40
 const HANDLED_ELSEWHERE = ['secure_chat']
@@ -53,12 +52,11 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
   async function waitForKey(lineId: string, version: number, isCurrent: () => boolean): Promise<void> {
     if (waitingForKey.get(lineId)?.()) return
     waitingForKey.set(lineId, isCurrent)
-    for (let ms = LATE_KEY_MS.first; ; ms = Math.min(ms * 2, LATE_KEY_MS.last)) {
+    const came = await keepTrying(async () => {
       await bringKeys()
-      if (!isCurrent()) return
-      if ((deps.keyVersion(lineId) ?? 0) >= version) break
-      await setTimeout(ms, null, { ref: false })
-    }
+      return (deps.keyVersion(lineId) ?? 0) >= version
+    }, isCurrent)
+    if (!came) return
     waitingForKey.delete(lineId)
     await attempt('line_sync_all_error', () => sync(lineId), { line_id: lineId })
   }
