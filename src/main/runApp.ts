@@ -4,11 +4,8 @@ import { fileURLToPath } from 'node:url'
 
 import type { DesktopShell } from '#shell/api.ts'
 import { createDesktopShell, type ShellOptions } from '#shell/desktopShell.ts'
-import { createStringEncryption } from '#shell/os/stringEncryption.ts'
 
 import { DEVELOPMENT_SERVER } from './core/appPage.ts'
-import { keychain } from './core/keychain.ts'
-import { KEYCHAIN_SERVICE } from './core/keychainCore.ts'
 import { kivoConfig } from './core/kivoConfig.ts'
 import { logger } from './core/logger.ts'
 import { endWithoutBrowser } from './core/withoutBrowser.ts'
@@ -57,7 +54,11 @@ export async function runApp(
 
   if ((await shell.claimInstance()) === 'handed-over') process.exit(0)
   const browser = shell.start().catch((error: unknown) => endWithoutBrowser(shell, error))
-  const { startApp } = await import('./startApp.ts')
+  // The browser starts while the rest of the application loads.
+  const [{ startApp }, { stringEncryption }] = await Promise.all([
+    import('./startApp.ts'),
+    import('./core/stringEncryption.ts'),
+  ])
   await startApp({
     packaged,
     platform,
@@ -68,16 +69,7 @@ export async function runApp(
     temp: tmpdir(),
     resources,
     shell,
-    stringEncryption: createStringEncryption(
-      {
-        get: keychain.getPassword,
-        set: keychain.setPassword,
-        delete: keychain.deletePassword,
-        list: keychain.findCredentials,
-      },
-      KEYCHAIN_SERVICE,
-      'kivo_string_encryption_key',
-    ),
+    stringEncryption,
     now: Date.now,
     exit: (code) => process.exit(code),
   }).catch(async (error: unknown) => {
