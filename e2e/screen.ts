@@ -73,5 +73,5 @@ export async function startScreen() {
     for (const key of keys.toReversed()) keyboard.FakeInput(keyboard.KeyRelease, KEYS[key], 0, root, 0, 0)
   }
 
-  return { environment, windows, close, press }
+  return { end: () => server.kill(), environment, windows, close, press }
 }

@@ -86,3 +86,12 @@ test('the system’s own dialog says where to save, and a page can’t save by i
   await wait(500)
   expect(await windows()).toHaveLength(1)
 })
+
+test('the application ends with its desktop, so that the next one can show it', async () => {
+  const { environment, end } = await startScreen()
+  const { desk, browserProcesses, applicationProcess } = await launch<ProbeOperations>('probe', environment)
+  await desk.load('<title>Kivo</title>')
+  end()
+  await vi.waitFor(() => expect(() => process.kill(applicationProcess(), 0)).toThrow('ESRCH'), soon)
+  await vi.waitFor(() => expect(browserProcesses()).toEqual([]), soon)
+})

@@ -76,7 +76,16 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     return { ...createSystemDesk(app, log, page), ...createDialogs(host) }
   }
 
+  // A desktop that ends takes its programs with it. One that stayed would keep the next launch from a window.
+  let quitting = false
+  void display.then((found) =>
+    found?.client.stream.on('close', () => {
+      if (!quitting) process.kill(process.pid, 'SIGTERM')
+    }),
+  )
+
   async function quit() {
+    quitting = true
     emit('before-quit')
     await Promise.all([host.end(), pdfPrinter.end(), desk.close()])
     ;(await display)?.client.terminate()

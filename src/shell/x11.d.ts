@@ -27,6 +27,7 @@ declare module 'x11' {
   }
 
   export interface X11Client {
+    stream: { on: (event: 'close', listener: () => void) => void }
     display: { min_keycode: number; max_keycode: number }
     on: ((event: 'event', listener: (event: X11Event) => void) => void) &
       ((event: 'error' | 'end', listener: (error?: Error) => void) => void)
