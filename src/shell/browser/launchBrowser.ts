@@ -25,6 +25,7 @@ export interface RunningBrowser {
 
 /** The first that turns bytes into text by itself, as the bridge does with every picture. */
 const OLDEST_VERSION = 140
+const ENDS_WITHIN_MS = 3_000
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge']
 
@@ -93,14 +94,20 @@ export async function launchBrowser(options: BrowserOptions, startUrl: string): 
   const [, , , toBrowser, fromBrowser] = child.stdio as unknown as Duplex[]
   if (!toBrowser || !fromBrowser) throw new Error('BROWSER_NOT_STARTED')
 
+  function killIfLate() {
+    const late = setTimeout(() => child.kill('SIGKILL'), ENDS_WITHIN_MS)
+    void ended.then(() => clearTimeout(late))
+  }
+
   async function end() {
     connection.tell('Browser.close')
-    const late = setTimeout(() => child.kill('SIGKILL'), 3_000)
+    killIfLate()
     await ended
-    clearTimeout(late)
   }
 
   const connection = createConnection(toBrowser, fromBrowser)
+  // Nobody could end a browser that has stopped listening.
+  void connection.gone.then(killIfLate)
   const { product } = await Promise.race([connection.send('Browser.getVersion'), failed])
   if (Number(/\/(\d+)/.exec(product)?.[1]) >= OLDEST_VERSION) return { pid: child.pid ?? 0, connection, end }
   await end()
