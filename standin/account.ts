@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto'
 
+import { recordOf, textOf } from '#shared/read.ts'
+
 import { holdsLinks } from './keyRecords.ts'
 import { ok, refuse, type Routes } from './router.ts'
-import { endSessions, fieldsOf, signedIn, textOf, withToken, type World } from './world.ts'
+import { endSessions, signedIn, withToken, type World } from './world.ts'
 
 /** People, their practices and their computers. */
 export function accountRoutes(world: World): Routes {
@@ -16,7 +18,7 @@ export function accountRoutes(world: World): Routes {
     'GET /health': () => ok({ status: 'ok' }),
     'GET /me': withToken(world, (_request, { person }) => ok({ data: { account: { primary_email: person.email } } })),
     'POST /me/change-email': withToken(world, ({ body }, { person }) => {
-      const email = textOf(fieldsOf(body).new_email)
+      const email = textOf(recordOf(body).new_email)
       if (records.people.some((one) => one.email === email && one.sub !== person.sub))
         return refuse(409, 'EMAIL_IN_USE')
       person.email = email
@@ -42,9 +44,9 @@ export function accountRoutes(world: World): Routes {
       ok({ display_name: nameOf(practiceId), ...businessInfo()[practiceId] }),
     ),
     'PATCH /practice/business-info': signedIn(world, ({ body }, { practiceId }) => {
-      businessInfo()[practiceId] = { ...businessInfo()[practiceId], ...fieldsOf(body) }
+      businessInfo()[practiceId] = { ...businessInfo()[practiceId], ...recordOf(body) }
       const practice = records.practices.find((one) => one.id === practiceId)
-      if (practice) practice.displayName = textOf(fieldsOf(body).display_name) || practice.displayName
+      if (practice) practice.displayName = textOf(recordOf(body).display_name) || practice.displayName
       return ok()
     }),
 
@@ -65,7 +67,7 @@ export function accountRoutes(world: World): Routes {
       }),
     ),
     'POST /devices/register': signedIn(world, ({ body }, { person, practiceId }) => {
-      const given = fieldsOf(body)
+      const given = recordOf(body)
       const deviceId = textOf(given.device_id)
       const known = records.devices.find((one) => one.deviceId === deviceId)
       if (known?.removed) return refuse(409, 'DEVICE_REMOVED')

@@ -1,9 +1,10 @@
 import { emergencyCodeOf, samePhone } from '#shared/phone.ts'
+import { recordOf, textOf, textsIn } from '#shared/read.ts'
 
 import { ofLine } from './lines.ts'
 import { sendText } from './messages.ts'
 import { ok, refuse, type Routes } from './router.ts'
-import { fieldsOf, textOf, type World } from './world.ts'
+import type { World } from './world.ts'
 
 interface ClientRecords {
   /** Numbers that answered STOP. */
@@ -22,11 +23,10 @@ const unreachable = (world: World, practiceId: string) =>
 export function broadcastRoutes(world: World): Routes {
   const done = () => world.feature<Record<string, unknown>>('broadcasts', () => ({}))
   const among = (numbers: string[], to: string) => numbers.some((one) => samePhone(one, to))
-  const textsOf = (value: unknown) => (Array.isArray(value) ? value.map(textOf) : [])
 
   return {
     'POST /lines/:id/sms/recipients/check': ofLine(world, (line, { body }) => {
-      const recipients = textsOf(fieldsOf(body).recipients)
+      const recipients = textsIn(recordOf(body).recipients)
       const { optedOut, blocked } = unreachable(world, line.practiceId)
       return ok({
         opted_out: recipients.filter((to) => among(optedOut, to)),
@@ -34,10 +34,10 @@ export function broadcastRoutes(world: World): Routes {
       })
     }),
     'POST /lines/:id/sms/broadcast': ofLine(world, (line, { body }, { person }) => {
-      const { recipients, body: words, send_at, request_id } = fieldsOf(body)
+      const { recipients, body: words, send_at, request_id } = recordOf(body)
       const known = done()[textOf(request_id)]
       if (known) return ok(known)
-      const numbers = textsOf(recipients)
+      const numbers = textsIn(recipients)
       if (numbers.some((to) => emergencyCodeOf(to))) return refuse(422, 'emergency_text_refused')
 
       const { optedOut, blocked } = unreachable(world, line.practiceId)
@@ -57,11 +57,11 @@ export function broadcastRoutes(world: World): Routes {
       return ok(answer)
     }),
     'POST /lines/:id/sms/reminder': ofLine(world, (line, { body }, { person }) => {
-      const { to, template, variables, request_id } = fieldsOf(body)
+      const { to, template, variables, request_id } = recordOf(body)
       const known = done()[textOf(request_id)]
       if (known) return ok(known)
       if (among(unreachable(world, line.practiceId).optedOut, textOf(to))) return refuse(422, 'opted_out')
-      const words = Object.values(fieldsOf(variables)).map(textOf).filter(Boolean).join(', ')
+      const words = Object.values(recordOf(variables)).map(textOf).filter(Boolean).join(', ')
       const text = `Reminder (${textOf(template)}): ${words}`
       sendText(world, line, { to: textOf(to), body: text, senderId: person.sub })
       const answer = { ok: true, body: text }

@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
-import { fieldsOf, textOf, type World } from './world.ts'
+import { recordOf, textOf } from '#shared/read.ts'
+
+import type { World } from './world.ts'
 
 /** What 911 is told of a practice. */
 interface EmergencyRecords {
@@ -29,8 +31,8 @@ export const emergencyRecords = (world: World, practiceId: string) =>
 /** Null when the address isn't one that 911 could find. The same request makes the same address once. */
 export function addEmergencyAddress(world: World, practiceId: string, body: unknown) {
   const emergency = emergencyRecords(world, practiceId)
-  const { address, make_default, request_id } = fieldsOf(body)
-  const form = fieldsOf(address)
+  const { address, make_default, request_id } = recordOf(body)
+  const form = recordOf(address)
   const [street, more, city, state, zip] = [
     'street_address',
     'extended_address',

@@ -2,10 +2,12 @@ import { randomUUID } from 'node:crypto'
 
 import sodium from 'sodium-native'
 
+import { recordOf, textOf } from '#shared/read.ts'
+
 import { currentVersion, keyOf } from './keyRecords.ts'
 import { lineRecords, ofLine } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
-import { fieldsOf, textOf, type World } from './world.ts'
+import type { World } from './world.ts'
 
 const PAGE_SIZE = 50
 
@@ -77,7 +79,7 @@ export function envelopeRoutes(world: World): Routes {
       return ok({ items, has_more, next_cursor: has_more ? items.at(-1)?.envelope_id : null })
     }),
     'POST /lines/:id/envelopes': ofLine(world, (line, { body }) => {
-      const { type, ciphertext_b64 } = fieldsOf(body)
+      const { type, ciphertext_b64 } = recordOf(body)
       if (!textOf(type) || !textOf(ciphertext_b64)) return refuse(422, 'INVALID_BODY')
       const key = currentVersion(keyOf(world, { scope_type: 'line', scope_id: line.id }))
       const { envelope_id } = addEnvelope(world, line.id, {

@@ -1,8 +1,10 @@
 import { createHash } from 'node:crypto'
 
+import { recordOf } from '#shared/read.ts'
+
 import { ok, type Routes } from './router.ts'
 import { requiredTerms, termsOf } from './terms.ts'
-import { fieldsOf, withToken, type World } from './world.ts'
+import { withToken, type World } from './world.ts'
 
 const SUBPROCESSORS = {
   version: '3',
@@ -48,7 +50,7 @@ export function legalRoutes(world: World): Routes {
     'GET /legal/status': withToken(world, (_request, { person }) => ok(statusFor(person.sub))),
     'POST /legal/accept': withToken(world, ({ body }, { person: { sub } }) => {
       const { versions, accepted } = termsOf(world)
-      const { documents } = fieldsOf(body)
+      const { documents } = recordOf(body)
       for (const document of requiredTerms(world, sub))
         if (Array.isArray(documents) && documents.includes(document))
           accepted.push({ sub, document, version: versions[document] })

@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto'
 
+import { recordOf, textOf } from '#shared/read.ts'
+
 import { addEmergencyAddress, emergencyRecords } from './emergencyAddresses.ts'
 import { lineAnswer, ofLine, ofLineAsAdmin, setFields } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
-import { fieldsOf, signedIn, textOf, type World } from './world.ts'
+import { signedIn, type World } from './world.ts'
 
 const HOUR_MS = 3_600_000
 /** How long the call to a forwarded number takes. */
@@ -40,11 +42,11 @@ export function lineControlRoutes(world: World): Routes {
       ok({ hours: controls().hours[practiceId] ?? null }),
     ),
     'PUT /practice/hours': signedIn(world, ({ body }, { practiceId }) => {
-      controls().hours[practiceId] = fieldsOf(body).hours
+      controls().hours[practiceId] = recordOf(body).hours
       return ok({ hours: controls().hours[practiceId] })
     }),
     'POST /lines/:id/close': ofLine(world, (line, { body }, { person }) => {
-      const { reason = null, until = null, mode, forward_to = null } = fieldsOf(body)
+      const { reason = null, until = null, mode, forward_to = null } = recordOf(body)
       if (!['ring', 'ai', 'voicemail', 'forward'].includes(textOf(mode))) return refuse(422, 'INVALID_MODE')
       const closure = { closed_at: iso(world.now()), closed_by: person.sub, until, reason, mode, forward_to }
       setFields(line, { closure })
@@ -79,7 +81,7 @@ export function lineControlRoutes(world: World): Routes {
       }),
     ),
     'PUT /lines/:id/ringing/me': ofLine(world, (line, { body }) => {
-      const { device_id, rings } = fieldsOf(body)
+      const { device_id, rings } = recordOf(body)
       const device = `${line.id}|${textOf(device_id)}`
       controls().silent = [...controls().silent.filter((one) => one !== device), ...(rings === true ? [] : [device])]
       return ok({ rings: rings === true })
@@ -88,7 +90,7 @@ export function lineControlRoutes(world: World): Routes {
     'GET /me/calls': signedIn(world, (_request, { person }) => ok(myCalls(person.sub))),
     'PUT /me/calls/pause': signedIn(world, ({ body }, { person }) => {
       const mine = myCalls(person.sub)
-      mine.paused_until = iso(world.now() + Number(fieldsOf(body).hours ?? mine.pause_hours) * HOUR_MS)
+      mine.paused_until = iso(world.now() + Number(recordOf(body).hours ?? mine.pause_hours) * HOUR_MS)
       return ok(mine)
     }),
     'DELETE /me/calls/pause': signedIn(world, (_request, { person }) => {
@@ -98,7 +100,7 @@ export function lineControlRoutes(world: World): Routes {
     }),
     'PUT /me/calls/settings': signedIn(world, ({ body }, { person }) => {
       const mine = myCalls(person.sub)
-      mine.pause_hours = Number(fieldsOf(body).pause_hours) || mine.pause_hours
+      mine.pause_hours = Number(recordOf(body).pause_hours) || mine.pause_hours
       return ok(mine)
     }),
 
@@ -115,7 +117,7 @@ export function lineControlRoutes(world: World): Routes {
       return ok({ acknowledged: true })
     }),
     'PUT /lines/:id/emergency-address': ofLineAsAdmin(world, (line, { body }) => {
-      const { address_id } = fieldsOf(body)
+      const { address_id } = recordOf(body)
       const known = emergencyRecords(world, line.practiceId).addresses.some((one) => one.id === address_id)
       if (address_id !== null && !known) return refuse(404, 'ADDRESS_NOT_FOUND')
       setFields(line, { emergency_address_id: address_id, emergency_updated_at: iso(world.now()) })
@@ -123,13 +125,13 @@ export function lineControlRoutes(world: World): Routes {
     }),
 
     'PUT /lines/:id/forwarded-from': ofLineAsAdmin(world, (line, { body }) => {
-      const number = textOf(fieldsOf(body).number)
+      const number = textOf(recordOf(body).number)
       if (number && !/^\+1\d{10}$/.test(number)) return refuse(422, 'INVALID_FORWARDED_FROM')
       setFields(line, { forwarded_from: number ? { number, check: null } : null })
       return ok({ forwarded_from: line.fields?.forwarded_from })
     }),
     'POST /lines/:id/forwarding-check': ofLine(world, (line) => {
-      const forwarded = fieldsOf(line.fields?.forwarded_from)
+      const forwarded = recordOf(line.fields?.forwarded_from)
       if (!forwarded.number) return refuse(409, 'NOT_FORWARDED')
       const id = randomUUID()
       controls().checks[id] = world.now()
@@ -140,7 +142,7 @@ export function lineControlRoutes(world: World): Routes {
       const id = params.check ?? ''
       const status = checkStatus(id)
       if (!status) return refuse(404, 'CHECK_NOT_FOUND')
-      const forwarded = fieldsOf(line.fields?.forwarded_from)
+      const forwarded = recordOf(line.fields?.forwarded_from)
       setFields(line, { forwarded_from: { ...forwarded, check: { status, at: iso(world.now()) } } })
       return ok({ id, status })
     }),

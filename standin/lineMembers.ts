@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto'
 
+import { recordOf, textOf, textsIn } from '#shared/read.ts'
+
 import { endMembership } from './keys.ts'
 import { isAdmin, lineRecords, ofLine, ofLineAsAdmin } from './lines.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from './router.ts'
-import { endSessions, fieldsOf, signedIn, textOf, type Caller, type World } from './world.ts'
+import { endSessions, signedIn, type Caller, type World } from './world.ts'
 
 interface Invite {
   invite_id: string
@@ -62,7 +64,7 @@ export function lineMemberRoutes(world: World): Routes {
       ok({ members: line.members.map((user_id) => ({ user_id, role: 'member' })) }),
     ),
     'POST /lines/:id/members': ofLineAsAdmin(world, (line, { body }) => {
-      const sub = textOf(fieldsOf(body).user_id)
+      const sub = textOf(recordOf(body).user_id)
       if (!worksHere(line.practiceId, sub)) return refuse(404, 'MEMBER_NOT_FOUND')
       if (!line.members.includes(sub)) line.members.push(sub)
       return ok()
@@ -74,13 +76,13 @@ export function lineMemberRoutes(world: World): Routes {
     }),
 
     'POST /practice/invites': asAdmin(({ body }, { practiceId }) => {
-      const { email, role, line_ids } = fieldsOf(body)
+      const { email, role, line_ids } = recordOf(body)
       const invite: Invite = {
         invite_id: randomUUID(),
         practiceId,
         intended_email: textOf(email),
         role: textOf(role).toUpperCase(),
-        line_ids: Array.isArray(line_ids) ? line_ids.map(textOf) : [],
+        line_ids: textsIn(line_ids),
         status: 'OPEN',
         created_at: new Date(world.now()).toISOString(),
         expires_at: new Date(world.now() + WEEK_MS).toISOString(),

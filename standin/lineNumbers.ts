@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto'
 
 import { isTollFreeE164 } from '#shared/phone.ts'
+import { recordOf, textOf } from '#shared/read.ts'
 
 import { emergencyRecords } from './emergencyAddresses.ts'
 import { isAdmin, lineAnswer, lineRecords, ofLineAsAdmin, type Line } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
-import { fieldsOf, signedIn, textOf, type World } from './world.ts'
+import { signedIn, type World } from './world.ts'
 
 /** Finding a free number, making it a line, and giving a line up. */
 export function lineNumberRoutes(world: World): Routes {
@@ -28,7 +29,7 @@ export function lineNumberRoutes(world: World): Routes {
     'POST /lines': signedIn(world, ({ body }, caller) => {
       const { practiceId } = caller
       if (!isAdmin(world, caller)) return refuse(403, 'ADMIN_REQUIRED', {}, 'Only admins can add lines.')
-      const given = fieldsOf(body)
+      const given = recordOf(body)
       const order = textOf(given.request_id)
       const made = lineRecords(world).find((line) => line.id === orders()[order])
       if (made) return ok({ data: lineAnswer(world, made) })

@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto'
 
+import { recordOf, textOf } from '#shared/read.ts'
+
 import { ofLine, ofLineAsAdmin, setFields, type Line } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
-import { fieldsOf, signedIn, textOf, type World } from './world.ts'
+import { signedIn, type World } from './world.ts'
 
 /** The records of a line that have a path of their own, and the name that they travel under. */
 const SETTINGS = {
@@ -40,8 +42,8 @@ export function lineSettingRoutes(world: World): Routes {
         [
           `PATCH /lines/:id/${path}`,
           ofLineAsAdmin(world, (line, { body }) => {
-            if (!(name in fieldsOf(body))) return refuse(422, 'INVALID_BODY')
-            setFields(line, { [name]: fieldsOf(body)[name] })
+            if (!(name in recordOf(body))) return refuse(422, 'INVALID_BODY')
+            setFields(line, { [name]: recordOf(body)[name] })
             return ok({ data: line.fields?.[name] })
           }),
         ],
@@ -53,7 +55,7 @@ export function lineSettingRoutes(world: World): Routes {
       ok({ data: line.fields?.crisis_config ?? {}, lifeline: '+15035550199' }),
     ),
     'PATCH /lines/:id/crisis': ofLineAsAdmin(world, (line, { body }) => {
-      setFields(line, { crisis_config: fieldsOf(body).crisis_config })
+      setFields(line, { crisis_config: recordOf(body).crisis_config })
       return ok({ data: line.fields?.crisis_config })
     }),
     'POST /lines/:id/crisis/test': ofLineAsAdmin(world, () => {
@@ -71,7 +73,7 @@ export function lineSettingRoutes(world: World): Routes {
     'GET /lines/:id/ai-learning': ofLine(world, (line) => ok({ data: { faqs: faqsOf(line) } })),
     'POST /lines/:id/ai-learning/feedback': ofLine(world, () => ok()),
     'POST /lines/:id/ai-learning/faq': ofLineAsAdmin(world, (line, { body }) => {
-      const { question, answer, category } = fieldsOf(body)
+      const { question, answer, category } = recordOf(body)
       const faq = { id: randomUUID(), question: textOf(question), answer: textOf(answer), category: category ?? null }
       setFields(line, { ai_faqs: [...faqsOf(line), faq] })
       return ok({ data: faq })
@@ -101,7 +103,7 @@ export function lineSettingRoutes(world: World): Routes {
     ),
     'POST /lines/:id/submit-10dlc': ofLineAsAdmin(world, (line, { body }) => {
       if (line.fields?.campaign_status) return ok({ ok: true, message: 'Already submitted', already_submitted: true })
-      if (fieldsOf(body).accept_fee_cents !== TEXTING_FEE_CENTS)
+      if (recordOf(body).accept_fee_cents !== TEXTING_FEE_CENTS)
         return refuse(402, 'FEE_NOT_ACCEPTED', { fee_cents: TEXTING_FEE_CENTS })
       setFields(line, { campaign_status: 'PENDING' })
       return ok({ ok: true, message: 'Submitted' })

@@ -1,6 +1,8 @@
+import { recordOf, textOf } from '#shared/read.ts'
+
 import { currentVersion, keyOf } from './keyRecords.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from './router.ts'
-import { fieldsOf, signedIn, textOf, type Caller, type World } from './world.ts'
+import { signedIn, type Caller, type World } from './world.ts'
 
 export interface Line {
   id: string
@@ -99,14 +101,14 @@ export function lineRoutes(world: World): Routes {
     ),
     'GET /lines/:id': ofLine(world, (line) => ok(lineAnswer(world, line))),
     'PATCH /lines/:id': ofLineAsAdmin(world, (line, { body }) => {
-      const { display_name, owner, ...given } = fieldsOf(body)
+      const { display_name, owner, ...given } = recordOf(body)
       if (textOf(display_name)) line.displayName = textOf(display_name)
       setFields(line, Object.fromEntries(Object.entries(given).filter(([name]) => !FIXED.has(name))))
       if (owner) setFields(line, { owner: ownerOf(world, owner) })
       return ok({ data: lineAnswer(world, line) })
     }),
     'PATCH /lines/:id/status': ofLineAsAdmin(world, (line, { body }) => {
-      const status = textOf(fieldsOf(body).line_status)
+      const status = textOf(recordOf(body).line_status)
       if (!['active', 'paused'].includes(status)) return refuse(422, 'INVALID_STATUS')
       setFields(line, { line_status: status })
       return ok({ data: lineAnswer(world, line) })
@@ -115,7 +117,7 @@ export function lineRoutes(world: World): Routes {
 }
 
 function ownerOf(world: World, value: unknown) {
-  const { kind, person_user_id } = fieldsOf(value)
+  const { kind, person_user_id } = recordOf(value)
   const person = kind === 'person' && world.records.people.find((one) => one.sub === person_user_id)
   return person
     ? { kind, person_user_id, person_name: `${person.firstName} ${person.lastName}` }

@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto'
 
 import { emergencyCodeOf } from '#shared/phone.ts'
+import { recordOf, textOf } from '#shared/read.ts'
 
 import { addEnvelope, envelopes, sealedToLine, tellOf, type Envelope } from './envelopes.ts'
 import { ofLine, type Line } from './lines.ts'
 import { ok, refuse, type Answer, type Routes } from './router.ts'
-import { fieldsOf, textOf, type World } from './world.ts'
+import type { World } from './world.ts'
 
 /** A text that the practice sent. Its words are in its sealed copy alone. */
 interface SentText {
@@ -111,7 +112,7 @@ export function messageRoutes(world: World): Routes {
   setInterval(() => sendWhatIsDue(world), 1000).unref()
 
   function sendOne(line: Line, senderId: string, body: unknown): Answer {
-    const { to, body: words, msg_id, media_urls, send_at } = fieldsOf(body)
+    const { to, body: words, msg_id, media_urls, send_at } = recordOf(body)
     const media = Array.isArray(media_urls) ? media_urls.flatMap((url) => uploads.get(textOf(url)) ?? []) : []
     if (!textOf(to) || !textOf(msg_id) || (!textOf(words).trim() && media.length === 0))
       return refuse(422, 'INVALID_BODY')
@@ -135,7 +136,7 @@ export function messageRoutes(world: World): Routes {
     }),
     'POST /lines/:id/messages/mark-read': ofLine(world, () => ok()),
     'POST /lines/:id/media/upload': ofLine(world, (_line, { body }) => {
-      const { data_b64, mime, filename } = fieldsOf(body)
+      const { data_b64, mime, filename } = recordOf(body)
       const size = Buffer.from(textOf(data_b64), 'base64').length
       if (size === 0) return refuse(422, 'INVALID_BODY')
       const media_url = `${world.origin()}/media/${randomUUID()}`

@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto'
 
+import { recordOf, textOf } from '#shared/read.ts'
+
 import { sealedToLine } from './envelopes.ts'
 import { ofLine, ofLineAsAdmin, setFields, type Line } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
-import { fieldsOf, signedIn, textOf, type World } from './world.ts'
+import { signedIn, type World } from './world.ts'
 
 /** A booked time. Its caller came sealed to the line's key, and stays so. */
 interface Appointment extends Record<string, unknown> {
@@ -112,7 +114,7 @@ export function scheduleRoutes(world: World): Routes {
       }),
     ),
     'PATCH /lines/:id/scheduling': ofLineAsAdmin(world, (line, { body }) => {
-      const { enabled, notify_line_id, hours_source, ...settings } = fieldsOf(body)
+      const { enabled, notify_line_id, hours_source, ...settings } = recordOf(body)
       if (enabled !== undefined) setFields(line, { booking_enabled: enabled === true })
       if (notify_line_id !== undefined) setFields(line, { notify_line_id })
       if (hours_source !== undefined) setFields(line, { hours_source })
@@ -129,7 +131,7 @@ export function scheduleRoutes(world: World): Routes {
       return ok({ ok: true, form_id })
     }),
     'POST /lines/:id/scheduling/preview': ofLine(world, (line, { body }) =>
-      ok({ data: { times: openTimes(world, line.id, { ...settingsOf(line), ...fieldsOf(body) }) } }),
+      ok({ data: { times: openTimes(world, line.id, { ...settingsOf(line), ...recordOf(body) }) } }),
     ),
 
     'GET /lines/:id/scheduling/appointments': ofLine(world, (line, { query }) => {
@@ -145,7 +147,7 @@ export function scheduleRoutes(world: World): Routes {
       if (!appointment) return refuse(404, 'APPOINTMENT_NOT_FOUND')
       if (appointment.status === 'cancelled') return refuse(409, 'ALREADY_CANCELLED')
       const cancelled_at = new Date(world.now()).toISOString()
-      Object.assign(appointment, { status: 'cancelled', cancelled_at, updated_at: cancelled_at, ...fieldsOf(body) })
+      Object.assign(appointment, { status: 'cancelled', cancelled_at, updated_at: cancelled_at, ...recordOf(body) })
       return ok()
     }),
   }

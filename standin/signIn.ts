@@ -1,8 +1,10 @@
 import { createCipheriv, createHash, createPublicKey, randomBytes, randomUUID, verify } from 'node:crypto'
 
+import { recordOf, textOf } from '#shared/read.ts'
+
 import { portalPage } from './portalPage.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from './router.ts'
-import { endSessions, fieldsOf, openSession, signedIn, textOf, withToken, type Session, type World } from './world.ts'
+import { endSessions, openSession, signedIn, withToken, type Session, type World } from './world.ts'
 
 const CODE_LIFETIME_MS = 2 * 60 * 60 * 1000
 
@@ -64,7 +66,7 @@ export function signInRoutes(world: World): Routes {
   })
 
   function poll({ body }: Request): Answer {
-    const code = codeOf(fieldsOf(body).device_code)
+    const code = codeOf(recordOf(body).device_code)
     if (!code) return refuse(404, 'DEVICE_CODE_NOT_FOUND')
     if (code.at + CODE_LIFETIME_MS < world.now()) return ok({ status: 'expired' })
     if (!code.outcome) return ok({ status: 'authorization_pending' })
@@ -121,7 +123,7 @@ export function signInRoutes(world: World): Routes {
   }
 
   function renew({ body }: Request): Answer {
-    const { sub, device_id, signed_at, nonce, signature, password } = fieldsOf(body)
+    const { sub, device_id, signed_at, nonce, signature, password } = recordOf(body)
     const refused = (reason: string): Answer => ({ status: 401, body: { error: { code: 'RENEWAL_REFUSED', reason } } })
     const key = signInRecords(world).renewalKeys.find((one) => one.sub === sub && one.deviceId === device_id)
     const person = records.people.find((one) => one.sub === sub)
@@ -155,7 +157,7 @@ export function signInRoutes(world: World): Routes {
       })
     }),
     'POST /session/switch-practice': withToken(world, ({ body }, { person }) => {
-      const wanted = textOf(fieldsOf(body).practice_id)
+      const wanted = textOf(recordOf(body).practice_id)
       if (!practicesOf(person.sub).some((one) => one.practice.id === wanted)) return refuse(400, 'INVALID_PRACTICE')
       const session = openSession(world, person.sub, wanted)
       return ok({ access_token: session.token, expires_at: session.expiresAt, session: sessionBody(session) })
@@ -166,7 +168,7 @@ export function signInRoutes(world: World): Routes {
     'POST /session/renew-device': renew,
 
     'POST /devices/session-key': signedIn(world, ({ body }, { person, practiceId, deviceId }) => {
-      const { public_key, protection } = fieldsOf(body)
+      const { public_key, protection } = recordOf(body)
       const keys = signInRecords(world).renewalKeys
       const key = {
         sub: person.sub,
@@ -190,7 +192,7 @@ export function signInRoutes(world: World): Routes {
 
     // The identity provider's password check, which has error bodies of its own kind.
     'POST /v1/accounts:signInWithPassword': ({ body }) => {
-      const { email, password } = fieldsOf(body)
+      const { email, password } = recordOf(body)
       const person = records.people.find((one) => one.email === email)
       if (!person || person.password !== password)
         return { status: 400, body: { error: { code: 400, message: 'INVALID_LOGIN_CREDENTIALS' } } }

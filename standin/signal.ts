@@ -3,8 +3,10 @@ import type { Server } from 'node:http'
 
 import { WebSocketServer, type WebSocket } from 'ws'
 
+import { recordOf, textOf } from '#shared/read.ts'
+
 import { ok, type Routes } from './router.ts'
-import { fieldsOf, signedIn, textOf, type Audience, type World } from './world.ts'
+import { signedIn, type Audience, type World } from './world.ts'
 
 interface Listener extends Required<Audience> {
   socket: WebSocket
@@ -63,7 +65,7 @@ export function createSignal() {
     routes: (world: World): Routes => ({
       'POST /realtime/token': signedIn(world, ({ body }, { person, practiceId }) => {
         const token = randomUUID()
-        tokens.set(token, { practiceId, sub: person.sub, deviceId: textOf(fieldsOf(body).device_id) })
+        tokens.set(token, { practiceId, sub: person.sub, deviceId: textOf(recordOf(body).device_id) })
         return ok({ realtime_token: token })
       }),
     }),

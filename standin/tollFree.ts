@@ -1,8 +1,9 @@
 import { isTollFreeE164 } from '#shared/phone.ts'
+import { recordOf, textOf } from '#shared/read.ts'
 
 import { ofLine, ofLineAsAdmin, setFields, type Line } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
-import { fieldsOf, textOf, type World } from './world.ts'
+import type { World } from './world.ts'
 
 const FEE_CENTS = 1500
 /** How long the phone companies look at it; a real answer takes days. */
@@ -18,7 +19,7 @@ const CHECKS = [
 
 /** Toll-free numbers text only once the phone companies have looked at what they will say. */
 export function tollFreeRoutes(world: World): Routes {
-  const stateOf = (line: Line) => fieldsOf(line.fields?.toll_free)
+  const stateOf = (line: Line) => recordOf(line.fields?.toll_free)
   const set = (line: Line, state: Record<string, unknown>) => {
     setFields(line, { toll_free: { ...stateOf(line), ...state } })
     setFields(line, { toll_free_verification_status: stateOf(line).stage ?? null })
@@ -54,7 +55,7 @@ export function tollFreeRoutes(world: World): Routes {
 
   const checksOf = (content: unknown) =>
     CHECKS.map(({ id, field, title }) => {
-      const missing = !textOf(fieldsOf(content)[field]).trim()
+      const missing = !textOf(recordOf(content)[field]).trim()
       return { id, title, status: missing ? 'fail' : 'pass', detail: missing ? 'This is missing.' : '' }
     })
 
@@ -65,7 +66,7 @@ export function tollFreeRoutes(world: World): Routes {
       return ok(record(line))
     }),
     'POST /lines/:id/toll-free-verification': ofLineAsAdmin(world, (line, { body }) => {
-      const { content, accept_fee_cents } = fieldsOf(body)
+      const { content, accept_fee_cents } = recordOf(body)
       if (stateOf(line).submitted_at) return ok({ already_submitted: true, message: 'Already submitted' })
       if (accept_fee_cents !== FEE_CENTS) return refuse(402, 'FEE_NOT_ACCEPTED', { fee_cents: FEE_CENTS })
       if (checksOf(content).some((check) => check.status === 'fail')) return refuse(422, 'CONTENT_INCOMPLETE')
@@ -73,14 +74,14 @@ export function tollFreeRoutes(world: World): Routes {
       return ok({ already_submitted: false, message: 'Submitted' })
     }),
     'POST /lines/:id/toll-free-verification/check': ofLine(world, (_line, { body }) =>
-      ok({ checks: checksOf(fieldsOf(body).content) }),
+      ok({ checks: checksOf(recordOf(body).content) }),
     ),
     'POST /lines/:id/toll-free-verification/opt-in-page': ofLineAsAdmin(world, (line) => {
       set(line, { url: `${world.origin()}/opt-in/${line.id}` })
       return ok({ url: stateOf(line).url })
     }),
     'POST /lines/:id/toll-free-verification/consent-form': ofLineAsAdmin(world, (line, { body }) => {
-      const { content_type, data_b64 } = fieldsOf(body)
+      const { content_type, data_b64 } = recordOf(body)
       set(line, { consent_form: { content_type, bytes: Buffer.from(textOf(data_b64), 'base64').length } })
       return ok({ consent_form: stateOf(line).consent_form })
     }),

@@ -131,12 +131,6 @@ function callerOf(world: World, request: Request): Answer | Omit<Caller, 'practi
   return { session, person, deviceId }
 }
 
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
-
-export function fieldsOf(value: unknown): Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : {}
-}
-
 /** Two practices with three people, of whom one works in both. */
 export function demoRecords(): Records {
   const person = (name: string, lastName: string, more: Partial<Person> = {}): Person => ({

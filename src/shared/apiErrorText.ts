@@ -1,3 +1,4 @@
+import { errorIn, textOf } from './read.ts'
 // A service that throws for a refused request names it in one line, which the screens read back.
 
 const MARKER = 'kivo_api_error'
@@ -11,14 +12,9 @@ export interface ApiError {
 }
 
 export function apiErrorText(tag: string, status: number, data: unknown): string {
-  const { code, message } = errorOf(data)
-  const text = typeof message === 'string' ? message.replace(/\s+/g, ' ').trim() : ''
-  return [MARKER, tag, status, typeof code === 'string' ? code : '', text].join('|')
-}
-
-function errorOf(data: unknown): { code?: unknown; message?: unknown } {
-  const error = typeof data === 'object' && data !== null && 'error' in data ? data.error : null
-  return typeof error === 'object' && error !== null ? error : {}
+  const { code, message } = errorIn(data)
+  const text = textOf(message).replace(/\s+/g, ' ').trim()
+  return [MARKER, tag, status, textOf(code), text].join('|')
 }
 
 /** Null unless the text tells of a refused request; what stands before it, as the bridge's own words, is passed over. */

@@ -1,4 +1,4 @@
-import { listOf, oneOf, recordOf } from './read.ts'
+import { isRecordObject, listOf, oneOf, recordOf } from './read.ts'
 
 export const ACTIONS = ['ring', 'voicemail', 'end'] as const
 export const METHODS = ['press_1', 'say_name'] as const
@@ -85,7 +85,6 @@ export const DEFAULT_CATEGORIES: readonly ScreeningCategory[] = [
 export const BUILTIN_IDS = DEFAULT_CATEGORIES.map((category) => category.id)
 
 const str = (value: unknown, max = 500) => (typeof value === 'string' ? value.trim().slice(0, max) : '')
-const isRecord = (value: unknown) => typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export function defaultScreeningConfig(): ScreeningConfig {
   return {
@@ -116,8 +115,8 @@ function categoryFrom(value: unknown): ScreeningCategory | null {
 
 /** The built-in categories in their fixed order, then the practice's own. */
 export function normalizeScreeningConfig(raw: unknown): ScreeningConfig {
-  if (!isRecord(raw)) return defaultScreeningConfig()
-  const { enabled, mode, basic, unclear_action, whisper, categories } = recordOf(raw)
+  if (!isRecordObject(raw)) return defaultScreeningConfig()
+  const { enabled, mode, basic, unclear_action, whisper, categories } = raw
   const given = Array.isArray(categories)
     ? listOf(categories).flatMap((one) => categoryFrom(one) ?? [])
     : DEFAULT_CATEGORIES.map((category) => ({ ...category }))

@@ -1,4 +1,4 @@
-import { recordOf } from './read.ts'
+import { recordOf, textsIn } from './read.ts'
 
 /** What belongs to this computer rather than to the person or the practice. */
 export interface ComputerPrefs {
@@ -102,7 +102,7 @@ function overlay<Section extends object>(base: Section, patch: unknown, defaults
   const changes = Object.entries(recordOf(patch)).map(([name, value]): [string, unknown] => {
     const kind = kinds[name]
     if (Array.isArray(kind)) {
-      return [name, Array.isArray(value) ? value.filter((item) => typeof item === 'string') : present[name]]
+      return [name, Array.isArray(value) ? textsIn(value) : present[name]]
     }
     if (typeof kind === 'object' && kind) return [name, overlay(recordOf(present[name]), value, kind)]
     return [name, kind === undefined || typeof value === typeof kind ? value : present[name]]

@@ -1,5 +1,4 @@
 import { phoneKey, toE164 } from './phone.ts'
-import { recordOf } from './read.ts'
 
 export const CONTACT_STATUSES = ['new', 'contacted', 'scheduled', 'closed'] as const
 export type ContactStatus = (typeof CONTACT_STATUSES)[number]
@@ -107,5 +106,3 @@ export function tidyTags(tags: readonly string[]): string[] {
   }
   return [...kept.values()].slice(0, TAGS_MAX)
 }
-
-export const isRecordObject = (value: unknown): value is Record<string, unknown> => recordOf(value) === value

@@ -1,3 +1,4 @@
+import { isRecordObject, textOr } from './read.ts'
 export type FaxLabel = 'referral' | 'records' | 'prior_auth' | 'lab_results' | 'other'
 export type FaxContactKind = 'provider' | 'insurer' | 'lab' | 'school' | 'other'
 
@@ -45,11 +46,11 @@ export interface FaxNews {
 }
 
 export function faxNewsOf(value: unknown): FaxNews | undefined {
-  if (typeof value !== 'object' || value === null) return undefined
-  const { kind, faxId, status } = value as Record<string, unknown>
+  if (!isRecordObject(value)) return undefined
+  const { kind, faxId, status } = value
   return {
     kind: kind === 'fax_contact' ? kind : 'fax',
-    faxId: typeof faxId === 'string' ? faxId : null,
-    status: typeof status === 'string' ? status : null,
+    faxId: textOr(faxId, null),
+    status: textOr(status, null),
   }
 }

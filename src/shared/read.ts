@@ -1,7 +1,24 @@
 // Reads values from outside: whatever came, a sound one or null goes on.
 
+export function isRecordObject(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
 export function recordOf(value: unknown): Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : {}
+  return isRecordObject(value) ? value : {}
+}
+
+/** What a refusal says in its body: a code, a message and details. */
+export function errorIn(body: unknown): Record<string, unknown> {
+  return recordOf(recordOf(body).error)
+}
+
+export function textOr<Else>(value: unknown, otherwise: Else): string | Else {
+  return typeof value === 'string' ? value : otherwise
+}
+
+export function textOf(value: unknown): string {
+  return textOr(value, '')
 }
 
 /** Text with at least one character. */
@@ -20,6 +37,10 @@ export function idOf(value: unknown): string | null {
 
 export function listOf(value: unknown): unknown[] {
   return Array.isArray(value) ? value : []
+}
+
+export function textsIn(value: unknown): string[] {
+  return listOf(value).filter((item) => typeof item === 'string')
 }
 
 export function oneOf<const T extends string>(words: readonly T[], value: unknown): T | null {

@@ -1,5 +1,5 @@
-import { isRecordObject, normalizePhone, type ContactPayload } from './contacts.ts'
-import { listOf, oneOf, recordOf, textOrNull } from './read.ts'
+import { normalizePhone, type ContactPayload } from './contacts.ts'
+import { isRecordObject, listOf, oneOf, recordOf, textOrNull } from './read.ts'
 
 export const TEXTING_CONSENT_KINDS = ['recorded_consent', 'staff_attested_verbal'] as const
 export const TEXTING_CONSENT_SOURCES = ['opt_in_page', 'consent_form', 'yes_reply', 'verbal'] as const

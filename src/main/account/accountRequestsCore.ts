@@ -4,7 +4,7 @@ import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
 import { allowListed, type SupportDiagnostics } from '#shared/diagnosticsFields.ts'
 import type { Incident } from '#shared/ipcChannels/account.ts'
 import type { EmergencyAddresses } from '#shared/lines.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 const E911_LIMIT_MS = 3000
 
@@ -81,7 +81,7 @@ export function createAccountRequests(deps: AccountRequestsDeps) {
       const { notice } = recordOf(dataOf(await deps.request('/status/notice')))
       const { title, body, started_at: startedAt } = recordOf(notice)
       const words = textOrNull(title)
-      return words ? { title: words, body: textOrNull(body) ?? '', started_at: textOrNull(startedAt) ?? '' } : null
+      return words ? { title: words, body: textOf(body), started_at: textOf(startedAt) } : null
     },
   }
 }

@@ -4,7 +4,7 @@ import type { FeedContext, FeedProcessor } from '#main/lines/feed/feedProcessors
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { screeningFromLog, sealedScreening } from '#shared/callScreening.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import { callDoneColumns, crisisHandledColumns, parseAiTransfer, peopleColumns } from './callColumns.ts'
 import type { CallsStore } from './callsStore.ts'
@@ -32,7 +32,7 @@ interface Numbers {
 
 const numbersIn = (value: unknown): Numbers => {
   const { from_number, to_number } = recordOf(value)
-  return { from_number: textOrNull(from_number) ?? '', to_number: textOrNull(to_number) ?? '' }
+  return { from_number: textOf(from_number), to_number: textOf(to_number) }
 }
 
 /** The first that is known, number by number. */

@@ -1,5 +1,5 @@
-import { isRecordObject, type ContactCard } from '#shared/contacts.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import type { ContactCard } from '#shared/contacts.ts'
+import { isRecordObject, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 /** A card as the computers of a line send it to each other. What isn't known is left out. */
 export interface ContactCardPayload {
@@ -61,7 +61,7 @@ export function cardPayloadFrom(value: unknown, sentAt: number): ContactCardPayl
   if (!phone_norm) return null
   return {
     phone_norm,
-    display_name: textOrNull(record.display_name) ?? '',
+    display_name: textOf(record.display_name),
     ...given(TEXTS, (key) => textOrNull(record[key])),
     ...given(RECORDS, (key) => (isRecordObject(record[key]) ? record[key] : null)),
     updated_at: numberOrNull(record.updated_at) ?? sentAt,

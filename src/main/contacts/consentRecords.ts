@@ -1,5 +1,5 @@
-import { isRecordObject, normalizePhone, type ContactPayload } from '#shared/contacts.ts'
-import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { normalizePhone, type ContactPayload } from '#shared/contacts.ts'
+import { isRecordObject, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import {
   asConsentRecord,
   consentRecordOn,
@@ -73,7 +73,7 @@ export function verbalConsentRecord(
 export function yesReplyConsentRecord(number: string, meta: unknown, envelopeId: string): TextingConsentRecord | null {
   const phone = normalizePhone(number)
   const { wording_version, recorded_at, ask_id } = recordOf(meta)
-  const date = Date.parse(textOrNull(recorded_at) ?? '')
+  const date = Date.parse(textOf(recorded_at))
   if (!phone || !envelopeId || !isWordingId(wording_version) || !textOrNull(ask_id) || Number.isNaN(date)) return null
   return {
     v: 1,

@@ -1,6 +1,5 @@
 import {
   CONTACT_STATUSES,
-  isRecordObject,
   normalizeEmail,
   normalizePhone,
   tidyTags,
@@ -9,7 +8,7 @@ import {
   type ContactStatus,
   type PersonRecord,
 } from '#shared/contacts.ts'
-import { listOf, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import { isRecordObject, oneOf, recordOf, textOf, textOr, textOrNull, textsIn } from '#shared/read.ts'
 
 const NAME_LENGTH = 80
 const NOTES_LENGTH = 4000
@@ -34,13 +33,11 @@ const KNOWN_PAYLOAD_KEYS = [
 const RESERVED_CONTACT_KEYS = ['person_id', 'rev', 'key_version', 'updated_at']
 export const NEVER_CARRIED = ['__proto__', 'constructor', 'prototype']
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
-const textsOf = (value: unknown) => listOf(value).filter((entry) => typeof entry === 'string')
 const nameOf = (value: unknown) => textOf(value).trim().slice(0, NAME_LENGTH)
 
 /** In their one form. What has none is dropped, unless the contact has held it all along. */
 function tidied(values: unknown, normalize: (raw: string) => string | null, held: readonly string[] = []): string[] {
-  return [...new Set(textsOf(values).flatMap((raw) => normalize(raw) ?? (held.includes(raw) ? raw : [])))]
+  return [...new Set(textsIn(values).flatMap((raw) => normalize(raw) ?? (held.includes(raw) ? raw : [])))]
 }
 
 function without(record: Record<string, unknown>, keys: readonly string[]): Record<string, unknown> {
@@ -62,7 +59,7 @@ export function newPayload(
     status,
     status_changed_at: now,
     status_source: status === 'new' ? 'event' : 'person',
-    tags: tidyTags(textsOf(input.tags)),
+    tags: tidyTags(textsIn(input.tags)),
     assigned_to: textOrNull(input.assigned_to),
     notes: textOf(input.notes).slice(0, NOTES_LENGTH),
     source: input.source ?? { kind: 'manual' },
@@ -82,13 +79,13 @@ export function parsePayload(raw: unknown): ContactPayload | null {
     v: 1,
     first_name: textOf(record.first_name),
     last_name: textOf(record.last_name),
-    phones: textsOf(record.phones),
-    emails: textsOf(record.emails),
+    phones: textsIn(record.phones),
+    emails: textsIn(record.emails),
     status: oneOf(CONTACT_STATUSES, record.status) ?? 'new',
-    status_changed_at: typeof record.status_changed_at === 'string' ? record.status_changed_at : created_at,
+    status_changed_at: textOr(record.status_changed_at, created_at),
     status_source: record.status_source === 'person' ? 'person' : 'event',
-    tags: textsOf(record.tags),
-    assigned_to: typeof record.assigned_to === 'string' ? record.assigned_to : null,
+    tags: textsIn(record.tags),
+    assigned_to: textOr(record.assigned_to, null),
     notes: textOf(record.notes),
     source: isRecordObject(record.source) ? record.source : null,
     created_at,

@@ -2,9 +2,9 @@ import { z } from 'zod'
 
 import { getDb } from '#main/core/db.ts'
 import { requireSession } from '#main/core/requireSession.ts'
-import { checked, textsIn, type HandlersOf } from '#main/ipc/handlers.ts'
+import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { contacts, people } from '#shared/ipcChannels/contacts.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
 
 import { contactLookups, contactsService, peopleApi } from './contactsService.ts'
 

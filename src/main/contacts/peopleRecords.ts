@@ -2,7 +2,7 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { PracticeKeyManager } from '#main/keys/practice/practiceKeyManagerCore.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import { parsePayload } from './contactPayload.ts'
 import { createPeopleCache, matchKeysOf } from './peopleCache.ts'
@@ -26,7 +26,7 @@ export function sealedPersonFromApi(value: unknown): SealedPersonRecord | null {
     person_id,
     rev: numberOrNull(record.rev) ?? 0,
     key_version: numberOrNull(record.key_version) ?? 1,
-    updated_at: textOrNull(record.updated_at) ?? '',
+    updated_at: textOf(record.updated_at),
     ciphertext_b64: textOrNull(record.ciphertext_b64),
     deleted: record.deleted === true,
   }

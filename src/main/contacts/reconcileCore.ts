@@ -1,7 +1,7 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { matchKey } from '#shared/contacts.ts'
 import type { LineAppointment } from '#shared/lines.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import type { PeopleStore } from './peopleCore.ts'
 
@@ -21,7 +21,7 @@ export interface ReconcileDeps {
 
 /** Services write times as text or as seconds. */
 function toIso(value: unknown): string | null {
-  const text = Date.parse(textOrNull(value) ?? '')
+  const text = Date.parse(textOf(value))
   const { _seconds, seconds } = recordOf(value)
   const since = numberOrNull(_seconds) ?? numberOrNull(seconds)
   if (!Number.isNaN(text)) return new Date(text).toISOString()

@@ -1,5 +1,5 @@
 import type { ClientLocation, ClientLocationMode } from '#shared/ipcChannels/core.ts'
-import { oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, oneOf, recordOf, textOrNull } from '#shared/read.ts'
 
 import type { ApiRequest } from './signedInRequest.ts'
 
@@ -46,7 +46,7 @@ export function createClientLocation({ request, requireSession }: ClientLocation
   return { get, save }
 }
 
-const messageOf = (data: unknown) => textOrNull(recordOf(recordOf(data).error).message)
+const messageOf = (data: unknown) => textOrNull(errorIn(data).message)
 
 function clientLocationFrom(data: unknown): ClientLocation | null {
   const { mode: given, is_set, can_edit } = recordOf(recordOf(data).client_location)

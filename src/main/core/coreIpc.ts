@@ -1,6 +1,6 @@
-import { cutText, type HandlersOf, textOr } from '#main/ipc/handlers.ts'
+import { cutText, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { Areas } from '#shared/ipcChannels/index.ts'
-import { recordOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/read.ts'
 
 import { computerPrefs } from './computerPrefs.ts'
 import { eraseLocalData } from './eraseLocalData.ts'
@@ -24,7 +24,7 @@ type Core = Pick<Areas, 'system' | 'settings' | 'messaging' | 'clientLocation' |
 export const coreHandlers: HandlersOf<Core> = {
   SYSTEM_GET_APP_INFO: () => systemService.getAppInfo(),
   SYSTEM_OPEN_EXTERNAL: ({ url }) => systemService.openExternal(url),
-  SYSTEM_COPY_CLIPBOARD: ({ text }) => systemService.copyToClipboard(textOr(text, '')),
+  SYSTEM_COPY_CLIPBOARD: ({ text }) => systemService.copyToClipboard(textOf(text)),
   SYSTEM_TEST_NOTIFICATION: () => systemService.testNotification(),
   SYSTEM_GET_OPEN_AT_LOGIN: () => systemService.getOpenAtLogin(),
   SYSTEM_SET_OPEN_AT_LOGIN: (open) => systemService.setOpenAtLogin(open === true),

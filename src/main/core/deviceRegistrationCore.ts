@@ -1,5 +1,5 @@
 import { DESKTOP_PLATFORM } from '#shared/devices.ts'
-import { idOf, listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, idOf, listOf, recordOf, textOrNull } from '#shared/read.ts'
 
 import type { DeviceIdentity } from './computerName.ts'
 import type { createDeviceIdentity } from './deviceIdentityCore.ts'
@@ -91,7 +91,7 @@ export function createDeviceRegistration(deps: DeviceRegistrationDeps) {
         public_key: publicKeyB64,
       },
     })
-    const removed = status === 409 && recordOf(recordOf(data)['error'])['code'] === 'DEVICE_REMOVED'
+    const removed = status === 409 && errorIn(data)['code'] === 'DEVICE_REMOVED'
     if (removed && !again) {
       await identity.forgetIdentity(practiceId, sub, 'device_removed')
       for (const key of recentRegistrations.keys()) {

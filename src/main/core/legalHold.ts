@@ -1,4 +1,4 @@
-import { listOf, recordOf } from '#shared/read.ts'
+import { recordOf, textsIn } from '#shared/read.ts'
 
 import { createListeners } from './listeners.ts'
 
@@ -12,7 +12,7 @@ export const legalHold = {
   required: () => documents && [...documents],
   isHeld: () => documents !== null,
   hold: (named: unknown) => {
-    const list = listOf(named).filter((name) => typeof name === 'string')
+    const list = textsIn(named)
     documents = list.length > 0 ? list : (documents ?? ['terms'])
   },
   release: () => {

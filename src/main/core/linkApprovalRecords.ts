@@ -1,5 +1,5 @@
 import type { ApproverDevice, WaitingFor } from '#shared/deviceLinks.ts'
-import { listOf, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, isRecordObject, listOf, oneOf, recordOf, textOr, textOrNull } from '#shared/read.ts'
 
 import type { ApiResponse } from './makeClient.ts'
 
@@ -14,11 +14,7 @@ export interface LinkApprovalDetail {
   memberCanApprove: boolean | null
 }
 
-const isRecord = (value: unknown) => typeof value === 'object' && value !== null && !Array.isArray(value)
-const text = (value: unknown) => (typeof value === 'string' ? value : null)
-
-const isConflict = ({ status, data }: ApiResponse, code: string) =>
-  status === 409 && recordOf(recordOf(data).error).code === code
+const isConflict = ({ status, data }: ApiResponse, code: string) => status === 409 && errorIn(data).code === code
 
 export const isLinkApprovalRequired = (answer: ApiResponse) => isConflict(answer, 'LINK_APPROVAL_REQUIRED')
 export const isPracticeRequired = (answer: ApiResponse) => isConflict(answer, 'PRACTICE_REQUIRED')
@@ -37,24 +33,30 @@ export function approvalDetailFrom(data: unknown, ownDeviceId: string | null): L
 }
 
 function approverDevicesFrom(raw: unknown, ownDeviceId: string | null): ApproverDevice[] | null {
-  if (!Array.isArray(raw) || !raw.every(isRecord)) return null
-  return raw.map(recordOf).flatMap((device) => {
+  if (!Array.isArray(raw) || !raw.every(isRecordObject)) return null
+  return raw.flatMap((device) => {
     const id = textOrNull(device.device_id)
     if (!id || id === ownDeviceId) return []
     const { device_name: name, platform, last_seen_at: seen } = device
-    return [{ device_id: id, device_name: text(name), platform: text(platform), last_seen_at: text(seen) }]
+    return [
+      {
+        device_id: id,
+        device_name: textOr(name, null),
+        platform: textOr(platform, null),
+        last_seen_at: textOr(seen, null),
+      },
+    ]
   })
 }
 
 export function waitingForFrom(raw: unknown): WaitingFor[] {
   return listOf(raw)
-    .filter(isRecord)
+    .filter(isRecordObject)
     .slice(0, 5)
-    .map(recordOf)
     .map((device) => ({
-      device_name: text(device.device_name),
-      platform: text(device.platform),
-      last_used_at: text(device.last_used_at),
+      device_name: textOr(device.device_name, null),
+      platform: textOr(device.platform, null),
+      last_used_at: textOr(device.last_used_at, null),
     }))
 }
 

@@ -1,4 +1,4 @@
-import { recordOf } from '#shared/read.ts'
+import { errorIn } from '#shared/read.ts'
 
 import { recordApiResponse } from './apiHealth.ts'
 import { clientIdentity, deviceHeaderForToken } from './clientHeaders.ts'
@@ -63,7 +63,7 @@ export function makeClient(baseUrl: string, logPrefix: string, client: ClientOpt
     const answer = await httpRequest(url, { method, headers, ...body, ...silence })
     const { status } = answer
     const data = parseJson(answer, logPrefix, url)
-    recordApiResponse(status, recordOf(recordOf(data).error).code)
+    recordApiResponse(status, errorIn(data).code)
     await passGates({ status, data }, token ?? null, client)
     return { status, data }
   }

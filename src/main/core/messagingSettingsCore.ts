@@ -1,5 +1,5 @@
 import type { MessagingSettings, ReminderSettings } from '#shared/messagingSettings.ts'
-import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, isRecordObject, listOf, recordOf, textOr, textOrNull } from '#shared/read.ts'
 
 import { holds } from './holds.ts'
 import type { ApiRequest } from './signedInRequest.ts'
@@ -31,7 +31,7 @@ export function createMessagingSettings({ request, requireSession }: MessagingSe
     await requireSession()
     const { outcome, status, data } = await request('/practice/messaging-settings')
     if (status === 404) return null
-    if (outcome !== 'done') throw new Error(textOrNull(recordOf(recordOf(data).error).message) ?? `HTTP ${status}`)
+    if (outcome !== 'done') throw new Error(textOrNull(errorIn(data).message) ?? `HTTP ${status}`)
     return messagingFrom(data)
   }
 
@@ -53,7 +53,7 @@ export function createMessagingSettings({ request, requireSession }: MessagingSe
       return { ok: true, settings }
     }
     if (status === 403) return { ok: false, message: 'Only the practice owner or an admin can change this.' }
-    const said = status === 400 ? textOrNull(recordOf(recordOf(data).error).message) : null
+    const said = status === 400 ? textOrNull(errorIn(data).message) : null
     return { ok: false, message: said ?? NOT_SAVED }
   }
 
@@ -85,12 +85,12 @@ export function createMessagingSettings({ request, requireSession }: MessagingSe
 }
 
 function messagingFrom(raw: unknown): MessagingSettings | null {
-  if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) return null
-  const { quiet_hours: quiet, timezone, reminders, reminder_defaults, link_previews, can_edit } = recordOf(raw)
+  if (!isRecordObject(raw)) return null
+  const { quiet_hours: quiet, timezone, reminders, reminder_defaults, link_previews, can_edit } = raw
   const { start, end, enabled } = recordOf(quiet)
   return {
-    quiet_hours: { start: text(start, '08:00'), end: text(end, '20:00'), enabled: enabled !== false },
-    timezone: text(timezone, 'America/Chicago'),
+    quiet_hours: { start: textOr(start, '08:00'), end: textOr(end, '20:00'), enabled: enabled !== false },
+    timezone: textOr(timezone, 'America/Chicago'),
     reminders: remindersFrom(reminders),
     reminder_defaults: remindersFrom(reminder_defaults),
     link_previews: { enabled: recordOf(link_previews).enabled !== false },
@@ -98,7 +98,6 @@ function messagingFrom(raw: unknown): MessagingSettings | null {
   }
 }
 
-const text = (value: unknown, otherwise: string) => (typeof value === 'string' ? value : otherwise)
 const flag = (value: unknown, otherwise: boolean) => (typeof value === 'boolean' ? value : otherwise)
 
 function remindersFrom(raw: unknown): ReminderSettings {
@@ -120,8 +119,8 @@ function remindersFrom(raw: unknown): ReminderSettings {
       sms: flag(recordOf(channels).sms, defaults.channels.sms),
       email: flag(recordOf(channels).email, defaults.channels.email),
     },
-    sms_text: text(sms, defaults.sms_text),
-    email_subject: text(subject, defaults.email_subject),
-    email_body: text(body, defaults.email_body),
+    sms_text: textOr(sms, defaults.sms_text),
+    email_subject: textOr(subject, defaults.email_subject),
+    email_body: textOr(body, defaults.email_body),
   }
 }

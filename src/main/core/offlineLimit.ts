@@ -1,5 +1,5 @@
 import type { OfflineLimit } from '#shared/ipcChannels/core.ts'
-import { recordOf } from '#shared/read.ts'
+import { errorIn } from '#shared/read.ts'
 
 import { apiClient } from './apiClient.ts'
 import { meta as localMeta } from './db.ts'
@@ -78,7 +78,7 @@ export async function checkOfflineLimit(deps: Partial<CheckDeps> = {}): Promise<
   if (!token) return locked('signed_out')
   const answer = await request(token)
   if (answer?.status === 401) {
-    const { code, details } = recordOf(recordOf(answer.data).error)
+    const { code, details } = errorIn(answer.data)
     // The client has begun the wipe, unless the answer was for a session that has been replaced meanwhile.
     if (endsByRemoval(code, details) && sessionEndReason.revoked()) await revoked()
     return locked('signed_out')

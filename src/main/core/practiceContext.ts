@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 
-import { recordOf } from '#shared/read.ts'
+import { errorIn, recordOf } from '#shared/read.ts'
 
 const digestOf = (token: string) => createHash('sha256').update(token).digest('hex')
 
@@ -30,5 +30,5 @@ export function codeOf(data: unknown): string | null {
 
 export function isNoPracticeContext(status: number, data: unknown): boolean {
   if (status !== 403) return false
-  return codeOf(data) === 'NO_PRACTICE_CONTEXT' || recordOf(recordOf(data).error).message === 'No practice context'
+  return codeOf(data) === 'NO_PRACTICE_CONTEXT' || errorIn(data).message === 'No practice context'
 }

@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { numberOrNull, recordOf, textOf } from '#shared/read.ts'
 import type { Rect } from '#shell/api.ts'
 
 const RELAUNCH_STATE_MAX_AGE_MS = 1_800_000
@@ -67,7 +67,7 @@ export function takeRelaunchState(path: string, now: number): RelaunchState | nu
     maximized: Boolean(state.maximized),
     fullScreen: Boolean(state.fullScreen),
     visible: state.visible !== false,
-    route: routeFromUrl(`#${textOrNull(state.route) ?? ''}`),
+    route: routeFromUrl(`#${textOf(state.route)}`),
     savedAt,
   }
 }

@@ -1,4 +1,4 @@
-import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, listOf, recordOf, textOrNull } from '#shared/read.ts'
 
 import { clearSession, getActiveSession, getNewestSessionToken, lockNow, revoke } from './lateBound.ts'
 import { isLegalAnswer, legalHold } from './legalHold.ts'
@@ -17,7 +17,7 @@ export async function passGates(
   token: string | null,
   client: ClientOptions,
 ): Promise<void> {
-  const { code, details } = recordOf(recordOf(data).error)
+  const { code, details } = errorIn(data)
 
   if (token) {
     if (status === 401 && endsSession(code) && (await isCurrent(token))) endSession(token, code, details)

@@ -1,4 +1,4 @@
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { isRecordObject, textOrNull } from '#shared/read.ts'
 
 /** The claims of a session token, only read: its signature is the service's to check. */
 export function decodeJwtPayload(token: string): Record<string, unknown> | null {
@@ -6,7 +6,7 @@ export function decodeJwtPayload(token: string): Record<string, unknown> | null 
   if (payload === undefined) return null
   try {
     const claims: unknown = JSON.parse(Buffer.from(payload, 'base64url').toString())
-    return typeof claims === 'object' && claims !== null ? recordOf(claims) : null
+    return isRecordObject(claims) ? claims : null
   } catch {
     return null
   }

@@ -1,5 +1,15 @@
 import type { CallerIdSync, Membership, PoweredByPlace } from '#shared/ipcChannels/core.ts'
-import { listOf, numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import {
+  errorIn,
+  isRecordObject,
+  listOf,
+  numberOrNull,
+  oneOf,
+  recordOf,
+  textOf,
+  textOr,
+  textOrNull,
+} from '#shared/read.ts'
 
 import { bodyOrThrow } from './bodyOrThrow.ts'
 import { holds } from './holds.ts'
@@ -140,8 +150,7 @@ export function createSettings({ request, session, refreshPlace, newId, warn }: 
   }
 }
 
-const messageOf = ({ status, data }: ServiceAnswer) =>
-  status === 0 ? null : textOrNull(recordOf(recordOf(data).error).message)
+const messageOf = ({ status, data }: ServiceAnswer) => (status === 0 ? null : textOrNull(errorIn(data).message))
 
 /** "network" only when nothing was sent; a save whose answer was lost and that can't be seen stays unknown. */
 function codeFor({ status, outcome, data }: ServiceAnswer): string {
@@ -154,29 +163,29 @@ function membershipFrom(value: unknown): Membership[] {
   const practice = recordOf(given)
   const id = textOrNull(practice.id)
   if (!id) return []
-  const text = (named: unknown) => (typeof named === 'string' ? named : null)
   return [
     {
       practice_id: id,
-      name: textOrNull(practice.display_name) ?? text(practice.name) ?? '',
-      brand_color: text(practice.brand_color),
-      role: text(role),
+      name: textOrNull(practice.display_name) ?? textOf(practice.name),
+      brand_color: textOr(practice.brand_color, null),
+      role: textOr(role, null),
     },
   ]
 }
 
 /** The lines on which the new name has, or hasn't, been taken. */
 function callerIdSyncOf(value: unknown): CallerIdSync | null {
-  if (typeof value !== 'object' || value === null || Array.isArray(value)) return null
-  const sync = recordOf(value)
-  const text = (named: unknown) => (typeof named === 'string' ? named : null)
+  if (!isRecordObject(value)) return null
+  const sync = value
   return {
     set: numberOrNull(sync.set) ?? 0,
     failed: numberOrNull(sync.failed) ?? 0,
     toll_free: numberOrNull(sync.toll_free) ?? 0,
     failed_lines: listOf(sync.failed_lines).flatMap((entry) => {
       const { line_id: id, display_name: name, telnyx_number: number } = recordOf(entry)
-      return typeof id === 'string' ? [{ line_id: id, display_name: text(name), telnyx_number: text(number) }] : []
+      return typeof id === 'string'
+        ? [{ line_id: id, display_name: textOr(name, null), telnyx_number: textOr(number, null) }]
+        : []
     }),
   }
 }

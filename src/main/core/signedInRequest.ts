@@ -1,4 +1,4 @@
-import { oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, oneOf, textOrNull } from '#shared/read.ts'
 
 import { apiClient } from './apiClient.ts'
 import { AnswerLostError, NotSentError } from './httpRequest.ts'
@@ -64,7 +64,7 @@ function outcomeOf(
   refusals: readonly string[],
   usable: (data: unknown) => boolean,
 ): Outcome {
-  const { code } = recordOf(recordOf(data).error)
+  const { code } = errorIn(data)
   if (status >= 200 && status < 300) return usable(data) ? 'done' : 'unknown'
   if (isLegalAnswer(status, code)) return 'notSent'
   if (status === 429 || status >= 500) {
@@ -90,7 +90,7 @@ export interface Refusal {
 /** For the caller whom `dataOf` gave nothing to go on with: a success that can't be read is not known to be one. */
 export function refusalOf({ status, outcome, data }: ServiceAnswer): Refusal {
   if (outcome === 'done' || outcome === 'unknown') return { ok: false, code: 'UNKNOWN', message: null, status }
-  const error = recordOf(recordOf(data).error)
+  const error = errorIn(data)
   const code = textOrNull(error.code) ?? (outcome === 'notSent' ? 'NOT_SENT' : 'REFUSED')
   return { ok: false, code, message: textOrNull(error.message), status }
 }

@@ -1,5 +1,5 @@
 import type { UpdateRequiredState } from '#shared/ipcChannels/core.ts'
-import { recordOf } from '#shared/read.ts'
+import { errorIn, recordOf } from '#shared/read.ts'
 
 import { createListeners } from './listeners.ts'
 
@@ -23,7 +23,7 @@ export const updateRequired = {
 
 /** The version that a refusal asks for, empty when it names none; null for every other answer. */
 export function upgradeMinFrom(status: number, data: unknown): string | null {
-  const error = recordOf(recordOf(data).error)
+  const error = errorIn(data)
   if (status !== 426 || error.code !== 'UPGRADE_REQUIRED') return null
   const minVersion = recordOf(error.details).min_version
   return typeof minVersion === 'string' && /^\d+\.\d+\.\d+$/.test(minVersion) ? minVersion : ''

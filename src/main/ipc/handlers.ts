@@ -21,12 +21,5 @@ export function checked<Schema extends z.ZodType, Result>(
   }
 }
 
-/** Text as it is; anything else becomes what the caller names. */
-export const textOr = <Else>(value: unknown, otherwise: Else): string | Else =>
-  typeof value === 'string' ? value : otherwise
-
 export const cutText = <Else>(value: unknown, length: number, otherwise: Else): string | Else =>
   typeof value === 'string' ? value.slice(0, length) : otherwise
-
-export const textsIn = (value: unknown): string[] =>
-  Array.isArray(value) ? value.filter((item) => typeof item === 'string') : []

@@ -1,6 +1,6 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { KeyUpdate, TargetDevice } from '#shared/keyApi.ts'
-import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import { importPublicKey, sealKeys } from './crypto/lineSealedBox.ts'
 import { isScopeKeyEntry, type ScopeKeyEntry } from './keyScope.ts'
@@ -33,7 +33,7 @@ export function targetDevicesFromApi(data: unknown): (TargetDevice & { linked: b
     .map(recordOf)
     .flatMap(({ device_id, sub, public_key_b64, linked }) => {
       const [id, owner] = [textOrNull(device_id), textOrNull(sub)]
-      const key = textOrNull(public_key_b64) ?? ''
+      const key = textOf(public_key_b64)
       return id && owner ? [{ device_id: id, sub: owner, public_key_b64: key, linked: linked === true }] : []
     })
 }

@@ -1,4 +1,5 @@
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
+import { recordOf } from '#shared/read.ts'
 
 import { zero } from './crypto/secretBytes.ts'
 
@@ -47,7 +48,7 @@ export interface KeyScope {
 }
 
 export function isScopeKeyEntry(value: unknown): value is ScopeKeyEntry {
-  const entry = (typeof value === 'object' && value !== null ? value : {}) as Record<string, unknown>
+  const entry = recordOf(value)
   const version = entry.key_version
   return (
     typeof entry.pub === 'string' && Buffer.isBuffer(entry.priv) && Number.isSafeInteger(version) && Number(version) > 0

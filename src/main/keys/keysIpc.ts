@@ -1,9 +1,9 @@
-import { textOr, textsIn } from '#main/ipc/handlers.ts'
 import type { HandlersOf } from '#main/ipc/handlers.ts'
 import { unlockAttempts } from '#main/signIn/lockService.ts'
 import { failsWith } from '#main/signIn/unlockAttempts.ts'
 import type { profile } from '#shared/ipcChannels/account.ts'
 import type { deviceLinks, lineKeys, recoveryCodes } from '#shared/ipcChannels/keys.ts'
+import { textOf, textsIn } from '#shared/read.ts'
 
 import { recoveryCodesService } from './backup/recoveryCodesService.ts'
 import {
@@ -27,9 +27,9 @@ export const keyHandlers: HandlersOf<{
   RECOVERY_CODES_REMAINING: () => recoveryCodesService.remaining(),
   RECOVERY_CODES_REGENERATE: (argument) => recoveryCodesService.regenerate(argument?.loseKeys === true),
   RECOVERY_CODES_BACKUP_STATUS: keyBackup.status,
-  RECOVERY_CODES_BACKUP_ENABLE: ({ code }) => recoveryCodesService.enableBackup(textOr(code, '')),
-  RECOVERY_CODES_RESTORE_KEYS: ({ code }) => resetRecovery.restore(textOr(code, '')),
-  RECOVERY_CODES_BACKUP_CONFIRM: ({ code }) => recoveryCodesService.confirmBackup(textOr(code, '')),
+  RECOVERY_CODES_BACKUP_ENABLE: ({ code }) => recoveryCodesService.enableBackup(textOf(code)),
+  RECOVERY_CODES_RESTORE_KEYS: ({ code }) => resetRecovery.restore(textOf(code)),
+  RECOVERY_CODES_BACKUP_CONFIRM: ({ code }) => recoveryCodesService.confirmBackup(textOf(code)),
   RECOVERY_CODES_PROMPT_CHECK: keyBackupPrompt.check,
   RECOVERY_CODES_PROMPT_ANSWER: ({ answer }) => keyBackupPrompt.answer(answer === 'never' ? 'never' : 'later'),
 
@@ -46,21 +46,21 @@ export const keyHandlers: HandlersOf<{
 
   DEVICE_LINKS_PENDING: deviceLinksService.listPending,
   DEVICE_LINKS_APPROVE: ({ requestId, lineIds }) => deviceLinksService.approve(requestId, textsIn(lineIds)),
-  DEVICE_LINKS_DENY: ({ requestId }) => deviceLinksService.deny(textOr(requestId, '')),
+  DEVICE_LINKS_DENY: ({ requestId }) => deviceLinksService.deny(textOf(requestId)),
   DEVICE_LINKS_LIST: ({ lineId, includeRevoked }) => deviceLinksService.list(lineId, Boolean(includeRevoked)),
   DEVICE_LINKS_REVOKE: ({ linkId }) => deviceLinksService.revoke(linkId),
-  DEVICE_LINKS_ROTATE_LINE_KEY: ({ lineId }) => lineKeyManager.rotateLineKeypair(textOr(lineId, '')),
+  DEVICE_LINKS_ROTATE_LINE_KEY: ({ lineId }) => lineKeyManager.rotateLineKeypair(textOf(lineId)),
   DEVICE_LINKS_LINES_FOR_REQUESTER: ({ requesterSub, excludeLineId }) =>
-    deviceLinksService.linesForRequester(textOr(requesterSub, ''), excludeLineId),
+    deviceLinksService.linesForRequester(textOf(requesterSub), excludeLineId),
   DEVICE_LINKS_APPROVAL_STATUS: deviceLinksService.approvalStatus,
   DEVICE_LINKS_REQUEST_OWN: deviceLinksService.requestOwn,
   DEVICE_LINKS_REQUEST_IN_BACKGROUND: deviceLinksService.requestInBackground,
-  DEVICE_LINKS_POLL_OWN: ({ requestId }) => deviceLinksService.pollOwn(textOr(requestId, '')),
-  DEVICE_LINKS_CANCEL_OWN: ({ requestId }) => deviceLinksService.cancelOwn(textOr(requestId, '')),
+  DEVICE_LINKS_POLL_OWN: ({ requestId }) => deviceLinksService.pollOwn(textOf(requestId)),
+  DEVICE_LINKS_CANCEL_OWN: ({ requestId }) => deviceLinksService.cancelOwn(textOf(requestId)),
   DEVICE_LINKS_RECOVER: ({ code, removeOtherDevices }) =>
-    deviceLinksService.recover(textOr(code, ''), { removeOtherDevices }),
+    deviceLinksService.recover(textOf(code), { removeOtherDevices }),
   DEVICE_LINKS_OTHER_DEVICES: deviceLinksService.otherDevices,
   DEVICE_LINKS_SIGNING_WARNINGS: () => deviceSigning.warnings(),
 
-  ME_PASSWORD_CHANGE: ({ current, next }) => changePassword(textOr(current, ''), textOr(next, '')),
+  ME_PASSWORD_CHANGE: ({ current, next }) => changePassword(textOf(current), textOf(next)),
 }

@@ -1,7 +1,7 @@
 import { createListeners } from '#main/core/listeners.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { KeyCopy } from '#shared/keyApi.ts'
-import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import { sameKey, toB64 } from './crypto/base64.ts'
 import { generateLineKeypair } from './crypto/lineSealedBox.ts'
@@ -46,7 +46,7 @@ export function keyCopiesFromApi(value: unknown): KeyCopy[] {
     .flatMap((copy) => {
       const version = numberOrNull(copy.key_version)
       const [nonce, ciphertext] = [textOrNull(copy.nonce), textOrNull(copy.ciphertext)]
-      const public_key_b64 = textOrNull(copy.public_key_b64) ?? ''
+      const public_key_b64 = textOf(copy.public_key_b64)
       return version && nonce && ciphertext ? [{ key_version: version, public_key_b64, nonce, ciphertext }] : []
     })
 }
@@ -217,7 +217,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
     for (const update of updates) {
       let payload: unknown = null
       try {
-        payload = await deps.openForDevice(textOrNull(recordOf(update).ciphertext_b64) ?? '', me.practiceId)
+        payload = await deps.openForDevice(textOf(recordOf(update).ciphertext_b64), me.practiceId)
         if (me.ended()) throw new Error('SESSION_ENDED')
         const keys = keysFromPayload(payload, type, scopeId)
         if (!keys) log(`${type}_key_update_mismatch`)

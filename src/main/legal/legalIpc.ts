@@ -1,5 +1,6 @@
-import { textOr, type HandlersOf } from '#main/ipc/handlers.ts'
+import type { HandlersOf } from '#main/ipc/handlers.ts'
 import type { Areas } from '#shared/ipcChannels/index.ts'
+import { textOr } from '#shared/read.ts'
 
 import { legalDocumentsIn } from './legalRecords.ts'
 import { legalService } from './legalService.ts'

@@ -1,5 +1,5 @@
 import { LEGAL_DOCUMENTS, type LegalDocument, type LegalStatus } from '#shared/legal.ts'
-import { listOf, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import { listOf, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 export const legalDocumentsIn = (value: unknown): LegalDocument[] =>
   listOf(value).flatMap((kind) => oneOf(LEGAL_DOCUMENTS, kind) ?? [])
@@ -16,8 +16,8 @@ export function legalStatusFromApi(value: unknown): LegalStatus | null {
       [
         kind,
         {
-          version: textOrNull(version) ?? '',
-          url: textOrNull(url) ?? '',
+          version: textOf(version),
+          url: textOf(url),
           ...(effectiveAt && { effective_at: effectiveAt }),
           ...(words && { summary: words }),
         },

@@ -1,10 +1,9 @@
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
-import { textsIn } from '#main/ipc/handlers.ts'
 import { isEmergencyTextRefusal } from '#shared/emergencyWording.ts'
 import type { BroadcastResult, RecipientCheck } from '#shared/lines.ts'
 import { samePhone } from '#shared/phone.ts'
-import { listOf, numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
 
 import { byStatus, createAsk, linePath, type AskDeps } from './lineAnswers.ts'
 import type { SentCopies } from './sentCopies.ts'
@@ -90,14 +89,14 @@ export function createBroadcasts({ request, session, unsettled, sentCopies, now 
   return { sendBroadcast, checkRecipients }
 }
 
-const codeIn = ({ data }: ServiceAnswer) => textOrNull(recordOf(recordOf(data).error).code)
+const codeIn = ({ data }: ServiceAnswer) => textOrNull(errorIn(data).code)
 
 const sentIn = (data: unknown) => numberOrNull(recordOf(data).sent) ?? 0
 
 function skippedIn(data: unknown): BroadcastResult['skipped'] {
   return listOf(recordOf(data).skipped)
     .map(recordOf)
-    .map(({ to, reason }) => ({ to: textOrNull(to) ?? '', reason: textOrNull(reason) ?? '' }))
+    .map(({ to, reason }) => ({ to: textOf(to), reason: textOf(reason) }))
 }
 
 function sentResult(data: unknown, scheduled: boolean): BroadcastResult {
@@ -136,6 +135,6 @@ function refusedResult(answer: ServiceAnswer, code: string | null, failed: numbe
     scheduled: false,
     textingPaused: code === 'texting_paused',
     error_code: code,
-    error_message: textOrNull(recordOf(recordOf(answer.data).error).message),
+    error_message: textOrNull(errorIn(answer.data).message),
   }
 }

@@ -1,4 +1,4 @@
-import { textOrNull } from '#shared/read.ts'
+import { textOf } from '#shared/read.ts'
 
 /** Where a provider asks for the person's consent. */
 const CONSENT_HOSTS = new Map([
@@ -13,7 +13,7 @@ export function calendarStartUrlPath(provider: string): string {
 
 /** The page that goes to the browser is the provider's own, and carries the state that ties it to this line. */
 export function isCalendarConsentUrl(provider: string, value: unknown): boolean {
-  const url = URL.parse(textOrNull(value) ?? '')
+  const url = URL.parse(textOf(value))
   return (
     url?.protocol === 'https:' && url.host === CONSENT_HOSTS.get(provider) && Boolean(url.searchParams.get('state'))
   )

@@ -1,6 +1,6 @@
 import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import { apiErrorText } from '#shared/apiErrorText.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, recordOf, textOrNull } from '#shared/read.ts'
 
 /** An id as a part of a path; an empty one or a dot would name something else than what was meant. */
 export function idInPath(id: unknown): string {
@@ -25,7 +25,7 @@ export const byStatus: Failing = (tag, answer) =>
   answer.status >= 400 ? new Error(`${tag}:${answer.status}`) : asApiError(tag, answer)
 
 export const inWords: Failing = (tag, answer) => {
-  const message = textOrNull(recordOf(recordOf(answer.data).error).message)
+  const message = textOrNull(errorIn(answer.data).message)
   return message ? new Error(message) : byStatus(tag, answer)
 }
 

@@ -5,12 +5,12 @@ import type {
   MyCalls,
   RingingPeople,
 } from '#shared/lines.ts'
-import { idOf, listOf, numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import { idOf, isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 export function emergencyAddressFromApi(value: unknown): EmergencyAddress | null {
   const { id, text } = recordOf(value)
   const known = idOf(id)
-  return known ? { id: known, text: textOrNull(text) ?? '' } : null
+  return known ? { id: known, text: textOf(text) } : null
 }
 
 export function emergencyAddressesFromApi(body: unknown): EmergencyAddresses {
@@ -25,9 +25,8 @@ export function emergencyAddressesFromApi(body: unknown): EmergencyAddresses {
 
 /** The form of an address that the service proposes. */
 export function suggestedFromApi(value: unknown): EmergencyAddressInput | null {
-  if (typeof value !== 'object' || value === null) return null
-  const form = recordOf(value)
-  const text = (field: keyof EmergencyAddressInput) => textOrNull(form[field]) ?? ''
+  if (!isRecordObject(value)) return null
+  const text = (field: keyof EmergencyAddressInput) => textOf(value[field])
   return {
     street_address: text('street_address'),
     extended_address: text('extended_address'),
@@ -41,7 +40,7 @@ export function ringingFromApi(body: unknown): RingingPeople {
   const people = listOf(recordOf(body).people).map(recordOf)
   return {
     people: people.map((person) => ({
-      sub: textOrNull(person.sub) ?? '',
+      sub: textOf(person.sub),
       name: textOrNull(person.name),
       role: textOrNull(person.role),
       me: person.me === true,
@@ -49,7 +48,7 @@ export function ringingFromApi(body: unknown): RingingPeople {
       devices: listOf(person.devices)
         .map(recordOf)
         .map((device) => ({
-          device_id: textOrNull(device.device_id) ?? '',
+          device_id: textOf(device.device_id),
           name: textOrNull(device.name),
           platform: textOrNull(device.platform),
           rings: device.rings === true,

@@ -1,7 +1,7 @@
 import type { ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import type { CloseLine, EmergencyAddressInput, LineOwner, ServerLine } from '#shared/lines.ts'
-import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, listOf, recordOf, textOrNull } from '#shared/read.ts'
 
 import { asApiError, idInPath, linePath, type AskDeps } from './lineAnswers.ts'
 import {
@@ -57,7 +57,7 @@ export function createLineControls({ request, session, unsettled, refreshPlace }
     )
     const added = answer.outcome === 'done' ? emergencyAddressFromApi(recordOf(answer.data).address) : null
     if (added) return { ok: true as const, address: added }
-    const { code, suggested } = errorIn(answer)
+    const { code, suggested } = errorIn(answer.data)
     return {
       ok: false as const,
       code: textOrNull(code),
@@ -147,13 +147,11 @@ export function createLineControls({ request, session, unsettled, refreshPlace }
   }
 }
 
-const errorIn = ({ data }: ServiceAnswer) => recordOf(recordOf(data).error)
-
 /** The service's own words, where it has some. */
 function wordsOf(answer: ServiceAnswer): string {
   const lost = answer.outcome === 'unknown' && answer.status < 400
   const otherwise = lost ? 'Kivo can’t tell if this was saved. Check before you try again.' : `HTTP ${answer.status}`
-  return textOrNull(errorIn(answer).message) ?? otherwise
+  return textOrNull(errorIn(answer.data).message) ?? otherwise
 }
 
 function bodyOf(answer: ServiceAnswer): unknown {

@@ -4,7 +4,7 @@ import { tokenSub } from '#main/core/sessionClaims.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import type { LineRecord, NewLine, NewLineOptions } from '#shared/lines.ts'
 import { samePhone } from '#shared/phone.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 import { asApiError, createAsk, linePath, type AskDeps } from './lineAnswers.ts'
 import { isReleased, lineId, lineNumber, listedLines, toLineRecord, type ListedLine } from './lineRecords.ts'
@@ -105,7 +105,7 @@ export function createLineNumbers(deps: LineNumbersDeps) {
     if (answer.outcome === 'done') return recordOf(recordOf(answer.data).data)
 
     // An earlier order may have gone through without an answer; its number is then taken, by this practice.
-    const { code } = recordOf(recordOf(answer.data).error)
+    const { code } = errorIn(answer.data)
     const ours =
       answer.outcome === 'unknown' || code === 'NUMBER_UNAVAILABLE'
         ? (await listed())?.find((line) => samePhone(lineNumber(line), phoneNumber))

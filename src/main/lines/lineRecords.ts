@@ -1,6 +1,6 @@
 import type { CallFromLine, LineMemberRecord, LineRecord, PracticeInvite, ServerLine } from '#shared/lines.ts'
 import { formatLineNumber } from '#shared/phone.ts'
-import { idOf, listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { idOf, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 /** A line as the service lists it: what is read of it is read when it is needed. */
 export type ListedLine = Record<string, unknown>
@@ -22,13 +22,13 @@ export function serverLine(value: unknown): ServerLine | null {
 export const lineId = (line: ListedLine): string => idOf(line.id) ?? idOf(line.line_id) ?? ''
 
 export const lineNumber = (line: ListedLine): string =>
-  (textOrNull(line.telnyx_number) ?? textOrNull(line.phone_number) ?? '').trim()
+  (textOrNull(line.telnyx_number) ?? textOf(line.phone_number)).trim()
 
-const displayName = (line: ListedLine): string => textOrNull(line.display_name) ?? textOrNull(line.name) ?? ''
+const displayName = (line: ListedLine): string => textOrNull(line.display_name) ?? textOf(line.name)
 
 /** Milliseconds; 0 when there is no telling. */
 export function createdAt(line: ListedLine): number {
-  return numberOrNull(line.created_at) ?? (Date.parse(textOrNull(line.created_at) ?? '') || 0)
+  return numberOrNull(line.created_at) ?? (Date.parse(textOf(line.created_at)) || 0)
 }
 
 export function toLineRecord(line: ListedLine, practiceId: string, now: number): LineRecord {
@@ -83,7 +83,7 @@ export const lineCanPlaceEmergencyCalls = lineCanPlaceCalls
 
 export function callFromLine(line: ListedLine): CallFromLine {
   const number = lineNumber(line)
-  const name = (textOrNull(line.display_name) ?? textOrNull(line.label) ?? '').trim()
+  const name = (textOrNull(line.display_name) ?? textOf(line.label)).trim()
   return { id: lineId(line), name: name || formatLineNumber(number), number }
 }
 
@@ -95,7 +95,7 @@ export function inviteFromApi(value: unknown): PracticeInvite {
     ...(email ? { email } : {}),
     role: textOrNull(invite.role) ?? 'CLINICIAN',
     status: textOrNull(invite.status) ?? 'OPEN',
-    created_at: textOrNull(invite.created_at) ?? '',
-    expires_at: textOrNull(invite.expires_at) ?? '',
+    created_at: textOf(invite.created_at),
+    expires_at: textOf(invite.expires_at),
   }
 }

@@ -1,6 +1,6 @@
 import type { CancelWho } from '#shared/cancelWho.ts'
 import type { LineAppointment, LineScheduling } from '#shared/lines.ts'
-import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import {
   asApiError,
@@ -40,7 +40,7 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
   async function enableScheduling(lineId: string): Promise<{ ok: boolean; form_id: string }> {
     const call = { method: 'POST' }
     const answer = recordOf(await ask(pathOf(lineId, '/enable'), 'scheduling_enable_failed', inWords, call))
-    return { ok: answer.ok === true, form_id: textOrNull(answer.form_id) ?? '' }
+    return { ok: answer.ok === true, form_id: textOf(answer.form_id) }
   }
 
   async function getScheduling(lineId: string): Promise<LineScheduling> {

@@ -1,5 +1,5 @@
 import type { practicePlace } from '#main/core/practicePlace.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import {
   asApiError,
@@ -73,7 +73,7 @@ export function createLineSettings({ request, session, epochGuard, store, place 
     const usable = (data: unknown) => textOrNull(recordOf(data).test_id) !== null
     const call = { method: 'POST', usable }
     const answer = await ask(linePath(lineId, '/crisis/test'), 'crisis_test_failed', asApiError, call)
-    return { test_id: textOrNull(recordOf(answer).test_id) ?? '' }
+    return { test_id: textOf(recordOf(answer).test_id) }
   }
 
   async function getCrisisTest(lineId: string, testId: string): Promise<unknown> {

@@ -1,5 +1,5 @@
 import type { CampaignState, OptInPreview, TextingFee } from '#shared/lines.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import { asApiError, byStatus, createAsk, inWords, linePath, type AskDeps } from './lineAnswers.ts'
 
@@ -37,8 +37,8 @@ export function createTextingRegistration({ request, session }: AskDeps) {
       kind: 'server',
       messageFlow,
       optinMessage,
-      method: textOrNull(preview.method) ?? '',
-      pageUrl: textOrNull(preview.pageUrl) ?? '',
+      method: textOf(preview.method),
+      pageUrl: textOf(preview.pageUrl),
       ...(typeof sample3 === 'string' ? { sample3 } : {}),
     }
   }

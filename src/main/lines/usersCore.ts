@@ -1,6 +1,6 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { PracticeUser } from '#shared/lines.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 import { asApiError, idInPath, type AskDeps } from './lineAnswers.ts'
 import type { UsersStore } from './usersStore.ts'
@@ -35,7 +35,7 @@ export function createUsers({ request, session, store, packaged, warn }: UsersDe
     const answer = await request(`/practice/members/${idInPath(userId)}/reset-mfa`, { method: 'POST' })
     if (answer.outcome !== 'done') {
       if (answer.status === 0) throw asApiError('reset_mfa_failed', answer)
-      const message = textOrNull(recordOf(recordOf(answer.data).error).message)
+      const message = textOrNull(errorIn(answer.data).message)
       throw new Error(message ?? `Could not reset two-factor (HTTP ${answer.status})`)
     }
     return { ok: true, sessions_revoked: numberOrNull(recordOf(answer.data).sessions_revoked) ?? 0 }

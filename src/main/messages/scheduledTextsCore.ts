@@ -1,7 +1,7 @@
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { idInPath, linePath } from '#main/lines/lineAnswers.ts'
 import type { CancelAnswer, CancelledTexts } from '#shared/messages.ts'
-import { recordOf } from '#shared/read.ts'
+import { errorIn } from '#shared/read.ts'
 
 import type { MessagesStore } from './messagesStore.ts'
 
@@ -62,4 +62,4 @@ export function createScheduledTexts({ store, request, session }: ScheduledTexts
   return { cancelScheduled, cancelScheduledMany }
 }
 
-const isAlreadySent = ({ data }: ServiceAnswer) => recordOf(recordOf(data).error).code === 'already_sent'
+const isAlreadySent = ({ data }: ServiceAnswer) => errorIn(data).code === 'already_sent'

@@ -3,7 +3,7 @@ import { createInTurn } from '#main/core/inTurn.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { SentMessage } from '#shared/messages.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, textOrNull } from '#shared/read.ts'
 
 import type { MessagesStore } from './messagesStore.ts'
 import { messageIdOf, textId, type Outgoing, type TextDelivery } from './textDelivery.ts'
@@ -140,7 +140,7 @@ function failureOf(
   scheduled: boolean,
 ): { message: string; code: string | null } {
   if (outcome === 'unknown') return { message: scheduled ? TEXT.unknownScheduled : TEXT.unknown, code: 'UNKNOWN' }
-  const error = recordOf(recordOf(data).error)
+  const error = errorIn(data)
   if (status === 0) return { message: scheduled ? TEXT.notScheduled : TEXT.unreached, code: null }
   const given = textOrNull(error.message)?.trim()
   return { message: given || (status === 429 ? TEXT.tooMany : TEXT.notSent), code: textOrNull(error.code) }

@@ -2,7 +2,7 @@ import type { FieldEncryption } from '#main/core/fieldEncryptionCore.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { linePath } from '#main/lines/lineAnswers.ts'
 import type { MessageStatus } from '#shared/messages.ts'
-import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
 
 import type { MessagesStore, OutgoingRow } from './messagesStore.ts'
 
@@ -47,7 +47,7 @@ export function createTextDelivery({ store, fields, request }: TextDeliveryDeps)
       lineId: row.line_id,
       to: row.contact_phone,
       body: body.toString(),
-      mediaUrls: media ? listOf(JSON.parse(media.toString())).flatMap((url) => textOrNull(url) ?? []) : [],
+      mediaUrls: media ? textsIn(JSON.parse(media.toString())) : [],
       sendAt: row.send_at,
     }
   }

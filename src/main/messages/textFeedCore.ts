@@ -4,7 +4,7 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import type { FeedContext } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
-import { listOf, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import { listOf, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 
 import { optOutHint } from './optOutHints.ts'
@@ -88,10 +88,10 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     const directions = ['inbound', 'outbound'] as const
     const direction = oneOf(directions, text.direction) ?? oneOf(directions, meta.direction) ?? 'inbound'
     const inbound = direction === 'inbound'
-    const contactPhone = textOrNull(inbound ? text.from_number : text.to_number) ?? ''
-    const body = textOrNull(text.body) ?? ''
+    const contactPhone = textOf(inbound ? text.from_number : text.to_number)
+    const body = textOf(text.body)
     const media = listOf(text.media)
-    const sendAt = Date.parse(textOrNull(meta.send_at) ?? textOrNull(text.send_at) ?? '')
+    const sendAt = Date.parse(textOrNull(meta.send_at) ?? textOf(text.send_at))
     const scheduled = Number.isFinite(sendAt)
     const automatic = inbound ? null : automaticKind(meta.automatic)
     const hint = inbound ? optOutHint(meta.opt_out) : null

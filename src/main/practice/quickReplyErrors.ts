@@ -1,5 +1,5 @@
 import type { ApiResponse } from '#main/core/makeClient.ts'
-import { recordOf } from '#shared/read.ts'
+import { errorIn } from '#shared/read.ts'
 
 const MESSAGES = new Map([
   ['ADMIN_REQUIRED', 'Only owners and admins can change quick replies.'],
@@ -11,7 +11,7 @@ const MESSAGES = new Map([
 
 /** Why a change of the quick replies failed, in the sentence that the person reads. */
 export function errorOf({ status, data }: ApiResponse): Error {
-  const { code, message } = recordOf(recordOf(data).error)
+  const { code, message } = errorIn(data)
   return new Error(sentenceFor(status, typeof code === 'string' ? code : '', message))
 }
 

@@ -1,6 +1,8 @@
 import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 
+import { isRecordObject } from '#shared/read.ts'
+
 const QUICK_TIMEOUT_MS = 15_000
 const SIGN_TIMEOUT_MS = 120_000
 const OUTPUT_LIMIT = 65_536
@@ -83,7 +85,7 @@ export type DeviceKeyHelper = ReturnType<typeof createDeviceKeyHelper>
 function answerOf(output: string): HelperAnswer {
   try {
     const answer: unknown = JSON.parse(output.trim())
-    if (typeof answer === 'object' && answer !== null && !Array.isArray(answer)) return answer as HelperAnswer
+    if (isRecordObject(answer)) return answer
   } catch {
     // Told below like any other answer that isn't one.
   }

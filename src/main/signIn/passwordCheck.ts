@@ -3,7 +3,7 @@ import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
 import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 export interface PasswordCheckDeps {
   api: ApiClient
@@ -54,7 +54,7 @@ export function createPasswordCheck(deps: PasswordCheckDeps) {
     // An outage says nothing about the password, so it must not count as a wrong try.
     if (status >= 500) throw new Error('PASSWORD_CHECK_UNREACHABLE')
     const body = recordOf(data)
-    const reason = textOrNull(recordOf(body.error).message) ?? ''
+    const reason = textOf(recordOf(body.error).message)
     if (body.mfaPendingCredential || /MFA|MULTI_FACTOR|SECOND_FACTOR/.test(reason)) return { ok: true }
     deps.warn('verify_password_failed', {
       email_source: session?.userEmail ? 'session' : 'jwt',
@@ -72,7 +72,7 @@ export function createPasswordCheck(deps: PasswordCheckDeps) {
       body: { new_email: newEmail },
     })
     if (status < 400) return { ok: true }
-    const taken = recordOf(recordOf(data).error).code === 'EMAIL_IN_USE'
+    const taken = errorIn(data).code === 'EMAIL_IN_USE'
     throw new Error(taken ? 'This email is already in use.' : 'Failed to change email.')
   }
 

@@ -2,7 +2,7 @@ import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
 import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
-import { idOf, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, idOf, recordOf, textOrNull } from '#shared/read.ts'
 import { ONBOARDING_PRACTICE, type SessionContext } from '#shared/session.ts'
 
 import { contextFrom, personName } from './sessionRecords.ts'
@@ -40,7 +40,7 @@ export function createSessionContext(deps: SessionContextDeps) {
   }
 
   function failFor({ status, data }: ApiResponse): Error {
-    const code = textOrNull(recordOf(recordOf(data).error).code)
+    const code = textOrNull(errorIn(data).code)
     warn('session_me_failed', { status, code })
     return new Error(`Failed to fetch session details (${status})`)
   }

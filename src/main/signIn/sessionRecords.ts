@@ -1,4 +1,4 @@
-import { idOf, listOf, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import { idOf, listOf, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import type { PracticeChoice, SessionContext } from '#shared/session.ts'
 
 const PRODUCT_CODES = ['kivo_inbox', 'kivo_pms', 'kivo_forms', 'kivo_line'] as const
@@ -18,9 +18,9 @@ export function mapPractices(input: unknown): PracticeChoice[] {
     return [
       {
         id,
-        name: textOrNull(row.name) ?? textOrNull(row.practice_name) ?? '',
+        name: textOrNull(row.name) ?? textOf(row.practice_name),
         ...(slug ? { slug } : {}),
-        role: textOrNull(row.role) ?? '',
+        role: textOf(row.role),
         products: parseProducts(row.products),
         baa_status: textOrNull(row.baa_status) ?? 'inactive',
       },
@@ -31,7 +31,7 @@ export function mapPractices(input: unknown): PracticeChoice[] {
 export function personName(value: unknown): string | undefined {
   const user = recordOf(value)
   const first = textOrNull(user.first_name)
-  return textOrNull(user.display_name) ?? (first ? `${first} ${textOrNull(user.last_name) ?? ''}`.trim() : undefined)
+  return textOrNull(user.display_name) ?? (first ? `${first} ${textOf(user.last_name)}`.trim() : undefined)
 }
 
 /** The signed-in person and practice, from the broker's answer. */
@@ -49,10 +49,10 @@ export function contextFrom(
   const name = personName(user)
   const products = parseProducts(body.products ?? practice.products)
   return {
-    user_email: textOrNull(user.email) ?? textOrNull(body.user_email) ?? '',
+    user_email: textOrNull(user.email) ?? textOf(body.user_email),
     ...(name ? { user_name: name } : {}),
     practice_id: idOf(practice.practice_id) ?? idOf(practice.id) ?? idOf(body.practice_id) ?? '',
-    practice_name: textOrNull(practice.name) ?? '',
+    practice_name: textOf(practice.name),
     ...(slug ? { practice_slug: slug } : {}),
     ...(role === undefined ? {} : { practice_role: role }),
     ...(roles ? { practice_roles: roles } : {}),

@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
 import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
-import { numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
 import type { RenewStatus } from '#shared/session.ts'
 
 import { createRenewalEnrolment, type Enrolment, type EnrolmentDeps } from './renewalEnrolment.ts'
@@ -55,7 +55,7 @@ function classifyRenewResponse({ status, data }: ApiResponse): RenewAnswer {
       practiceId: textOrNull(session.practice_id),
     }
   }
-  const reason = status === 401 ? recordOf(recordOf(data).error).reason : null
+  const reason = status === 401 ? errorIn(data).reason : null
   if (reason === 'PASSWORD_INCORRECT') return { kind: 'wrong_password' }
   const finished = oneOf(KEY_FINISHED, reason)
   return finished ? { kind: 'refused', reason: finished } : { kind: 'offline' }

@@ -1,7 +1,8 @@
 import { keysAreOpen, openKeysWithPassword, restoreKeyVault, startSignal } from '#main/core/lateBound.ts'
 import { sessionEndReason } from '#main/core/sessionEndReason.ts'
-import { type HandlersOf, textOr } from '#main/ipc/handlers.ts'
+import type { HandlersOf } from '#main/ipc/handlers.ts'
 import type { auth, biometric, pin, session } from '#shared/ipcChannels/signIn.ts'
+import { textOf } from '#shared/read.ts'
 
 import { authFlowService, authService } from './authService.ts'
 import { idleLockService, pinLockService, unlockAttempts } from './lockService.ts'
@@ -67,7 +68,7 @@ export const signInHandlers: HandlersOf<{
   AUTH_SWITCH_PRACTICE: ({ practiceId }) => authService.switchPractice(practiceId),
   AUTH_REPAIR_DEVICE_KEYS: () => authService.repairDeviceKeys(),
   AUTH_VERIFY_PASSWORD: ({ password }) =>
-    unlockAttempts.guarded(() => verifyPassword(textOr(password, '')), failsWith('INVALID_CREDENTIALS')),
+    unlockAttempts.guarded(() => verifyPassword(textOf(password)), failsWith('INVALID_CREDENTIALS')),
   AUTH_CHANGE_EMAIL: ({ newEmail }) => changeEmail(newEmail),
   AUTH_UPGRADE_SESSION: () => authService.upgradeSession(),
 

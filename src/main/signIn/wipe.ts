@@ -2,7 +2,7 @@ import type { RevokeReason, RevokeScope } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiClient } from '#main/core/makeClient.ts'
 import { quietly } from '#main/core/quietly.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, textOf } from '#shared/read.ts'
 
 const REVOKE_CHECK_MS = 2500
 const REVOKE_CODES = ['SESSION_REVOKED', 'DEVICE_REVOKED']
@@ -182,8 +182,8 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
     })
     const answer = await Promise.race([deps.api('/me', { token }).catch(() => null), limit])
     clearTimeout(timer)
-    const { code, details } = recordOf(recordOf(answer?.data).error)
-    const word = textOrNull(code) ?? ''
+    const { code, details } = errorIn(answer?.data)
+    const word = textOf(code)
     if (answer?.status !== 401 || !REVOKE_CODES.includes(word) || deps.endsSessionOnly(word, details)) return
     await revoke(word === 'DEVICE_REVOKED' ? 'device_revoked' : 'session_revoked')
   }

@@ -1,3 +1,5 @@
+import { textOr } from '#shared/read.ts'
+
 import { afterDelivery, asGiven, call, nothing, payloadOnly, push, send } from './define.ts'
 
 interface Page {
@@ -19,8 +21,6 @@ interface CrisisCallback {
   status: string
   mobile_last4: string | null
 }
-
-const textOr = <Else>(value: unknown, otherwise: Else) => (typeof value === 'string' ? value : otherwise)
 
 export const callManager = {
   getState: call('CALL_GET_STATE').gives<unknown>('calls ring while locked; the caller’s name stays hidden'),

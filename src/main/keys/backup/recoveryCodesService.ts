@@ -1,7 +1,7 @@
 import { createListeners } from '#main/core/listeners.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { keyBackup } from '#main/keys/keysService.ts'
-import { numberOrNull, recordOf } from '#shared/read.ts'
+import { errorIn, numberOrNull, recordOf } from '#shared/read.ts'
 
 const changes = createListeners()
 
@@ -20,7 +20,7 @@ const thenTell = async <T>(work: Promise<T>): Promise<T> => {
 export const recoveryCodesService = {
   async remaining(): Promise<{ remaining: number }> {
     const { status, outcome, data } = await signedInRequest('/recovery-codes/remaining')
-    if (status === 401 && recordOf(recordOf(data).error).code === 'NO_SESSION') throw new Error('No active session')
+    if (status === 401 && errorIn(data).code === 'NO_SESSION') throw new Error('No active session')
     if (outcome !== 'done') throw new Error(`recovery_codes_remaining_failed:${status}`)
     return { remaining: numberOrNull(recordOf(data).remaining) ?? 0 }
   },

@@ -10,7 +10,7 @@ import {
   type Member,
   type ScopeKeysDeps,
 } from '#main/keys/scopeKeys.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 export interface InboxKeyStatus {
   /** "locked": not asked yet, or no answer. "waiting": this computer lacks the current version. */
@@ -105,7 +105,7 @@ export function createInboxKeyManager(deps: ScopeKeysDeps) {
     }
     const data = recordOf(answer.data)
     const copies = keyCopiesFromApi(data.wrapped_private_keys)
-    return { ...keepRecord(data, textOrNull(data.public_key_b64) ?? ''), copies }
+    return { ...keepRecord(data, textOf(data.public_key_b64)), copies }
   }
 
   /** Submissions may name no version, or a wrong one: every held key is tried, the named one first. */

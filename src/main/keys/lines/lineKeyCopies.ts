@@ -13,7 +13,7 @@ import { errorCodeOf, leavesOpen } from '#main/keys/keyRequest.ts'
 import type { LinkScope } from '#main/keys/links/linkRevokedCore.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
-import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 const RETRY_SECONDS = { least: 5, usual: 30, most: 600 }
 
@@ -34,7 +34,7 @@ function wrappedLineKeyFromApi(value: unknown): WrappedLineKey[] {
   const copy = recordOf(value)
   const [line_id, nonce, ciphertext] = [copy.line_id, copy.nonce, copy.ciphertext].map(textOrNull)
   if (!line_id || !nonce || !ciphertext) return []
-  const public_key_b64 = textOrNull(copy.public_key_b64) ?? ''
+  const public_key_b64 = textOf(copy.public_key_b64)
   const key_version = numberOrNull(copy.key_version) ?? 1
   return [{ line_id, key_version, public_key_b64, wrapped_private_key: { nonce, ciphertext } }]
 }
@@ -96,7 +96,7 @@ export function createLineKeyCopies(deps: LineKeyCopiesDeps) {
   }
 
   function standingUnknown({ sub }: SignedIn, data: unknown): LineKeysAnswer {
-    const after = numberOrNull(recordOf(recordOf(recordOf(data).error).details).retry_after)
+    const after = numberOrNull(recordOf(errorIn(data).details).retry_after)
     const seconds = after && after > 0 ? after : RETRY_SECONDS.usual
     const delay = Math.min(Math.max(seconds, RETRY_SECONDS.least), RETRY_SECONDS.most)
     retryIn(delay)

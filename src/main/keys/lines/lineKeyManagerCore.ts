@@ -50,7 +50,7 @@ interface NewKeypair {
 
 export type LineKeyManager = ReturnType<typeof createLineKeyManager>
 
-const textOf = (error: unknown) => ({ error: String(error) })
+const errorText = (error: unknown) => ({ error: String(error) })
 
 /** Every line's key versions, and the way in for each unlock: one password opens them and every other key. */
 export function createLineKeyManager(deps: LineKeyManagerDeps) {
@@ -78,7 +78,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     try {
       await deps.passwordProven()
     } catch (error) {
-      warn('idle_lock_password_proof_failed', textOf(error))
+      warn('idle_lock_password_proof_failed', errorText(error))
     }
     return lines
   }
@@ -100,7 +100,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     forgetStored()
     await vault.unlock(password, salt, { checkPassword })
     const timer = setTimeout(() => {
-      keyBackup.onKeysUnlocked().catch((error: unknown) => warn('key_backup_unlock_error', textOf(error)))
+      keyBackup.onKeysUnlocked().catch((error: unknown) => warn('key_backup_unlock_error', errorText(error)))
     }, BACKUP_AFTER_MS)
     timer.unref()
     return cache.heldLineIds().length
@@ -113,8 +113,8 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     const opened = openCopies(me, copies)
     info('line_keys_initialized', { lines_unlocked: opened })
     if (deps.approval.isRequired()) return
-    void shareKeys(copies, opened).catch((error: unknown) => warn('device_links_post_unlock_error', textOf(error)))
-    void repairMissingKeypairs(me, copies).catch((error: unknown) => warn('keypair_repair_failed', textOf(error)))
+    void shareKeys(copies, opened).catch((error: unknown) => warn('device_links_post_unlock_error', errorText(error)))
+    void repairMissingKeypairs(me, copies).catch((error: unknown) => warn('keypair_repair_failed', errorText(error)))
   }
 
   async function shareKeys(copies: WrappedLineKey[], opened: number): Promise<void> {
@@ -154,7 +154,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
         noteStored(line_id, key_version)
         opened += 1
       } catch (error) {
-        warn('line_key_unwrap_failed', { line_id, ...textOf(error) })
+        warn('line_key_unwrap_failed', { line_id, ...errorText(error) })
       }
     }
     return opened
@@ -176,7 +176,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
         await createLineKeypair(line_id, me)
         info('keypair_repair_created', { line_id })
       } catch (error) {
-        warn('keypair_repair_line_failed', { line_id, ...textOf(error) })
+        warn('keypair_repair_line_failed', { line_id, ...errorText(error) })
       }
     }
   }

@@ -19,7 +19,7 @@ import { linePath } from '#main/keys/lines/lineKeyImport.ts'
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 import type { DeviceLink, LinkRequest, SealedScopeKey } from '#shared/keyApi.ts'
-import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import { inPractice, orFail } from './linkFailure.ts'
 import { linkRevokedScope, scopeEntry, type LinkRevoked } from './linkRevokedCore.ts'
@@ -193,9 +193,9 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     let count = 0
     for (const update of succeeded(answer) ? listOf(recordOf(answer.data).updates).map(recordOf) : []) {
       if (ended()) break
-      const lineId = textOrNull(update.line_id) ?? ''
+      const lineId = textOf(update.line_id)
       try {
-        const kept = await importSealed(lineId, textOrNull(update.ciphertext_b64) ?? '', practiceId)
+        const kept = await importSealed(lineId, textOf(update.ciphertext_b64), practiceId)
         if (kept === null) warn('line_key_update_mismatch', { line_id: lineId })
         if (!kept) continue
         linkRevoked.remove(deviceId, scopeEntry({ scope_type: 'line', scope_id: lineId }))

@@ -1,5 +1,5 @@
 import type { ApiResponse } from '#main/core/makeClient.ts'
-import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, recordOf, textOrNull, textsIn } from '#shared/read.ts'
 
 /** A line, the practice, someone's forms inbox or an e-mail address. */
 export interface LinkScope {
@@ -20,7 +20,7 @@ export const scopeEntry = ({ scope_type, scope_id }: LinkScope): string => `${sc
 
 /** The scope that the service says an administrator took from this computer, or null. */
 export function linkRevokedScope({ status, data }: ApiResponse): LinkScope | null {
-  const error = recordOf(recordOf(data).error)
+  const error = errorIn(data)
   const { scope_type, scope_id } = recordOf(error.details)
   if (status !== 409 || error.code !== 'LINK_REVOKED' || typeof scope_type !== 'string') return null
   const id = textOrNull(scope_id)
@@ -56,7 +56,7 @@ export function createLinkRevoked({ meta, notify, forgetLine, lineName, log }: L
   function list(deviceId: string | null): string[] {
     if (!deviceId) return []
     try {
-      return listOf(JSON.parse(meta.get(keyOf(deviceId)) ?? '[]')).filter((entry) => typeof entry === 'string')
+      return textsIn(JSON.parse(meta.get(keyOf(deviceId)) ?? '[]'))
     } catch {
       return []
     }

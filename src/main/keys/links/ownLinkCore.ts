@@ -13,7 +13,7 @@ import type {
   RecoverAnswer,
 } from '#shared/deviceLinks.ts'
 import { DESKTOP_PLATFORM } from '#shared/devices.ts'
-import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, listOf, numberOrNull, recordOf, textOf, textOr, textOrNull } from '#shared/read.ts'
 
 import { inPractice, orFail, type InPractice } from './linkFailure.ts'
 import { scopeEntry, type LinkRevoked } from './linkRevokedCore.ts'
@@ -40,10 +40,9 @@ export interface OwnLinkDeps {
   warn: LogEvent
 }
 
-const text = (value: unknown) => (typeof value === 'string' ? value : null)
 const otherDevice = (row: Record<string, unknown>): OtherDevice => ({
-  device_name: text(row.device_name),
-  platform: text(row.platform),
+  device_name: textOr(row.device_name, null),
+  platform: textOr(row.platform, null),
 })
 
 /** Whether a device in the service's list could let another one in. */
@@ -120,7 +119,11 @@ export function createOwnLink(deps: OwnLinkDeps) {
     if (!rows?.every((row) => typeof row.holds_links === 'boolean')) return null
     return rows
       .filter((row) => couldApproveRow(row) && row.holds_links === true)
-      .map((row) => ({ device_id: String(row.device_id), ...otherDevice(row), last_seen_at: text(row.last_seen_at) }))
+      .map((row) => ({
+        device_id: String(row.device_id),
+        ...otherDevice(row),
+        last_seen_at: textOr(row.last_seen_at, null),
+      }))
   }
 
   async function otherDevices(): Promise<OtherDevice[] | null> {
@@ -140,9 +143,9 @@ export function createOwnLink(deps: OwnLinkDeps) {
     const sealed = listOf(found.sealed_keys).map(recordOf)
     let imported = 0
     for (const { scope_id, ciphertext_b64 } of sealed.filter((one) => one.scope_type === 'line')) {
-      const lineId = text(scope_id) ?? ''
+      const lineId = textOf(scope_id)
       try {
-        if (await deps.importSealed(lineId, text(ciphertext_b64) ?? '', me.practiceId)) imported += 1
+        if (await deps.importSealed(lineId, textOf(ciphertext_b64), me.practiceId)) imported += 1
       } catch (error) {
         warn('device_link_own_import_failed', { line_id: lineId, error: String(error) })
       }
@@ -189,7 +192,7 @@ export function createOwnLink(deps: OwnLinkDeps) {
         return refusal('wrong_code', 'That recovery code doesn’t match. Check it and try again.')
       if (status === 429) return refusal('rate_limited', 'Too many tries. Wait 15 minutes and try again.')
       if (!(await linkedAllTheSame(me, status))) {
-        const message = textOrNull(recordOf(recordOf(data).error).message)
+        const message = textOrNull(errorIn(data).message)
         return refusal('failed', message ?? 'Couldn’t link this computer. Try again.')
       }
     }
@@ -204,7 +207,7 @@ export function createOwnLink(deps: OwnLinkDeps) {
           .map(otherDevice)
       : null
     const mode = removeOthers ? 'remove_others' : 'keep_others'
-    info('device_link_recovered', { removed, kept: kept?.length ?? null, mode, standing: text(standing) })
+    info('device_link_recovered', { removed, kept: kept?.length ?? null, mode, standing: textOr(standing, null) })
     deps.signing.noteRecovered()
     await reopenKeys()
     return { ok: true, removed, kept }

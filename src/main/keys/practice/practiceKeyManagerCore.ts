@@ -26,7 +26,7 @@ import {
 } from '#main/keys/scopeKeys.ts'
 import type { PracticeKeyRecord, SealedPayload } from '#shared/keyApi.ts'
 import { toE164 } from '#shared/phone.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 export interface PracticeKeyManagerDeps extends ScopeKeysDeps {
   swappedKeys: SwappedKeys
@@ -66,7 +66,7 @@ function recordFromApi(value: unknown): PracticeKeyRecord | null {
     key_version: numberOrNull(record.key_version) ?? 1,
     rotation_required: record.rotation_required === true,
     rotation_reason: textOrNull(record.rotation_reason),
-    created_at: textOrNull(record.created_at) ?? '',
+    created_at: textOf(record.created_at),
   }
 }
 

@@ -1,5 +1,5 @@
 import { normaliseKeyB64 } from '#main/keys/crypto/base64.ts'
-import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 interface Signed {
   record: Record<string, unknown>
@@ -38,7 +38,7 @@ export function approvalListingFromApi(value: unknown): ApprovalListing {
       const device = recordOf(item)
       const [sub, deviceId] = [textOrNull(device.sub), textOrNull(device.device_id)]
       if (!sub || !deviceId) return []
-      const state = textOrNull(device.state) ?? ''
+      const state = textOf(device.state)
       return [{ sub, deviceId, state, reason: textOrNull(device.reason), approval: approvalOf(device.record) }]
     }),
     roots: new Map(
@@ -52,9 +52,9 @@ export function approvalListingFromApi(value: unknown): ApprovalListing {
 }
 
 function approvalOf(value: unknown): ListedDevice['approval'] {
-  if (typeof value !== 'object' || value === null) return null
-  const record = recordOf(value)
-  return { record, signature: record.signature_b64, createdAt: timeOf(record.created_at) }
+  return isRecordObject(value)
+    ? { record: value, signature: value.signature_b64, createdAt: timeOf(value.created_at) }
+    : null
 }
 
 function chainOf(root: Record<string, unknown>): RootStep[] {

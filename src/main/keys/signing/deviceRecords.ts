@@ -1,6 +1,7 @@
 import { decodeStrict } from '#main/keys/crypto/base64.ts'
 import { signBytes, verifyEd25519 } from '#main/keys/crypto/signatures.ts'
 import type { ApprovalRecord, RootAttestation } from '#shared/keyApi.ts'
+import { isRecordObject } from '#shared/read.ts'
 
 import { canonicalJson } from './canonicalJson.ts'
 
@@ -64,7 +65,7 @@ export function isCanonicalTime(value: unknown): value is string {
 
 /** The first thing that is wrong with a record, or null. */
 export function approvalRecordProblem(value: unknown): string | null {
-  if (typeof value !== 'object' || value === null || Array.isArray(value)) return 'not_an_object'
+  if (!isRecordObject(value)) return 'not_an_object'
   const record = pick(value, APPROVAL_FIELDS)
   for (const name of ['sub', 'practice_id', 'device_id'] as const) if (!idOk(record[name])) return `bad_${name}`
   if (!decodeStrict(record.device_public_key_b64, 32)) return 'bad_device_public_key'

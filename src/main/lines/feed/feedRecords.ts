@@ -1,4 +1,4 @@
-import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 /** One item of a line's feed. What tells of a client is sealed to the line's key; ids, times and statuses are not. */
 export interface LineEnvelope {
@@ -31,11 +31,11 @@ export function envelopeFromApi(value: unknown, lineId: string, now: number): Li
   const id = textOrNull(row.envelope_id)
   if (!id) return null
   const meta = recordOf(row.meta)
-  const createdAt = Date.parse(textOrNull(row.created_at) ?? '')
+  const createdAt = Date.parse(textOf(row.created_at))
   return {
     envelope_id: id,
     line_id: textOrNull(row.line_id) ?? lineId,
-    type: textOrNull(row.type) ?? '',
+    type: textOf(row.type),
     ciphertext_b64: textOrNull(row.ciphertext_b64),
     key_version: numberOrNull(row.key_version),
     created_at: Number.isFinite(createdAt) ? createdAt : now,

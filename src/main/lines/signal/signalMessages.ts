@@ -2,7 +2,7 @@ import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
 import { lineSyncService } from '#main/lines/feed/lineSyncService.ts'
-import { textOrNull } from '#shared/read.ts'
+import { textOf, textOrNull } from '#shared/read.ts'
 
 import { notifyAfter, notifyRenderer } from './screenEvents.ts'
 import {
@@ -70,7 +70,7 @@ function tellAfter(work: Promise<unknown> | null, message: SignalMessage): void 
 }
 
 function envelopeChanged(message: SignalMessage): void {
-  const contentType = textOrNull(message.content_type) ?? ''
+  const contentType = textOf(message.content_type)
   if (contentType === 'payments' || contentType === 'payment_request') {
     const change = paymentsChangeOf(message)
     if (change) push.toAll('PAYMENTS_CHANGED', change)
@@ -93,7 +93,7 @@ function envelopeChanged(message: SignalMessage): void {
 export function handleMessage(text: string): void {
   try {
     const message = parseFrame(text)
-    const type = textOrNull(message.type) ?? ''
+    const type = textOf(message.type)
     if (type === 'envelope:new') envelopeChanged(message)
     else if (FRAME_KINDS.includes(type)) tellAfter(startWork(type, message), message)
     else if (type !== 'pong') logger.info('signal_unknown_type', { type })

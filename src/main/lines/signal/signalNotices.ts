@@ -15,7 +15,7 @@ import { sessionEpoch } from '#main/core/sessionEpoch.ts'
 import { usersService } from '#main/lines/usersService.ts'
 import { emergencyAlertText } from '#shared/emergencyWording.ts'
 import { lineLabel } from '#shared/placeText.ts'
-import { textOrNull } from '#shared/read.ts'
+import { textOf, textOrNull } from '#shared/read.ts'
 
 import { notifyRenderer } from './screenEvents.ts'
 import {
@@ -64,7 +64,7 @@ const lineNames = (lineId: string | null) =>
 async function me() {
   const session = await getActiveSession.run()
   const claims = session?.token ? decodeJwtPayload(session.token) : null
-  return { sub: textOrNull(claims?.sub), role: textOrNull(claims?.role) ?? '' }
+  return { sub: textOrNull(claims?.sub), role: textOf(claims?.role) }
 }
 
 /** Shows what a frame gives reason for. Nothing waits for it, and its failure is its own. */

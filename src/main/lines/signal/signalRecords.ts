@@ -1,4 +1,4 @@
-import { recordOf, textOrNull, listOf } from '#shared/read.ts'
+import { listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 
 /** One frame of the realtime socket. It names what changed; every field is read with care. */
@@ -45,7 +45,7 @@ export function toSignalEnvelopeEvent(message: SignalMessage): SignalEnvelopeEve
 
 function envelopeEvent(message: SignalMessage): SignalEnvelopeEvent | null {
   const lineId = idIn(message.line_id)
-  const contentType = textOrNull(message.content_type) ?? ''
+  const contentType = textOf(message.content_type)
   if (CALLS.includes(contentType)) return { type: 'calls', lineId }
   switch (contentType) {
     case 'sms_message':
