@@ -127,11 +127,12 @@ export function ShellBody({ shell, linesStatus, lock, onLogout }: ShellBodyProps
           {linesStatus === 'loading' ? (
             <ShellWaiting />
           ) : (
-            <PageGuard key={active.id}>
-              <Suspense fallback={<ShellWaiting />}>
+            // Outside the guard, which is new with every page: so the page before stays until the next one has loaded.
+            <Suspense fallback={<ShellWaiting />}>
+              <PageGuard key={active.id}>
                 <ShellRoutes shell={shell} linesStatus={linesStatus} onLogout={onLogout} />
-              </Suspense>
-            </PageGuard>
+              </PageGuard>
+            </Suspense>
           )}
         </main>
       </div>
