@@ -4,25 +4,15 @@ import { vi } from 'vitest'
 import type { startStandin } from '#standin/standin.ts'
 
 import type { launchKivo } from './launch.ts'
+import { onPortal, PASSWORD } from './portal.ts'
 
 type Service = Awaited<ReturnType<typeof startStandin>>
 type Kivo = Awaited<ReturnType<typeof launchKivo>>
-
-export const PASSWORD = 'correct horse battery'
 
 export interface WhoSignsIn {
   email?: string
   password?: string
   practice?: string
-}
-
-/** What a person does in their browser at the address that Kivo opened. */
-export async function onPortal(url: string, fields: Record<string, string>): Promise<string> {
-  // The application insists on a secure address; the stand-in answers without a certificate.
-  const { origin, pathname, searchParams } = new URL(url.replace('https:', 'http:'))
-  const body = new URLSearchParams([...searchParams, ...Object.entries(fields)])
-  const page = await fetch(origin + pathname, { method: 'POST', body })
-  return page.text()
 }
 
 /** Signs a person in as the start page does, over the bridge. */
@@ -46,4 +36,5 @@ export async function signIn(
   return page
 }
 
+export { onPortal, PASSWORD }
 export type { Kivo, Service }

@@ -1,28 +1,20 @@
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
-import { once } from 'node:events'
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
 import { launchBrowser, type RunningBrowser } from '#shell/browser/launchBrowser.ts'
-import { startOwnSession } from '#shell/os/ownSession.ts'
-import { startStandin } from '#standin/standin.ts'
 
 import { type Ratio, sideBySide } from './sideBySide.ts'
+import { withSignedIn } from './startedKivo.ts'
 
 const SETTLED_MS = 5_000
 
-/** The whole application, from its start to its first screen. */
-async function startApplication(environment: Record<string, string>): Promise<ChildProcess> {
-  const application = spawn(process.execPath, ['dist/e2e/application.js'], {
-    env: { ...process.env, ...environment },
-    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
-    serialization: 'advanced',
-  })
-  await once(application, 'message')
-  return application
-}
+const PAINTED = `new Promise((done) => new PerformanceObserver(() => done()).observe({ type: 'paint', buffered: true }))`
+/** The password's field has the focus. */
+const TAKES_KEYS = `new Promise((done) => {
+  const look = () => document.activeElement?.matches('input:enabled') ? done() : setTimeout(look, 1)
+  look()
+})`
 
 async function startEmptyBrowser(profile: string): Promise<RunningBrowser> {
   const { platform } = process
@@ -37,28 +29,15 @@ async function startEmptyBrowser(profile: string): Promise<RunningBrowser> {
   return browser
 }
 
-async function onOwnComputer<T>(work: (environment: Record<string, string>, folder: string) => Promise<T>): Promise<T> {
-  execFileSync(process.execPath, ['tools/build.js', 'bridge', 'screens', 'e2e'])
-  const folder = mkdtempSync(join(tmpdir(), 'kivo-bench-'))
-  const [session, service] = await Promise.all([startOwnSession({ keychain: true, home: folder }), startStandin()])
-  try {
-    return await work({ ...session.env, XDG_CONFIG_HOME: folder, ...service.environment }, folder)
-  } finally {
-    await Promise.all([session.stop(), service.stop()])
-    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-  }
-}
-
-const timeToScreen = () =>
-  onOwnComputer(async (environment, folder) => {
+/** From the start of the whole application until its page has come so far. */
+const timeUntil = (moment: string) =>
+  withSignedIn(async (start, folder) => {
     const [ours, empty] = await sideBySide(
-      7,
+      9,
       async () => {
-        const application = await startApplication(environment)
-        return async () => {
-          application.disconnect()
-          await once(application, 'exit')
-        }
+        const { inPage, end } = start()
+        await inPage(moment)
+        return end
       },
       async () => (await startEmptyBrowser(join(folder, 'empty'))).end,
     )
@@ -66,13 +45,13 @@ const timeToScreen = () =>
   })
 
 const memoryAtRest = () =>
-  onOwnComputer(async (environment, folder) => {
-    const application = await startApplication(environment)
+  withSignedIn(async (start, folder) => {
+    const application = start()
+    await application.inPage(TAKES_KEYS)
     const browser = await startEmptyBrowser(join(folder, 'empty'))
     await wait(SETTLED_MS)
-    const ratio = memoryOf(application.pid ?? 0) / memoryOf(browser.pid)
-    application.disconnect()
-    await Promise.all([once(application, 'exit'), browser.end()])
+    const ratio = memoryOf(application.process.pid ?? 0) / memoryOf(browser.pid)
+    await Promise.all([application.end(), browser.end()])
     return ratio
   })
 
@@ -92,11 +71,10 @@ function partOf(file: string, part: RegExp): number {
   }
 }
 
+const AGAINST = 'against the browser with an empty page'
+
 export const ratios: Ratio[] = [
-  {
-    what: 'start to the first screen, against the browser with an empty page',
-    atMost: 1.4,
-    measure: timeToScreen,
-  },
-  { what: 'memory at rest, against the browser with an empty page', atMost: 1.6, measure: memoryAtRest },
+  { what: `start to the first paint, ${AGAINST}`, atMost: 1.4, measure: () => timeUntil(PAINTED) },
+  { what: `start to a field that takes the password, ${AGAINST}`, atMost: 1.4, measure: () => timeUntil(TAKES_KEYS) },
+  { what: `memory at rest, ${AGAINST}`, atMost: 1.6, measure: memoryAtRest },
 ]

@@ -1,0 +1,101 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+
+import { WebSocket } from 'ws'
+
+import type { DeskOperations } from '#e2e/desk.ts'
+import { onPortal, PASSWORD } from '#e2e/portal.ts'
+import { remoteOf } from '#e2e/remote.ts'
+import { startOwnSession } from '#shell/os/ownSession.ts'
+import { startStandin } from '#standin/standin.ts'
+
+const PAGE = 'https://kivo.invalid/'
+
+export interface StartedKivo {
+  process: ChildProcess
+  /** Runs a script in the main window's page as soon as there is one, and waits for what it promises. */
+  inPage: <T>(script: string) => Promise<T>
+  end: () => Promise<void>
+}
+
+/** A computer with a keychain and a service of its own, where someone has signed in before. */
+export async function withSignedIn<T>(work: (start: () => StartedKivo, folder: string) => Promise<T>): Promise<T> {
+  execFileSync(process.execPath, ['tools/build.js', 'bridge', 'icons', 'screens', 'e2e'])
+  const folder = mkdtempSync(join(tmpdir(), 'kivo-bench-'))
+  const [session, service] = await Promise.all([startOwnSession({ keychain: true, home: folder }), startStandin()])
+  const environment = {
+    ...process.env,
+    ...session.env,
+    ...service.environment,
+    XDG_CONFIG_HOME: folder,
+    BUILD_KIVO_AUTH_URL: `${service.origin.replace('http:', 'https:')}/portal/`,
+    // Node would read all certificates of the world before its first line; no one's desktop asks that of it.
+    NODE_EXTRA_CA_CERTS: undefined,
+  }
+  try {
+    await signIn(startKivo(environment))
+    return await work(() => startKivo(environment), folder)
+  } finally {
+    await Promise.all([session.stop(), service.stop()])
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  }
+}
+
+function startKivo(env: NodeJS.ProcessEnv): StartedKivo {
+  const child = spawn(process.execPath, ['dist/e2e/application.js'], {
+    env,
+    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+    serialization: 'advanced',
+  })
+  const started = once(child, 'message')
+  return {
+    process: child,
+    inPage: (script) => runInPage(join(env.XDG_CONFIG_HOME ?? '', 'Kivo/browser/DevToolsActivePort'), script),
+    end: async () => {
+      await started
+      child.disconnect()
+      await once(child, 'exit')
+    },
+  }
+}
+
+async function signIn({ process: child, inPage, end }: StartedKivo): Promise<void> {
+  await once(child, 'message')
+  await inPage('kivo.auth.startFlow()')
+  const { opened } = await remoteOf<DeskOperations>(child).recorded()
+  await onPortal(opened[0] ?? '', { email: 'dana@example.com', password: PASSWORD, practice: 'willow' })
+  while ((await inPage('kivo.auth.getFlowStatus().then(({ status }) => status)')) !== 'authorized') await wait(50)
+  await end()
+}
+
+/** As light as can be, because a start is being timed: the test tools' own client would slow it down. */
+async function runInPage<T>(portFile: string, expression: string): Promise<T> {
+  for (;;) {
+    const address = await addressOfPage(portFile).catch(() => undefined)
+    if (!address) {
+      await wait(2)
+      continue
+    }
+    const socket = new WebSocket(address)
+    await once(socket, 'open')
+    const params = { expression, awaitPromise: true, returnByValue: true }
+    socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params }))
+    const [answer] = (await once(socket, 'message')) as [Buffer]
+    socket.close()
+    const { result } = JSON.parse(answer.toString()) as { result?: { result: { value: T }; exceptionDetails?: object } }
+    // Without a result, the page was only just coming.
+    if (result?.exceptionDetails) throw new Error(JSON.stringify(result.exceptionDetails))
+    if (result) return result.result.value
+  }
+}
+
+async function addressOfPage(portFile: string): Promise<string | undefined> {
+  const [port] = readFileSync(portFile, 'utf8').split('\n')
+  const answer = await fetch(`http://127.0.0.1:${port}/json/list`)
+  const pages = (await answer.json()) as { url: string; webSocketDebuggerUrl: string }[]
+  return pages.find(({ url }) => url.startsWith(PAGE))?.webSocketDebuggerUrl
+}
