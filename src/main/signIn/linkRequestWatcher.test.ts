@@ -27,7 +27,7 @@ test.each([
 ])('$title', ({ more, title }) => expect(noticeOf(request(more), 'desktop').title).toBe(title))
 
 test('each request is told once, a practice request only where it can be approved, and none while terms wait', async () => {
-  const told: string[] = []
+  const told: (string | undefined)[] = []
   let pending = [request({}), request({ request_id: 'r2', scope_type: 'practice', can_approve: false })]
   let held = false
   let released = () => {}

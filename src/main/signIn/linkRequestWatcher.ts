@@ -1,27 +1,20 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
+import type { NotifyRequest } from '#main/core/noticeRules.ts'
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 
 const FIRST_CHECK_MS = 15_000
 const CHECK_MS = 120_000
 
-export interface LinkRequestNotice {
-  kind: 'link_requests'
-  key: string
-  title: string
-  body: string
-  route: string
-}
-
 export interface LinkRequestWatcherDeps {
   signedIn: () => Promise<boolean>
   listPending: () => Promise<PendingLinkRequest[]>
-  notify: (notice: LinkRequestNotice) => void
+  notify: (notice: NotifyRequest) => void
   legalHold: { isHeld: () => boolean; onRelease: (listener: () => void) => () => void }
   desktopPlatform: string
   warn: LogEvent
 }
 
-export function noticeOf(request: PendingLinkRequest, desktopPlatform: string): LinkRequestNotice {
+export function noticeOf(request: PendingLinkRequest, desktopPlatform: string): NotifyRequest {
   const kinds: Record<string, string> = { ios: 'phone', android: 'phone', [desktopPlatform]: 'computer' }
   const kind = kinds[request.platform ?? ''] ?? 'device'
   const name = request.requester_name ?? request.device_name
@@ -32,13 +25,13 @@ export function noticeOf(request: PendingLinkRequest, desktopPlatform: string): 
         ...notice,
         title: name ? `${name} wants to use Kivo on a new ${kind}` : `A ${kind} is asking to use Kivo`,
         body: `Open Settings, then Security, to approve it. ${shows}`,
-        route: '/settings',
+        routeTo: '/settings',
       }
     : {
         ...notice,
         title: name ? `${name} wants a line on their ${kind}` : `A ${kind} is asking for a line`,
         body: `Open Numbers, choose the line, then Phone. ${shows}`,
-        route: '/numbers',
+        routeTo: '/numbers',
       }
 }
 
