@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { getDb } from '#main/core/db.ts'
 import { requireSession } from '#main/core/requireSession.ts'
 import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
+import { createLinesStore } from '#main/lines/linesStore.ts'
 import type { contacts, people } from '#shared/ipcChannels/contacts.ts'
 import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
 
@@ -11,8 +12,7 @@ import { contactLookups, contactsService, peopleApi } from './contactsService.ts
 /** The practice, and the line on whose feed the other computers hear of a change. */
 async function feedTarget(argument: unknown) {
   const { token, practiceId } = await requireSession()
-  const lineId =
-    textOrNull(recordOf(argument).lineId) ?? getDb().prepare<[], string>('SELECT id FROM lines LIMIT 1').pluck().get()
+  const lineId = textOrNull(recordOf(argument).lineId) ?? createLinesStore(getDb).ids()[0]
   return { practiceId, syncContext: lineId ? { lineId, token } : undefined }
 }
 

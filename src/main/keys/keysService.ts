@@ -25,6 +25,7 @@ import { onQuit } from '#main/core/quitting.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { DEVICE_APPROVAL_PINS_FILE, KEY_BACKUP_FILE } from '#main/core/wipeClasses.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
+import { createLinesStore } from '#main/lines/linesStore.ts'
 import { idleLockService, unlockAttempts } from '#main/signIn/lockService.ts'
 
 import { heldForBackup, restoreFromBackup } from './backup/backedUpScopes.ts'
@@ -63,14 +64,13 @@ const inUserData = (name: string) => () => join(runtime().userData, name)
 
 export const lineKeyCache = createLineKeyCache()
 
-const lineName = (lineId: string) =>
-  getDb().prepare<[string], string | null>('SELECT display_name FROM lines WHERE id = ?').pluck().get(lineId)
+const storedLines = createLinesStore(getDb)
 
 const { linkRevoked, noteLinkRevoked, adminUnlinkHook } = createLinkRevoked({
   meta,
   notify,
   forgetLine: lineKeyCache.forgetLine,
-  lineName: (lineId) => lineName(lineId) ?? null,
+  lineName: (lineId) => storedLines.get(lineId)?.display_name ?? null,
   log: info,
 })
 
@@ -184,9 +184,9 @@ export const keyBackup = createKeyBackupService({
   held: () => heldForBackup({ inboxKeys, practiceKeys, lineKeys: lineKeyManager }),
   restoreScopes: (scopes) => restoreFromBackup(scopes, { inboxKeys, practiceKeys, lineKeys: lineKeyManager }, warn),
   isOfThisPractice: ({ scope_type, scope_id }) =>
-    scope_type !== 'line'
-      ? [practiceKeys.status().practiceId, inboxKeys.sub()].includes(scope_id)
-      : lineName(scope_id) !== undefined,
+    scope_type === 'line'
+      ? storedLines.get(scope_id) !== null
+      : [practiceKeys.status().practiceId, inboxKeys.sub()].includes(scope_id),
   pins: backupLocal,
   randomBytes,
   now,

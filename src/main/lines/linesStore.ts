@@ -85,6 +85,7 @@ export function createLinesStore(getDb: () => Database) {
   }
 
   return {
+    ids: (): string[] => getDb().prepare<[], string>('SELECT id FROM lines').pluck().all(),
     list,
     get,
     save,

@@ -5,6 +5,7 @@ import { runtime } from '#main/core/runtime.ts'
 import { sessionEpoch } from '#main/core/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { lineKeyCache } from '#main/keys/keysService.ts'
+import { createLinesStore } from '#main/lines/linesStore.ts'
 import { ONBOARDING_PRACTICE } from '#shared/session.ts'
 
 import { createFeedStore } from './feedStore.ts'
@@ -20,7 +21,7 @@ export const lineSyncService = createLineSync({
     return session?.token && session.practiceId !== ONBOARDING_PRACTICE ? session.practiceId : null
   },
   store: createFeedStore(getDb),
-  lineIds: () => getDb().prepare<[], string>('SELECT id FROM lines').pluck().all(),
+  lineIds: createLinesStore(getDb).ids,
   keyVersion: (lineId) => lineKeyCache.getKeypair(lineId)?.version ?? null,
   epochGuard: sessionEpoch.guard,
   now: () => runtime().now(),

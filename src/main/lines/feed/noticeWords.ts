@@ -1,10 +1,13 @@
 import { getDb } from '#main/core/db.ts'
 import { contactNameFor } from '#main/core/lateBound.ts'
 import { practicePlace } from '#main/core/practicePlace.ts'
+import { createLinesStore } from '#main/lines/linesStore.ts'
 import { formatLineNumber } from '#shared/phone.ts'
 import { lineLabel, placeText } from '#shared/placeText.ts'
 
 // How notices of what came on a line name people and places.
+
+const storedLines = createLinesStore(getDb)
 
 export const formatPhoneDisplay = (phone: string | null | undefined): string => formatLineNumber(phone) || 'Unknown'
 
@@ -13,10 +16,6 @@ export const getContactName = (practiceId: string, phone: string): Promise<strin
 
 /** The practice and the line, as far as they are known. */
 export function getLineLabel(lineId: string): string {
-  const line = getDb()
-    .prepare<[string], { display_name: string | null; telnyx_number: string | null }>(
-      'SELECT display_name, telnyx_number FROM lines WHERE id = ?',
-    )
-    .get(lineId)
+  const line = storedLines.get(lineId)
   return placeText(practicePlace.practiceName(), line && lineLabel(line)) || 'Practice line'
 }

@@ -12,6 +12,7 @@ import { runtime } from '#main/core/runtime.ts'
 import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
 import { onSessionEnd } from '#main/core/sessionEnd.ts'
 import { sessionEpoch } from '#main/core/sessionEpoch.ts'
+import { createLinesStore } from '#main/lines/linesStore.ts'
 import { usersService } from '#main/lines/usersService.ts'
 import { emergencyAlertText } from '#shared/emergencyWording.ts'
 import { lineLabel } from '#shared/placeText.ts'
@@ -54,12 +55,7 @@ async function memberName(sub: string | null): Promise<string | null> {
   return names.byId.get(sub) ?? null
 }
 
-const lineNames = (lineId: string | null) =>
-  getDb()
-    .prepare<[string | null], { display_name: string | null; telnyx_number: string | null }>(
-      'SELECT display_name, telnyx_number FROM lines WHERE id = ?',
-    )
-    .get(lineId)
+const storedLines = createLinesStore(getDb)
 
 async function me() {
   const session = await getActiveSession.run()
@@ -87,7 +83,7 @@ tell(['website_chat', 'form_submission'], 'arrival_notice_failed', async (messag
   arrivalNotice(message, (await me()).sub),
 )
 tell('scheduling_waitlist', 'waitlist_notice_failed', async (message) => {
-  const line = lineNames(textOrNull(message.line_id))
+  const line = storedLines.get(textOf(message.line_id))
   return waitlistNotice(message, line ? lineLabel(line) || 'your line' : null)
 })
 tell([...ACCOUNT_NOTICES], 'account_notice_failed', async (message) =>
@@ -103,7 +99,7 @@ tell('emergency_alert', 'emergency_alert_failed', async (message) => {
   notifyRenderer(toSignalEnvelopeEvent(message))
   const { code, lineId, envelopeId } = alert
   const who = await memberName(alert.bySub)
-  const text = emergencyAlertText(who, quietly(() => lineNames(lineId))?.display_name, code)
+  const text = emergencyAlertText(who, quietly(() => storedLines.get(lineId ?? ''))?.display_name, code)
   logger.info('emergency_alert_shown', { envelope_id: envelopeId, line_id: lineId })
   return {
     kind: 'emergency',
