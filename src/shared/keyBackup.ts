@@ -12,3 +12,9 @@ export interface KeyBackupStatus {
 
 /** `versions`: how many keys, or after a restore how many lines and inboxes, it was about. */
 export type KeyBackupAnswer = { ok: true; versions: number } | { ok: false; reason: string; retryAt?: number }
+
+/** Whether the keys wait for the way back after a forgotten password, and whether a backup can bring them. */
+export interface RecoveryState {
+  needed: boolean
+  backup: 'yes' | 'no' | 'unknown'
+}

@@ -26,6 +26,21 @@ export interface PracticeChoice {
   baa_status: string
 }
 
+/** A sign-in in the browser that has begun. */
+export interface DeviceCodeStart {
+  userCode: string
+  deviceCode: string
+  verificationUrl: string
+  interval?: number
+}
+
+/** What has become of it so far. */
+export type DevicePollResult =
+  | { status: 'pending'; debug: string; interval?: number }
+  | { status: 'authorized'; token: string }
+  | { status: 'practice_selection_required'; practices: PracticeChoice[] }
+  | { status: 'error'; error: string }
+
 export interface AuthFlowStatus {
   status: 'idle' | 'pending' | 'authorized' | 'practice_selection_required' | 'error' | 'aborted'
   /** The portal opens in the person's browser, never in a window of ours. */

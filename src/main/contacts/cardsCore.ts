@@ -2,6 +2,7 @@ import type { FieldEncryption } from '#main/core/fieldEncryptionCore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { ContactCard } from '#shared/contacts.ts'
+import type { CardInput } from '#shared/ipcChannels/contacts.ts'
 
 import { contactToPayload, type ContactCardPayload } from './cardRecords.ts'
 import { SEALED_COLUMNS, type CardRow, type CardsStore, type SealedColumns } from './cardsStore.ts'
@@ -11,14 +12,6 @@ import type { DeletionNotes } from './deletionNotes.ts'
 export interface SyncContext {
   lineId: string
   token: string
-}
-
-export interface CardInput {
-  displayName?: string | undefined
-  email?: string | undefined
-  company?: string | undefined
-  label?: string | undefined
-  notes?: string | undefined
 }
 
 export interface CardsDeps {

@@ -1,5 +1,6 @@
 import type { PracticeKeyManager } from '#main/keys/practice/practiceKeyManagerCore.ts'
 import { normalizePhone, type ContactInput, type PersonRecord } from '#shared/contacts.ts'
+import type { CreatedPerson, HandedOver } from '#shared/ipcChannels/contacts.ts'
 
 import { verbalConsentRecord, type VerbalConsent } from './consentRecords.ts'
 import type { createContactHandover } from './contactHandover.ts'
@@ -15,13 +16,6 @@ export interface PeopleApiDeps {
   mySub: () => Promise<string | null>
   afterEdit: ReturnType<typeof createContactHandover>
   now: () => number
-}
-
-export type CreatedPerson = { ok: true; contact: PersonRecord } | { ok: false; existing: PersonRecord }
-
-/** Set when the service doesn't know yet what the client wishes for the numbers and addresses that the contact gained. */
-interface HandedOver {
-  handover_failed?: true
 }
 
 /** The practice's contacts, as the screens work on them. */

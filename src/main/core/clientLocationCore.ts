@@ -1,4 +1,4 @@
-import type { ClientLocation, ClientLocationMode } from '#shared/ipcChannels/core.ts'
+import type { ClientLocation, ClientLocationAnswer, ClientLocationMode } from '#shared/ipcChannels/core.ts'
 import { errorIn, oneOf, recordOf, textOrNull } from '#shared/read.ts'
 
 import type { ApiRequest } from './signedInRequest.ts'
@@ -30,7 +30,7 @@ export function createClientLocation({ request, requireSession }: ClientLocation
     return clientLocationFrom(data)
   }
 
-  async function save(mode: unknown): Promise<{ ok: true; settings: ClientLocation } | { ok: false; message: string }> {
+  async function save(mode: unknown): Promise<ClientLocationAnswer> {
     if (!oneOf(CLIENT_LOCATION_MODES, mode)) {
       return { ok: false, message: 'Choose what the AI says about your address.' }
     }

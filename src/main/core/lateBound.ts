@@ -1,3 +1,5 @@
+import type { DeviceTransfer } from '#shared/keyApi.ts'
+
 // Operations that the core calls before their services have loaded; importing those would go in a circle.
 
 interface LateBound<F extends (...values: never[]) => unknown> {
@@ -55,9 +57,9 @@ export const isLocked = lateBound<() => boolean>(() => true)
 export const keysAreOpen = lateBound<() => boolean>(() => false)
 export const openKeysWithPassword = lateBound<(password: string) => Promise<void>>(async () => {})
 /** Opens the keys with the password that the portal sealed for this sign-in. */
-export const openKeysFromTransfer = lateBound<
-  (record: { nonce: string; ciphertext: string; salt: string }, deviceCode: string) => Promise<void>
->(async () => {})
+export const openKeysFromTransfer = lateBound<(transfer: DeviceTransfer, deviceCode: string) => Promise<void>>(
+  async () => {},
+)
 export const restoreKeyVault = lateBound<() => Promise<void>>(async () => {})
 /** Hears of the person's lines as the service lists them, wherever they were read. */
 export const noteServiceLines = lateBound<(lines: Record<string, unknown>[]) => void>(() => {})

@@ -1,3 +1,4 @@
+import type { MessagingAnswer } from '#shared/ipcChannels/core.ts'
 import type { MessagingSettings, ReminderSettings } from '#shared/messagingSettings.ts'
 import { errorIn, isRecordObject, listOf, recordOf, textOr, textOrNull } from '#shared/read.ts'
 
@@ -15,8 +16,6 @@ const DEFAULT_REMINDERS: ReminderSettings = {
   email_subject: '{practice} — Appointment reminder',
   email_body: 'Hi {first_name}, this is a reminder of your appointment with {clinician} on {date} at {time}.',
 }
-
-export type MessagingAnswer = { ok: true; settings: MessagingSettings } | { ok: false; message: string }
 
 export interface MessagingSettingsDeps {
   request: ApiRequest

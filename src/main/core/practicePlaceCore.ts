@@ -3,6 +3,7 @@ import { practiceCallerId } from '#shared/placeText.ts'
 import { listOf, recordOf, textOrNull } from '#shared/read.ts'
 
 import type { ActiveSession } from './lateBound.ts'
+import type { LogEvent } from './logEvent.ts'
 import type { ApiClient } from './makeClient.ts'
 
 export interface PracticePlaceDeps {
@@ -10,7 +11,7 @@ export interface PracticePlaceDeps {
   client: ApiClient
   /** Gives a test for whether the person and practice are still those of now. */
   guard: () => () => boolean
-  warn: (event: string, meta: Record<string, unknown>) => void
+  warn: LogEvent
 }
 
 const NOWHERE = {

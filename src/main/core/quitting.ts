@@ -1,3 +1,5 @@
+import type { LogEvent } from './logEvent.ts'
+
 // What a feature does as Kivo quits. It adds its step when it loads, so the start-up knows none of them by name.
 const steps = new Set<() => void>()
 
@@ -6,7 +8,7 @@ export function onQuit(step: () => void): () => void {
   return () => void steps.delete(step)
 }
 
-export function runQuitSteps(log: (event: string, meta: Record<string, unknown>) => void): void {
+export function runQuitSteps(log: LogEvent): void {
   for (const step of steps)
     try {
       step()

@@ -1,4 +1,11 @@
-import type { CallerIdSync, Membership, PoweredByPlace } from '#shared/ipcChannels/core.ts'
+import type {
+  CallerIdAnswer,
+  CallerIdSync,
+  Membership,
+  NewPractice,
+  PoweredByPlace,
+  SaveAnswer,
+} from '#shared/ipcChannels/core.ts'
 import {
   errorIn,
   isRecordObject,
@@ -30,8 +37,6 @@ export interface SettingsDeps {
   warn: LogEvent
 }
 
-type Refused = { ok: false; code: string; message: string }
-
 export function createSettings({ request, session, refreshPlace, newId, warn }: SettingsDeps) {
   async function requirePractice(): Promise<ActiveSession> {
     const active = await session()
@@ -53,7 +58,7 @@ export function createSettings({ request, session, refreshPlace, newId, warn }: 
   }
 
   /** A practice must not be made twice: when the answer is lost, a look at the person's practices settles it. */
-  async function bootstrapPractice(given: { practice_name: string; practice_type: string }): Promise<{ ok: true }> {
+  async function bootstrapPractice(given: NewPractice): Promise<{ ok: true }> {
     const { userEmail } = await requirePractice()
     const { practice_name: name, practice_type: type } = given
     const answer = await request('/onboarding/bootstrap', {
@@ -84,7 +89,7 @@ export function createSettings({ request, session, refreshPlace, newId, warn }: 
     return outcome === 'done' && holds(recordOf(data).practice, patch)
   }
 
-  async function setBrandColor(hex: unknown): Promise<{ ok: true } | Refused> {
+  async function setBrandColor(hex: unknown): Promise<SaveAnswer> {
     if (hex !== null && !(typeof hex === 'string' && /^#[0-9a-f]{6}$/i.test(hex))) {
       return { ok: false, code: 'invalid_input', message: 'Use a colour like #3F6E5E.' }
     }
@@ -95,7 +100,7 @@ export function createSettings({ request, session, refreshPlace, newId, warn }: 
     return { ok: false, code: codeFor(answer), message }
   }
 
-  async function setPoweredBy(patch: unknown): Promise<{ ok: true } | Refused> {
+  async function setPoweredBy(patch: unknown): Promise<SaveAnswer> {
     const switches = Object.entries(recordOf(patch)).filter(
       (entry): entry is [PoweredByPlace, boolean] =>
         oneOf(POWERED_BY_PLACES, entry[0]) !== null && typeof entry[1] === 'boolean',
@@ -112,9 +117,7 @@ export function createSettings({ request, session, refreshPlace, newId, warn }: 
     }
   }
 
-  async function setCallerIdName(
-    given: unknown,
-  ): Promise<{ ok: true; caller_id: CallerIdSync | null } | (Refused & { status: number })> {
+  async function setCallerIdName(given: unknown): Promise<CallerIdAnswer> {
     const active = await session().catch(() => null)
     if (!active?.token || !active.practiceId) {
       return { ok: false, status: 401, code: 'no_session', message: 'Sign in again.' }

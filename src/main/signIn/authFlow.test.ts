@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
+import type { DevicePollResult } from '#shared/session.ts'
+
 import { createAuthFlow } from './authFlow.ts'
-import type { DevicePollResult } from './pollAnswer.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
 
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { AuthFlowStatus } from '#shared/session.ts'
+import type { SignInAccount } from '#main/core/signInMemory.ts'
+import type { AuthFlowStatus, DeviceCodeStart, DevicePollResult } from '#shared/session.ts'
 
-import type { Account, DeviceCodeStart, StartArgs } from './deviceSignIn.ts'
-import type { DevicePollResult } from './pollAnswer.ts'
+import type { StartArgs } from './deviceSignIn.ts'
 
 const POLL_TIMEOUT_MS = 8_100_000
 const MIN_INTERVAL_MS = 2000
@@ -15,16 +15,16 @@ interface AuthFlow {
   requestId: string
   pollIntervalMs: number
   pollUntil: number
-  expect?: Account
+  expect?: SignInAccount
   lastError?: string
 }
 
 export interface AuthFlowDeps {
   deviceStart: (args: StartArgs) => Promise<DeviceCodeStart>
-  devicePoll: (args: { deviceCode: string; expect?: Account }) => Promise<DevicePollResult>
+  devicePoll: (args: { deviceCode: string; expect?: SignInAccount }) => Promise<DevicePollResult>
   /** Rejects for an address that isn't the portal's. */
   openPortal: (url: string) => Promise<void>
-  lastIdentity: () => Promise<Account | null>
+  lastIdentity: () => Promise<SignInAccount | null>
   completed: (requestId: string) => void
   focusWindow: () => void
   /** The lock screen's own sign-in opens the lock. */

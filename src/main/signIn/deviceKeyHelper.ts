@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 
+import type { LogEvent } from '#main/core/logEvent.ts'
 import { isRecordObject } from '#shared/read.ts'
 
 const QUICK_TIMEOUT_MS = 15_000
@@ -14,7 +15,7 @@ export type HelperFailure = { ok: false; code: string }
 export interface DeviceKeyHelperDeps {
   /** Where the helper program lies on this computer; null where there is none. */
   path: () => string | null
-  log: (event: string, meta: Record<string, unknown>) => void
+  log: LogEvent
 }
 
 /** Asks the separate program that keeps keys in the computer's secure chip, one process a request. */

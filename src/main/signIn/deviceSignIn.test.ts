@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest'
 
 import type { ActiveSession } from '#main/core/lateBound.ts'
+import type { SignInAccount } from '#main/core/signInMemory.ts'
 
-import { createDeviceSignIn, type Account, type DeviceSignInDeps } from './deviceSignIn.ts'
+import { createDeviceSignIn, type DeviceSignInDeps } from './deviceSignIn.ts'
 
 const tokenOf = (sub: string) => `.${Buffer.from(JSON.stringify({ sub })).toString('base64url')}.`
 
-function signIn(known: { last: Account | null; locked?: boolean }, approved: { sub: string; practice: string }) {
+function signIn(known: { last: SignInAccount | null; locked?: boolean }, approved: { sub: string; practice: string }) {
   const done: string[] = []
   const stored: ActiveSession[] = []
   const step = (name: string) => () => {
@@ -45,7 +46,8 @@ function signIn(known: { last: Account | null; locked?: boolean }, approved: { s
   return {
     done,
     stored,
-    poll: (expect?: Account) => createDeviceSignIn(deps).devicePoll({ deviceCode: 'c', ...(expect ? { expect } : {}) }),
+    poll: (expect?: SignInAccount) =>
+      createDeviceSignIn(deps).devicePoll({ deviceCode: 'c', ...(expect ? { expect } : {}) }),
   }
 }
 

@@ -3,29 +3,13 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiClient } from '#main/core/makeClient.ts'
 import { quietly } from '#main/core/quietly.ts'
 import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
+import type { SignInAccount } from '#main/core/signInMemory.ts'
+import type { DeviceTransfer } from '#shared/keyApi.ts'
 import { idOf, recordOf, textOrNull } from '#shared/read.ts'
-import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+import { ONBOARDING_PRACTICE, type DeviceCodeStart, type DevicePollResult } from '#shared/session.ts'
 
-import { type DevicePollResult, intervalOf, readPoll, sessionFrom } from './pollAnswer.ts'
+import { intervalOf, readPoll, sessionFrom } from './pollAnswer.ts'
 import { RETURN_TO, buildAuthPortalUrl, type PortalParams } from './portalUrl.ts'
-
-export interface Account {
-  sub: string
-  practiceId: string | null
-}
-
-export interface TransferRecord {
-  nonce: string
-  ciphertext: string
-  salt: string
-}
-
-export interface DeviceCodeStart {
-  userCode: string
-  deviceCode: string
-  verificationUrl: string
-  interval?: number
-}
 
 export type StartArgs = Pick<PortalParams, 'practiceId' | 'mode' | 'flow'>
 
@@ -37,7 +21,7 @@ export interface DeviceSignInDeps {
     active: () => Promise<ActiveSession | null>
     store: (session: ActiveSession) => Promise<void>
     release: (token: string) => Promise<void>
-    lastKnownSignIn: () => Promise<Account | null>
+    lastKnownSignIn: () => Promise<SignInAccount | null>
     isStored: () => boolean
     isSignedOut: () => boolean
   }
@@ -50,7 +34,7 @@ export interface DeviceSignInDeps {
   enrollRenewal: (session: { token: string; practiceId: string; email: string | null }) => Promise<void>
   keys: {
     isUnlocked: () => Promise<boolean> | boolean
-    openFromTransfer: (record: TransferRecord, deviceCode: string) => Promise<void>
+    openFromTransfer: (record: DeviceTransfer, deviceCode: string) => Promise<void>
   }
   lock: { pending: () => boolean; signedIn: (via: string) => void }
   resetAttempts: () => void
@@ -59,7 +43,7 @@ export interface DeviceSignInDeps {
   warn: LogEvent
 }
 
-function sameAccount(expected: Account | null, got: Account): boolean {
+function sameAccount(expected: SignInAccount | null, got: SignInAccount): boolean {
   return Boolean(
     expected && got.sub && got.practiceId && got.sub === expected.sub && got.practiceId === expected.practiceId,
   )
@@ -88,7 +72,7 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
     }
   }
 
-  async function devicePoll(args: { deviceCode: string; expect?: Account }): Promise<DevicePollResult> {
+  async function devicePoll(args: { deviceCode: string; expect?: SignInAccount }): Promise<DevicePollResult> {
     const answer = await broker('/device/poll', { method: 'POST', body: { device_code: args.deviceCode } })
     const body = recordOf(answer.data)
     log('device_poll_response', {
@@ -115,7 +99,7 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
 
   async function approved(
     body: Record<string, unknown>,
-    { deviceCode, expect }: { deviceCode: string; expect?: Account },
+    { deviceCode, expect }: { deviceCode: string; expect?: SignInAccount },
   ): Promise<DevicePollResult> {
     const { token, tokenExpiry, practiceId: named } = sessionFrom(body, now())
     log('device_poll_resolved', { resolved_practice_id: named })
@@ -145,7 +129,7 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
   }
 
   /** Whoever signs in finds nothing of another person, nor of another practice: their records would mix. */
-  async function mustSignOutFirst({ sub, practiceId }: Account): Promise<boolean> {
+  async function mustSignOutFirst({ sub, practiceId }: SignInAccount): Promise<boolean> {
     const last = await session.lastKnownSignIn().catch(() => null)
     const locked = quietly(deps.lock.pending) ?? false
     const sameSub = last !== null && last.sub === sub

@@ -1,3 +1,5 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { MetaStore } from '#main/core/metaStore.ts'
 import { quietly } from '#main/core/quietly.ts'
 import type { LockReason } from '#shared/session.ts'
 
@@ -11,18 +13,14 @@ const BUSY = ['requesting_credential', 'dialing', 'ringing', 'connecting', 'acti
 export interface IdleLockDeps {
   now: () => number
   /** Rows that outlive the process; a failing one neither locks nor unlocks. */
-  meta: {
-    get: (key: string) => string | null
-    set: (key: string, value: string) => void
-    delete: (key: string) => void
-  }
+  meta: MetaStore
   idleSeconds: () => Promise<number>
   onPower: (event: 'suspend' | 'lock-screen', listener: () => void) => () => void
   callStatus: () => string | null
   /** What a lock takes out of memory. */
   clearSecrets: () => void
   push: (event: 'session-locked' | 'session-unlocked', reason?: LockReason) => void
-  log: (event: string, meta: Record<string, unknown>) => void
+  log: LogEvent
 }
 
 /** Decides when the screens go behind the lock. The lock hides; keys stay open and calls ring on. */

@@ -1,14 +1,8 @@
 import type { ApiResponse } from '#main/core/makeClient.ts'
 import { idOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
-import type { PracticeChoice } from '#shared/session.ts'
+import type { DevicePollResult } from '#shared/session.ts'
 
 import { mapPractices } from './sessionRecords.ts'
-
-export type DevicePollResult =
-  | { status: 'pending'; debug: string; interval?: number }
-  | { status: 'authorized'; token: string }
-  | { status: 'practice_selection_required'; practices: PracticeChoice[] }
-  | { status: 'error'; error: string }
 
 const KEEP_POLLING = ['slow_down', 'authorization_pending', 'POLL_TOO_FAST']
 

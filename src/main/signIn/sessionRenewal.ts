@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
+import type { MetaStore } from '#main/core/metaStore.ts'
 import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
 import { errorIn, numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
 import type { RenewStatus } from '#shared/session.ts'
@@ -28,11 +29,7 @@ const KEY_FINISHED = [
 
 export interface SessionRenewalDeps extends EnrolmentDeps {
   broker: ApiClient
-  meta: {
-    get: (key: string) => string | null
-    set: (key: string, value: string) => void
-    delete: (key: string) => void
-  }
+  meta: MetaStore
   activeSession: () => Promise<ActiveSession | null>
   storeSession: (session: ActiveSession) => Promise<void>
   revoke: () => Promise<void>

@@ -1,19 +1,14 @@
+import type { UnlockAttempts } from '#shared/ipcChannels/signIn.ts'
+
 const MAX_TRIES = 5
 const FIRST_LOCKOUT_MS = 60_000
 const MAX_LOCKOUT_MS = 86_400_000
 
-export interface AttemptState {
-  failures: number
-  lockedUntil: number | null
-}
+export type AttemptState = Omit<UnlockAttempts, 'triesLeft'>
 
 export interface AttemptStore {
   load: () => AttemptState
   save: (state: AttemptState) => void
-}
-
-export interface UnlockAttemptsStatus extends AttemptState {
-  triesLeft: number
 }
 
 class UnlockLockedOutError extends Error {
@@ -32,7 +27,7 @@ export function lockoutMsFor(failures: number): number {
 
 /** One count of wrong tries for every way of opening the lock: password, PIN and renewal. */
 export function createUnlockAttempts(store: AttemptStore, now: () => number) {
-  function status(): UnlockAttemptsStatus {
+  function status(): UnlockAttempts {
     const { failures, lockedUntil } = store.load()
     const locked = lockedUntil !== null && lockedUntil > now()
     return {
@@ -42,7 +37,7 @@ export function createUnlockAttempts(store: AttemptStore, now: () => number) {
     }
   }
 
-  function recordFailure(): UnlockAttemptsStatus {
+  function recordFailure(): UnlockAttempts {
     const failures = store.load().failures + 1
     const lockout = lockoutMsFor(failures)
     store.save({ failures, lockedUntil: lockout ? now() + lockout : null })

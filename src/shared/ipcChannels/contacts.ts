@@ -9,7 +9,7 @@ interface TextingConsent {
   date: string
 }
 
-interface CardInput {
+export interface CardInput {
   displayName?: string
   email?: string
   company?: string
@@ -18,9 +18,12 @@ interface CardInput {
 }
 
 /** Set while the service may not know what a client wishes for the numbers and addresses that were added. */
-interface HandedOver {
+export interface HandedOver {
   handover_failed?: true
 }
+
+/** A second contact for the same person isn't made; the one that is there comes back. */
+export type CreatedPerson = { ok: true; contact: PersonRecord } | { ok: false; existing: PersonRecord }
 
 export const contacts = {
   create: call('CONTACTS_CREATE', (input: CardInput & { phoneNorm: string }) => ({ input })).gives<ContactCard>(),
@@ -37,9 +40,7 @@ export const contacts = {
 export const people = {
   state: call('PEOPLE_STATE').gives<'unavailable' | 'ready' | 'locked' | 'waiting'>(),
   list: call('PEOPLE_LIST').gives<PersonRecord[]>(),
-  create: call('PEOPLE_CREATE', (input: ContactInput) => ({ input })).gives<
-    { ok: true; contact: PersonRecord } | { ok: false; existing: PersonRecord }
-  >(),
+  create: call('PEOPLE_CREATE', (input: ContactInput) => ({ input })).gives<CreatedPerson>(),
   update: call('PEOPLE_UPDATE', (personId: string, patch: ContactInput) => ({ personId, patch })).gives<
     ({ contact: PersonRecord; taken: unknown[] } & HandedOver) | null
   >(),

@@ -48,8 +48,8 @@ export interface CallerIdSync {
 export type PoweredByPlace = 'forms' | 'booking' | 'packets' | 'website_chat' | 'secure_chat'
 type PoweredBy = Partial<Record<PoweredByPlace, boolean>>
 
-type SaveAnswer = { ok: true } | { ok: false; code: string; message: string }
-type CallerIdAnswer =
+export type SaveAnswer = { ok: true } | { ok: false; code: string; message: string }
+export type CallerIdAnswer =
   | { ok: true; caller_id: CallerIdSync | null }
   | { ok: false; status: number; code: string; message: string }
 
@@ -61,15 +61,15 @@ export interface ClientLocation {
   can_edit: boolean
 }
 
-type ClientLocationAnswer = { ok: true; settings: ClientLocation } | { ok: false; message: string }
+export type ClientLocationAnswer = { ok: true; settings: ClientLocation } | { ok: false; message: string }
 
-interface NewPractice {
+export interface NewPractice {
   practice_name: string
   practice_type: string
 }
 
 type MessagingPatch = Partial<Pick<MessagingSettings, 'quiet_hours' | 'reminders' | 'link_previews'>>
-type MessagingAnswer = { ok: true; settings: MessagingSettings } | { ok: false; message: string }
+export type MessagingAnswer = { ok: true; settings: MessagingSettings } | { ok: false; message: string }
 
 interface PersonHere {
   practiceId?: string

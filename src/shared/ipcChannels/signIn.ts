@@ -1,4 +1,12 @@
-import type { AuthFlowStatus, LockReason, RenewStatus, SessionContext, SessionEndReason } from '#shared/session.ts'
+import type {
+  AuthFlowStatus,
+  DeviceCodeStart,
+  DevicePollResult,
+  LockReason,
+  RenewStatus,
+  SessionContext,
+  SessionEndReason,
+} from '#shared/session.ts'
 
 import { afterDelivery, asGiven, call, deliveryOnly, nothing, push } from './define.ts'
 
@@ -47,11 +55,11 @@ export const auth = {
   verifyPassword: call('AUTH_VERIFY_PASSWORD', (password: string) => ({ password })).gives<{ ok: true }>(
     'unlocking: right or wrong, nothing else',
   ),
-  changeEmail: call('AUTH_CHANGE_EMAIL', (newEmail: string) => ({ newEmail })),
-  upgradeSession: call('AUTH_UPGRADE_SESSION').gives<unknown>('the session after accepted terms'),
+  changeEmail: call('AUTH_CHANGE_EMAIL', (newEmail: string) => ({ newEmail })).gives<{ ok: true }>(),
+  upgradeSession: call('AUTH_UPGRADE_SESSION').gives<void>('the session after accepted terms'),
   unbridged: {
-    deviceStart: call('AUTH_DEVICE_START', asGiven<AuthFlowStart>).gives<unknown>('signing in'),
-    devicePoll: call('AUTH_DEVICE_POLL', asGiven<{ deviceCode: string }>).gives<unknown>('signing in'),
+    deviceStart: call('AUTH_DEVICE_START', asGiven<AuthFlowStart>).gives<DeviceCodeStart>('signing in'),
+    devicePoll: call('AUTH_DEVICE_POLL', asGiven<{ deviceCode: string }>).gives<DevicePollResult>('signing in'),
   },
 }
 

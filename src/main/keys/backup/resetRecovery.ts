@@ -1,5 +1,5 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { KeyBackupAnswer } from '#shared/keyBackup.ts'
+import type { KeyBackupAnswer, RecoveryState } from '#shared/keyBackup.ts'
 
 import type { KeyBackupService } from './keyBackupCore.ts'
 
@@ -9,11 +9,6 @@ export interface ResetRecoveryDeps {
   /** What other devices may have sealed to this one, by kind of key, in this order. */
   handOvers: Record<string, () => Promise<unknown>>
   warn: LogEvent
-}
-
-export interface RecoveryState {
-  needed: boolean
-  backup: 'yes' | 'no' | 'unknown'
 }
 
 /** The way back after a forgotten password: the keys are there, but only the old password opens the copies. */

@@ -1,4 +1,7 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse } from '#main/core/makeClient.ts'
+import type { MetaStore } from '#main/core/metaStore.ts'
+import type { NotifyRequest } from '#main/core/noticeRules.ts'
 import { errorIn, recordOf, textOrNull, textsIn } from '#shared/read.ts'
 
 /** A line, the practice, someone's forms inbox or an e-mail address. */
@@ -28,20 +31,12 @@ export function linkRevokedScope({ status, data }: ApiResponse): LinkScope | nul
 }
 
 export interface LinkRevokedDeps {
-  meta: { get: (key: string) => string | null; set: (key: string, value: string) => void }
-  /** A desktop notice, shown once for its key even while a window has the focus. */
-  notify: (notice: {
-    kind: 'other'
-    title: string
-    body: string
-    generic: { title: string; body: string }
-    key: string
-    evenWhenFocused: true
-  }) => unknown
+  meta: Pick<MetaStore, 'get' | 'set'>
+  notify: (request: NotifyRequest) => unknown
   /** Drops a line's keys from memory. */
   forgetLine: (lineId: string) => void
   lineName: (lineId: string) => string | null
-  log: (event: string, meta: Record<string, unknown>) => void
+  log: LogEvent
 }
 
 export type LinkRevoked = ReturnType<typeof createLinkRevoked>

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 
 import type { LogEvent } from '#main/core/logEvent.ts'
+import type { MetaStore } from '#main/core/metaStore.ts'
 import { fromB64 } from '#main/keys/crypto/base64.ts'
 import { listOf } from '#shared/read.ts'
 
@@ -13,10 +14,7 @@ const digestOf = (ciphertextB64: string) => createHash('sha256').update(fromB64(
  * The sealed keys that this computer has had before. The service hands them out again and again, so once the password is
  * a new one they say nothing about who typed it.
  */
-export function createSeenHandOvers(
-  meta: { get: (key: string) => string | null; set: (key: string, value: string) => void },
-  warn: LogEvent,
-) {
+export function createSeenHandOvers(meta: Pick<MetaStore, 'get' | 'set'>, warn: LogEvent) {
   function seen(): unknown[] {
     try {
       return listOf(JSON.parse(meta.get(META_KEY) ?? '[]'))

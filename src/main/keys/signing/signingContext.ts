@@ -1,3 +1,4 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse } from '#main/core/makeClient.ts'
 import { normaliseKeyB64, toB64 } from '#main/keys/crypto/base64.ts'
 import { copyOf, zero } from '#main/keys/crypto/secretBytes.ts'
@@ -31,7 +32,7 @@ export interface DeviceSigningDeps {
   pendingRewrap: { read: () => Promise<PendingRewrap | null>; write: (record: PendingRewrap | null) => Promise<void> }
   /** Keys of the last run are back in memory. */
   whenRestored: () => Promise<unknown>
-  log: (event: string, meta: Record<string, unknown>) => void
+  log: LogEvent
 }
 
 export interface CachedListing {
