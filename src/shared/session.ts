@@ -1,6 +1,9 @@
 /** Stands in place of a practice for a person who has none yet. */
 export const ONBOARDING_PRACTICE = '__onboarding__'
 
+export const practiceOrNull = (practiceId: string | null | undefined): string | null =>
+  practiceId === ONBOARDING_PRACTICE ? null : practiceId || null
+
 /** The signed-in person and practice as the screens see them. */
 export interface SessionContext {
   user_email: string

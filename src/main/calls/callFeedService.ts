@@ -5,11 +5,9 @@ import { logger } from '#main/core/logger.ts'
 import { callbackNotice, type NotifyRequest } from '#main/core/noticeRules.ts'
 import { notify } from '#main/core/notify.ts'
 import { runtime } from '#main/core/runtime.ts'
-import { sealPayload } from '#main/keys/crypto/lineSealedBox.ts'
-import { lineKeyCache } from '#main/keys/keysService.ts'
 import { processFeedItems, type FeedContext } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
-import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
+import { openSealedForLine, sealToLine } from '#main/lines/feed/lineSyncService.ts'
 import { formatPhoneDisplay, getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
 
 import { createCallbackProcessor } from './callbackRequests.ts'
@@ -68,10 +66,7 @@ processFeedItems({
   ...createCallProcessors({
     store: callsStore,
     open: openSealedForLine,
-    sealToLine: (lineId, payload) => {
-      const pair = lineKeyCache.getKeypair(lineId)
-      return pair && sealPayload(payload, pair.publicKey).ciphertext_b64
-    },
+    sealToLine,
     contactEvents: contactEvents.run,
     voicemailArrived: (item, voicemail, { practiceId, isCurrent }) =>
       tellUnlessLeft(isCurrent, voicemailNotice(item, voicemail, practiceId)),

@@ -1,6 +1,7 @@
 import type { FieldEncryption } from '#main/core/fieldEncryptionCore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
+import { linePath } from '#main/lines/lineAnswers.ts'
 import type { ContactCard } from '#shared/contacts.ts'
 import type { CardInput } from '#shared/ipcChannels/contacts.ts'
 
@@ -86,7 +87,7 @@ export function createContactCards({ store, fields, deletions, warn, info, now, 
       warn('contacts_push_no_keypair', { line_id: lineId })
       return
     }
-    const path = `/lines/${encodeURIComponent(lineId)}/envelopes`
+    const path = linePath(lineId, '/envelopes')
     const { outcome, status } = await deps.requestAs(token)(path, { method: 'POST', body: { type, ciphertext_b64 } })
     if (outcome !== 'done') throw new Error(`refused:${status}`)
   }

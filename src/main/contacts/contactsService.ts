@@ -16,11 +16,10 @@ import { runtime } from '#main/core/runtime.ts'
 import { tokenSub } from '#main/core/sessionClaims.ts'
 import { sessionEpoch } from '#main/core/sessionEpoch.ts'
 import { createSignedInRequest, dataOf, signedInRequest } from '#main/core/signedInRequest.ts'
-import { sealPayload } from '#main/keys/crypto/lineSealedBox.ts'
-import { lineKeyCache, practiceKeys } from '#main/keys/keysService.ts'
+import { practiceKeys } from '#main/keys/keysService.ts'
 import { processFeedItems } from '#main/lines/feed/feedProcessors.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
-import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
+import { openSealedForLine, sealToLine } from '#main/lines/feed/lineSyncService.ts'
 import { linesService } from '#main/lines/linesService.ts'
 import { onSignal } from '#main/lines/signal/signalWork.ts'
 import { listOf, recordOf } from '#shared/read.ts'
@@ -44,10 +43,7 @@ export const contactsService = createContactCards({
   fields: { encryptField, decryptField },
   deletions: deletionNotes,
   requestAs: (token) => createSignedInRequest({ client: apiClient, token: async () => token }),
-  sealToLine: (lineId, payload) => {
-    const pair = lineKeyCache.getKeypair(lineId)
-    return pair && sealPayload(payload, pair.publicKey).ciphertext_b64
-  },
+  sealToLine,
   epochGuard: sessionEpoch.guard,
   newId: randomUUID,
   now,

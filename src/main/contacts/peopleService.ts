@@ -9,7 +9,7 @@ import { signedInRequest, type ApiRequest } from '#main/core/signedInRequest.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { practiceKeys } from '#main/keys/keysService.ts'
 import { notifyRenderer } from '#main/lines/signal/screenEvents.ts'
-import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+import { practiceOrNull } from '#shared/session.ts'
 
 import { createDeletionNotes } from './deletionNotes.ts'
 import { createMoveFaxes } from './moveFaxes.ts'
@@ -47,10 +47,7 @@ function makeStore() {
       meta,
       fields: { encryptField, decryptField },
       deletions: deletionNotes,
-      practiceId: async () => {
-        const session = await getActiveSession.run()
-        return session && session.practiceId !== ONBOARDING_PRACTICE ? session.practiceId || null : null
-      },
+      practiceId: async () => practiceOrNull((await getActiveSession.run())?.practiceId),
       isCurrent,
       warn: logger.warn,
     }),

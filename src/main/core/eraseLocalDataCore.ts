@@ -1,4 +1,4 @@
-import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+import { practiceOrNull } from '#shared/session.ts'
 
 import type { ActiveSession } from './lateBound.ts'
 import type { LogEvent } from './logEvent.ts'
@@ -23,10 +23,9 @@ export interface EraseDeps {
 /** A fresh start of this computer. A step that fails doesn't keep the others from erasing what they can. */
 export function createEraseLocalData(deps: EraseDeps) {
   async function removeOwnDeviceRecord(active: ActiveSession | null): Promise<boolean | null> {
-    if (deps.alreadyRevoked() || !active?.token || !active.practiceId || active.practiceId === ONBOARDING_PRACTICE) {
-      return null
-    }
-    const { token, practiceId } = active
+    const practiceId = practiceOrNull(active?.practiceId)
+    if (deps.alreadyRevoked() || !active?.token || !practiceId) return null
+    const { token } = active
     const deviceId = deps.ownDeviceIdFor(practiceId, tokenSub(token))
     if (!deviceId) return null
     deps.expectSessionEnd(token)

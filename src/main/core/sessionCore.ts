@@ -1,4 +1,4 @@
-import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+import { practiceOrNull } from '#shared/session.ts'
 
 import type { FieldEncryption } from './fieldEncryptionCore.ts'
 import type { ActiveSession } from './lateBound.ts'
@@ -31,8 +31,6 @@ export interface SessionStoreDeps {
   accountChanged: () => void
   now: () => number
 }
-
-const practiceOrNull = (practiceId: string | null) => (practiceId === ONBOARDING_PRACTICE ? null : practiceId || null)
 
 export function createSessionStore({
   rows,

@@ -3,7 +3,7 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
 import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
 import { errorIn, idOf, recordOf, textOrNull } from '#shared/read.ts'
-import { ONBOARDING_PRACTICE, type SessionContext } from '#shared/session.ts'
+import { ONBOARDING_PRACTICE, practiceOrNull, type SessionContext } from '#shared/session.ts'
 
 import { contextFrom, personName } from './sessionRecords.ts'
 
@@ -27,7 +27,6 @@ export interface SessionContextDeps {
 }
 
 const PLACEHOLDER_TOKEN = 'end-to-end-session'
-const isPractice = (id: string) => id !== '' && id !== ONBOARDING_PRACTICE
 
 /** Says who is signed in, in which practice, asking the service anew at every call. */
 export function createSessionContext(deps: SessionContextDeps) {
@@ -116,7 +115,7 @@ export function createSessionContext(deps: SessionContextDeps) {
     // While the service answered, someone may have signed out or switched; this answer is no longer about them.
     if (await isReplaced(token)) return getSession()
 
-    if (isPractice(context.practice_id)) {
+    if (practiceOrNull(context.practice_id)) {
       deps.setPractice(context.practice_id, shown ?? context.practice_name)
       if (stored.practiceId !== ONBOARDING_PRACTICE) {
         const registered = await deps.registerDevice(context.practice_id, token)

@@ -1,6 +1,6 @@
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+import { practiceOrNull } from '#shared/session.ts'
 
 export interface LeavingDeps {
   activeSession: () => Promise<ActiveSession | null>
@@ -76,8 +76,10 @@ export function createSignOut(deps: SignOutDeps) {
     // Work that began while the session still stood is over now, too.
     deps.epoch.raise()
     const purged = await attempt(deps.purgePractice, warnOf('auth_logout_purge_failed'))
-    const left = ending?.practiceId && ending.practiceId !== ONBOARDING_PRACTICE ? ending.practiceId : null
-    await attempt(() => deps.eraseKeys(left, 'signout'), warnOf('auth_logout_crypto_erase_failed'))
+    await attempt(
+      () => deps.eraseKeys(practiceOrNull(ending?.practiceId), 'signout'),
+      warnOf('auth_logout_crypto_erase_failed'),
+    )
     await attempt(() => deps.wipeKeyScopes('sign_out'))
     await attempt(deps.resetNotices)
     await attempt(deps.stopIdleLock)

@@ -4,13 +4,12 @@ import { succeeded } from '#main/keys/keyRequest.ts'
 import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
+import { linePath } from '#main/lines/lineAnswers.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 import { mayStoreCopies } from './keySalt.ts'
 import type { LineKeyCache } from './lineKeyCache.ts'
 import type { LineKeysAnswer } from './lineKeyCopies.ts'
-
-export const linePath = (lineId: string) => `/lines/${encodeURIComponent(lineId)}`
 
 export const publicKeyOf = (line: Record<string, unknown>) =>
   textOrNull(line.public_key_b64) ?? textOrNull(line.line_public_key_b64)
@@ -84,7 +83,7 @@ export function createLineKeyImport(deps: LineKeyImportDeps) {
       news ||= kept === 'added'
       if (!isStored(key) && mayStore) {
         const body = { ...vault.wrap(key.priv), key_version, public_key_b64: pub }
-        const answer = await me.request(`${linePath(lineId)}/members/me/wrapped-key`, { method: 'POST', body })
+        const answer = await me.request(linePath(lineId, '/members/me/wrapped-key'), { method: 'POST', body })
         if (succeeded(answer)) {
           stored.add(storedName(lineId, key_version))
           news = true

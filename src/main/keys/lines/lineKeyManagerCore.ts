@@ -13,13 +13,14 @@ import { zeroKeys, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { LinkRevoked } from '#main/keys/links/linkRevokedCore.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
+import { linePath } from '#main/lines/lineAnswers.ts'
 import type { DeviceTransfer } from '#shared/keyApi.ts'
 import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 import { mayStoreCopies, readKeySalt, storeKeySalt } from './keySalt.ts'
 import type { LineKeyCache } from './lineKeyCache.ts'
 import { createLineKeyCopies, type LineKeyCopiesDeps, type WrappedLineKey } from './lineKeyCopies.ts'
-import { createLineKeyImport, linePath, publicKeyOf } from './lineKeyImport.ts'
+import { createLineKeyImport, publicKeyOf } from './lineKeyImport.ts'
 
 const BACKUP_AFTER_MS = 3000
 
@@ -191,7 +192,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     try {
       const pub = toB64(publicKey)
       const body = { public_key_b64: pub, wrapped_private_key: vault.wrap(priv) }
-      const answer = await me.request(`${linePath(lineId)}/keypair`, { method: 'POST', body })
+      const answer = await me.request(linePath(lineId, '/keypair'), { method: 'POST', body })
       const { key_version, rotated } = recordOf(answer.data)
       const version = succeeded(answer)
         ? (numberOrNull(key_version) ?? 1)

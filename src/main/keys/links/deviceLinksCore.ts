@@ -15,8 +15,8 @@ import type { DeviceLinkOperations, LineKeyOperations } from '#main/keys/keyOper
 import { succeeded } from '#main/keys/keyRequest.ts'
 import { zeroEntries } from '#main/keys/keyScope.ts'
 import type { LineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
-import { linePath } from '#main/keys/lines/lineKeyImport.ts'
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
+import { linePath } from '#main/lines/lineAnswers.ts'
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 import type { DeviceLink, LinkRequest, SealedScopeKey } from '#shared/keyApi.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
@@ -147,7 +147,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     const found: { id: string; name: string }[] = []
     for (const line of await heldLines()) {
       if (line.id === excludeLineId) continue
-      const answer = await request(`${linePath(line.id)}/members`)
+      const answer = await request(linePath(line.id, '/members'))
       if (!succeeded(answer)) continue
       const members = Array.isArray(answer.data) ? answer.data : listOf(recordOf(answer.data).members)
       const name = textOrNull(line.display_name) ?? textOrNull(line.telnyx_number) ?? line.id
@@ -167,7 +167,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
       : pendingOnly
         ? 'members/pending-devices'
         : 'linked-devices'
-    const answer = await request(`${linePath(lineId)}/${devices}`)
+    const answer = await request(linePath(lineId, `/${devices}`))
     // Only some members may see who waits.
     if (answer.status === 403 && pendingOnly && !onlySub) return 0
     const listed = orFail('list_devices', answer, warn)
@@ -179,7 +179,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     if (updates.length === 0) return 0
     for (const update of updates) if (update.device_id === deviceId) deps.noteHandOver(update.ciphertext_b64)
     const key_version = keyVersion ?? keyVersionFromApi(listed) ?? 1
-    const posted = await request(`${linePath(lineId)}/key-updates`, { method: 'POST', body: { key_version, updates } })
+    const posted = await request(linePath(lineId, '/key-updates'), { method: 'POST', body: { key_version, updates } })
     const count = numberOrNull(recordOf(orFail('key_updates', posted, warn)).count) ?? updates.length
     const only_sub = onlySub ?? null
     info('line_key_distributed', { line_id: lineId, key_version, count: updates.length, only_sub })

@@ -9,7 +9,7 @@ import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { deriveLineKey } from '#main/keys/crypto/lineCrypto.ts'
 import { signedInAs, type SignedIn } from '#main/keys/signedIn.ts'
 import { verifyPassword } from '#main/signIn/passwordService.ts'
-import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+import { practiceOrNull } from '#shared/session.ts'
 
 import { createKeyVault } from './keyVaultCore.ts'
 import { SCOPE_KEY_PREFIX } from './sealedCopies.ts'
@@ -17,7 +17,7 @@ import { SCOPE_KEY_PREFIX } from './sealedCopies.ts'
 export async function whoIsSignedIn(): Promise<SignedIn | null> {
   const session = await getActiveSession.run()
   if (!session?.token) return null
-  const practiceId = session.practiceId && session.practiceId !== ONBOARDING_PRACTICE ? session.practiceId : null
+  const practiceId = practiceOrNull(session.practiceId)
   const device = practiceId ? deviceIdentity.ownDeviceRow(practiceId) : null
   const who = {
     practiceId,

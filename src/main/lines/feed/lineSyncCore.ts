@@ -4,6 +4,7 @@ import { keepTrying } from '#main/core/keepTrying.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { oneMoreRun } from '#main/core/oneMoreRun.ts'
 import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
+import { linePath } from '#main/lines/lineAnswers.ts'
 
 import { processorOf, runsOf, type FeedContext } from './feedProcessors.ts'
 import { pageFromApi, type LineEnvelope } from './feedRecords.ts'
@@ -104,7 +105,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
 
     async function fetchPage(cursor: string | null) {
       const query = new URLSearchParams({ limit: String(BATCH_SIZE), ...(cursor ? { cursor } : {}) })
-      const answer = await deps.request(`/lines/${encodeURIComponent(lineId)}/envelopes?${query.toString()}`)
+      const answer = await deps.request(linePath(lineId, `/envelopes?${query.toString()}`))
       const body = dataOf(answer)
       if (!isCurrent()) return null
       if (!body) {

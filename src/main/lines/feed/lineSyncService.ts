@@ -4,9 +4,10 @@ import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { sessionEpoch } from '#main/core/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { sealPayload } from '#main/keys/crypto/lineSealedBox.ts'
 import { lineKeyCache } from '#main/keys/keysService.ts'
 import { createLinesStore } from '#main/lines/linesStore.ts'
-import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+import { practiceOrNull } from '#shared/session.ts'
 
 import { createFeedStore } from './feedStore.ts'
 import { createLineSync } from './lineSyncCore.ts'
@@ -14,11 +15,17 @@ import { createOpenSealed } from './openSealed.ts'
 
 export const { openSealedForLine, openSealedBytesForLine } = createOpenSealed(lineKeyCache)
 
+/** Null while this computer holds no key of the line. */
+export function sealToLine(lineId: string, payload: unknown): string | null {
+  const pair = lineKeyCache.getKeypair(lineId)
+  return pair && sealPayload(payload, pair.publicKey).ciphertext_b64
+}
+
 export const lineSyncService = createLineSync({
   request: signedInRequest,
   practiceId: async () => {
     const session = await getActiveSession.run()
-    return session?.token && session.practiceId !== ONBOARDING_PRACTICE ? session.practiceId : null
+    return session?.token ? practiceOrNull(session.practiceId) : null
   },
   store: createFeedStore(getDb),
   lineIds: createLinesStore(getDb).ids,
