@@ -1,4 +1,4 @@
-import { bodyOrThrow } from '#main/core/bodyOrThrow.ts'
+import { bodyOrThrow, byStatus } from '#main/core/bodyOrThrow.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { requireSession } from '#main/core/requireSession.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
@@ -22,9 +22,8 @@ export const accountHandlers: HandlersOf<Pick<Areas, 'devices' | 'me' | 'help'>>
 
   ME_UPDATE: async (profile) => {
     await requireSession()
-    const { outcome, status, data } = await signedInRequest('/me', { method: 'PATCH', body: profile })
-    if (outcome !== 'done') throw new Error(`profile_update_failed:${status}`)
-    return data
+    const answer = await signedInRequest('/me', { method: 'PATCH', body: profile })
+    return bodyOrThrow('profile_update_failed', answer, byStatus)
   },
 
   HELP_DIAGNOSTICS: accountRequests.diagnostics,

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
 import { apiClient } from '#main/core/apiClient.ts'
+import { bodyOrThrow, byStatus } from '#main/core/bodyOrThrow.ts'
 import { getDb } from '#main/core/db.ts'
 import { decryptField, encryptField } from '#main/core/fieldEncryption.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
@@ -15,7 +16,7 @@ import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { tokenSub } from '#main/core/sessionClaims.ts'
 import { sessionEpoch } from '#main/core/sessionEpoch.ts'
-import { createSignedInRequest, dataOf, signedInRequest } from '#main/core/signedInRequest.ts'
+import { createSignedInRequest, signedInRequest } from '#main/core/signedInRequest.ts'
 import { practiceKeys } from '#main/keys/keysService.ts'
 import { processFeedItems } from '#main/lines/feed/feedProcessors.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
@@ -64,8 +65,7 @@ export const peopleApi = createPeopleApi({
 
 async function chatVisitors(): Promise<unknown[]> {
   const answer = await signedInRequest('/practice/chat-contacts')
-  if (answer.outcome !== 'done') throw new Error(`chat_contacts_failed:${answer.status}`)
-  return listOf(recordOf(dataOf(answer)).data)
+  return listOf(recordOf(bodyOrThrow('chat_contacts_failed', answer, byStatus)).data)
 }
 
 const reconcile = createReconcileContacts({

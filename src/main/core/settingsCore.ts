@@ -18,7 +18,7 @@ import {
   textOrNull,
 } from '#shared/read.ts'
 
-import { bodyOrThrow } from './bodyOrThrow.ts'
+import { bodyOrThrow, byStatus } from './bodyOrThrow.ts'
 import { holds } from './holds.ts'
 import type { ActiveSession } from './lateBound.ts'
 import type { LogEvent } from './logEvent.ts'
@@ -46,9 +46,7 @@ export function createSettings({ request, session, refreshPlace, newId, warn }: 
 
   async function read(path: string, failure: string): Promise<unknown> {
     await requirePractice()
-    const { outcome, status, data } = await request(path)
-    if (outcome !== 'done') throw new Error(`${failure}:${status}`)
-    return data
+    return bodyOrThrow(failure, await request(path), byStatus)
   }
 
   async function setUp(path: string, tag: string, body: object): Promise<{ ok: true }> {

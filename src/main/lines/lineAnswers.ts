@@ -1,6 +1,6 @@
-import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
-import { apiErrorText } from '#shared/apiErrorText.ts'
-import { errorIn, recordOf, textOrNull } from '#shared/read.ts'
+import { bodyOrThrow, type Failing } from '#main/core/bodyOrThrow.ts'
+import type { ApiRequest, ServiceCall } from '#main/core/signedInRequest.ts'
+import { recordOf } from '#shared/read.ts'
 
 /** An id as a part of a path; an empty one or a dot would name something else than what was meant. */
 export function idInPath(id: unknown): string {
@@ -16,19 +16,6 @@ export function settingsFrom(value: unknown): object | null {
   return value
 }
 
-/** How a screen hears of work that wasn't done. A request without an answer always says so itself. */
-export type Failing = (tag: string, answer: ServiceAnswer) => Error
-
-export const asApiError: Failing = (tag, { status, data }) => new Error(apiErrorText(tag, status, data))
-
-export const byStatus: Failing = (tag, answer) =>
-  answer.status >= 400 ? new Error(`${tag}:${answer.status}`) : asApiError(tag, answer)
-
-export const inWords: Failing = (tag, answer) => {
-  const message = textOrNull(errorIn(answer.data).message)
-  return message ? new Error(message) : byStatus(tag, answer)
-}
-
 export interface AskDeps {
   request: ApiRequest
   /** Rejects when nobody is signed in. */
@@ -39,9 +26,7 @@ export interface AskDeps {
 export function createAsk({ request, session }: AskDeps) {
   return async (path: string, tag: string, failing: Failing, call?: ServiceCall): Promise<unknown> => {
     await session()
-    const answer = await request(path, call)
-    if (answer.outcome !== 'done') throw failing(tag, answer)
-    return answer.data
+    return bodyOrThrow(tag, await request(path, call), failing)
   }
 }
 

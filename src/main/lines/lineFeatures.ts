@@ -1,8 +1,9 @@
+import { byStatus, inWords } from '#main/core/bodyOrThrow.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import { listOf, recordOf, textOrNull } from '#shared/read.ts'
 
 import { calendarStartUrlPath, isCalendarConsentUrl } from './calendarConnect.ts'
-import { byStatus, createAsk, idInPath, inWords, linePath, recordIn, type AskDeps } from './lineAnswers.ts'
+import { createAsk, idInPath, linePath, recordIn, type AskDeps } from './lineAnswers.ts'
 
 export interface LineFeaturesDeps extends AskDeps {
   unsettled: Pick<typeof unsettled, 'send'>

@@ -1,7 +1,8 @@
+import { byStatus } from '#main/core/bodyOrThrow.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 
-import { byStatus, idInPath, linePath, membership } from './lineAnswers.ts'
+import { idInPath, linePath, membership } from './lineAnswers.ts'
 import { memberRecord } from './lineRecords.ts'
 import type { LinesStore } from './linesStore.ts'
 

@@ -1,3 +1,4 @@
+import { asApiError } from '#main/core/bodyOrThrow.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { tokenSub } from '#main/core/sessionClaims.ts'
@@ -6,7 +7,7 @@ import type { LineRecord, NewLine, NewLineOptions } from '#shared/lines.ts'
 import { samePhone } from '#shared/phone.ts'
 import { errorIn, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
-import { asApiError, createAsk, linePath, type AskDeps } from './lineAnswers.ts'
+import { createAsk, linePath, type AskDeps } from './lineAnswers.ts'
 import { isReleased, lineId, lineNumber, listedLines, toLineRecord, type ListedLine } from './lineRecords.ts'
 import type { LinesStore } from './linesStore.ts'
 

@@ -1,18 +1,9 @@
+import { asApiError, byStatus, inWords } from '#main/core/bodyOrThrow.ts'
 import type { CancelWho } from '#shared/cancelWho.ts'
 import type { LineAppointment, LineScheduling } from '#shared/lines.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
-import {
-  asApiError,
-  byStatus,
-  createAsk,
-  idInPath,
-  inWords,
-  linePath,
-  recordIn,
-  settingsFrom,
-  type AskDeps,
-} from './lineAnswers.ts'
+import { createAsk, idInPath, linePath, recordIn, settingsFrom, type AskDeps } from './lineAnswers.ts'
 
 const NAME_LENGTH = 120
 

@@ -1,17 +1,8 @@
+import { asApiError, byStatus, inWords } from '#main/core/bodyOrThrow.ts'
 import type { practicePlace } from '#main/core/practicePlace.ts'
 import { recordOf, textOf, textOrNull } from '#shared/read.ts'
 
-import {
-  asApiError,
-  byStatus,
-  createAsk,
-  idInPath,
-  inWords,
-  linePath,
-  recordIn,
-  settingsFrom,
-  type AskDeps,
-} from './lineAnswers.ts'
+import { createAsk, idInPath, linePath, recordIn, settingsFrom, type AskDeps } from './lineAnswers.ts'
 import { ruleText } from './lineRecords.ts'
 import type { LinesStore } from './linesStore.ts'
 

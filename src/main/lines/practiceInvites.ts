@@ -1,8 +1,9 @@
+import { asApiError, byStatus, inWords } from '#main/core/bodyOrThrow.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { PracticeInvite } from '#shared/lines.ts'
 import { listOf, recordOf } from '#shared/read.ts'
 
-import { asApiError, byStatus, createAsk, idInPath, inWords, type AskDeps } from './lineAnswers.ts'
+import { createAsk, idInPath, type AskDeps } from './lineAnswers.ts'
 import { inviteFromApi } from './lineRecords.ts'
 
 export interface PracticeInvitesDeps extends AskDeps {

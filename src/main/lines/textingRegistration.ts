@@ -1,7 +1,8 @@
+import { asApiError, byStatus, inWords } from '#main/core/bodyOrThrow.ts'
 import type { CampaignState, OptInPreview, TextingFee } from '#shared/lines.ts'
 import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
-import { asApiError, byStatus, createAsk, inWords, linePath, type AskDeps } from './lineAnswers.ts'
+import { createAsk, linePath, type AskDeps } from './lineAnswers.ts'
 
 /** Registering a number's texts with the phone companies: a campaign for local numbers, a check for toll-free ones. */
 export function createTextingRegistration({ request, session }: AskDeps) {

@@ -1,8 +1,9 @@
+import { asApiError } from '#main/core/bodyOrThrow.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { PracticeUser } from '#shared/lines.ts'
 import { errorIn, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
-import { asApiError, idInPath, type AskDeps } from './lineAnswers.ts'
+import { idInPath, type AskDeps } from './lineAnswers.ts'
 import type { UsersStore } from './usersStore.ts'
 
 export interface UsersDeps extends AskDeps {

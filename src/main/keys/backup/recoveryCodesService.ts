@@ -1,3 +1,4 @@
+import { bodyOrThrow, byStatus } from '#main/core/bodyOrThrow.ts'
 import { createListeners } from '#main/core/listeners.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { keyBackup } from '#main/keys/keysService.ts'
@@ -19,10 +20,10 @@ const thenTell = async <T>(work: Promise<T>): Promise<T> => {
 /** What the settings screen does with the recovery code. */
 export const recoveryCodesService = {
   async remaining(): Promise<{ remaining: number }> {
-    const { status, outcome, data } = await signedInRequest('/recovery-codes/remaining')
-    if (status === 401 && errorIn(data).code === 'NO_SESSION') throw new Error('No active session')
-    if (outcome !== 'done') throw new Error(`recovery_codes_remaining_failed:${status}`)
-    return { remaining: numberOrNull(recordOf(data).remaining) ?? 0 }
+    const answer = await signedInRequest('/recovery-codes/remaining')
+    if (answer.status === 401 && errorIn(answer.data).code === 'NO_SESSION') throw new Error('No active session')
+    const body = bodyOrThrow('recovery_codes_remaining_failed', answer, byStatus)
+    return { remaining: numberOrNull(recordOf(body).remaining) ?? 0 }
   },
 
   async regenerate(loseKeys: boolean): Promise<{ codes: string[]; backed_up: boolean }> {
