@@ -11,7 +11,7 @@ const SESSION = { token: 'token', practiceId: 'pr_21', tokenExpiry: null, userEm
 function play(parts: Partial<AccountRequestsDeps> = {}) {
   return createAccountRequests({
     request: createTestRequest({}).request,
-    session: async () => SESSION,
+    activeSession: async () => SESSION,
     computer: () => ({ appVersion: '1.0.0', platform: 'linux', osRelease: '6', arch: 'x64', environment: 'staging' }),
     deviceIdFor: () => 'dev_1',
     apiHealth: () => ({ lastApiError: null, unauthorized24h: 2 }),
@@ -43,7 +43,7 @@ test('one source that fails doesn’t keep the others from support', async () =>
 
 test('nobody signed in: nothing of a practice is read', async () => {
   const lastSyncAt = vi.fn<() => number>()
-  const about = await play({ session: () => Promise.reject(new Error('no')), lastSyncAt }).diagnostics()
+  const about = await play({ activeSession: () => Promise.reject(new Error('no')), lastSyncAt }).diagnostics()
   expect(about).toMatchObject({ signedIn: false, practiceId: null, deviceId: null, appVersion: '1.0.0' })
   expect(lastSyncAt).not.toHaveBeenCalled()
 })

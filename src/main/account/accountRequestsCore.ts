@@ -12,7 +12,7 @@ type Soon<T> = T | Promise<T>
 
 export interface AccountRequestsDeps {
   request: ApiRequest
-  session: () => Promise<ActiveSession | null>
+  activeSession: () => Promise<ActiveSession | null>
   /** What this computer and this build are. */
   computer: () => { appVersion: string; platform: string; osRelease: string; arch: string; environment: string }
   deviceIdFor: (practiceId: string) => Soon<string | null>
@@ -62,7 +62,7 @@ export function createAccountRequests(deps: AccountRequestsDeps) {
   return {
     /** The facts that someone may send to support. The screens add how each line rings here. */
     diagnostics: async (): Promise<SupportDiagnostics> => {
-      const session = await orNull(deps.session)
+      const session = await orNull(deps.activeSession)
       const signedIn = Boolean(session?.token)
       const practiceId = session?.practiceId || null
       return allowListed({

@@ -18,7 +18,7 @@ import { createAccountRequests } from './accountRequestsCore.ts'
 
 export const accountRequests = createAccountRequests({
   request: signedInRequest,
-  session: getActiveSession.run,
+  activeSession: getActiveSession.run,
   computer: () => {
     const { version, platform, arch } = runtime()
     return { appVersion: version, platform, osRelease: release(), arch, environment: kivoConfig.environment }

@@ -34,7 +34,7 @@ function play(answer: Partial<HttpAnswer>, { token = 'token' as string | null, s
     token: async () => token,
     download,
     folder: () => folder,
-    sessionGuard: () => () => sameSession,
+    epochGuard: () => () => sameSession,
     open,
     info: () => {},
     warn: () => {},

@@ -15,8 +15,7 @@ export interface BaaDocumentDeps {
   download: (path: string, download: Download) => Promise<HttpAnswer>
   /** Goes with the session. */
   folder: () => string
-  /** Gives a check whether the same session is still there. */
-  sessionGuard: () => () => boolean
+  epochGuard: () => () => boolean
   /** Rejects when no program can open the file. */
   open: (path: string) => Promise<void>
   info: LogEvent
@@ -24,7 +23,7 @@ export interface BaaDocumentDeps {
 }
 
 /** The practice's agreement on health information, as the service signed it. */
-export function createBaaDocument({ token, download, folder, sessionGuard, open, info, warn }: BaaDocumentDeps) {
+export function createBaaDocument({ token, download, folder, epochGuard, open, info, warn }: BaaDocumentDeps) {
   async function fetchBaa(version: string | null) {
     const signedInAs = await token()
     if (!signedInAs) throw new Error(SIGN_IN)
@@ -40,12 +39,12 @@ export function createBaaDocument({ token, download, folder, sessionGuard, open,
   }
 
   return async function openBaaDocument(wanted: string | null): Promise<void> {
-    const sameSession = sessionGuard()
+    const isCurrent = epochGuard()
     const { bytes, version } = await fetchBaa(wanted)
     const place = folder()
     // Made new, so that it is ours and holds only the agreement opened last.
     await removePrivateFile(place)
-    if (!sameSession()) throw new Error(SIGN_IN)
+    if (!isCurrent()) throw new Error(SIGN_IN)
     await mkdir(place, { mode: 0o700 })
     const file = join(place, `Kivo-BAA-v${version}.pdf`)
     await writeFile(file, bytes, { mode: 0o600, flag: 'wx' })

@@ -13,7 +13,7 @@ export const openBaaDocument = createBaaDocument({
   token: async () => (await getActiveSession.run())?.token || null,
   download: apiDownload,
   folder: () => join(runtime().temp, BAA_FOLDER),
-  sessionGuard: sessionEpoch.guard,
+  epochGuard: sessionEpoch.guard,
   open: (path) => runtime().shell.openExternal(path),
   info: logger.info,
   warn: logger.warn,

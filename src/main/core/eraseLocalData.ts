@@ -63,7 +63,7 @@ function forgetWhoWasHere() {
 }
 
 export const eraseLocalData = createEraseLocalData({
-  session: getActiveSession.run,
+  activeSession: getActiveSession.run,
   alreadyRevoked: sessionEndReason.revoked,
   expectSessionEnd,
   ownDeviceIdFor: deviceIdentity.ownDeviceIdFor,

@@ -5,7 +5,7 @@ import { createEraseLocalData, type EraseDeps } from './eraseLocalDataCore.ts'
 function eraseWith(given: Partial<EraseDeps>) {
   const done: unknown[] = []
   const erase = createEraseLocalData({
-    session: async () => ({ practiceId: 'p', token: 't', tokenExpiry: null, userEmail: null }),
+    activeSession: async () => ({ practiceId: 'p', token: 't', tokenExpiry: null, userEmail: null }),
     alreadyRevoked: () => false,
     expectSessionEnd: (token) => void done.push(`expects the end of ${token}`),
     ownDeviceIdFor: () => 'd/1',
@@ -30,7 +30,7 @@ test('nothing writes any more, the account loses the computer, then everything g
 
 test.each([
   { why: 'the service removed it already', given: { alreadyRevoked: () => true }, gives: null },
-  { why: 'nobody is signed in', given: { session: async () => null }, gives: null },
+  { why: 'nobody is signed in', given: { activeSession: async () => null }, gives: null },
   { why: 'the service can’t be reached', given: { client: () => Promise.reject(new Error('x')) }, gives: false },
 ])('the account keeps its record when $why, and the erase goes on', async ({ given, gives }) => {
   const { erase, done } = eraseWith(given)

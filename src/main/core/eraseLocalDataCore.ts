@@ -6,7 +6,7 @@ import type { ApiClient } from './makeClient.ts'
 import { tokenSub } from './sessionClaims.ts'
 
 export interface EraseDeps {
-  session: () => Promise<ActiveSession | null>
+  activeSession: () => Promise<ActiveSession | null>
   /** The last session was removed by the service, and this computer's record with it. */
   alreadyRevoked: () => boolean
   /** From here on, an answer that ends this session is our own doing. */
@@ -43,7 +43,7 @@ export function createEraseLocalData(deps: EraseDeps) {
 
   /** Rejects when something is left; the person must not hand the computer on believing that it is empty. */
   return async function eraseLocalData(): Promise<{ removedFromAccount: boolean | null }> {
-    const active = await deps.session().catch(() => null)
+    const active = await deps.activeSession().catch(() => null)
     deps.stopWriters()
     const removedFromAccount = await removeOwnDeviceRecord(active).catch(() => false)
     const failed: string[] = []

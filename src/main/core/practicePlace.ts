@@ -6,9 +6,9 @@ import { onSessionEnd } from './sessionEnd.ts'
 import { sessionEpoch } from './sessionEpoch.ts'
 
 export const practicePlace = createPracticePlace({
-  session: getActiveSession.run,
+  activeSession: getActiveSession.run,
   client: apiClient,
-  guard: sessionEpoch.guard,
+  epochGuard: sessionEpoch.guard,
   warn: logger.warn,
 })
 

@@ -18,9 +18,9 @@ function placeIn(lines: { status: number; data: unknown }) {
     return { status: 200, data: { practice: { caller_id_name: ' ', caller_id_suggestions: ['ADA CARE'] } } }
   }
   const place = createPracticePlace({
-    session: async () => ({ practiceId: practice.current, token: 't', tokenExpiry: null, userEmail: null }),
+    activeSession: async () => ({ practiceId: practice.current, token: 't', tokenExpiry: null, userEmail: null }),
     client,
-    guard: () => {
+    epochGuard: () => {
       const taken = practice.current
       return () => taken === practice.current
     },

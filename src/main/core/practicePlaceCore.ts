@@ -7,10 +7,9 @@ import type { LogEvent } from './logEvent.ts'
 import type { ApiClient } from './makeClient.ts'
 
 export interface PracticePlaceDeps {
-  session: () => Promise<ActiveSession | null>
+  activeSession: () => Promise<ActiveSession | null>
   client: ApiClient
-  /** Gives a test for whether the person and practice are still those of now. */
-  guard: () => () => boolean
+  epochGuard: () => () => boolean
   warn: LogEvent
 }
 
@@ -23,12 +22,12 @@ const NOWHERE = {
 }
 
 /** What call cards and notices name the practice and its lines by. */
-export function createPracticePlace({ session, client, guard, warn }: PracticePlaceDeps) {
+export function createPracticePlace({ activeSession, client, epochGuard, warn }: PracticePlaceDeps) {
   let place = NOWHERE
   let running: { isCurrent: () => boolean; done: Promise<void> } | null = null
 
   async function read(isCurrent: () => boolean) {
-    const active = await session()
+    const active = await activeSession()
     if (!active?.token || !active.practiceId) return
     const { token, practiceId } = active
     const [snapshot, lines] = await Promise.allSettled([
@@ -65,7 +64,7 @@ export function createPracticePlace({ session, client, guard, warn }: PracticePl
     /** Never rejects; what can't be read stays as it was known. */
     refresh: (): Promise<void> => {
       if (running?.isCurrent()) return running.done
-      const isCurrent = guard()
+      const isCurrent = epochGuard()
       const done = read(isCurrent)
         .catch((error: unknown) => warn('practice_place_refresh_failed', { error: String(error).slice(0, 120) }))
         .finally(() => {

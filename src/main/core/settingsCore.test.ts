@@ -28,7 +28,7 @@ const settingsWith = (answers: Record<string, ServiceAnswer>) => {
   const { request, asked } = serviceWith(answers)
   const settings = createSettings({
     request,
-    session: async () => ({ practiceId: 'p', token: 't', tokenExpiry: null, userEmail: 'ada@x.example' }),
+    activeSession: async () => ({ practiceId: 'p', token: 't', tokenExpiry: null, userEmail: 'ada@x.example' }),
     refreshPlace: async () => {},
     newId: () => 'r1',
     warn: () => {},

@@ -30,16 +30,16 @@ const CALLER_ID_LENGTH = 200
 
 export interface SettingsDeps {
   request: ApiRequest
-  session: () => Promise<ActiveSession | null>
+  activeSession: () => Promise<ActiveSession | null>
   /** Reads again what calls show of the practice. */
   refreshPlace: () => Promise<void>
   newId: () => string
   warn: LogEvent
 }
 
-export function createSettings({ request, session, refreshPlace, newId, warn }: SettingsDeps) {
+export function createSettings({ request, activeSession, refreshPlace, newId, warn }: SettingsDeps) {
   async function requirePractice(): Promise<ActiveSession> {
-    const active = await session()
+    const active = await activeSession()
     if (!active?.token || !active.practiceId) throw new Error('No active session')
     return active
   }
@@ -116,7 +116,7 @@ export function createSettings({ request, session, refreshPlace, newId, warn }: 
   }
 
   async function setCallerIdName(given: unknown): Promise<CallerIdAnswer> {
-    const active = await session().catch(() => null)
+    const active = await activeSession().catch(() => null)
     if (!active?.token || !active.practiceId) {
       return { ok: false, status: 401, code: 'no_session', message: 'Sign in again.' }
     }

@@ -17,7 +17,7 @@ import { writePrivateFile } from './writePrivateFile.ts'
 
 export const settingsService = createSettings({
   request: signedInRequest,
-  session: getActiveSession.run,
+  activeSession: getActiveSession.run,
   refreshPlace: practicePlace.refresh,
   newId: randomUUID,
   warn: logger.warn,

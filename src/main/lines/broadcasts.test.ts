@@ -22,7 +22,7 @@ function newBroadcasts(routes: Parameters<typeof createTestRequest>[0]) {
   })
   return {
     ...played,
-    ...createBroadcasts({ request, session: async () => ({}), unsettled, sentCopies, now: () => 1000 }),
+    ...createBroadcasts({ request, requireSession: async () => ({}), unsettled, sentCopies, now: () => 1000 }),
   }
 }
 

@@ -20,8 +20,8 @@ export interface BroadcastsDeps extends AskDeps {
 }
 
 /** One text to many, each of whom gets it in a conversation of their own. */
-export function createBroadcasts({ request, session, unsettled, sentCopies, now }: BroadcastsDeps) {
-  const ask = createAsk({ request, session })
+export function createBroadcasts({ request, requireSession, unsettled, sentCopies, now }: BroadcastsDeps) {
+  const ask = createAsk({ request, requireSession })
 
   async function sendBroadcast(
     lineId: string,
@@ -29,7 +29,7 @@ export function createBroadcasts({ request, session, unsettled, sentCopies, now 
     body: string,
     sendAt?: string,
   ): Promise<BroadcastResult> {
-    await session()
+    await requireSession()
     const path = linePath(lineId, '/sms/broadcast')
     const text = { recipients, body, ...(sendAt ? { send_at: sendAt } : {}) }
     let isRepeated = true

@@ -19,13 +19,13 @@ export function settingsFrom(value: unknown): object | null {
 export interface AskDeps {
   request: ApiRequest
   /** Rejects when nobody is signed in. */
-  session: () => Promise<unknown>
+  requireSession: () => Promise<unknown>
 }
 
 /** One call to the service: the body of what was done, or the error that its screen reads. */
-export function createAsk({ request, session }: AskDeps) {
+export function createAsk({ request, requireSession }: AskDeps) {
   return async (path: string, tag: string, failing: Failing, call?: ServiceCall): Promise<unknown> => {
-    await session()
+    await requireSession()
     return bodyOrThrow(tag, await request(path, call), failing)
   }
 }

@@ -12,7 +12,7 @@ function newControls(routes: Parameters<typeof createTestRequest>[0], signedIn =
   const refreshed: true[] = []
   const controls = createLineControls({
     request: played.request,
-    session: async () => {
+    requireSession: async () => {
       if (!signedIn) throw new Error('No active session')
       return {}
     },

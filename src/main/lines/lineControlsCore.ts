@@ -22,14 +22,14 @@ export interface LineControlsDeps extends AskDeps {
 }
 
 /** A line's everyday controls, which the lines screens change directly at the service. */
-export function createLineControls({ request, session, unsettled, refreshPlace }: LineControlsDeps) {
+export function createLineControls({ request, requireSession, unsettled, refreshPlace }: LineControlsDeps) {
   async function signedIn(path: string, call?: ServiceCall): Promise<ServiceAnswer> {
     await requireSignIn()
     return request(path, call)
   }
 
   async function requireSignIn(): Promise<void> {
-    await session().catch(() => {
+    await requireSession().catch(() => {
       throw new Error('Not signed in')
     })
   }
@@ -72,7 +72,7 @@ export function createLineControls({ request, session, unsettled, refreshPlace }
     name: string | null,
   ): Promise<{ ok: true; line: ServerLine | null } | { ok: false; status: number; message: string }> {
     const path = linePath(id)
-    if (!(await session().catch(() => null))) return { ok: false, status: 401, message: 'Not signed in' }
+    if (!(await requireSession().catch(() => null))) return { ok: false, status: 401, message: 'Not signed in' }
     const answer = await request(path, { method: 'PATCH', body: { caller_id_name_override: name } })
     if (answer.outcome !== 'done') return { ok: false, status: answer.status, message: wordsOf(answer) }
     void refreshPlace()

@@ -7,7 +7,7 @@ import { createLineControls } from './lineControlsCore.ts'
 
 export const lineControls = createLineControls({
   request: signedInRequest,
-  session: requireSession,
+  requireSession,
   unsettled,
   refreshPlace: practicePlace.refresh,
 })

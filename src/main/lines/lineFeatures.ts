@@ -10,8 +10,8 @@ export interface LineFeaturesDeps extends AskDeps {
 }
 
 /** What a line can be asked to do once: send a reminder or a fax, learn an answer, connect a calendar. */
-export function createLineFeatures({ request, session, unsettled }: LineFeaturesDeps) {
-  const ask = createAsk({ request, session })
+export function createLineFeatures({ request, requireSession, unsettled }: LineFeaturesDeps) {
+  const ask = createAsk({ request, requireSession })
   const learning = (lineId: string, rest = '') => linePath(lineId, `/ai-learning${rest}`)
 
   /** After a lost answer the same press goes out with the same id, so that nobody is sent anything twice. */
@@ -21,7 +21,7 @@ export function createLineFeatures({ request, session, unsettled }: LineFeatures
     tag: string,
     content: object,
   ): Promise<Record<string, unknown>> {
-    await session()
+    await requireSession()
     const answer = await unsettled.send(
       { operation: path, target: lineId, content },
       (request_id) => ({ ...content, request_id }),
@@ -50,7 +50,7 @@ export function createLineFeatures({ request, session, unsettled }: LineFeatures
   }
 
   async function addAiFaq(lineId: string, question: string, answer: string, category?: string): Promise<void> {
-    await session()
+    await requireSession()
     const call = { method: 'POST', body: { question, answer, category } }
     const added = await request(learning(lineId, '/faq'), call)
     const isThere = added.outcome === 'unknown' && (await knows(lineId, question, answer))

@@ -8,7 +8,7 @@ import type { LinesStore } from './linesStore.ts'
 
 export interface LineMembersDeps {
   request: ApiRequest
-  session: () => Promise<unknown>
+  requireSession: () => Promise<unknown>
   epochGuard: () => () => boolean
   store: LinesStore
   keys: {
@@ -22,7 +22,7 @@ export interface LineMembersDeps {
 }
 
 /** Who is on a line. Who may change that is the service's to decide. */
-export function createLineMembers({ request, session, store, keys, now, log, ...deps }: LineMembersDeps) {
+export function createLineMembers({ request, requireSession, store, keys, now, log, ...deps }: LineMembersDeps) {
   async function addMember(lineId: string, userId: string, role = 'member'): Promise<void> {
     const isCurrent = deps.epochGuard()
     await change('line_add_member_failed', async () => {
@@ -54,7 +54,7 @@ export function createLineMembers({ request, session, store, keys, now, log, ...
   /** Runs the request, which answers what went wrong. */
   async function change(tag: string, run: () => Promise<ServiceAnswer | null>): Promise<void> {
     try {
-      await session()
+      await requireSession()
       const failed = await run()
       if (failed) throw byStatus(tag, failed)
     } catch (error) {

@@ -19,7 +19,7 @@ function newNumbers(routes: Parameters<typeof createTestRequest>[0]) {
   const log = (event: string) => void logged.push(event)
   const numbers = createLineNumbers({
     request: played.request,
-    session: async () => ({}),
+    requireSession: async () => ({}),
     activeSession: async () => ({ practiceId: 'p', token: TOKEN, tokenExpiry: null, userEmail: 'ana@example.com' }),
     epochGuard: () => () => true,
     store,

@@ -124,7 +124,7 @@ export function createLineNumbers(deps: LineNumbersDeps) {
 
   async function deactivate(id: string): Promise<void> {
     const isCurrent = deps.epochGuard()
-    await deps.session()
+    await deps.requireSession()
     const answer = await request(linePath(id), { method: 'DELETE' })
     if (!(await isGone(id, answer))) throw asApiError('line_deactivate_failed', answer)
     if (isCurrent()) store.remove(id)

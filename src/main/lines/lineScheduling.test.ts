@@ -14,7 +14,7 @@ function newScheduling(routes: Parameters<typeof createTestRequest>[0]) {
   const opened: string[] = []
   const scheduling = createLineScheduling({
     request: played.request,
-    session: async () => ({ practiceId: 'p' }),
+    requireSession: async () => ({ practiceId: 'p' }),
     openSealedForLine: async (lineId, { ciphertext_b64 }) => {
       opened.push(lineId)
       const box = JSON.parse(ciphertext_b64) as { line: string; contact: unknown }

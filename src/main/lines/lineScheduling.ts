@@ -8,7 +8,7 @@ import { createAsk, idInPath, linePath, recordIn, settingsFrom, type AskDeps } f
 const NAME_LENGTH = 120
 
 export interface LineSchedulingDeps extends AskDeps {
-  session: () => Promise<{ practiceId: string }>
+  requireSession: () => Promise<{ practiceId: string }>
   openSealedForLine: (lineId: string, sealed: { ciphertext_b64: string }, keyVersion: number | null) => unknown
   /** The practice's own name for a number. */
   nameFor: (practiceId: string, phone: string) => Promise<string | null>
@@ -68,7 +68,7 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
     lineId: string,
     { from, to }: { from?: string; to?: string } = {},
   ): Promise<LineAppointment[]> {
-    const { practiceId } = await deps.session()
+    const { practiceId } = await deps.requireSession()
     const query = new URLSearchParams({ ...(from ? { from } : {}), ...(to ? { to } : {}) }).toString()
     const path = pathOf(lineId, `/appointments${query && `?${query}`}`)
     const appointments = listOf(recordIn(await ask(path, 'scheduling_appointments_failed', byStatus))).map(recordOf)

@@ -12,7 +12,7 @@ function newSettings(routes: Parameters<typeof createTestRequest>[0]) {
   const { request, seen } = createTestRequest(routes)
   const mirrored: unknown[] = []
   const names: string[] = []
-  const deps = { request, session: async () => ({}) }
+  const deps = { request, requireSession: async () => ({}) }
   return {
     seen,
     mirrored,

@@ -13,8 +13,8 @@ export interface LineSettingsDeps extends AskDeps {
 }
 
 /** A line's settings, which live at the service. Their fields belong to the screens that edit them. */
-export function createLineSettings({ request, session, epochGuard, store, place }: LineSettingsDeps) {
-  const ask = createAsk({ request, session })
+export function createLineSettings({ request, requireSession, epochGuard, store, place }: LineSettingsDeps) {
+  const ask = createAsk({ request, requireSession })
 
   /** One record of a line: where it lives, what it travels as, what its failures are called. */
   function setting(path: string, field: string, tag: string, failing = byStatus) {
@@ -29,7 +29,7 @@ export function createLineSettings({ request, session, epochGuard, store, place 
 
   /** Null only where the service says that there is none: what can't be read must not look empty and be saved so. */
   async function readIfThere(path: string, tag: string, none: number[]): Promise<unknown> {
-    await session()
+    await requireSession()
     const answer = await request(path)
     if (none.includes(answer.status)) return null
     if (answer.outcome !== 'done') throw byStatus(tag, answer)
@@ -75,7 +75,7 @@ export function createLineSettings({ request, session, epochGuard, store, place 
 
   /** A refused read comes back as it is: its readers look for the error in it. */
   async function getBusinessInfo(): Promise<unknown> {
-    await session()
+    await requireSession()
     return (await request('/practice/business-info')).data ?? {}
   }
 

@@ -27,7 +27,7 @@ function newLines(routes: Parameters<typeof createTestRequest>[0], packaged = tr
   const played = createTestRequest(routes)
   const deps = {
     request: played.request,
-    session: async () => ({ practiceId: 'p' }),
+    requireSession: async () => ({ practiceId: 'p' }),
     activeSession: async () => ({ practiceId: 'p', token, tokenExpiry: null, userEmail: null }),
     epochGuard: () => {
       const taken = epoch

@@ -12,8 +12,7 @@ import type { LinesStore, MirroredLine } from './linesStore.ts'
 export interface LinesCoreDeps {
   request: ApiRequest
   /** Rejects when nobody is signed in. */
-  session: () => Promise<{ practiceId: string }>
-  /** Tells later whether the practice of now is still the one whose data may be written. */
+  requireSession: () => Promise<{ practiceId: string }>
   epochGuard: () => () => boolean
   store: LinesStore
   callable: CallableLines
@@ -21,13 +20,13 @@ export interface LinesCoreDeps {
   info: LogEvent
 }
 
-export function createLinesCore({ request, session, epochGuard, store, callable, now, info }: LinesCoreDeps) {
-  const ask = createAsk({ request, session })
+export function createLinesCore({ request, requireSession, epochGuard, store, callable, now, info }: LinesCoreDeps) {
+  const ask = createAsk({ request, requireSession })
 
   /** Deletes nothing: what this computer has of a line stays readable after the line is gone. */
   async function refreshFromServer(): Promise<LineRecord[]> {
     const isCurrent = epochGuard()
-    const { practiceId } = await session()
+    const { practiceId } = await requireSession()
     const answer = await request(`/lines?practice_id=${encodeURIComponent(practiceId)}`)
     if (answer.outcome !== 'done' || !answer.data) throw byStatus('lines_fetch_failed', answer)
     if (!isCurrent()) throw new Error('No active session')

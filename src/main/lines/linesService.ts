@@ -27,7 +27,7 @@ import { createTextingRegistration } from './textingRegistration.ts'
 
 const deps = {
   request: signedInRequest,
-  session: requireSession,
+  requireSession,
   activeSession: getActiveSession.run,
   epochGuard: sessionEpoch.guard,
   store: createLinesStore(getDb),

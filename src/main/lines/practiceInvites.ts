@@ -10,15 +10,15 @@ export interface PracticeInvitesDeps extends AskDeps {
   info: LogEvent
 }
 
-export function createPracticeInvites({ request, session, info }: PracticeInvitesDeps) {
-  const ask = createAsk({ request, session })
+export function createPracticeInvites({ request, requireSession, info }: PracticeInvitesDeps) {
+  const ask = createAsk({ request, requireSession })
 
   async function inviteToPractice(
     address: string,
     givenRole?: string | null,
     lineIds: string[] = [],
   ): Promise<{ ok: true }> {
-    await session()
+    await requireSession()
     const email = address.trim().toLowerCase()
     const role = (givenRole || 'clinician').toLowerCase()
     const lines = lineIds.filter(Boolean)
@@ -33,7 +33,7 @@ export function createPracticeInvites({ request, session, info }: PracticeInvite
   }
 
   async function listInvites(): Promise<PracticeInvite[]> {
-    await session()
+    await requireSession()
     const answer = await request('/invites?status=OPEN')
     // Who may not see invites sees none; a list that couldn't be read isn't an empty one.
     if (answer.outcome === 'refused') return []

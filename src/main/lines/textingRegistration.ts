@@ -5,8 +5,8 @@ import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import { createAsk, linePath, type AskDeps } from './lineAnswers.ts'
 
 /** Registering a number's texts with the phone companies: a campaign for local numbers, a check for toll-free ones. */
-export function createTextingRegistration({ request, session }: AskDeps) {
-  const ask = createAsk({ request, session })
+export function createTextingRegistration({ request, requireSession }: AskDeps) {
+  const ask = createAsk({ request, requireSession })
   const tollFree = (lineId: string, rest = '') => linePath(lineId, `/toll-free-verification${rest}`)
 
   /** An answer of this kind without a body tells nothing. */
@@ -25,7 +25,7 @@ export function createTextingRegistration({ request, session }: AskDeps) {
 
   /** Publishes nothing and costs nothing. */
   async function get10dlcOptInPreview(lineId: string): Promise<OptInPreview> {
-    await session()
+    await requireSession()
     const answer = await request(linePath(lineId, '/texting/10dlc-optin-preview'))
     if (answer.status === 404) return { kind: 'unsupported' }
     const preview = recordOf(answer.data)

@@ -16,7 +16,7 @@ function newUsers(routes: Parameters<typeof createTestRequest>[0], packaged = tr
       VALUES ('m', 'a', 'ana', 'Ana', x'00', 1), ('n', 'a', 'bo', NULL, x'00', 1);`)
   return createUsers({
     request: createTestRequest(routes).request,
-    session: async () => ({}),
+    requireSession: async () => ({}),
     store: createUsersStore(getDb),
     packaged: () => packaged,
     warn: () => {},

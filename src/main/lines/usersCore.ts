@@ -13,9 +13,9 @@ export interface UsersDeps extends AskDeps {
 }
 
 /** Who works in the practice. The service is asked every time; callers that can't wait for it set their own limit. */
-export function createUsers({ request, session, store, packaged, warn }: UsersDeps) {
+export function createUsers({ request, requireSession, store, packaged, warn }: UsersDeps) {
   async function list(): Promise<PracticeUser[]> {
-    const answer = await session()
+    const answer = await requireSession()
       .then(() => request('/practice/users'))
       .catch((error: unknown) => String(error))
     if (typeof answer === 'string' || answer.status === 0) {
@@ -32,7 +32,7 @@ export function createUsers({ request, session, store, packaged, warn }: UsersDe
 
   /** Also signs the person out everywhere; a new factor is set up at the next sign-in. */
   async function resetMfa(userId: string): Promise<{ ok: true; sessions_revoked: number }> {
-    await session()
+    await requireSession()
     const answer = await request(`/practice/members/${idInPath(userId)}/reset-mfa`, { method: 'POST' })
     if (answer.outcome !== 'done') {
       if (answer.status === 0) throw asApiError('reset_mfa_failed', answer)

@@ -9,7 +9,7 @@ import { createUsersStore } from './usersStore.ts'
 
 export const usersService = createUsers({
   request: signedInRequest,
-  session: requireSession,
+  requireSession,
   store: createUsersStore(getDb),
   packaged: () => runtime().packaged,
   warn: logger.warn,

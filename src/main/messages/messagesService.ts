@@ -41,7 +41,7 @@ const deps = {
   fields,
   request: signedInRequest,
   delivery: createTextDelivery({ store, fields, request: signedInRequest }),
-  session: requireSession,
+  requireSession,
   activeSession: getActiveSession.run,
   epochGuard: sessionEpoch.guard,
   packaged: () => runtime().packaged,

@@ -13,7 +13,7 @@ export interface RetryTextsDeps {
   store: Pick<MessagesStore, 'pending' | 'failed' | 'failedOne' | 'settle'>
   delivery: TextDelivery
   /** Rejects when nobody is signed in. */
-  session: () => Promise<{ practiceId: string }>
+  requireSession: () => Promise<{ practiceId: string }>
   epochGuard: () => () => boolean
   /** A text came to stand otherwise, and no screen waits for it. */
   changed: (lineId: string) => void
@@ -32,7 +32,7 @@ export interface RetryOptions {
 }
 
 /** Sends what didn't go out, or may not have, once more. */
-export function createRetryTexts({ store, delivery, session, now, info, warn, ...deps }: RetryTextsDeps) {
+export function createRetryTexts({ store, delivery, requireSession, now, info, warn, ...deps }: RetryTextsDeps) {
   const runs = new Map<boolean, Promise<number>>()
 
   /** Gives the number of texts that went out. */
@@ -47,7 +47,7 @@ export function createRetryTexts({ store, delivery, session, now, info, warn, ..
 
   async function retry(pick: () => OutgoingRow[]): Promise<number> {
     const isCurrent = deps.epochGuard()
-    const { practiceId } = await session()
+    const { practiceId } = await requireSession()
     const rows = pick()
     let retried = 0
     for (const [index, row] of rows.entries()) {
@@ -83,7 +83,7 @@ export function createRetryTexts({ store, delivery, session, now, info, warn, ..
    */
   async function catchUp(): Promise<void> {
     const isCurrent = deps.epochGuard()
-    const { practiceId } = await session()
+    const { practiceId } = await requireSession()
     for (const row of store.pending()) {
       if (!isCurrent()) return
       if (delivery.isOnItsWay(row.id)) continue

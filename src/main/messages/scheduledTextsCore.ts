@@ -17,11 +17,11 @@ const TEXT = {
 export interface ScheduledTextsDeps {
   store: Pick<MessagesStore, 'scheduled' | 'cancel'>
   request: ApiRequest
-  session: () => Promise<unknown>
+  requireSession: () => Promise<unknown>
 }
 
 /** Takes back texts that were to go out later. */
-export function createScheduledTexts({ store, request, session }: ScheduledTextsDeps) {
+export function createScheduledTexts({ store, request, requireSession }: ScheduledTextsDeps) {
   async function cancelAtService(lineId: string, telnyxId: string): Promise<ServiceAnswer> {
     const path = linePath(lineId, `/sms/scheduled/${idInPath(telnyxId)}`)
     const call = { method: 'DELETE' }
@@ -33,7 +33,7 @@ export function createScheduledTexts({ store, request, session }: ScheduledTexts
   }
 
   async function cancelScheduled(messageId: string): Promise<CancelAnswer> {
-    await session()
+    await requireSession()
     const text = store.scheduled(messageId)
     const refuse = (error: string): CancelAnswer => ({ ok: false, error })
     // One whose answer got lost may well be scheduled; the feed will say so.
@@ -49,7 +49,7 @@ export function createScheduledTexts({ store, request, session }: ScheduledTexts
 
   /** For a group text that was to go out later; the copies of its texts may not have arrived here yet. */
   async function cancelScheduledMany(lineId: string, telnyxIds: string[]): Promise<CancelledTexts> {
-    await session()
+    await requireSession()
     const counts: CancelledTexts = { cancelled: 0, alreadySent: 0, failed: 0 }
     for (const telnyxId of new Set(telnyxIds.filter(Boolean))) {
       const answer = await cancelAtService(lineId, telnyxId)

@@ -35,7 +35,7 @@ function computer(...answers: Played[]) {
   const plainFor = (practice: string, _purpose: string, text: string | Uint8Array) => plain(practice, text)
   let ids = 0
   let now = Date.parse('2026-12-01T12:00:00Z')
-  const session = async () => ({ practiceId: 'willow' })
+  const requireSession = async () => ({ practiceId: 'willow' })
   const fields = { encryptField: plain, decryptField: plain, encryptFieldFor: plainFor, decryptFieldFor: plainFor }
   let epoch = 0
   const changed: string[] = []
@@ -45,7 +45,7 @@ function computer(...answers: Played[]) {
       store,
       fields,
       delivery: createTextDelivery({ store, fields, request }),
-      session,
+      requireSession,
       epochGuard: () => {
         const taken = epoch
         return () => taken === epoch
@@ -65,7 +65,7 @@ function computer(...answers: Played[]) {
     start,
     signOut: () => (epoch += 1),
     changed,
-    ...createScheduledTexts({ store, request, session }),
+    ...createScheduledTexts({ store, request, requireSession }),
     rows: () => store.list(`l1::${MAYA}`, 99, 0).map(({ id, status }) => `${id} ${status}`),
     seen,
     sentIds,

@@ -25,7 +25,7 @@ export interface SendTextsDeps {
   delivery: TextDelivery
   fields: Pick<FieldEncryption, 'encryptField' | 'encryptFieldFor'>
   /** Rejects when nobody is signed in. */
-  session: () => Promise<{ practiceId: string }>
+  requireSession: () => Promise<{ practiceId: string }>
   epochGuard: () => () => boolean
   textSent: (to: string, at: number) => void
   now: () => number
@@ -36,7 +36,7 @@ export interface SendTextsDeps {
 type Wish = Omit<Outgoing, 'id'>
 
 /** Sends texts from this computer. Each is stored before it goes out, so that none is lost and none goes out twice. */
-export function createSendTexts({ store, delivery, fields, session, now, warn, ...deps }: SendTextsDeps) {
+export function createSendTexts({ store, delivery, fields, requireSession, now, warn, ...deps }: SendTextsDeps) {
   const inTurn = createInTurn()
 
   async function send(
@@ -50,7 +50,7 @@ export function createSendTexts({ store, delivery, fields, session, now, warn, .
     if (!toPhone) throw new Error('No phone number provided')
     if (!body.trim() && mediaUrls.length === 0) throw new Error('Message body or attachment required')
     const isCurrent = deps.epochGuard()
-    const { practiceId } = await session()
+    const { practiceId } = await requireSession()
     const time = Date.parse(sendAt ?? '')
     const wish = { lineId, to: toPhone, body, mediaUrls, sendAt: Number.isFinite(time) ? time : null }
     const conversation = conversationId(lineId, toPhone)

@@ -58,7 +58,7 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
       log('practice_switch_same_practice')
       return
     }
-    const current = deps.epochGuard()
+    const isCurrent = deps.epochGuard()
     const { status, data } = await broker(SWITCH_PRACTICE_PATH, {
       method: 'POST',
       token: stored.token,
@@ -70,7 +70,7 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
       throw new Error(switchErrorMessage(failure))
     }
     const { token, expiry } = tokenFrom(data)
-    if (!token || !current()) throw new Error(FAILED)
+    if (!token || !isCurrent()) throw new Error(FAILED)
     if (decodeJwtPayload(token)?.practice_id !== practiceId) {
       warn('practice_switch_mismatch')
       throw new Error(FAILED)
@@ -85,7 +85,7 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
     }
     await orFail('practice_switch_pending_write_failed', async () => {
       await pending.write(record)
-      if (current()) return
+      if (isCurrent()) return
       // Signed out meanwhile: the next start must not sign the person in again.
       await pending.clear()
       throw new Error('SESSION_ENDED_MEANWHILE')
@@ -161,13 +161,13 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
   async function upgradeSession(): Promise<void> {
     const stored = await deps.activeSession()
     if (!stored?.token) throw new Error('No active session')
-    const current = deps.epochGuard()
+    const isCurrent = deps.epochGuard()
     const { status, data } = await broker('/session/upgrade', { method: 'POST', token: stored.token })
     const session = recordOf(recordOf(data).session)
     const token = textOrNull(session.kivo_access_token)
     if (status >= 400 || !token) throw new Error(`session_upgrade_failed:${status}`)
     // Signed out meanwhile: storing it now would sign the person in again.
-    if (!current()) throw new Error('No active session')
+    if (!isCurrent()) throw new Error('No active session')
     const practiceId = idOf(session.practice_id) ?? stored.practiceId
     const tokenExpiry = now() + (numberOrNull(session.expires_in) ?? UPGRADED_LIFETIME_S) * 1000
     // Nothing of one practice may mix with another's. Whoever had none yet has nothing to leave.

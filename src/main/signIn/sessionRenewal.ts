@@ -126,7 +126,7 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
   async function runRenewal(password: string | null): Promise<{ status: RenewStatus }> {
     const key = readKey()
     if (!key || (key.kind === 'password' && !password)) return { status: 'unavailable' }
-    const current = deps.epochGuard()
+    const isCurrent = deps.epochGuard()
     const session = await currentSession()
     if (session && (session.practiceId !== key.practice_id || (session.sub && session.sub !== key.sub))) {
       meta.delete(RECORD_KEY)
@@ -157,7 +157,7 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
     }
     const outcome = classifyRenewResponse(answer)
     // Signed out or switched meanwhile: the new session belongs to no one here.
-    if (!current()) return { status: 'unavailable' }
+    if (!isCurrent()) return { status: 'unavailable' }
     if (outcome.kind === 'renewed') {
       const practiceId = outcome.practiceId ?? key.practice_id
       await deps.storeSession({
