@@ -1,6 +1,7 @@
 import type { ApiHealth } from '#main/core/apiHealth.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
+import { within } from '#main/core/within.ts'
 import { allowListed, type SupportDiagnostics } from '#shared/diagnosticsFields.ts'
 import type { Incident } from '#shared/ipcChannels/account.ts'
 import type { EmergencyAddresses } from '#shared/lines.ts'
@@ -37,12 +38,7 @@ async function orNull<T>(read: () => Soon<T>): Promise<T | null> {
 
 export function createAccountRequests(deps: AccountRequestsDeps) {
   async function e911Set(): Promise<boolean | null> {
-    let timer: NodeJS.Timeout | undefined
-    const tooLate = new Promise<null>((resolve) => {
-      timer = setTimeout(() => resolve(null), E911_LIMIT_MS)
-    })
-    const known = await Promise.race([orNull(deps.emergencyAddresses), tooLate])
-    clearTimeout(timer)
+    const known = await within(E911_LIMIT_MS, orNull(deps.emergencyAddresses))
     return known && (known.default_id !== null || known.addresses.length > 0)
   }
 

@@ -3,6 +3,7 @@ import { decryptField, encryptField, ensureDbMasterKey } from '#main/core/fieldE
 import { keepTrying } from '#main/core/keepTrying.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
+import { oneRun } from '#main/core/oneRun.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { sessionEpoch } from '#main/core/sessionEpoch.ts'
 import { signedInRequest, type ApiRequest } from '#main/core/signedInRequest.ts'
@@ -29,14 +30,8 @@ function makeStore() {
     const answer = isCurrent() ? await signedInRequest(path, call) : null
     return answer && isCurrent() ? answer : { status: 401, outcome: 'refused', data: null }
   }
-  let bringing = false
   /** While it is on its way from a colleague's computer, no contact can be shown. */
-  async function bringKey(): Promise<void> {
-    if (bringing) return
-    bringing = true
-    await keepTrying(async () => (await practiceKeys.sync()).state !== 'waiting', isCurrent)
-    bringing = false
-  }
+  const bringKey = oneRun(() => keepTrying(async () => (await practiceKeys.sync()).state !== 'waiting', isCurrent))
 
   const store = createPeopleStore({
     request,

@@ -1,3 +1,4 @@
+import { attempt } from '#main/core/attempt.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { matchKey } from '#shared/contacts.ts'
 import type { LineAppointment } from '#shared/lines.ts'
@@ -39,13 +40,7 @@ const latest = (times: unknown[]): string | undefined =>
  * again: an event that isn't newer than the contact changes nothing.
  */
 export function createReconcileContacts({ people, warn, ...deps }: ReconcileDeps) {
-  async function step(failed: string, work: () => Promise<unknown>): Promise<void> {
-    try {
-      await work()
-    } catch (error) {
-      warn(failed, { error: String(error) })
-    }
-  }
+  const warnOf = (event: string) => (error: unknown) => warn(event, { error: String(error) })
 
   async function bookings(): Promise<void> {
     const at = (days: number) => new Date(deps.now() + days * DAY_MS).toISOString()
@@ -84,8 +79,8 @@ export function createReconcileContacts({ people, warn, ...deps }: ReconcileDeps
   return async function reconcileContacts(): Promise<void> {
     if (!deps.isOpen()) return
     await people.sync()
-    await step('team_chat_sync_failed', deps.syncTeamChat)
-    await step('contacts_bookings_reconcile_failed', bookings)
-    await step('contacts_webchat_reconcile_failed', webchats)
+    await attempt(deps.syncTeamChat, warnOf('team_chat_sync_failed'))
+    await attempt(bookings, warnOf('contacts_bookings_reconcile_failed'))
+    await attempt(webchats, warnOf('contacts_webchat_reconcile_failed'))
   }
 }

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 
+import { attempt } from './attempt.ts'
 import type { LogEvent } from './logEvent.ts'
 import type { WipeClass } from './purgeRegistry.ts'
 import { filesOf } from './wipeClasses.ts'
@@ -15,15 +16,10 @@ export interface PurgeFilesOptions {
 export async function purgeFiles({ classes, folders, warn }: PurgeFilesOptions): Promise<number> {
   const files = filesOf(classes)
   for (const { name, base, hooks } of files) {
-    const attempt = async (event: string, step: () => void | Promise<void>) => {
-      try {
-        await step()
-      } catch (error) {
-        warn(event, { file: name, error: String(error).slice(0, 120) })
-      }
-    }
-    await attempt('purge_file_failed', () => removePrivateFile(join(folders[base], name)))
-    for (const hook of hooks) await attempt('purge_file_hook_failed', hook)
+    const warnOf = (event: string) => (error: unknown) =>
+      warn(event, { file: name, error: String(error).slice(0, 120) })
+    await attempt(() => removePrivateFile(join(folders[base], name)), warnOf('purge_file_failed'))
+    for (const hook of hooks) await attempt(hook, warnOf('purge_file_hook_failed'))
   }
   return files.length
 }

@@ -1,3 +1,5 @@
+import { within } from './within.ts'
+
 // What a feature does when the person signs out or leaves the practice. A feature adds its step when it loads, so the
 // sign-out knows none of them by name.
 
@@ -24,13 +26,7 @@ async function runAll(phase: Phase): Promise<void> {
 
 /** Never rejects and never holds a sign-out up for longer than three seconds. */
 export async function sendWhatWaits(): Promise<void> {
-  let timer: NodeJS.Timeout | undefined
-  const limit = new Promise<void>((done) => {
-    timer = setTimeout(done, LEAVING_LIMIT_MS)
-    timer.unref()
-  })
-  await Promise.race([runAll('leaving'), limit])
-  clearTimeout(timer)
+  await within(LEAVING_LIMIT_MS, runAll('leaving'))
 }
 
 export const forgetSession = () => runAll('left')

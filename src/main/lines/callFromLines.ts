@@ -2,6 +2,7 @@ import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { tokenSub } from '#main/core/sessionClaims.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
+import { within } from '#main/core/within.ts'
 import type { CallFromLine } from '#shared/lines.ts'
 
 import type { CallableLines } from './callableLines.ts'
@@ -106,11 +107,7 @@ export function createCallFromLines(deps: CallFromLinesDeps) {
 
 /** The answer, or what is stored if that takes too long; without anything stored there is only the waiting. */
 async function soonest(answered: Promise<CallFromLine[]>, stored: () => CallFromLine[]): Promise<CallFromLine[]> {
-  let timer: NodeJS.Timeout | undefined
-  const late = new Promise<null>((done) => {
-    timer = setTimeout(() => done(null), EMERGENCY_WAIT_MS)
-  })
-  const first = await Promise.race([answered, late]).finally(() => clearTimeout(timer))
+  const first = await within(EMERGENCY_WAIT_MS, answered)
   if (first) return first
   const lines = stored()
   return lines.length > 0 ? lines : answered

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 
 import type { LogEvent } from '#main/core/logEvent.ts'
+import { oneRun } from '#main/core/oneRun.ts'
 
 import type { MessagesStore, OutgoingRow } from './messagesStore.ts'
 import { messageIdOf, type TextDelivery } from './textDelivery.ts'
@@ -33,17 +34,14 @@ export interface RetryOptions {
 
 /** Sends what didn't go out, or may not have, once more. */
 export function createRetryTexts({ store, delivery, requireSession, now, info, warn, ...deps }: RetryTextsDeps) {
-  const runs = new Map<boolean, Promise<number>>()
-
   /** Gives the number of texts that went out. */
   function retryFailed({ messageId, unasked = false }: RetryOptions = {}): Promise<number> {
     if (messageId) return retry(() => [store.failedOne(messageId) ?? []].flat())
-    const running = runs.get(unasked)
-    if (running) return running
-    const run = retry(() => store.failed(unasked ? now() - DAY_MS : 0, RETRY_BATCH)).finally(() => runs.delete(unasked))
-    runs.set(unasked, run)
-    return run
+    return unasked ? retryRecent() : retryAll()
   }
+
+  const retryAll = oneRun(() => retry(() => store.failed(0, RETRY_BATCH)))
+  const retryRecent = oneRun(() => retry(() => store.failed(now() - DAY_MS, RETRY_BATCH)))
 
   async function retry(pick: () => OutgoingRow[]): Promise<number> {
     const isCurrent = deps.epochGuard()

@@ -1,5 +1,6 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { NotifyRequest } from '#main/core/noticeRules.ts'
+import { oneRun } from '#main/core/oneRun.ts'
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 
 const FIRST_CHECK_MS = 15_000
@@ -39,12 +40,10 @@ export function noticeOf(request: PendingLinkRequest, desktopPlatform: string): 
 export function createLinkRequestWatcher(deps: LinkRequestWatcherDeps) {
   const { legalHold, warn } = deps
   const seen = new Set<string>()
-  let checking = false
   let stopWatching: (() => void) | null = null
 
-  async function check(): Promise<void> {
-    if (checking || legalHold.isHeld()) return
-    checking = true
+  const check = oneRun(async () => {
+    if (legalHold.isHeld()) return
     try {
       if (!(await deps.signedIn())) return
       const pending = await deps.listPending()
@@ -54,10 +53,8 @@ export function createLinkRequestWatcher(deps: LinkRequestWatcherDeps) {
       for (const one of fresh) deps.notify(noticeOf(one, deps.desktopPlatform))
     } catch (error) {
       warn('link_request_watch_failed', { error: String(error) })
-    } finally {
-      checking = false
     }
-  }
+  })
 
   return {
     start(): void {

@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
 import type { MetaStore } from '#main/core/metaStore.ts'
+import { oneRun } from '#main/core/oneRun.ts'
 import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
 import { errorIn, numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
 import type { RenewStatus } from '#shared/session.ts'
@@ -61,9 +62,6 @@ function classifyRenewResponse({ status, data }: ApiResponse): RenewAnswer {
 /** A new session without the browser: the computer signs with a key that the last full sign-in left behind. */
 export function createSessionRenewal(deps: SessionRenewalDeps) {
   const { api, broker, helper, encryption, meta, now, log, warn } = deps
-  let enrolling: Promise<void> | null = null
-  let renewing: Promise<{ status: RenewStatus }> | null = null
-
   const readKey = () => readRenewalKey(meta.get(RECORD_KEY))
   const writeKey = (key: RenewalKey) => meta.set(RECORD_KEY, JSON.stringify(key))
   const dropKey = (reason: string) => {
@@ -178,22 +176,14 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
     return { status: outcome.kind }
   }
 
-  function renewOnce(password: string | null): Promise<{ status: RenewStatus }> {
-    renewing ??= runRenewal(password).finally(() => {
-      renewing = null
-    })
-    return renewing
-  }
+  const renewOnce = oneRun(runRenewal)
 
   return {
-    enrollAfterSignIn: (session: Enrolment): Promise<void> => {
-      enrolling ??= enroll(session)
-        .catch((error: unknown) => warn('session_renewal_enroll_failed', { error: String(error).slice(0, 120) }))
-        .finally(() => {
-          enrolling = null
-        })
-      return enrolling
-    },
+    enrollAfterSignIn: oneRun((session: Enrolment) =>
+      enroll(session).catch((error: unknown) =>
+        warn('session_renewal_enroll_failed', { error: String(error).slice(0, 120) }),
+      ),
+    ),
     due: async () => readKey() !== null && (await isDue()),
     dueWithPassword: async () => readKey()?.kind === 'password' && (await isDue()),
     signedIn: async (): Promise<boolean> => {

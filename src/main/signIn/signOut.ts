@@ -1,3 +1,4 @@
+import { attempt } from '#main/core/attempt.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { practiceOrNull } from '#shared/session.ts'
@@ -36,17 +37,6 @@ export interface SignOutDeps extends LeavingDeps {
 export interface Leaving {
   practiceId: string | null
   token: string | null
-}
-
-/** Runs a step whose failure must not keep the rest of a sign-out from happening. */
-async function attempt(work: () => unknown, failed?: (error: unknown) => void): Promise<boolean> {
-  try {
-    await work()
-    return true
-  } catch (error) {
-    failed?.(error)
-    return false
-  }
 }
 
 export function createSignOut(deps: SignOutDeps) {

@@ -2,6 +2,7 @@ import type { RevokeReason, RevokeScope } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiClient } from '#main/core/makeClient.ts'
 import { quietly } from '#main/core/quietly.ts'
+import { within } from '#main/core/within.ts'
 import { errorIn, textOf } from '#shared/read.ts'
 
 const REVOKE_CHECK_MS = 2500
@@ -176,12 +177,10 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
   async function checkRevoked(): Promise<void> {
     const token = await session.newestToken().catch(() => null)
     if (!token) return
-    let timer: NodeJS.Timeout | undefined
-    const limit = new Promise<null>((done) => {
-      timer = setTimeout(() => done(null), REVOKE_CHECK_MS)
-    })
-    const answer = await Promise.race([deps.api('/me', { token }).catch(() => null), limit])
-    clearTimeout(timer)
+    const answer = await within(
+      REVOKE_CHECK_MS,
+      deps.api('/me', { token }).catch(() => null),
+    )
     const { code, details } = errorIn(answer?.data)
     const word = textOf(code)
     if (answer?.status !== 401 || !REVOKE_CODES.includes(word) || deps.endsSessionOnly(word, details)) return

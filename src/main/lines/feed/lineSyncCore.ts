@@ -1,5 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 
+import { attempt } from '#main/core/attempt.ts'
 import { keepTrying } from '#main/core/keepTrying.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { oneMoreRun } from '#main/core/oneMoreRun.ts'
@@ -45,8 +46,13 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
   const looks = new Map<string, { isCurrent: () => boolean; look: () => Promise<SyncResult> }>()
   const waitingForKey = new Map<string, () => boolean>()
 
+  const warnOf =
+    (event: string, meta = {}) =>
+    (error: unknown) =>
+      warn(event, { ...meta, error: String(error) })
+
   const bringKeys = oneMoreRun(async () => {
-    for (const { failed, run } of stepsAt('before')) await attempt(failed, run)
+    for (const { failed, run } of stepsAt('before')) await attempt(run, warnOf(failed))
   })
 
   /** A text may arrive before the key that it is sealed to, which a colleague's computer has only now made. */
@@ -59,7 +65,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     }, isCurrent)
     if (!came) return
     waitingForKey.delete(lineId)
-    await attempt('line_sync_all_error', () => sync(lineId), { line_id: lineId })
+    await attempt(() => sync(lineId), warnOf('line_sync_all_error', { line_id: lineId }))
   }
 
   async function processRun(run: [LineEnvelope, ...LineEnvelope[]], context: FeedContext): Promise<void> {
@@ -153,16 +159,9 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     else catchingUp.delete(lineId)
     if (!ok || !isCurrent()) return { ok: false, count }
     if (!catchingUp.has(lineId) && newest !== null && newest !== readUpTo) store.saveNewest(lineId, newest)
-    for (const { failed, run } of stepsAt('after')) await attempt(failed, () => run(lineId), { line_id: lineId })
+    for (const { failed, run } of stepsAt('after'))
+      await attempt(() => run(lineId), warnOf(failed, { line_id: lineId }))
     return { ok: true, count }
-  }
-
-  async function attempt(failed: string, work: () => unknown, meta: Record<string, unknown> = {}): Promise<void> {
-    try {
-      await work()
-    } catch (error) {
-      warn(failed, { ...meta, error: String(error) })
-    }
   }
 
   async function syncAll(): Promise<void> {
@@ -170,10 +169,10 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     await bringKeys()
     if (deps.now() - lastBeside > PRACTICE_KEY_SYNC_MS) {
       lastBeside = deps.now()
-      for (const { failed, run } of stepsAt('beside')) void attempt(failed, run)
+      for (const { failed, run } of stepsAt('beside')) void attempt(run, warnOf(failed))
     }
     for (const lineId of deps.lineIds())
-      if (isCurrent()) await attempt('line_sync_all_error', () => sync(lineId), { line_id: lineId })
+      if (isCurrent()) await attempt(() => sync(lineId), warnOf('line_sync_all_error', { line_id: lineId }))
   }
 
   return { sync, syncAll }

@@ -12,6 +12,7 @@ import { runtime } from '#main/core/runtime.ts'
 import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
 import { onSessionEnd } from '#main/core/sessionEnd.ts'
 import { sessionEpoch } from '#main/core/sessionEpoch.ts'
+import { within } from '#main/core/within.ts'
 import { createLinesStore } from '#main/lines/linesStore.ts'
 import { usersService } from '#main/lines/usersService.ts'
 import { emergencyAlertText } from '#shared/emergencyWording.ts'
@@ -47,8 +48,10 @@ async function memberName(sub: string | null): Promise<string | null> {
   const known = names && runtime().now() - names.readAt <= NAMES_FRESH_MS ? names.byId.get(sub) : null
   if (known) return known
   const isCurrent = sessionEpoch.guard()
-  const limit = new Promise<null>((done) => void setTimeout(done, NAMES_LIMIT_MS, null).unref())
-  const users = await Promise.race([usersService.list().catch(() => null), limit])
+  const users = await within(
+    NAMES_LIMIT_MS,
+    usersService.list().catch(() => null),
+  )
   if (!users || !isCurrent()) return null
   const named = users.flatMap((user) => (user.name?.trim() ? [[user.user_id, user.name.trim()] as const] : []))
   names = { readAt: runtime().now(), byId: new Map(named) }

@@ -1,0 +1,10 @@
+/** Runs a step whose failure must not keep the others from happening. Tells whether it succeeded. */
+export async function attempt(step: () => unknown, failed?: (error: unknown) => void): Promise<boolean> {
+  try {
+    await step()
+    return true
+  } catch (error) {
+    failed?.(error)
+    return false
+  }
+}
