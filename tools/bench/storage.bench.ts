@@ -22,7 +22,7 @@ async function withFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
 }
 
 const databaseIn = (folder: string, name: string) =>
-  createDatabase({ file: () => join(folder, `${name}.db`), log: silent })
+  createDatabase({ file: () => join(folder, `${name}.db`), ...silent })
 
 function fillMessages(database: ReturnType<typeof createDatabase>, bodies: Iterable<Uint8Array>): void {
   const db = database.getDb()

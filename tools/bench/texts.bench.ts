@@ -49,7 +49,9 @@ function sealedRecording(at: number): Item & { call_id: string; contact_sealed_b
 async function computer(folder: string, feed: Item[]) {
   const database = createDatabase({
     file: () => join(folder, `${randomBytes(8).toString('hex')}.db`),
-    log: { info: silent, warn: silent, error: silent },
+    info: silent,
+    warn: silent,
+    error: silent,
   })
   const { getDb } = database
   const key = randomBytes(32).toString('base64')

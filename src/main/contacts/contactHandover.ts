@@ -41,15 +41,15 @@ function feeBodies({ phones, emails }: Targets): object[] {
  * The service can't read contacts, yet it is the one that texts and bills. What a client doesn't want is told to it for
  * each number and address, so those that a contact gains must be told too. Telling it twice does no harm.
  */
-export function createContactHandover({ request, log }: { request: ApiRequest; log: LogEvent }) {
+export function createContactHandover({ request, info }: { request: ApiRequest; info: LogEvent }) {
   async function send(op: string, path: string, bodies: object[]): Promise<boolean> {
     for (const body of bodies) {
       const { outcome, status } = await request(path, { method: 'PUT', body })
       if (outcome === 'done') continue
-      log(status === 0 ? 'contact_payments_failed' : 'contact_payments_refused', { op, status })
+      info(status === 0 ? 'contact_payments_failed' : 'contact_payments_refused', { op, status })
       return false
     }
-    if (bodies.length > 0) log('contact_payments_sent', { op, count: bodies.length })
+    if (bodies.length > 0) info('contact_payments_sent', { op, count: bodies.length })
     return true
   }
 

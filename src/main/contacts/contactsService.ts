@@ -59,7 +59,7 @@ export const peopleApi = createPeopleApi({
   people,
   keyState: () => practiceKeys.status().state,
   mySub: async () => tokenSub((await getActiveSession.run())?.token),
-  afterEdit: createContactHandover({ request: signedInRequest, log: logger.info }),
+  afterEdit: createContactHandover({ request: signedInRequest, info: logger.info }),
   now,
 })
 

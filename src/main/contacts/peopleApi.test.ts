@@ -26,7 +26,7 @@ async function office() {
     people,
     keyState: () => keyState,
     mySub: async () => 'kivo:dana',
-    afterEdit: createContactHandover({ request: service.request, log: () => {} }),
+    afterEdit: createContactHandover({ request: service.request, info: () => {} }),
     now: () => NOW,
   })
   return { people, api, service, lock: (state: typeof keyState) => (keyState = state) }

@@ -28,7 +28,7 @@ export type PeopleStore = ReturnType<typeof createPeopleStore>
 
 /** The practice's contacts, which its members share under the practice key. */
 export function createPeopleStore(deps: PeopleStoreDeps) {
-  const { keys, log } = deps
+  const { keys, info } = deps
   const records = createPeopleRecords(deps)
   const pass = createPeopleSync(deps, records)
   const edits = createPeopleEdits(deps, records, pass)
@@ -52,7 +52,7 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
       const record = waitingConsent.shift()
       if (!record) break
       await applyConsent(record).catch((error: unknown) => {
-        log('contact_consent_failed', { error: String(error) })
+        info('contact_consent_failed', { error: String(error) })
       })
     }
     while (keys.ready()) {
@@ -60,7 +60,7 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
       if (!waiting) break
       const { who, event, source } = waiting
       await applyEvent(who, event, source).catch((error: unknown) => {
-        log('contact_event_failed', { kind: event.kind, error: String(error) })
+        info('contact_event_failed', { kind: event.kind, error: String(error) })
       })
     }
   }
@@ -123,7 +123,7 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
     if (!person && personId) throw new Error('contact_not_found')
     const saved = person && (await update(person.person_id, (current) => withTextingConsent(current, record)))
     if (!saved) return 'unchanged'
-    log('contact_consent_recorded', { kind: record.kind, source: record.source })
+    info('contact_consent_recorded', { kind: record.kind, source: record.source })
     return 'updated'
   }
 

@@ -10,7 +10,7 @@ import type { MergeNote } from './peopleStorage.ts'
  * note of it stays until all is done, so that nothing is lost in between, whatever fails or ends.
  */
 export function createPeopleMerge(
-  { storage, moveFaxes, log }: PeopleStoreDeps,
+  { storage, moveFaxes, info }: PeopleStoreDeps,
   records: PeopleRecords,
   { create, update, remove }: ReturnType<typeof createPeopleEdits>,
 ) {
@@ -47,7 +47,7 @@ export function createPeopleMerge(
       else if (!(await records.refresh(note.dropId))) await create(note.dropped, { allowExisting: true })
       await storage.endMerge(note)
     } catch (error) {
-      log('contact_merge_unfinished', { error: String(error) })
+      info('contact_merge_unfinished', { error: String(error) })
     }
   }
 

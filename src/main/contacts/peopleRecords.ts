@@ -41,7 +41,7 @@ export interface PeopleStoreDeps {
   /** Names another client for the faxes of one that was merged away. Rejects when that has to be tried again. */
   moveFaxes: (fromId: string, toId: string) => Promise<void>
   now: () => number
-  log: LogEvent
+  info: LogEvent
   /** Tells the screens. */
   changed: () => void
 }

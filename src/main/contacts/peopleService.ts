@@ -48,7 +48,7 @@ function makeStore() {
     }),
     moveFaxes: createMoveFaxes(request),
     now: () => runtime().now(),
-    log: logger.info,
+    info: logger.info,
     changed: () => {
       if (isCurrent()) notifyRenderer({ type: 'people' })
     },

@@ -15,7 +15,7 @@ const PARSER_RESCANNING = 1
 
 /** Reads what changed since the last time, page by page. */
 export function createPeopleSync(
-  { request, keys, needsKey, storage, log, changed }: PeopleStoreDeps,
+  { request, keys, needsKey, storage, info, changed }: PeopleStoreDeps,
   records: PeopleRecords,
 ) {
   /**
@@ -56,7 +56,7 @@ export function createPeopleSync(
       const query = new URLSearchParams({ limit: String(PAGE_SIZE), ...(cursor ? { cursor } : {}) })
       const answer = await request(`/people?${query.toString()}`)
       if (answer.outcome !== 'done' || !answer.data) {
-        log('people_sync_failed', { status: answer.status })
+        info('people_sync_failed', { status: answer.status })
         break
       }
       const body = recordOf(answer.data)
@@ -67,7 +67,7 @@ export function createPeopleSync(
         if (waiting) break
         if (waitsForKey(record)) await skip(cursor, record.key_version)
         await records.fromServer(record).catch((error: unknown) => {
-          log('people_record_unreadable', { error: String(error) })
+          info('people_record_unreadable', { error: String(error) })
         })
         cursor = `${record.updated_at}|${record.person_id}`
         count += 1

@@ -120,7 +120,7 @@ export function createTestPractice() {
       }),
       moveFaxes: async (fromId, toId) => void asked.push(`faxes ${fromId} ${toId}`),
       now: () => practice.now,
-      log: (event) => void state.logged.push(event),
+      info: (event) => void state.logged.push(event),
       changed: () => void (state.changes += 1),
     })
     return { ...store, state, database }

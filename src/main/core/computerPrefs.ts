@@ -14,7 +14,8 @@ export const computerPrefs = createComputerPrefs({
   read: () => readFileSync(file(), 'utf8'),
   write: (text) => writePrivateFile(file(), text),
   push: (prefs) => push.toAll('computer-prefs', prefs),
-  log: logger,
+  info: logger.info,
+  warn: logger.warn,
 })
 
 onFilePurged(COMPUTER_PREFS_FILE, computerPrefs.forget)

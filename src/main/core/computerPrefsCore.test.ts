@@ -14,7 +14,8 @@ function prefsIn(file: string | null) {
     },
     write: async (text) => void written.push(text),
     push: (now) => void pushed.push(now),
-    log: { info: () => {}, warn: () => {} },
+    info: () => {},
+    warn: () => {},
   })
   return { prefs, written, pushed }
 }

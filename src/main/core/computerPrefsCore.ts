@@ -15,16 +15,17 @@ export interface ComputerPrefsDeps {
   write: (text: string) => Promise<void>
   /** Tells the screens. */
   push: (prefs: ComputerPrefs) => void
-  log: { info: LogEvent; warn: LogEvent }
+  info: LogEvent
+  warn: LogEvent
 }
 
-export function createComputerPrefs({ read, write, push, log }: ComputerPrefsDeps) {
+export function createComputerPrefs({ read, write, push, info, warn }: ComputerPrefsDeps) {
   const changed = createListeners<[ComputerPrefs]>()
   let held: ComputerPrefs | null = null
 
   function save(prefs: ComputerPrefs) {
     write(JSON.stringify(prefs, null, 2)).catch((error: unknown) =>
-      log.warn('computer_prefs_write_failed', { error: String(error) }),
+      warn('computer_prefs_write_failed', { error: String(error) }),
     )
   }
 
@@ -41,7 +42,7 @@ export function createComputerPrefs({ read, write, push, log }: ComputerPrefsDep
     const found = mergePrefs(DEFAULT_PREFS, stored())
     held = { ...found, lock_minutes: normalizeLockMinutes(found.lock_minutes) }
     if (held.lock_minutes !== found.lock_minutes) {
-      log.info('computer_prefs_lock_minutes_migrated', { from: found.lock_minutes, to: held.lock_minutes })
+      info('computer_prefs_lock_minutes_migrated', { from: found.lock_minutes, to: held.lock_minutes })
       save(held)
     }
     return held

@@ -20,7 +20,7 @@ function openOnDisk() {
   const folder = mkdtempSync(join(tmpdir(), 'kivo-database-'))
   const file = join(folder, 'kivo-line.db')
   const log = { info: vi.fn<LogEvent>(), warn: vi.fn<LogEvent>(), error: vi.fn<LogEvent>() }
-  const database = createDatabase({ file: () => file, log })
+  const database = createDatabase({ file: () => file, ...log })
   cleanUps.push(() => {
     database.close()
     rmSync(folder, { recursive: true })

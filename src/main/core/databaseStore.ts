@@ -14,7 +14,9 @@ import { installWriteGuard, removeWriteGuard } from './writeGuardStore.ts'
 export interface DatabaseDeps {
   /** The database's file, or ":memory:". */
   file: () => string
-  log: { info: LogEvent; warn: LogEvent; error: LogEvent }
+  info: LogEvent
+  warn: LogEvent
+  error: LogEvent
 }
 
 /** Brings a database of any earlier version forward. A migration that fails leaves nothing of itself behind. */
@@ -41,7 +43,7 @@ function emptyJournal(db: Database): void {
  * The one connection of the main process. Statements are prepared for each use and not kept: they would belong to a
  * connection that `recreateDatabase` has closed.
  */
-export function createDatabase({ file, log }: DatabaseDeps) {
+export function createDatabase({ file, info, warn, error }: DatabaseDeps) {
   let connection: Database | null = null
   // Closed by a wipe until the next sign-in, so that work which resumes late writes nothing.
   let writesClosed = false
@@ -67,9 +69,9 @@ export function createDatabase({ file, log }: DatabaseDeps) {
       // A migration that a power cut undoes simply runs again.
       db.pragma('synchronous = NORMAL')
       runMigrations(db)
-    } catch (error) {
-      log.error('db_migration_failed', { error: String(error) })
-      throw error
+    } catch (failure) {
+      error('db_migration_failed', { error: String(failure) })
+      throw failure
     } finally {
       // The service lets go of what this computer has stored, so that must outlast a power cut.
       db.pragma('synchronous = FULL')
@@ -91,8 +93,8 @@ export function createDatabase({ file, log }: DatabaseDeps) {
 
   function purgeLineData({ classes, keepDeviceKeys = false }: PurgeOptions = {}): void {
     const purged = classes ?? classesFor(keepDeviceKeys ? 'signout' : 'erase_all')
-    const tables = purgeTables(getDb(), purged, log.warn)
-    log.info('line_data_purged', { tables: tables.length, classes: purged })
+    const tables = purgeTables(getDb(), purged, warn)
+    info('line_data_purged', { tables: tables.length, classes: purged })
   }
 
   const dbFilePaths = () => ['', '-wal', '-shm'].map((ending) => file() + ending)
@@ -110,7 +112,7 @@ export function createDatabase({ file, log }: DatabaseDeps) {
     close()
     for (const path of dbFilePaths()) rmSync(path, { force: true })
     restoreDeviceRows(getDb(), keep)
-    log.info('local_database_recreated', { kept_tables: keep.length })
+    info('local_database_recreated', { kept_tables: keep.length })
   }
 
   function close(): void {
@@ -119,7 +121,7 @@ export function createDatabase({ file, log }: DatabaseDeps) {
     try {
       db?.close()
     } catch (error) {
-      log.warn('db_close_failed', { error: String(error) })
+      warn('db_close_failed', { error: String(error) })
     }
   }
 

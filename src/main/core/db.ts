@@ -14,6 +14,11 @@ export const {
   compactDatabase,
   snapshotDeviceRows,
   recreateDatabase,
-} = createDatabase({ file: () => join(runtime().userData, 'kivo-line.db'), log: logger })
+} = createDatabase({
+  file: () => join(runtime().userData, 'kivo-line.db'),
+  info: logger.info,
+  warn: logger.warn,
+  error: logger.error,
+})
 
 export const meta = createMetaStore(getDb)

@@ -37,9 +37,9 @@ function setUp() {
     meta,
     forgetPracticeKeys,
     now: () => clock.now,
-    log: silent,
+    ...silent,
   })
-  const erasure = createKeyErasure({ keychain, forgetPracticeKeys, ...database, log: silent })
+  const erasure = createKeyErasure({ keychain, forgetPracticeKeys, ...database, ...silent })
   const accounts = async () => (await system.list(SERVICE)).map(({ account }) => account.replace(/^.*::/, ''))
   return { system, clock, database, keychain, meta, devices, erasure, forgotten, accounts }
 }

@@ -29,7 +29,8 @@ export interface DeviceIdentityDeps {
   meta: MetaStore
   forgetPracticeKeys: (practiceId: string) => void
   now: () => number
-  log: { info: LogEvent; warn: LogEvent }
+  info: LogEvent
+  warn: LogEvent
 }
 
 const accountOf = (practiceId: string, deviceId: string) => `${PRIVATE_KEY_PREFIX}${practiceId}::${deviceId}`
@@ -39,7 +40,15 @@ const keypairOf = ({ device_id, public_key_b64 }: DeviceRow): DeviceKeypair => (
 })
 
 /** Who this computer is to the service: a box key pair for each practice and person who signs in on it. */
-export function createDeviceIdentity({ keychain, rows, meta, forgetPracticeKeys, now, log }: DeviceIdentityDeps) {
+export function createDeviceIdentity({
+  keychain,
+  rows,
+  meta,
+  forgetPracticeKeys,
+  now,
+  info,
+  warn,
+}: DeviceIdentityDeps) {
   const memo = new Map<string, Promise<DeviceKeypair>>()
   /** When a row was last seen without its private key, by keychain account. */
   const orphanedAt = new Map<string, number>()
@@ -104,7 +113,7 @@ export function createDeviceIdentity({ keychain, rows, meta, forgetPracticeKeys,
     else {
       // Never replaced: the service seals to this device until someone removes it there.
       orphanedAt.set(account, now())
-      log.warn('device_keypair_orphaned', { device_id: row.device_id, practice_id: practiceId })
+      warn('device_keypair_orphaned', { device_id: row.device_id, practice_id: practiceId })
     }
     return keypairOf(row)
   }
@@ -117,7 +126,7 @@ export function createDeviceIdentity({ keychain, rows, meta, forgetPracticeKeys,
     zero(privateKey)
     await keychain.setPassword(KEYCHAIN_SERVICE, accountOf(practiceId, deviceId), secret)
     rows.insert({ device_id: deviceId, practice_id: practiceId, public_key_b64: publicKeyB64, owner_sub: owner }, now())
-    log.info('device_keypair_created', { device_id: deviceId, practice_id: practiceId })
+    info('device_keypair_created', { device_id: deviceId, practice_id: practiceId })
     return { deviceId, publicKeyB64 }
   }
 
@@ -181,7 +190,7 @@ export function createDeviceIdentity({ keychain, rows, meta, forgetPracticeKeys,
     try {
       return await keychain.deletePassword(KEYCHAIN_SERVICE, account)
     } catch (error) {
-      log.warn('device_key_remove_failed', { error: String(error) })
+      warn('device_key_remove_failed', { error: String(error) })
       return false
     }
   }
@@ -201,7 +210,7 @@ export function createDeviceIdentity({ keychain, rows, meta, forgetPracticeKeys,
         if (account.startsWith(PRIVATE_KEY_PREFIX) && !(keepIdentity && named.has(account))) accounts.add(account)
       }
     } catch (error) {
-      log.warn('device_key_sweep_list_failed', { error: String(error) })
+      warn('device_key_sweep_list_failed', { error: String(error) })
     }
     if (onboardingKey) accounts.add(MASTER_KEY_PREFIX + ONBOARDING_PRACTICE)
     let removed = 0
@@ -209,7 +218,7 @@ export function createDeviceIdentity({ keychain, rows, meta, forgetPracticeKeys,
     memo.clear()
     orphanedAt.clear()
     if (onboardingKey) forgetPracticeKeys(ONBOARDING_PRACTICE)
-    if (removed > 0) log.info('device_keys_forgotten', { removed, kept_identity: keepIdentity })
+    if (removed > 0) info('device_keys_forgotten', { removed, kept_identity: keepIdentity })
     return removed
   }
 
@@ -221,14 +230,14 @@ export function createDeviceIdentity({ keychain, rows, meta, forgetPracticeKeys,
       rows.remove(row.device_id)
     }
     forgetMemos(sub, practiceId)
-    log.info('device_identity_forgotten', { reason, practice_id: practiceId, devices: forgotten.length })
+    info('device_identity_forgotten', { reason, practice_id: practiceId, devices: forgotten.length })
     return forgotten.length
   }
 
   function claimIdentity(deviceIds: string[], sub: string): number {
     const devices = deviceIds.filter((deviceId) => rows.claim(deviceId, sub)).length
     forgetMemos(null, null)
-    if (devices > 0) log.info('device_identity_claimed', { devices })
+    if (devices > 0) info('device_identity_claimed', { devices })
     return devices
   }
 

@@ -12,5 +12,6 @@ export const deviceIdentity = createDeviceIdentity({
   meta,
   forgetPracticeKeys,
   now: () => runtime().now(),
-  log: logger,
+  info: logger.info,
+  warn: logger.warn,
 })

@@ -30,7 +30,7 @@ function setUp() {
     meta: createMetaStore(getDb),
     forgetPracticeKeys: () => {},
     now: () => clock.now,
-    log,
+    ...log,
   })
   const service = {
     devices: { status: 200, data: { devices: [] } } as ApiResponse | null,
@@ -54,7 +54,7 @@ function setUp() {
     activeSession: async () => null,
     lastKnownSignIn: async () => ({ sub: 'ana', practiceId: 'p1' }),
     now: () => clock.now,
-    log,
+    ...log,
   })
   return { identity, registration, service, registered, api, clock, getDb }
 }

@@ -30,12 +30,13 @@ export interface DeviceRegistrationDeps {
   activeSession: () => Promise<ActiveSession | null>
   lastKnownSignIn: () => Promise<SignInAccount | null>
   now: () => number
-  log: { info: LogEvent; warn: LogEvent }
+  info: LogEvent
+  warn: LogEvent
 }
 
 /** Tells the service this computer's public key, so that it can seal keys and data for it. */
 export function createDeviceRegistration(deps: DeviceRegistrationDeps) {
-  const { api, identity, now, log } = deps
+  const { api, identity, now, info, warn } = deps
   /** When each identity was last registered, by practice, person, device and key. */
   const recentRegistrations = new Map<string, number>()
   const checkedOwners = new Set<string>()
@@ -55,14 +56,14 @@ export function createDeviceRegistration(deps: DeviceRegistrationDeps) {
     const answer = await api('/devices', { token, deviceHeader: false }).catch(() => null)
     const devices = recordOf(answer?.data)['devices']
     if (answer?.status !== 200 || !Array.isArray(devices)) {
-      log.info('device_identity_check_unavailable', { status: answer?.status ?? 0 })
+      info('device_identity_check_unavailable', { status: answer?.status ?? 0 })
       return
     }
     checkedOwners.add(sub)
     const listed = new Set(listOf(devices).map((device) => textOrNull(recordOf(device)['device_id'])))
     const own = unclaimed.filter((deviceId) => listed.has(deviceId))
     if (own.length > 0) identity.claimIdentity(own, sub)
-    log.info('device_identity_kept', { reason: own.length > 0 ? 'listed' : 'other_person_paused' })
+    info('device_identity_kept', { reason: own.length > 0 ? 'listed' : 'other_person_paused' })
   }
 
   /** One check at a time, so that two sign-in paths never ask for the same person at once. */
@@ -72,7 +73,7 @@ export function createDeviceRegistration(deps: DeviceRegistrationDeps) {
     const sub = tokenSub(token)
     await settleIdentityCheck(token)
     if (needsCheck(sub) && !identity.holdsIdentity(practiceId, sub)) {
-      log.info('device_register_deferred', { reason: 'identity_check_unavailable' })
+      info('device_register_deferred', { reason: 'identity_check_unavailable' })
       return false
     }
     const { deviceId, publicKeyB64 } = await identity.ensureDeviceKeypair(practiceId, sub)
@@ -100,7 +101,7 @@ export function createDeviceRegistration(deps: DeviceRegistrationDeps) {
       return register(practiceId, token, { again: true })
     }
     if (status >= 400) {
-      log.warn('device_register_failed', { status })
+      warn('device_register_failed', { status })
       return false
     }
     recentRegistrations.set(memoKey(practiceId, sub, deviceId, publicKeyB64), now())
@@ -115,7 +116,7 @@ export function createDeviceRegistration(deps: DeviceRegistrationDeps) {
     try {
       return await register(practiceId, token)
     } catch (error) {
-      log.warn('device_register_failed', { error: String(error) })
+      warn('device_register_failed', { error: String(error) })
       return false
     }
   }
@@ -137,7 +138,7 @@ export function createDeviceRegistration(deps: DeviceRegistrationDeps) {
     const last = await deps.lastKnownSignIn()
     const known = sub !== null && last !== null
     const reason = !known ? 'previous_unknown' : last.sub === sub ? 'same_account' : 'other_person_paused'
-    log.info('device_identity_kept', { reason })
+    info('device_identity_kept', { reason })
     return reason === 'other_person_paused' ? 'paused' : 'kept'
   }
 

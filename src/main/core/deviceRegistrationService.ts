@@ -18,5 +18,6 @@ export const deviceRegistration = createDeviceRegistration({
   activeSession: sessionStore.getActiveSession,
   lastKnownSignIn: sessionStore.lastKnownSignIn,
   now: () => runtime().now(),
-  log: logger,
+  info: logger.info,
+  warn: logger.warn,
 })

@@ -87,5 +87,6 @@ export const eraseLocalData = createEraseLocalData({
     delete_files: deleteFiles,
     forget_stamps: offlineStamps.forget,
   },
-  log: logger,
+  info: logger.info,
+  warn: logger.warn,
 })

@@ -15,7 +15,8 @@ function eraseWith(given: Partial<EraseDeps>) {
     },
     stopWriters: () => void done.push('stopped'),
     steps: { rows: () => done.push('rows'), files: async () => done.push('files') },
-    log: { info: () => {}, warn: () => {} },
+    info: () => {},
+    warn: () => {},
     ...given,
   })
   return { erase, done }

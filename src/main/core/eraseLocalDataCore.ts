@@ -17,7 +17,8 @@ export interface EraseDeps {
   stopWriters: () => void
   /** By name, in this order. */
   steps: Readonly<Record<string, () => unknown>>
-  log: { info: LogEvent; warn: LogEvent }
+  info: LogEvent
+  warn: LogEvent
 }
 
 /** A fresh start of this computer. A step that fails doesn't keep the others from erasing what they can. */
@@ -37,7 +38,7 @@ export function createEraseLocalData(deps: EraseDeps) {
       })
       .catch(() => ({ status: 0 }))
     const ok = status >= 200 && status < 300
-    deps.log.info('erase_own_device_record', { ok, status })
+    deps.info('erase_own_device_record', { ok, status })
     return ok
   }
 
@@ -52,7 +53,7 @@ export function createEraseLocalData(deps: EraseDeps) {
         await step()
       } catch (error) {
         failed.push(name)
-        deps.log.warn('erase_step_failed', { step: name, error: String(error).slice(0, 120) })
+        deps.warn('erase_step_failed', { step: name, error: String(error).slice(0, 120) })
       }
     }
     if (failed.length > 0) throw new Error('ERASE_INCOMPLETE')

@@ -12,12 +12,13 @@ export interface KeyErasureDeps {
   compactDatabase: () => void
   snapshotDeviceRows: () => DeviceRowSnapshot
   recreateDatabase: (keep: DeviceRowSnapshot) => void
-  log: { info: LogEvent; warn: LogEvent }
+  info: LogEvent
+  warn: LogEvent
 }
 
 /** Without its keys, whatever is left of a practice on this computer, in free pages or backups, is unreadable. */
 export function createKeyErasure(deps: KeyErasureDeps) {
-  const { keychain, log } = deps
+  const { keychain, info, warn } = deps
 
   /** Rejects when the keychain can't be listed. */
   async function practicesWithKeys(): Promise<string[]> {
@@ -47,7 +48,7 @@ export function createKeyErasure(deps: KeyErasureDeps) {
         return await work()
       } catch {
         ok = false
-        log.warn('crypto_erase_failed', { practice_id: practiceId ?? null, step: name })
+        warn('crypto_erase_failed', { practice_id: practiceId ?? null, step: name })
         return null
       }
     }
@@ -65,7 +66,7 @@ export function createKeyErasure(deps: KeyErasureDeps) {
     else {
       await attempt('recreate_database', practices[0], () => deps.recreateDatabase(keep ?? deps.snapshotDeviceRows()))
     }
-    if (ok) log.info('crypto_erased', { practices: practices.length, mode })
+    if (ok) info('crypto_erased', { practices: practices.length, mode })
     return { ok }
   }
 

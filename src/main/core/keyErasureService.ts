@@ -10,5 +10,6 @@ export const { practicesWithKeys, cryptoErase } = createKeyErasure({
   compactDatabase,
   snapshotDeviceRows,
   recreateDatabase,
-  log: logger,
+  info: logger.info,
+  warn: logger.warn,
 })

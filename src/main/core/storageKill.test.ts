@@ -64,7 +64,7 @@ test.each([
 
   await killDuring(task, own)
 
-  const database = createDatabase({ file: () => file, log: silent })
+  const database = createDatabase({ file: () => file, ...silent })
   const db = database.getDb()
   expect(
     db.prepare('SELECT count(*) FROM messages JOIN conversations ON conversation_id = conversations.id').pluck().get(),

@@ -71,7 +71,7 @@ const { linkRevoked, noteLinkRevoked, adminUnlinkHook } = createLinkRevoked({
   notify,
   forgetLine: lineKeyCache.forgetLine,
   lineName: (lineId) => storedLines.get(lineId)?.display_name ?? null,
-  log: info,
+  info,
 })
 
 /** What an administrator took from this computer. */
@@ -100,12 +100,12 @@ export const deviceSigning = createDeviceSigning({
   pins: createRootPins(createRecordFile(inUserData(DEVICE_APPROVAL_PINS_FILE), 'device_approval_pins', warn)),
   pendingRewrap: createPendingRewrap(inUserData('device-signing-pending-rewrap.json')),
   whenRestored: keyVault.restore,
-  log: info,
+  info,
 })
 const { swappedKeys } = deviceSigning
 
 const noteHandOver = seenHandOvers.add
-const scopeKeys = { whoIsSignedIn, appId, vault: keyVault, openForDevice, adminUnlink, log: info }
+const scopeKeys = { whoIsSignedIn, appId, vault: keyVault, openForDevice, adminUnlink, info }
 export const practiceKeys = createPracticeKeyManager({ ...scopeKeys, swappedKeys, noteHandOver, now })
 export const inboxKeys = createInboxKeyManager(scopeKeys)
 
@@ -162,7 +162,7 @@ const backgroundRequest = createBackgroundLinkRequest({
   now,
   setTimer: (work, ms) => setTimeout(work, ms).unref(),
   clearTimer: clearTimeout,
-  log: (event, meta) => (event.endsWith('_failed') ? warn : info)(event, meta),
+  info: (event, meta) => (event.endsWith('_failed') ? warn : info)(event, meta),
   pollMs: BACKGROUND_POLL_MS,
   maxMs: BACKGROUND_REQUEST_MAX_MS,
 })
@@ -191,7 +191,7 @@ export const keyBackup = createKeyBackupService({
   randomBytes,
   now,
   wait,
-  log: info,
+  info,
   warn,
 })
 
@@ -238,7 +238,7 @@ export const { changePassword } = createPasswordChange({
   rootRewrap: deviceSigning,
   verifyAccountPassword,
   wait,
-  log: info,
+  info,
 })
 
 export const resetRecovery = createResetRecovery({

@@ -30,7 +30,7 @@ export interface ScopeKeysDeps {
   /** Opens what was sealed to this computer. The caller zeroes the private keys in it. */
   openForDevice: (ciphertextB64: string, practiceId: string) => Promise<unknown>
   adminUnlink: AdminUnlinkHook
-  log: LogEvent
+  info: LogEvent
 }
 
 /** A key as the service lists it, with the person's own copies. */
@@ -60,7 +60,7 @@ const listedKeys = ({ key_version, public_key_b64, copies }: ListedKey): Map<num
  * hand-overs from other devices and the link that tells the service of this computer.
  */
 export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps) {
-  const { vault, adminUnlink, log } = deps
+  const { vault, adminUnlink, info } = deps
   const paths = PATHS[type]
   const ring = createKeyRing()
   const changed = createListeners()
@@ -110,7 +110,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
   ): Promise<{ data: Record<string, unknown>; pub: string } | 'exists' | 'failed'> {
     // What others sealed to the key that is held would never open again.
     if (ring.size() > 0) {
-      log(`${type}_key_missing_on_service`)
+      info(`${type}_key_missing_on_service`)
       return 'failed'
     }
     if (!(await mayMake(me))) return 'failed'
@@ -124,11 +124,11 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
       if (!succeeded(answer)) {
         if (status === 0 || status >= 500 || (status === 409 && code === `${type.toUpperCase()}_KEY_EXISTS`))
           return 'exists'
-        log(`${type}_key_create_failed`, { status, code })
+        info(`${type}_key_create_failed`, { status, code })
         return 'failed'
       }
       ring.keep({ key_version: 1, pub, priv })
-      log(`${type}_key_created`, { key_version: 1 })
+      info(`${type}_key_created`, { key_version: 1 })
       return { data: recordOf(answer.data), pub }
     } finally {
       zero(priv)
@@ -150,7 +150,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
         if (kept === 'added') added += 1
         opening.add(key_version)
       } catch (error) {
-        log(`${type}_key_unwrap_failed`, { key_version, error: String(error) })
+        info(`${type}_key_unwrap_failed`, { key_version, error: String(error) })
       }
     }
     return { added, opening }
@@ -189,7 +189,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
   async function storeCopy({ request }: SignedIn, { key_version, pub, priv }: ScopeKeyEntry): Promise<boolean> {
     const body = { key_version, public_key_b64: pub, wrapped_private_key: vault.wrap(priv) }
     const answer = await request(paths.copies, { method: 'POST', body })
-    if (!succeeded(answer)) log(`${type}_key_wrap_store_failed`, { status: answer.status, key_version })
+    if (!succeeded(answer)) info(`${type}_key_wrap_store_failed`, { status: answer.status, key_version })
     return succeeded(answer)
   }
 
@@ -202,7 +202,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
       ring.clear()
       return false
     }
-    if (!succeeded(answer)) log(`${type}_key_self_link_failed`, { status: answer.status })
+    if (!succeeded(answer)) info(`${type}_key_self_link_failed`, { status: answer.status })
     return true
   }
 
@@ -220,24 +220,24 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
         payload = await deps.openForDevice(textOf(recordOf(update).ciphertext_b64), me.practiceId)
         if (me.ended()) throw new Error('SESSION_ENDED')
         const keys = keysFromPayload(payload, type, scopeId)
-        if (!keys) log(`${type}_key_update_mismatch`)
+        if (!keys) info(`${type}_key_update_mismatch`)
         for (const key of keys ?? []) {
           // Whoever knows this computer's public key can seal a "newer" key to it, to which clients' records would go.
           if (ring.has(key.key_version) || key.key_version > listed.key_version) continue
           if (ring.keep(key, known.get(key.key_version)) !== 'added') {
-            log(`${type}_key_update_mismatch`, { key_version: key.key_version })
+            info(`${type}_key_update_mismatch`, { key_version: key.key_version })
             continue
           }
           versions += 1
           if (storing) await storeCopy(me, key)
         }
       } catch (error) {
-        log(`${type}_key_update_failed`, { error: String(error) })
+        info(`${type}_key_update_failed`, { error: String(error) })
       } finally {
         zeroWithin(payload)
       }
     }
-    if (versions > 0) log(`${type}_key_update_applied`, { versions })
+    if (versions > 0) info(`${type}_key_update_applied`, { versions })
   }
 
   /**
@@ -253,11 +253,11 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
         const { key_version } = key
         const publicKey = known.get(key_version)
         if (publicKey === undefined || ring.keep(key, publicKey) === 'refused')
-          log(`${type}_key_backup_mismatch`, { key_version })
+          info(`${type}_key_backup_mismatch`, { key_version })
         else if (await storeCopy(me, key)) versions += 1
       }
       if (versions > 0) await selfLink(me, scopeId)
-      log(`${type}_key_backup_restored`, { versions })
+      info(`${type}_key_backup_restored`, { versions })
       return versions
     })
   }
@@ -265,7 +265,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
   function restore(keys: ScopeKeyEntry[]): number {
     return keys.filter((key) => {
       const kept = ring.keep(key)
-      if (kept === 'refused') log(`${type}_key_restore_failed`, { key_version: key.key_version })
+      if (kept === 'refused') info(`${type}_key_restore_failed`, { key_version: key.key_version })
       return kept === 'added'
     }).length
   }

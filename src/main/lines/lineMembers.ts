@@ -18,11 +18,23 @@ export interface LineMembersDeps {
   /** A development build works on without a service that knows its lines. */
   packaged: () => boolean
   now: () => number
-  log: { info: LogEvent; warn: LogEvent; error: LogEvent }
+  info: LogEvent
+  warn: LogEvent
+  error: LogEvent
 }
 
 /** Who is on a line. Who may change that is the service's to decide. */
-export function createLineMembers({ request, requireSession, store, keys, now, log, ...deps }: LineMembersDeps) {
+export function createLineMembers({
+  request,
+  requireSession,
+  store,
+  keys,
+  now,
+  info,
+  warn,
+  error,
+  ...deps
+}: LineMembersDeps) {
   async function addMember(lineId: string, userId: string, role = 'member'): Promise<void> {
     const isCurrent = deps.epochGuard()
     await change('line_add_member_failed', async () => {
@@ -32,9 +44,9 @@ export function createLineMembers({ request, requireSession, store, keys, now, l
     const ids = { line_id: lineId, user_id: userId }
     await keys
       .wrapKeyForMember(lineId, userId)
-      .catch((error: unknown) => log.warn('line_key_wrap_deferred', { ...ids, reason: String(error) }))
+      .catch((error: unknown) => warn('line_key_wrap_deferred', { ...ids, reason: String(error) }))
     if (isCurrent()) store.addMember(memberRecord(lineId, userId, role, now()))
-    log.info('line_member_added', ids)
+    info('line_member_added', ids)
   }
 
   async function removeMember(lineId: string, userId: string): Promise<void> {
@@ -47,8 +59,8 @@ export function createLineMembers({ request, requireSession, store, keys, now, l
     store.removeMember(lineId, userId)
     await keys
       .rotateLineKeypair(lineId)
-      .catch((error: unknown) => log.error('line_key_rotation_failed', { ...ids, error: String(error) }))
-    log.info('line_member_removed', ids)
+      .catch((failure: unknown) => error('line_key_rotation_failed', { ...ids, error: String(failure) }))
+    info('line_member_removed', ids)
   }
 
   /** Runs the request, which answers what went wrong. */

@@ -32,7 +32,8 @@ function newNumbers(routes: Parameters<typeof createTestRequest>[0]) {
     refreshFromServer: () => Promise.reject(new Error('lines_fetch_failed:503')),
     clearCallFromLines: () => logged.push('cleared'),
     now: () => 5,
-    log: { info: log, warn: log },
+    info: log,
+    warn: log,
   })
   return { ...played, ...numbers, store, added, logged }
 }

@@ -23,12 +23,13 @@ export interface LineNumbersDeps extends AskDeps {
   refreshFromServer: () => Promise<LineRecord[]>
   clearCallFromLines: () => void
   now: () => number
-  log: { info: LogEvent; warn: LogEvent }
+  info: LogEvent
+  warn: LogEvent
 }
 
 /** Finding a number, making it a line of the practice, and giving a line up. */
 export function createLineNumbers(deps: LineNumbersDeps) {
-  const { request, store, log } = deps
+  const { request, store, info, warn } = deps
   const ask = createAsk(deps)
 
   async function searchAvailable(wanted: unknown): Promise<unknown[]> {
@@ -69,14 +70,14 @@ export function createLineNumbers(deps: LineNumbersDeps) {
       // One after the other, so that each has the line's key before the next one is asked for.
       await deps.addMember(id, userId, role).catch((error: unknown) => {
         notAdded.push(userId)
-        log.warn('provision_member_assign_failed', { line_id: id, user_id: userId, error: String(error) })
+        warn('provision_member_assign_failed', { line_id: id, user_id: userId, error: String(error) })
       })
     }
     deps.clearCallFromLines()
     await deps
       .refreshFromServer()
-      .catch((error: unknown) => log.warn('provision_refresh_failed', { line_id: id, error: String(error) }))
-    log.info('line_provisioned_client', {
+      .catch((error: unknown) => warn('provision_refresh_failed', { line_id: id, error: String(error) }))
+    info('line_provisioned_client', {
       line_id: id,
       members_assigned: members.length - notAdded.length,
       self_included: members.some((member) => me.includes(member.userId)),
@@ -118,8 +119,8 @@ export function createLineNumbers(deps: LineNumbersDeps) {
   /** A line without a key gets one when the keys are opened next. */
   async function makeKey(id: string): Promise<void> {
     const made = await deps.ensureLineKeypair(id).catch((error: unknown) => String(error))
-    if (made === 'created') log.info('line_keypair_created_on_provision', { line_id: id })
-    else if (made !== 'has_key') log.warn('line_keypair_creation_failed', { line_id: id, error: made })
+    if (made === 'created') info('line_keypair_created_on_provision', { line_id: id })
+    else if (made !== 'has_key') warn('line_keypair_creation_failed', { line_id: id, error: made })
   }
 
   async function deactivate(id: string): Promise<void> {
@@ -130,7 +131,7 @@ export function createLineNumbers(deps: LineNumbersDeps) {
     if (isCurrent()) store.remove(id)
     // A call, 911 too, must not be tried from it again.
     deps.clearCallFromLines()
-    log.info('line_deactivated_client', { line_id: id })
+    info('line_deactivated_client', { line_id: id })
   }
 
   async function isGone(id: string, { outcome, status }: { outcome: string; status: number }): Promise<boolean> {

@@ -43,7 +43,8 @@ function newLines(routes: Parameters<typeof createTestRequest>[0], packaged = tr
     packaged: () => packaged,
     now: () => time,
     info: log,
-    log: { info: log, warn: log, error: log },
+    warn: log,
+    error: log,
   }
   return {
     ...played,

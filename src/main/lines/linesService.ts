@@ -40,7 +40,8 @@ const deps = {
   packaged: () => runtime().packaged,
   now: () => runtime().now(),
   info: logger.info,
-  log: logger,
+  warn: logger.warn,
+  error: logger.error,
 }
 
 const lines = createLinesCore(deps)

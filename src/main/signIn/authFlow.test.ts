@@ -24,7 +24,7 @@ function flowWith(answers: (DevicePollResult | Error)[]) {
     focusWindow: () => {},
     openLock: () => {},
     now: Date.now,
-    log: () => {},
+    info: () => {},
   })
   return { ...flow, completed, polls, seconds: (count: number) => vi.advanceTimersByTimeAsync(count * 1000) }
 }

@@ -30,12 +30,12 @@ export interface AuthFlowDeps {
   /** The lock screen's own sign-in opens the lock. */
   openLock: () => void
   now: () => number
-  log: LogEvent
+  info: LogEvent
 }
 
 /** At most one sign-in in the browser at a time, polled until the portal has decided. */
 export function createAuthFlow(deps: AuthFlowDeps) {
-  const { now, log } = deps
+  const { now, info } = deps
   let flow: AuthFlow | null = null
   let timer: NodeJS.Timeout | undefined
   let starts = 0
@@ -58,7 +58,7 @@ export function createAuthFlow(deps: AuthFlowDeps) {
     one.status = status
     if (error) one.lastError = error
     if (one === flow) clearTimeout(timer)
-    if (reason) log('auth_flow_aborted', { reason })
+    if (reason) info('auth_flow_aborted', { reason })
   }
 
   async function openPortal(one: AuthFlow): Promise<boolean> {
@@ -84,7 +84,7 @@ export function createAuthFlow(deps: AuthFlowDeps) {
     try {
       result = await deps.devicePoll({ deviceCode: one.code.deviceCode, ...(one.expect ? { expect: one.expect } : {}) })
     } catch {
-      log('auth_flow_poll_retry', { reason: 'network' })
+      info('auth_flow_poll_retry', { reason: 'network' })
       return schedulePoll(one)
     }
     if (result.status === 'authorized') {
@@ -92,7 +92,7 @@ export function createAuthFlow(deps: AuthFlowDeps) {
       if (one.expect) deps.openLock()
       deps.completed(one.requestId)
       deps.focusWindow()
-      log('auth_flow_completed', { request_id: one.requestId })
+      info('auth_flow_completed', { request_id: one.requestId })
     } else if (one.status !== 'pending') {
       // Cancelled or replaced while the broker answered: only an approval still counts.
       return
@@ -132,7 +132,7 @@ export function createAuthFlow(deps: AuthFlowDeps) {
       ...(expect ? { expect } : {}),
     }
     flow = one
-    log('auth_flow_started', { request_id: requestId })
+    info('auth_flow_started', { request_id: requestId })
     if (await openPortal(one)) schedulePoll(one)
     return getStatus()
   }

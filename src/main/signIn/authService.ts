@@ -81,7 +81,7 @@ const { getSession } = createSessionContext({
   },
   testMode: process.env['KIVO_E2E_MODE'] === '1',
   now,
-  log,
+  info: log,
   warn,
 })
 
@@ -96,7 +96,7 @@ const { switchPractice, resumePendingSwitch, upgradeSession } = createPracticeSw
   revokePending: wipeService.isPending,
   clearPracticeMark: practiceContext.clear,
   now,
-  log,
+  info: log,
   warn,
 })
 
@@ -122,7 +122,7 @@ const { deviceStart, devicePoll } = createDeviceSignIn({
   lock: { pending: idleLockService.lockPending, signedIn: idleLockService.signedIn },
   resetAttempts: unlockAttempts.reset,
   now,
-  log,
+  info: log,
   warn,
 })
 
@@ -157,5 +157,5 @@ export const authFlowService = createAuthFlow({
     unlockAttempts.reset()
   },
   now,
-  log,
+  info: log,
 })

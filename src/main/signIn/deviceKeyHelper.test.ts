@@ -17,7 +17,7 @@ function helper(script: string) {
     `#!/usr/bin/env node\nconst request = JSON.parse(require('fs').readFileSync(0, 'utf8'))\n${script}`,
   )
   chmodSync(file, 0o700)
-  return createDeviceKeyHelper({ path: () => file, log: () => {} })
+  return createDeviceKeyHelper({ path: () => file, info: () => {} })
 }
 
 test.each([
@@ -43,7 +43,7 @@ test.each([
 })
 
 test('without the program nothing is supported', async () => {
-  const none = createDeviceKeyHelper({ path: () => null, log: () => {} })
+  const none = createDeviceKeyHelper({ path: () => null, info: () => {} })
   expect(await none.isSupported()).toBe(false)
   expect(await none.create()).toEqual({ ok: false, code: 'NOT_SUPPORTED' })
 })

@@ -15,11 +15,11 @@ export type HelperFailure = { ok: false; code: string }
 export interface DeviceKeyHelperDeps {
   /** Where the helper program lies on this computer; null where there is none. */
   path: () => string | null
-  log: LogEvent
+  info: LogEvent
 }
 
 /** Asks the separate program that keeps keys in the computer's secure chip, one process a request. */
-export function createDeviceKeyHelper({ path, log }: DeviceKeyHelperDeps) {
+export function createDeviceKeyHelper({ path, info }: DeviceKeyHelperDeps) {
   let supported: Promise<boolean> | null = null
 
   const helperPath = () => {
@@ -35,7 +35,7 @@ export function createDeviceKeyHelper({ path, log }: DeviceKeyHelperDeps) {
         const tooMuch = (error as NodeJS.ErrnoException | null)?.code === 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER'
         // Once it has printed an answer, its exit status says nothing more.
         if (error && (!output.trim() || tooMuch)) {
-          log('device_key_helper_failed', { op: request.op, error: error.message.slice(0, 120) })
+          info('device_key_helper_failed', { op: request.op, error: error.message.slice(0, 120) })
           done({ ok: false, code: 'FAILED' })
         } else done(answerOf(output))
       })

@@ -40,7 +40,7 @@ function signIn(known: { last: SignInAccount | null; locked?: boolean }, approve
     lock: { pending: () => known.locked === true, signedIn: () => {} },
     resetAttempts: () => {},
     now: () => 0,
-    log: () => {},
+    info: () => {},
     warn: () => {},
   }
   return {

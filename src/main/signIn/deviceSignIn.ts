@@ -39,7 +39,7 @@ export interface DeviceSignInDeps {
   lock: { pending: () => boolean; signedIn: (via: string) => void }
   resetAttempts: () => void
   now: () => number
-  log: LogEvent
+  info: LogEvent
   warn: LogEvent
 }
 
@@ -51,7 +51,7 @@ function sameAccount(expected: SignInAccount | null, got: SignInAccount): boolea
 
 /** The two calls of a sign-in in the browser: asking for a code, and asking what became of it. */
 export function createDeviceSignIn(deps: DeviceSignInDeps) {
-  const { broker, session, now, log, warn } = deps
+  const { broker, session, now, info, warn } = deps
 
   async function deviceStart(args: StartArgs = {}): Promise<DeviceCodeStart> {
     const { status, data } = await broker('/device/start', {
@@ -75,7 +75,7 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
   async function devicePoll(args: { deviceCode: string; expect?: SignInAccount }): Promise<DevicePollResult> {
     const answer = await broker('/device/poll', { method: 'POST', body: { device_code: args.deviceCode } })
     const body = recordOf(answer.data)
-    log('device_poll_response', {
+    info('device_poll_response', {
       status: answer.status,
       poll_status: body.status,
       has_access_token: Boolean(body.access_token),
@@ -91,9 +91,9 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
     const body = recordOf(data)
     const practice = recordOf(body.practice)
     const practiceId = idOf(practice.practice_id) ?? idOf(body.practice_id) ?? idOf(practice.id)
-    log('session_me_from_poll', { status, practice_id: practiceId })
+    info('session_me_from_poll', { status, practice_id: practiceId })
     if (status < 400 && practiceId) return practiceId
-    log('device_poll_no_practice', { reason: 'deferred_onboarding' })
+    info('device_poll_no_practice', { reason: 'deferred_onboarding' })
     return null
   }
 
@@ -102,7 +102,7 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
     { deviceCode, expect }: { deviceCode: string; expect?: SignInAccount },
   ): Promise<DevicePollResult> {
     const { token, tokenExpiry, practiceId: named } = sessionFrom(body, now())
-    log('device_poll_resolved', { resolved_practice_id: named })
+    info('device_poll_resolved', { resolved_practice_id: named })
     if (!token)
       return {
         status: 'pending',
@@ -115,7 +115,7 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
     const account = { sub: sub ?? '', practiceId }
 
     if (expect && !sameAccount(expect, account)) {
-      log('lock_sign_in_different_account')
+      info('lock_sign_in_different_account')
       return { status: 'error', error: 'different_account' }
     }
     await deps.settleWipe()
@@ -143,13 +143,13 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
             : last.practiceId
               ? 'other_practice'
               : 'same_practice_less'
-      log('sign_in_over_lock', { account: relation })
+      info('sign_in_over_lock', { account: relation })
       return relation !== 'same' && relation !== 'same_practice_less'
     }
     const otherPerson = Boolean(sub && last && !sameSub)
     const otherPractice = Boolean(sameSub && last.practiceId && last.practiceId !== practiceId)
     if (!(otherPerson || otherPractice) || !session.isStored() || session.isSignedOut()) return false
-    log('sign_in_previous_person_signed_out', { other_practice: otherPractice })
+    info('sign_in_previous_person_signed_out', { other_practice: otherPractice })
     return true
   }
 
@@ -189,7 +189,7 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
       if (again && (await deps.keys.isUnlocked())) return
       if (!nonce || !ciphertext || !salt) return
       await deps.keys.openFromTransfer({ nonce, ciphertext, salt }, deviceCode)
-      log('line_keys_auto_initialized_from_transfer')
+      info('line_keys_auto_initialized_from_transfer')
     } catch (error) {
       warn('line_keys_auto_init_failed', { error: String(error) })
     }

@@ -21,7 +21,7 @@ function lockOn(rows = new Map<string, string>()) {
     callStatus: () => computer.call,
     clearSecrets: () => {},
     push: (event, reason) => void pushed.push(reason ?? event),
-    log: () => {},
+    info: () => {},
   })
   return {
     lock,

@@ -20,7 +20,7 @@ export interface IdleLockDeps {
   /** What a lock takes out of memory. */
   clearSecrets: () => void
   push: (event: 'session-locked' | 'session-unlocked', reason?: LockReason) => void
-  log: LogEvent
+  info: LogEvent
 }
 
 /** Decides when the screens go behind the lock. The lock hides; keys stay open and calls ring on. */
@@ -31,7 +31,7 @@ export function createIdleLock({
   callStatus,
   clearSecrets,
   push,
-  log,
+  info,
   ...deps
 }: IdleLockDeps) {
   let timeoutSeconds = 1800
@@ -65,7 +65,7 @@ export function createIdleLock({
     clearSecrets()
     meta.set(LOCKED_KEY, '1')
     push('session-locked', why)
-    log('session_locked', { reason: why, timeout_seconds: timeoutSeconds })
+    info('session_locked', { reason: why, timeout_seconds: timeoutSeconds })
   }
 
   function unlock(via = 'lock_screen'): void {
@@ -76,7 +76,7 @@ export function createIdleLock({
     meta.delete(LOCKED_KEY)
     stampActivity()
     push('session-unlocked')
-    log('session_unlocked', { via, reason: was })
+    info('session_unlocked', { via, reason: was })
   }
 
   async function checkIdle(): Promise<void> {
@@ -102,7 +102,7 @@ export function createIdleLock({
     const cold = coldStartReason()
     const timers = [
       setInterval(
-        () => void checkIdle().catch((error: unknown) => log('idle_check_failed', { error: String(error) })),
+        () => void checkIdle().catch((error: unknown) => info('idle_check_failed', { error: String(error) })),
         CHECK_MS,
       ),
       setInterval(() => !isLocked() && stampActivity(), CHECK_MS),
@@ -118,7 +118,7 @@ export function createIdleLock({
     }
     if (cold) {
       const away = { elapsed_seconds: Math.round(secondsAway()), timeout_seconds: timeoutSeconds }
-      log('cold_start_lock', { reason: cold, ...(cold === 'idle_at_quit' ? away : {}) })
+      info('cold_start_lock', { reason: cold, ...(cold === 'idle_at_quit' ? away : {}) })
       lock(cold)
     }
     if (!isLocked()) stampActivity()
@@ -133,7 +133,7 @@ export function createIdleLock({
 
   /** The key vault has checked the account password, which also answers for a lock kept from before this start. */
   function passwordProven(): void {
-    const satisfied = (what: LockReason) => log('session_lock_satisfied', { reason: what, by: 'key_vault_password' })
+    const satisfied = (what: LockReason) => info('session_lock_satisfied', { reason: what, by: 'key_vault_password' })
     if (reason) {
       if (reason !== 'locked_at_quit' && reason !== 'idle_at_quit') return
       satisfied(reason)
@@ -151,7 +151,7 @@ export function createIdleLock({
   /** A full sign-in outranks any lock. */
   function signedIn(via = 'sign_in'): void {
     if (reason) {
-      log('session_lock_satisfied', { reason, by: via })
+      info('session_lock_satisfied', { reason, by: via })
       unlock(via)
       return
     }
@@ -177,7 +177,7 @@ export function createIdleLock({
     setTimeoutMinutes: (minutes: number) => {
       const clamped = Math.min(MAX_LOCK_MINUTES, Math.max(1, minutes))
       timeoutSeconds = clamped * 60
-      log('idle_timeout_updated', { minutes: clamped })
+      info('idle_timeout_updated', { minutes: clamped })
     },
   }
 }

@@ -24,7 +24,7 @@ export const idleLockService = createIdleLock({
   clearSecrets: () => {},
   push: (event, reason) =>
     event === 'session-locked' && reason ? push.toMain(event, reason) : push.toMain('session-unlocked'),
-  log: logger.info,
+  info: logger.info,
 })
 
 lockNow.bind(async () => idleLockService.lockNow())

@@ -31,14 +31,14 @@ export interface PracticeSwitchDeps {
   revokePending: () => boolean
   clearPracticeMark: () => void
   now: () => number
-  log: LogEvent
+  info: LogEvent
   warn: LogEvent
 }
 
 const FAILED = 'SWITCH_FAILED'
 
 export function createPracticeSwitch(deps: PracticeSwitchDeps) {
-  const { broker, pending, now, log, warn } = deps
+  const { broker, pending, now, info, warn } = deps
 
   function tokenFrom(data: unknown): { token: string | null; expiry: number | null } {
     const body = recordOf(data)
@@ -55,7 +55,7 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
     if (!stored?.token) throw new Error('No active session')
     if (decodeJwtPayload(stored.token)?.practice_id === practiceId) {
       deps.clearPracticeMark()
-      log('practice_switch_same_practice')
+      info('practice_switch_same_practice')
       return
     }
     const isCurrent = deps.epochGuard()
@@ -96,7 +96,7 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
       deps.storeSession({ practiceId, token, tokenExpiry: expiry, userEmail: stored.userEmail }),
     )
     await pending.clear().catch(() => {})
-    log('practice_switched', { practice_id: practiceId })
+    info('practice_switched', { practice_id: practiceId })
   }
 
   async function orFail(event: string, work: () => Promise<void>): Promise<void> {
@@ -142,7 +142,7 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
     const token = await liveToken(record)
     const outcome = token ? await storeResumed(record, token) : 'signed_out'
     await pending.clear().catch(() => {})
-    log('practice_switch_resumed', { outcome })
+    info('practice_switch_resumed', { outcome })
     return outcome
   }
 
@@ -173,7 +173,7 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
     // Nothing of one practice may mix with another's. Whoever had none yet has nothing to leave.
     if (![practiceId, ONBOARDING_PRACTICE, ''].includes(stored.practiceId)) await deps.leavePractice(stored, practiceId)
     await deps.storeSession({ practiceId, token, tokenExpiry, userEmail: stored.userEmail })
-    log('session_upgraded', { oldPracticeId: stored.practiceId, newPracticeId: practiceId })
+    info('session_upgraded', { oldPracticeId: stored.practiceId, newPracticeId: practiceId })
   }
 
   return { switchPractice, resumePendingSwitch, upgradeSession }

@@ -22,14 +22,14 @@ export interface EnrolmentDeps {
   deviceId: (practiceId: string) => Promise<string>
   devicePlatform: string
   now: () => number
-  log: LogEvent
+  info: LogEvent
   warn: LogEvent
 }
 
 /** What a full sign-in leaves behind for renewals: a key of this computer, whose public half the service knows. */
 export function createRenewalEnrolment(deps: EnrolmentDeps, keep: (key: RenewalKey) => void) {
-  const { api, helper, encryption, now, log, warn } = deps
-  const notEnrolled = (meta: Record<string, unknown>) => log('session_renewal_not_enrolled', meta)
+  const { api, helper, encryption, now, info, warn } = deps
+  const notEnrolled = (meta: Record<string, unknown>) => info('session_renewal_not_enrolled', meta)
 
   function callKeys(method: 'POST' | 'DELETE', { token }: Enrolment, deviceId: string, body?: Record<string, string>) {
     return api('/devices/session-key', { method, token, headers: { 'X-Kivo-Device-Id': deviceId }, body })
@@ -96,10 +96,10 @@ export function createRenewalEnrolment(deps: EnrolmentDeps, keep: (key: RenewalK
     const isCurrent = deps.epochGuard()
     const touchId = platform === 'darwin' && (await helper.isSupported())
     if (!touchId)
-      log('session_renewal_password_key', { reason: platform === 'win32' ? 'windows' : 'touch_id_unavailable' })
+      info('session_renewal_password_key', { reason: platform === 'win32' ? 'windows' : 'touch_id_unavailable' })
     const key = await (touchId ? makeTouchIdKey(enrolment) : makeKeyUnderPassword(enrolment))
     if (!key || !isCurrent()) return
     keep(key)
-    log('session_renewal_enrolled', { practice_id: practiceId, ...(touchId ? {} : { kind: 'password' }) })
+    info('session_renewal_enrolled', { practice_id: practiceId, ...(touchId ? {} : { kind: 'password' }) })
   }
 }

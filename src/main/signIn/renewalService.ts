@@ -20,7 +20,7 @@ const deviceKeyHelper = createDeviceKeyHelper({
     if (platform !== 'darwin') return null
     return packaged ? join(resources, 'kivo-device-key') : join(resources, 'build', 'native', 'kivo-device-key')
   },
-  log: logger.warn,
+  info: logger.warn,
 })
 
 export const sessionRenewal = createSessionRenewal({
@@ -37,6 +37,6 @@ export const sessionRenewal = createSessionRenewal({
   devicePlatform: DESKTOP_PLATFORM,
   revoke: () => wipeService.revoke('device_revoked'),
   now: () => runtime().now(),
-  log: logger.info,
+  info: logger.info,
   warn: logger.warn,
 })

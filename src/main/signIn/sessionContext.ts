@@ -22,7 +22,7 @@ export interface SessionContextDeps {
   /** The end-to-end mode takes the session from the broker without a stored token. */
   testMode: boolean
   now: () => number
-  log: LogEvent
+  info: LogEvent
   warn: LogEvent
 }
 
@@ -30,7 +30,7 @@ const PLACEHOLDER_TOKEN = 'end-to-end-session'
 
 /** Says who is signed in, in which practice, asking the service anew at every call. */
 export function createSessionContext(deps: SessionContextDeps) {
-  const { api, broker, session, now, log, warn } = deps
+  const { api, broker, session, now, info, warn } = deps
 
   function hasExpired({ token, tokenExpiry }: ActiveSession): boolean {
     if (tokenExpiry !== null && tokenExpiry > 0) return tokenExpiry <= now()
@@ -99,7 +99,7 @@ export function createSessionContext(deps: SessionContextDeps) {
       return null
     }
     if (answer.status >= 500 && hasExpired(stored)) {
-      log('session_expired_remote_500')
+      info('session_expired_remote_500')
       await endUnlessReplaced(token)
       return null
     }

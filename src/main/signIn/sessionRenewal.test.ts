@@ -63,7 +63,7 @@ async function computer({
     devicePlatform: 'desktop',
     revoke: async () => void calls.push('wipe'),
     now: () => NOW,
-    log: () => {},
+    info: () => {},
     warn: () => {},
   }
   const renewal = createSessionRenewal(deps)

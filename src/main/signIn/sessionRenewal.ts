@@ -61,11 +61,11 @@ function classifyRenewResponse({ status, data }: ApiResponse): RenewAnswer {
 
 /** A new session without the browser: the computer signs with a key that the last full sign-in left behind. */
 export function createSessionRenewal(deps: SessionRenewalDeps) {
-  const { api, broker, helper, encryption, meta, now, log, warn } = deps
+  const { api, broker, helper, encryption, meta, now, info, warn } = deps
   const readKey = () => readRenewalKey(meta.get(RECORD_KEY))
   const writeKey = (key: RenewalKey) => meta.set(RECORD_KEY, JSON.stringify(key))
   const dropKey = (reason: string) => {
-    log('session_renewal_key_dropped', { reason })
+    info('session_renewal_key_dropped', { reason })
     meta.delete(RECORD_KEY)
   }
   const canEncrypt = () =>
@@ -117,7 +117,7 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
     if (signed.ok) return signed
     if (signed.code === 'CANCELLED') return { status: 'cancelled' }
     if (signed.code === 'KEY_INVALIDATED') dropKey('key_invalidated')
-    else log('session_renewal_sign_failed', { code: signed.code })
+    else info('session_renewal_sign_failed', { code: signed.code })
     return { status: 'unavailable' }
   }
 
@@ -164,7 +164,7 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
         tokenExpiry: now() + outcome.expiresInS * 1000,
         userEmail: session?.userEmail ?? key.email,
       })
-      log('session_renewed', { practice_id: practiceId })
+      info('session_renewed', { practice_id: practiceId })
       return { status: 'renewed' }
     }
     if (outcome.kind === 'refused') {

@@ -62,7 +62,7 @@ function computer({
     deleteFiles: step('delete files'),
     api: () => Promise.resolve({ status: 200, data: null }),
     now: () => 1000,
-    log: () => {},
+    info: () => {},
     warn: () => {},
   }
   return { ...createWipe(deps), done, record: () => record }

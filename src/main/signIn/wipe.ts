@@ -59,7 +59,7 @@ export interface WipeDeps<DeviceRows> {
   deleteFiles: (mode: 'signout' | 'switch' | 'revoke' | 'erase_all') => Promise<void>
   api: ApiClient
   now: () => number
-  log: LogEvent
+  info: LogEvent
   warn: LogEvent
 }
 
@@ -67,7 +67,7 @@ const short = (error: unknown) => String(error).slice(0, 120)
 
 /** Removes a practice from this computer when the service says that the computer or the person no longer belongs to it. */
 export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
-  const { pending, session, log, warn } = deps
+  const { pending, session, info, warn } = deps
   let running: Promise<void> | null = null
 
   function revoke(why: RevokeReason, scope?: Partial<RevokeScope>): Promise<void> {
@@ -95,7 +95,7 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
     quietly(() => session.markErased(record.reason))
     await pending.clear()
     deps.sayErased(record.reason)
-    log('revoke_wipe_done', { practice_id: record.practice_id })
+    info('revoke_wipe_done', { practice_id: record.practice_id })
   }
 
   /** Every step may run again. The answer says whether all of them succeeded. */
@@ -170,7 +170,7 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
     deps.purgePractice()
     await eraseKeysAndFiles('signout')
     session.markSwept()
-    log('signed_out_sweep_done')
+    info('signed_out_sweep_done')
   }
 
   /** Asks whether this computer was removed while Kivo wasn't running. */

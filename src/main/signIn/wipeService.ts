@@ -59,7 +59,7 @@ export const wipeService = createWipe({
   },
   api: apiClient,
   now: () => runtime().now(),
-  log: logger.info,
+  info: logger.info,
   warn: logger.warn,
 })
 

@@ -90,7 +90,7 @@ function newComputer(service: ReturnType<typeof newService>, keys: Record<string
     pins: local,
     randomBytes,
     now: () => 0,
-    log: () => {},
+    info: () => {},
     warn: () => {},
   })
   const prompt = createKeyBackupPrompt({

@@ -41,7 +41,7 @@ export interface KeyBackupDeps {
   randomBytes: (count: number) => Uint8Array
   now: () => number
   wait: (ms: number) => Promise<unknown>
-  log: LogEvent
+  info: LogEvent
   warn: LogEvent
 }
 
@@ -117,7 +117,7 @@ function servedFromApi(data: unknown): ServedKeyBackup | null {
 
 /** Keeps the person's keys on the service under their recovery code, and brings them back after a forgotten password. */
 export function createKeyBackupService(deps: KeyBackupDeps) {
-  const { isUnlocked, pins, log } = deps
+  const { isUnlocked, pins, info } = deps
   let refreshTimer: NodeJS.Timeout | undefined
 
   async function person(): Promise<Person | null> {
@@ -160,7 +160,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     const decision = pinDecision(await pins.pin(sub), publicKeyB64)
     if (decision === 'first') {
       await pins.setPin(sub, publicKeyB64)
-      log('key_backup_pinned')
+      info('key_backup_pinned')
     }
     return decision !== 'changed'
   }
@@ -216,13 +216,13 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
       const record = await createKeyBackup(typedCode, me.sub, held)
       const answer = await me.request(BACKUP_PATH, { method: 'PUT', body: record })
       if (!succeeded(answer)) {
-        log('key_backup_enable_failed', { status: answer.status, code: errorCodeOf(answer) })
+        info('key_backup_enable_failed', { status: answer.status, code: errorCodeOf(answer) })
         // Without an answer the service may have taken it all the same.
         const taken = isUndecided(answer) ? await currentBackup(me) : null
         if (!sameKey(taken?.publicKeyB64, record.backup_public_key_b64)) return refused(failureOf(answer))
       }
       await pins.setPin(me.sub, record.backup_public_key_b64)
-      log('key_backup_enabled', { scopes: record.parts.length })
+      info('key_backup_enabled', { scopes: record.parts.length })
       return { ok: true, versions: versionsIn(held) }
     })
   }
@@ -233,7 +233,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     const backup = await currentBackup(me)
     if (!backup) return refused('no_backup')
     if (!(await isPinned(me, backup.publicKeyB64))) {
-      log('key_backup_pin_mismatch')
+      info('key_backup_pin_mismatch')
       return refused('changed')
     }
     return withHeld(async (held) => {
@@ -242,10 +242,10 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
       const body = resealKeyBackup(backup.publicKeyB64, me.sub, scopes)
       const answer = await me.request(BACKUP_PATH, { method: 'PUT', body })
       if (!succeeded(answer)) {
-        log('key_backup_refresh_failed', { status: answer.status, code: errorCodeOf(answer) })
+        info('key_backup_refresh_failed', { status: answer.status, code: errorCodeOf(answer) })
         return refused(failureOf(answer))
       }
-      log('key_backup_refreshed', { scopes: scopes.length })
+      info('key_backup_refreshed', { scopes: scopes.length })
       return { ok: true, versions: versionsIn(scopes) }
     })
   }
@@ -272,7 +272,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     if (!kdf || !(await codeOpensBackup(code, { kdf, backup_public_key_b64: publicKeyB64 })))
       return refused('wrong_code')
     await pins.setPin(sub, publicKeyB64)
-    log('key_backup_pin_confirmed')
+    info('key_backup_pin_confirmed')
     const refreshed = isUnlocked() ? await refresh() : null
     return refreshed?.ok ? refreshed : { ok: true, versions: 0 }
   }
@@ -286,7 +286,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     const body = { code_hash: recoveryCodeHash(code) }
     const answer = await me.request(`${BACKUP_PATH}/open`, { method: 'POST', body })
     if (!succeeded(answer) || !answer.data) {
-      log('key_backup_open_failed', { status: answer.status, code: errorCodeOf(answer) })
+      info('key_backup_open_failed', { status: answer.status, code: errorCodeOf(answer) })
       const reason = failureOf(answer)
       return reason === 'too_many' ? { ok: false, reason, retryAt: deps.now() + CODE_TRY_WINDOW_MS } : refused(reason)
     }
@@ -297,17 +297,17 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
       opened = await openKeyBackup(code, served, me.sub)
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error)
-      log('key_backup_open_rejected', { reason })
+      info('key_backup_open_rejected', { reason })
       return refused(reason === 'recovery_code_wrong' ? 'wrong_code' : 'failed')
     }
     try {
-      if (opened.skipped > 0) log('key_backup_parts_skipped', { skipped: opened.skipped })
+      if (opened.skipped > 0) info('key_backup_parts_skipped', { skipped: opened.skipped })
       await pins.setPin(me.sub, served.backup_public_key_b64)
       if (me.ended()) return refused('locked')
       const versions = await place(me, opened.scopes)
       return versions > 0 ? { ok: true, versions } : refused('failed')
     } catch (error) {
-      log('key_backup_import_failed', { error: String(error) })
+      info('key_backup_import_failed', { error: String(error) })
       return refused(String(error).includes('locked') ? 'locked' : 'failed')
     } finally {
       zeroKeys(opened.scopes)
@@ -348,16 +348,16 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     // The service may have taken a code that nobody has seen yet: the same one goes out again.
     if (isUndecided(answer)) answer = await store()
     if (!succeeded(answer)) {
-      log('recovery_code_store_failed', { status: answer.status, code: errorCodeOf(answer) })
+      info('recovery_code_store_failed', { status: answer.status, code: errorCodeOf(answer) })
       return refused(failureOf(answer))
     }
-    log('recovery_code_made')
+    info('recovery_code_made')
     const backed_up = isUnlocked() && (await replaceBackup(me, code).catch(logAfterNewCode)).ok
     return { ok: true, code, backed_up }
   }
 
   function logAfterNewCode(error: unknown) {
-    log('key_backup_after_new_code_failed', { error: String(error) })
+    info('key_backup_after_new_code_failed', { error: String(error) })
     return refused('failed')
   }
 

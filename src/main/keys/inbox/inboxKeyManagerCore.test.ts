@@ -29,7 +29,7 @@ function newManager(answer: (call: string) => ApiResponse = () => ({ status: 200
     },
     openForDevice: async () => null,
     adminUnlink: { has: () => false, seen: () => null, note: () => {} },
-    log: () => {},
+    info: () => {},
   })
   return { keys, calls }
 }

@@ -25,7 +25,7 @@ export type InboxKeyManager = ReturnType<typeof createInboxKeyManager>
 
 /** A person's own key, to which clients' forms are sealed. Only the person's devices ever hold it. */
 export function createInboxKeyManager(deps: ScopeKeysDeps) {
-  const { vault, log } = deps
+  const { vault, info } = deps
   const keys = createScopeKeys('inbox', deps)
   const { ring } = keys
   let sub: string | null = null
@@ -100,7 +100,7 @@ export function createInboxKeyManager(deps: ScopeKeysDeps) {
       return 'none'
     }
     if (!succeeded(answer) || !answer.data) {
-      log('inbox_key_fetch_failed', { status: answer.status, code: errorCodeOf(answer) })
+      info('inbox_key_fetch_failed', { status: answer.status, code: errorCodeOf(answer) })
       return 'stop'
     }
     const data = recordOf(answer.data)

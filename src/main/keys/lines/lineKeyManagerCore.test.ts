@@ -95,7 +95,7 @@ function newManager() {
     store: { list: async () => [], set: async () => {}, remove: async () => {} },
     seal: async () => '',
     unseal: async () => Buffer.alloc(0),
-    log,
+    info: log,
   })
   const deviceLinks = {
     selfDeclare: vi.fn<DeviceLinkOperations['selfDeclare']>(async (lineIds) => lineIds.length),

@@ -28,7 +28,7 @@ function newRequest() {
       return {} as NodeJS.Timeout
     },
     clearTimer: () => void timers.splice(0),
-    log: () => {},
+    info: () => {},
     pollMs: 1,
     maxMs: 25 * HOUR,
   })

@@ -15,7 +15,7 @@ export interface BackgroundLinkRequestDeps {
   now: () => number
   setTimer: (work: () => void, ms: number) => NodeJS.Timeout
   clearTimer: (timer: NodeJS.Timeout) => void
-  log: LogEvent
+  info: LogEvent
   pollMs: number
   maxMs: number
 }
@@ -30,7 +30,7 @@ interface Flight {
 
 /** Asks for an invited member's keys while they already use Kivo: one request at a time, polled until it is answered. */
 export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
-  const { waiting, log, pollMs, maxMs } = deps
+  const { waiting, info, pollMs, maxMs } = deps
   let current: Flight | null = null
 
   const identity = () => deps.identity().catch(() => null)
@@ -62,11 +62,11 @@ export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
       flight.requestId = request_id
       flight.startedAt = deps.now()
       pollLater(flight)
-      log('device_link_background_request_started', { request_id })
+      info('device_link_background_request_started', { request_id })
       return { started: true }
     } catch (error) {
       end(flight)
-      log('device_link_background_request_failed', { error: String(error).slice(0, 120) })
+      info('device_link_background_request_failed', { error: String(error).slice(0, 120) })
       return notStarted
     }
   }
@@ -76,7 +76,7 @@ export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
     if (!flight.identity) return false
     const now = await identity()
     if (current !== flight || !now || now === flight.identity) return false
-    log('device_link_background_request_replaced')
+    info('device_link_background_request_replaced')
     end(flight)
     return waiting()
   }
@@ -97,7 +97,7 @@ export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
     if (flight.stopped) return
     if (status && ENDED.includes(status)) {
       end(flight)
-      log('device_link_background_request_done', { status })
+      info('device_link_background_request_done', { status })
     } else if (deps.now() - flight.startedAt > maxMs) end(flight)
     else pollLater(flight)
   }

@@ -14,7 +14,7 @@ function newList() {
     },
     forgetLine: (lineId) => forgotten.push(lineId),
     lineName: (lineId) => (lineId === 'l1' ? ' Front desk ' : null),
-    log: () => {},
+    info: () => {},
   })
   return { ...links, rows, told, forgotten }
 }

@@ -36,7 +36,7 @@ export interface LinkRevokedDeps {
   /** Drops a line's keys from memory. */
   forgetLine: (lineId: string) => void
   lineName: (lineId: string) => string | null
-  log: LogEvent
+  info: LogEvent
 }
 
 export type LinkRevoked = ReturnType<typeof createLinkRevoked>
@@ -45,7 +45,7 @@ export type LinkRevoked = ReturnType<typeof createLinkRevoked>
  * Remembers per device what an administrator removed from it. The removal sticks: this computer neither declares nor
  * opens such a scope until its keys are handed over again. The person is told once.
  */
-export function createLinkRevoked({ meta, notify, forgetLine, lineName, log }: LinkRevokedDeps) {
+export function createLinkRevoked({ meta, notify, forgetLine, lineName, info }: LinkRevokedDeps) {
   const keyOf = (deviceId: string) => `link_revoked:${deviceId}`
 
   function list(deviceId: string | null): string[] {
@@ -61,7 +61,7 @@ export function createLinkRevoked({ meta, notify, forgetLine, lineName, log }: L
     try {
       meta.set(keyOf(deviceId), JSON.stringify([...new Set(entries)]))
     } catch (error) {
-      log('link_revoked_write_failed', { error: String(error) })
+      info('link_revoked_write_failed', { error: String(error) })
     }
   }
 
@@ -92,7 +92,7 @@ export function createLinkRevoked({ meta, notify, forgetLine, lineName, log }: L
   async function noteAdminUnlink(deviceId: string, scope: LinkScope, name: string | null = null): Promise<boolean> {
     const entry = scopeEntry(scope)
     const first = linkRevoked.add(deviceId, entry)
-    log('device_link_revoked_by_admin', { ...scope, first })
+    info('device_link_revoked_by_admin', { ...scope, first })
     if (!first) return false
     const title = 'Removed from this device'
     const body = linkRevokedText(scope.scope_type === 'line' ? name : SCOPE_WORDS[scope.scope_type])
@@ -100,7 +100,7 @@ export function createLinkRevoked({ meta, notify, forgetLine, lineName, log }: L
     try {
       await notify({ kind: 'other', title, body, generic, key: `link_revoked:${entry}`, evenWhenFocused: true })
     } catch (error) {
-      log('link_revoked_notice_failed', { error: String(error) })
+      info('link_revoked_notice_failed', { error: String(error) })
     }
     return true
   }

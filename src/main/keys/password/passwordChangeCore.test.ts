@@ -75,7 +75,7 @@ function newChange({ answers = {}, changes = [DONE], unlocked = true }: Plan = {
     },
     verifyAccountPassword: async () => 'accepted',
     wait: async () => {},
-    log: () => {},
+    info: () => {},
   })
   return { change: () => changePassword('current password', 'next password'), bodies, steps }
 }

@@ -46,7 +46,7 @@ export interface PasswordChangeDeps {
   /** Whether it is the account's password; "unknown" when nobody could tell. */
   verifyAccountPassword: (password: string) => Promise<'accepted' | 'rejected' | 'unknown'>
   wait: (ms: number) => Promise<unknown>
-  log: LogEvent
+  info: LogEvent
 }
 
 /** A line's copies name their line, all others none. */
@@ -78,7 +78,7 @@ const lineCopiesFromApi = (value: unknown): Copy[] =>
  * changes before the service has taken it.
  */
 export function createPasswordChange(deps: PasswordChangeDeps) {
-  const { lineKeys, rootRewrap, log } = deps
+  const { lineKeys, rootRewrap, info } = deps
   const inTurn = createInTurn()
 
   async function changePassword(current: string, next: string): Promise<{ keysRewrapped: boolean }> {
@@ -118,7 +118,7 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
       const prepared = await rootRewrap
         .prepareRootRewrap(lineKeys.unwrapSecret, (privateKey) => encryptField(privateKey, key))
         .catch((error: unknown) => {
-          log('signing_root_rewrap_prepare_failed', { error: String(error) })
+          info('signing_root_rewrap_prepare_failed', { error: String(error) })
           return 'failed' as const
         })
       if (prepared === 'failed') throw new PasswordChangeError('LOAD_FAILED')
@@ -130,10 +130,10 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
           lineKeys.adoptPasswordKey(key, salt)
           adopted = true
           if (prepared === 'prepared' && !(await rootRewrap.commitRootRewrap().catch(() => false)))
-            log('signing_root_rewrap_deferred')
+            info('signing_root_rewrap_deferred')
           // Copies that didn't open are stored anew where this computer holds their keys.
           if (Object.values(keys.unreadable).some((copies) => copies.length > 0))
-            lineKeys.reopenAll().catch((error: unknown) => log('key_vault_reopen_failed', { error: String(error) }))
+            lineKeys.reopenAll().catch((error: unknown) => info('key_vault_reopen_failed', { error: String(error) }))
         },
       }
       return await send(me, whole, change, isLast)
@@ -172,7 +172,7 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
     if (all.some(({ unreadable }) => unreadable.length > 0)) {
       if (all.every(({ rewrapped }) => rewrapped.length === 0)) throw new PasswordChangeError('LOCKED')
       const [lineCount, practiceCount, inboxCount] = all.map(({ unreadable }) => unreadable.length)
-      log('password_change_unreadable_copies', { lines: lineCount, practice: practiceCount, inbox: inboxCount })
+      info('password_change_unreadable_copies', { lines: lineCount, practice: practiceCount, inbox: inboxCount })
     }
     return {
       line_keys: lines.rewrapped,
@@ -218,13 +218,13 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
     const isClear = succeeded(answer) ? ok === true : code === 'NOT_SENT' || isDecision(answer)
     if (!isClear && !(await hasTaken(me, body.new_password, change))) {
       // The prepared copy of the signing root stays: if the change stands after all, it is the only one that opens.
-      log('password_change_unknown', { status: answer.status })
+      info('password_change_unknown', { status: answer.status })
       throw new PasswordChangeError('UNKNOWN')
     }
     if (succeeded(answer) || !isClear) {
       await change?.adopt()
       const keysRewrapped = isClear ? Boolean(keys_rewrapped) : change !== null
-      log('password_changed', { keys_rewrapped: keysRewrapped })
+      info('password_changed', { keys_rewrapped: keysRewrapped })
       return { keysRewrapped }
     }
 

@@ -112,7 +112,7 @@ function newManager({ unlocked = true, unlinked = new Set<string>(), needsRecove
       swappedKeys: async () => new Set(),
       noteHandOver: () => {},
       now: () => 0,
-      log: (event) => void events.push(event),
+      info: (event) => void events.push(event),
     }),
   }
 }

@@ -75,7 +75,7 @@ function recordFromApi(value: unknown): PracticeKeyRecord | null {
  * every member's computer that holds it hands it on to those that still wait.
  */
 export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
-  const { vault, adminUnlink, log } = deps
+  const { vault, adminUnlink, info } = deps
   const keys = createScopeKeys('practice', deps)
   const { ring } = keys
   let practiceId: string | null = null
@@ -112,7 +112,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
   async function unlock(): Promise<PracticeKeyStatus> {
     await new Promise<void>((opened, failed) => {
       pass(true, opened).then(opened, (error: unknown) => {
-        log('practice_key_unlock_failed', { error: String(error) })
+        info('practice_key_unlock_failed', { error: String(error) })
         failed(error)
       })
     })
@@ -156,7 +156,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
   async function fetchKey({ request }: Member): Promise<ListedKey | 'none' | 'stop'> {
     const answer = await request('/practice-key')
     if (!succeeded(answer) || !answer.data) {
-      log('practice_key_fetch_failed', { status: answer.status, code: errorCodeOf(answer) })
+      info('practice_key_fetch_failed', { status: answer.status, code: errorCodeOf(answer) })
       return 'stop'
     }
     const { key, wrapped_private_keys, practice_unlinked } = recordOf(answer.data)
@@ -176,16 +176,16 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     const targets = devices.filter((device) => !waitingOnly || !device.linked)
     if (targets.length === 0) return 0
     const swapped = await deps.swappedKeys(targets)
-    const updates = withKeys(scopeId, (payload) => sealToDevices(payload, targets, swapped, log))
+    const updates = withKeys(scopeId, (payload) => sealToDevices(payload, targets, swapped, info))
     if (updates.length === 0) return 0
     for (const update of updates) if (update.device_id === deviceId) deps.noteHandOver(update.ciphertext_b64)
     const key_version = keyVersionFromApi(answer.data) ?? record?.key_version
     const posted = await request('/practice-key/key-updates', { method: 'POST', body: { key_version, updates } })
     if (!succeeded(posted)) {
-      log('practice_key_distribute_failed', { status: posted.status, code: errorCodeOf(posted) })
+      info('practice_key_distribute_failed', { status: posted.status, code: errorCodeOf(posted) })
       return 0
     }
-    log('practice_key_distributed', { key_version, count: updates.length })
+    info('practice_key_distributed', { key_version, count: updates.length })
     return updates.length
   }
 
@@ -214,7 +214,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
       const answer = await me.request('/practice-key/rotate', { method: 'POST', body })
       let taken = keyVersionFromApi(answer.data)
       if (!succeeded(answer)) {
-        log('practice_key_rotate_skipped', { status: answer.status, code: errorCodeOf(answer) })
+        info('practice_key_rotate_skipped', { status: answer.status, code: errorCodeOf(answer) })
         const listed = await fetchKey(me)
         // Without an answer the service may have taken the key all the same.
         if (typeof listed === 'string' || !sameKey(listed.public_key_b64, pub)) return false
@@ -223,7 +223,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
       const key_version = taken ?? before.key_version + 1
       if (ring.keep({ key_version, pub, priv }) === 'refused') return false
       record = { ...before, public_key_b64: pub, key_version, rotation_required: false, rotation_reason: null }
-      log('practice_key_rotated', { key_version })
+      info('practice_key_rotated', { key_version })
     } finally {
       zero(priv)
     }

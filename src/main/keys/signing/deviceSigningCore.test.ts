@@ -119,7 +119,7 @@ function newComputer(deviceId: string, sub = 'dana') {
         },
       },
       whenRestored: async () => {},
-      log: (event) => events.push(event),
+      info: (event) => events.push(event),
     })
   const signing = launch()
   /** The next launch, with the signing key from the keychain. */

@@ -23,7 +23,7 @@ export type DeviceSigning = ReturnType<typeof createDeviceSigning>
  * before every hand-over: may a key be sealed to this device, and may its signature be believed.
  */
 export function createDeviceSigning(deps: DeviceSigningDeps) {
-  const { log } = deps
+  const { info } = deps
   const context = createSigningContext(deps)
   const root = createSigningRoot(context)
   const { held, self: whoAmI, register, listing } = context
@@ -34,7 +34,7 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
       const self = await whoAmI()
       if (self) await register(self)
     } catch (error) {
-      log('device_signing_prepare_failed', { error: String(error) })
+      info('device_signing_prepare_failed', { error: String(error) })
     }
   }
 
@@ -46,7 +46,7 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
       if (!self || context.emailOff() || asking.requester_sub !== self.sub) return false
       const signingPublicKeyB64 = normaliseKeyB64(asking.device_signing_public_key_b64)
       if (!signingPublicKeyB64) {
-        log('device_approval_target_key_missing', { device_id: target })
+        info('device_approval_target_key_missing', { device_id: target })
         return false
       }
       if (!(await register(self))) return false
@@ -59,14 +59,14 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
       })
       if (context.saysEmailOff(answer)) return false
       if (!succeeded(answer)) {
-        log('device_approval_sign_failed', { device_id: target, status: answer.status, code: errorCodeOf(answer) })
+        info('device_approval_sign_failed', { device_id: target, status: answer.status, code: errorCodeOf(answer) })
         return false
       }
       context.dropListing()
-      log('device_approval_signed', { device_id: target, signer_device_id: self.deviceId })
+      info('device_approval_signed', { device_id: target, signer_device_id: self.deviceId })
       return true
     } catch (error) {
-      log('device_approval_sign_failed', { device_id: target, error: String(error) })
+      info('device_approval_sign_failed', { device_id: target, error: String(error) })
       return false
     }
   }
@@ -83,7 +83,7 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
         signing_public_key_b64: toB64(publicKey),
       }
     } catch (error) {
-      log('device_signing_sign_failed', { error: String(error) })
+      info('device_signing_sign_failed', { error: String(error) })
       return null
     }
   }
@@ -110,7 +110,7 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
   ): Promise<TargetDecision> {
     const decision = await decide({ deviceId, expectedPublicKeyB64, expectedSub })
     if (decision.decision === 'refuse')
-      log('wrap_refused_unsigned', { target_device_id: deviceId, reason: decision.reason })
+      info('wrap_refused_unsigned', { target_device_id: deviceId, reason: decision.reason })
     return decision
   }
 
@@ -135,7 +135,7 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
   async function trustedSigningKey(deviceId: string, expectedSub: string): Promise<SigningKeyDecision> {
     const decision = await decide({ deviceId, expectedSub })
     if (decision.decision === 'refuse')
-      log('reader_list_signer_refused', { signer_device_id: deviceId, reason: decision.reason })
+      info('reader_list_signer_refused', { signer_device_id: deviceId, reason: decision.reason })
     return decision
   }
 

@@ -32,7 +32,7 @@ export interface DeviceSigningDeps {
   pendingRewrap: { read: () => Promise<PendingRewrap | null>; write: (record: PendingRewrap | null) => Promise<void> }
   /** Keys of the last run are back in memory. */
   whenRestored: () => Promise<unknown>
-  log: LogEvent
+  info: LogEvent
 }
 
 export interface CachedListing {
@@ -46,7 +46,7 @@ export type SigningContext = ReturnType<typeof createSigningContext>
 
 /** What vouching for devices and the signing root share: this computer's key and what the service lists. */
 export function createSigningContext(deps: DeviceSigningDeps) {
-  const { log } = deps
+  const { info } = deps
   const held = new Map<string, SigningKeyPair>()
   let emailOff = false
   let warnings: RootWarning[] = []
@@ -56,7 +56,7 @@ export function createSigningContext(deps: DeviceSigningDeps) {
   /** Only a service that has no e-mail knows nothing of signed devices. */
   function saysEmailOff(answer: ApiResponse): boolean {
     if (answer.status !== 404 || ['NO_ROOT', 'DEVICE_NOT_FOUND'].includes(errorCodeOf(answer) ?? '')) return false
-    if (!emailOff) log('device_signing_email_off', {})
+    if (!emailOff) info('device_signing_email_off', {})
     emailOff = true
     return true
   }
@@ -82,7 +82,7 @@ export function createSigningContext(deps: DeviceSigningDeps) {
     const made = generateSigningKeypair()
     hold(deviceId, made)
     zero(made.secretKey)
-    log('device_signing_key_created', { device_id: deviceId })
+    info('device_signing_key_created', { device_id: deviceId })
     await deps.vault.persist()
   }
 
@@ -102,10 +102,10 @@ export function createSigningContext(deps: DeviceSigningDeps) {
     })
     if (saysEmailOff(answer)) return false
     const { status } = answer
-    if (status === 409) log('device_signing_key_conflict', { device_id: deviceId })
+    if (status === 409) info('device_signing_key_conflict', { device_id: deviceId })
     else if (!succeeded(answer))
-      log('device_signing_key_register_failed', { device_id: deviceId, status, code: errorCodeOf(answer) })
-    else if (recordOf(answer.data).created === true) log('device_signing_key_registered', { device_id: deviceId })
+      info('device_signing_key_register_failed', { device_id: deviceId, status, code: errorCodeOf(answer) })
+    else if (recordOf(answer.data).created === true) info('device_signing_key_registered', { device_id: deviceId })
     return succeeded(answer)
   }
 
@@ -116,7 +116,7 @@ export function createSigningContext(deps: DeviceSigningDeps) {
     const answer = await request('/practice/devices/approvals')
     if (saysEmailOff(answer)) return null
     if (!succeeded(answer) || !answer.data) {
-      log('device_approvals_list_failed', { status: answer.status, code: errorCodeOf(answer) })
+      info('device_approvals_list_failed', { status: answer.status, code: errorCodeOf(answer) })
       return null
     }
     const listed = approvalListingFromApi(answer.data)
@@ -126,7 +126,7 @@ export function createSigningContext(deps: DeviceSigningDeps) {
 
   function keepListing(practiceId: string, listed: ApprovalListing, evaluation: RootEvaluation): CachedListing {
     for (const { sub } of evaluation.warnings)
-      if (!warnings.some((one) => one.sub === sub)) log('signing_root_change_unattested', { sub })
+      if (!warnings.some((one) => one.sub === sub)) info('signing_root_change_unattested', { sub })
     warnings = evaluation.warnings
     cache = { at: deps.now(), practiceId, listing: listed, evaluation }
     return cache

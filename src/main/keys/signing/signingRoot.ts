@@ -66,7 +66,7 @@ function openRoot(unwrap: (copy: WrappedPrivateKey) => Buffer, copies: WrappedPr
  */
 export function createSigningRoot(context: SigningContext) {
   const { deps, ensureKey, register, listing, recordFor, saysEmailOff, emailOff } = context
-  const { vault, pins, pendingRewrap, log } = deps
+  const { vault, pins, pendingRewrap, info } = deps
   let recovered = false
   let running: Promise<AfterUnlock> | null = null
   /** What was pending before the password change that is under way; undefined when none is. */
@@ -77,10 +77,10 @@ export function createSigningRoot(context: SigningContext) {
   /** The copy is no longer needed; when it can't be removed, the next run finds that out again. */
   async function dropPending(reason?: 'server_copy_current' | 'root_replaced'): Promise<void> {
     await pendingRewrap.write(null).catch(logWriteFailure)
-    if (reason) log('signing_root_rewrap_pending_dropped', { reason })
+    if (reason) info('signing_root_rewrap_pending_dropped', { reason })
   }
 
-  const logWriteFailure = (error: unknown) => log('signing_root_rewrap_pending_write_failed', { error: String(error) })
+  const logWriteFailure = (error: unknown) => info('signing_root_rewrap_pending_write_failed', { error: String(error) })
 
   const pin = (practiceId: string, sub: string, publicKeyB64: string) =>
     pins.update(practiceId, (current) => ({
@@ -97,7 +97,7 @@ export function createSigningRoot(context: SigningContext) {
     if (status === 403 || status === 409) return 'waiting_for_approval'
     const served = succeeded(answer) ? servedRootFromApi(answer.data) : null
     if (!served) {
-      log('signing_root_fetch_failed', { status, code })
+      info('signing_root_fetch_failed', { status, code })
       return 'root_unavailable'
     }
 
@@ -105,7 +105,7 @@ export function createSigningRoot(context: SigningContext) {
     const pinned = (await pins.read(practiceId)).get(sub)
     const trusted = context.cachedListing(practiceId)?.evaluation.trusted.get(sub)
     if (pinned && !sameKey(pinned, publicKeyB64) && !trusted?.has(publicKeyB64)) {
-      log('signing_root_untrusted', { sub })
+      info('signing_root_untrusted', { sub })
       return 'root_untrusted'
     }
     if (!pinned) await pin(practiceId, sub, publicKeyB64)
@@ -114,7 +114,7 @@ export function createSigningRoot(context: SigningContext) {
     const ours = pending?.sub === sub && sameKey(pending.public_key_b64, publicKeyB64)
     const secretKey = openRoot(vault.unwrap, [served.wrapped, ...(ours ? [pending.wrapped_private] : [])])
     if (!secretKey) {
-      log('signing_root_unwrap_failed', {})
+      info('signing_root_unwrap_failed', {})
       return 'root_unavailable'
     }
     try {
@@ -129,7 +129,7 @@ export function createSigningRoot(context: SigningContext) {
     work: (root: Root) => Promise<T>,
   ): Promise<T | NoRoot> {
     if ((await pins.read(practiceId)).has(sub)) {
-      log('signing_root_missing_but_pinned', { sub })
+      info('signing_root_missing_but_pinned', { sub })
       return 'root_untrusted'
     }
     if (!(await mayStoreCopies(request, vault))) return 'root_unavailable'
@@ -139,10 +139,10 @@ export function createSigningRoot(context: SigningContext) {
       const body = { public_key_b64: publicKeyB64, wrapped_private: vault.wrap(secretKey) }
       const answer = await request(ROOT_PATH, { method: 'POST', body })
       if (!succeeded(answer)) {
-        log('signing_root_create_failed', { status: answer.status, code: errorCodeOf(answer) })
+        info('signing_root_create_failed', { status: answer.status, code: errorCodeOf(answer) })
         return 'root_unavailable'
       }
-      log('signing_root_created', {})
+      info('signing_root_created', {})
       await pin(practiceId, sub, publicKeyB64)
       return await work({ secretKey, publicKeyB64, created: true })
     } finally {
@@ -170,17 +170,17 @@ export function createSigningRoot(context: SigningContext) {
     const { mode, answer } = result
     if (succeeded(answer)) {
       const event = mode === 'backfill' ? 'device_approval_backfilled' : 'device_approval_self_signed'
-      log(event, { device_id: deviceId, recovered })
+      info(event, { device_id: deviceId, recovered })
       recovered = false
       context.dropListing()
       return 'signed'
     }
     const code = errorCodeOf(answer)
     if (answer.status === 403) {
-      log('device_approval_needs_device', { device_id: deviceId, code })
+      info('device_approval_needs_device', { device_id: deviceId, code })
       return 'waiting_for_approval'
     }
-    log('device_approval_self_sign_failed', { device_id: deviceId, status: answer.status, code })
+    info('device_approval_self_sign_failed', { device_id: deviceId, status: answer.status, code })
     return 'failed'
   }
 
@@ -215,7 +215,7 @@ export function createSigningRoot(context: SigningContext) {
     if (running) return running
     const run = afterUnlockNow()
       .catch((error: unknown) => {
-        log('device_signing_after_unlock_failed', { error: String(error) })
+        info('device_signing_after_unlock_failed', { error: String(error) })
         return 'failed' as const
       })
       .finally(() => {
@@ -226,7 +226,7 @@ export function createSigningRoot(context: SigningContext) {
   }
 
   const logRetry = (error: unknown) => {
-    log('signing_root_rewrap_failed', { error: String(error), will_retry: true })
+    info('signing_root_rewrap_failed', { error: String(error), will_retry: true })
     return false
   }
 
@@ -254,14 +254,14 @@ export function createSigningRoot(context: SigningContext) {
     const code = errorCodeOf(answer)
     if (succeeded(answer)) {
       await dropPending()
-      log('signing_root_rewrapped', {})
+      info('signing_root_rewrapped', {})
       return true
     }
     if (answer.status === 409 && code === 'ROOT_ATTESTATION_REQUIRED') {
       await dropPending('root_replaced')
       return true
     }
-    log('signing_root_rewrap_failed', { status: answer.status, code, will_retry: true })
+    info('signing_root_rewrap_failed', { status: answer.status, code, will_retry: true })
     return false
   }
 
@@ -279,7 +279,7 @@ export function createSigningRoot(context: SigningContext) {
       await dropPending('server_copy_current')
       return true
     }
-    log('signing_root_rewrap_stuck', { reason: 'pending_unreadable', status: answer.status })
+    info('signing_root_rewrap_stuck', { reason: 'pending_unreadable', status: answer.status })
     return false
   }
 
@@ -299,7 +299,7 @@ export function createSigningRoot(context: SigningContext) {
     if ((answer.status === 404 && code === 'NO_ROOT') || saysEmailOff(answer)) return 'none'
     const served = succeeded(answer) ? servedRootFromApi(answer.data) : null
     if (!served) {
-      log('signing_root_rewrap_prepare_failed', { status: answer.status, code })
+      info('signing_root_rewrap_prepare_failed', { status: answer.status, code })
       return 'failed'
     }
 
@@ -307,7 +307,7 @@ export function createSigningRoot(context: SigningContext) {
     const ours = before?.sub === sub && sameKey(before.public_key_b64, served.publicKeyB64)
     const secretKey = openRoot(unwrapOld, [...(ours ? [before.wrapped_private] : []), served.wrapped])
     if (!secretKey) {
-      log('signing_root_rewrap_unreadable', {})
+      info('signing_root_rewrap_unreadable', {})
       return 'none'
     }
     try {

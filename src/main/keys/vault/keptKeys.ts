@@ -12,12 +12,12 @@ export interface KeptKeysDeps extends SealedCopiesDeps {
   held: () => HeldScopeKeys[]
   clearScopes: () => void
   mayPersist: () => boolean
-  log: LogEvent
+  info: LogEvent
 }
 
 /** Keeps the keys of all scopes in the system's keychain, and puts them back at the next launch. */
 export function createKeptKeys(deps: KeptKeysDeps) {
-  const { scopes, log } = deps
+  const { scopes, info } = deps
   const copies = createSealedCopies(deps)
   let launchRestore: { practiceId: string; result: Promise<number>; failed: boolean } | null = null
   /** Raised by every stop: a restore that began before puts nothing back any more. */
@@ -40,7 +40,7 @@ export function createKeptKeys(deps: KeptKeysDeps) {
     launchRestore = run
     run.result = restoreNow(practiceId).catch((error: unknown) => {
       run.failed = true
-      log('key_vault_restore_failed', { error: String(error) })
+      info('key_vault_restore_failed', { error: String(error) })
       return 0
     })
     return run.result
@@ -59,7 +59,7 @@ export function createKeptKeys(deps: KeptKeysDeps) {
         group.names.push(name)
         groups.set(`${scopeType}::${scopeId}`, group)
       } catch (error) {
-        log('key_vault_restore_entry_failed', { scope_type: scopeType, version, error: String(error) })
+        info('key_vault_restore_entry_failed', { scope_type: scopeType, version, error: String(error) })
       }
     }
 
@@ -67,19 +67,19 @@ export function createKeptKeys(deps: KeptKeysDeps) {
     for (const { scopeType, scopeId, names, keys } of groups.values()) {
       try {
         const scope = scopes.find(({ type }) => type === scopeType)
-        if (!scope) log('key_vault_restore_unknown_scope', { scope_type: scopeType })
+        if (!scope) info('key_vault_restore_unknown_scope', { scope_type: scopeType })
         else if (stillWanted()) {
           keys.sort((one, other) => other.key_version - one.key_version)
           versions += scope.restore(scopeId, keys, practiceId)
           for (const name of names) known.add(name)
         }
       } catch (error) {
-        log('key_vault_restore_scope_failed', { scope_type: scopeType, error: String(error) })
+        info('key_vault_restore_scope_failed', { scope_type: scopeType, error: String(error) })
       } finally {
         zeroEntries(keys)
       }
     }
-    if (versions > 0) log('key_vault_restored', { versions, scopes: groups.size })
+    if (versions > 0) info('key_vault_restored', { versions, scopes: groups.size })
     return versions
   }
 
@@ -112,13 +112,13 @@ export function createKeptKeys(deps: KeptKeysDeps) {
     } finally {
       for (const { drop } of missing) drop()
     }
-    if (missing.length > 0) log('key_vault_persisted', { written: missing.length, held: wanted.size })
+    if (missing.length > 0) info('key_vault_persisted', { written: missing.length, held: wanted.size })
     return missing.length
   }
 
   function persist(): Promise<number> {
     const run = persistChain.then(persistNow).catch((error: unknown) => {
-      log('key_vault_persist_failed', { error: String(error) })
+      info('key_vault_persist_failed', { error: String(error) })
       return 0
     })
     persistChain = run

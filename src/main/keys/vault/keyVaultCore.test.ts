@@ -76,7 +76,7 @@ function newVault(scopes: KeyScope[], more: Partial<KeyVaultDeps> = {}) {
       if (!sealed.startsWith(`${practiceId}|`)) throw new Error('another practice')
       return Buffer.from(sealed.slice(practiceId.length + 1), 'base64')
     },
-    log: (event) => events.push(event),
+    info: (event) => events.push(event),
     ...more,
   })
   for (const scope of scopes) vault.register(scope)

@@ -22,7 +22,7 @@ export interface KeyVaultDeps extends SealedCopiesDeps {
   /** "unknown" when the account's password couldn't be checked. */
   verifyAccountPassword: (password: string) => Promise<'accepted' | 'rejected' | 'unknown'>
   practiceId: () => Promise<string | null>
-  log: LogEvent
+  info: LogEvent
 }
 
 interface Proof {
@@ -39,7 +39,7 @@ export type KeyVault = ReturnType<typeof createKeyVault>
  * stay sealed in the system's keychain for the next launch.
  */
 export function createKeyVault(deps: KeyVaultDeps) {
-  const { derive, verifyAccountPassword, log } = deps
+  const { derive, verifyAccountPassword, info } = deps
   const scopes: KeyScope[] = []
   const kept = createKeptKeys({
     ...deps,
@@ -93,7 +93,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
         if (proof.opened) return { via: scope.type, wrapped, failed }
       } catch (error) {
         failed = true
-        log('key_vault_prove_failed', { scope_type: scope.type, error: String(error) })
+        info('key_vault_prove_failed', { scope_type: scope.type, error: String(error) })
       }
     }
     return { via: null, wrapped, failed }
@@ -103,7 +103,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
     const results = await Promise.allSettled(scopes.map(async (scope) => scope.open()))
     results.forEach((result, at) => {
       if (result.status === 'rejected')
-        log('key_vault_scope_open_failed', { scope_type: scopes[at]?.type, error: String(result.reason) })
+        info('key_vault_scope_open_failed', { scope_type: scopes[at]?.type, error: String(result.reason) })
     })
     await persist()
   }
@@ -119,7 +119,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
         throw new VaultError('KEY_SALT_UNAVAILABLE')
       const via = proof.via ?? (checkPassword ? await accountProof(password, proof.wrapped) : null)
       if (closings !== closingsBefore) throw new VaultError('VAULT_LOCKED')
-      if (checkPassword) log('key_vault_password_verified', { via })
+      if (checkPassword) info('key_vault_password_verified', { via })
 
       keepPasswordKey(candidate, salt)
       passwordStale = proof.via === null && (proof.wrapped > 0 || guarded.size > 0)
@@ -127,9 +127,9 @@ export function createKeyVault(deps: KeyVaultDeps) {
       else if (guarded.size === 0) guarded = contentKeys()
       // Whoever can reset the password may come by any way: what was here before opens for none of them.
       opened = !(passwordStale && (checkPassword || guarded.size > 0))
-      if (passwordStale) log('key_vault_password_stale', { wrapped: proof.wrapped })
+      if (passwordStale) info('key_vault_password_stale', { wrapped: proof.wrapped })
       await openScopes()
-      log('key_vault_unlocked', { scopes: scopes.length })
+      info('key_vault_unlocked', { scopes: scopes.length })
       return { via }
     } catch (error) {
       if (passwordKey !== candidate) candidate.forget()
@@ -142,7 +142,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
     const answer = await verifyAccountPassword(password).catch(() => 'unknown' as const)
     if (answer === 'accepted') return 'account'
     if (wrapped === 0 && answer === 'unknown') throw new VaultError('KEY_SALT_UNAVAILABLE')
-    log('key_vault_unlock_rejected', { reason: wrapped > 0 ? 'no_wrapped_key_opened' : 'account_password_rejected' })
+    info('key_vault_unlock_rejected', { reason: wrapped > 0 ? 'no_wrapped_key_opened' : 'account_password_rejected' })
     throw new VaultError('INVALID_PASSWORD')
   }
 
@@ -165,7 +165,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
     passwordStale = false
     guarded = new Set()
     opened = true
-    log('key_vault_recovered', { via })
+    info('key_vault_recovered', { via })
     await openScopes()
     return false
   }
@@ -173,7 +173,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
   async function reopen(): Promise<void> {
     if (!passwordKey) return
     await openScopes()
-    log('key_vault_reopened', { scopes: scopes.length })
+    info('key_vault_reopened', { scopes: scopes.length })
   }
 
   /** Every key held now, as copies that the caller zeroes. */
@@ -183,7 +183,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
         const held = scope.held().filter(({ keys }) => keys.length > 0)
         return held.map((entry) => ({ ...entry, scope_type: scope.type }))
       } catch (error) {
-        log('key_vault_held_failed', { scope_type: scope.type, error: String(error) })
+        info('key_vault_held_failed', { scope_type: scope.type, error: String(error) })
         return []
       }
     })
@@ -204,7 +204,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
       try {
         scope.clear()
       } catch (error) {
-        log('key_vault_clear_failed', { scope_type: scope.type, error: String(error) })
+        info('key_vault_clear_failed', { scope_type: scope.type, error: String(error) })
       }
     }
   }
@@ -224,7 +224,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
   async function wipe(reason: string): Promise<number> {
     close()
     const removed = await kept.wipe()
-    log('key_vault_wiped', { reason, removed })
+    info('key_vault_wiped', { reason, removed })
     return removed
   }
 
@@ -274,7 +274,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
     salt: () => saltBytes,
     adoptPasswordKey: (key: PasswordKey, salt: Uint8Array) => {
       keepPasswordKey(key, salt)
-      log('key_vault_password_changed', {})
+      info('key_vault_password_changed', {})
     },
   }
 }

@@ -48,5 +48,5 @@ export const keyVault = createKeyVault({
   },
   seal: async (practice, plaintext) => (await encryptFieldFor(practice, 'scope_keys', plaintext)).toString('base64'),
   unseal: (practice, sealed) => decryptFieldFor(practice, 'scope_keys', Buffer.from(sealed, 'base64')),
-  log: logger.info,
+  info: logger.info,
 })
