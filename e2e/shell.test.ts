@@ -31,6 +31,7 @@ test('a killed browser is soon back, with the page, what it kept and its bridge'
     `<title>Kivo</title><script>
     probe.send('tell', localStorage.getItem('kivo.kept'))
     localStorage.setItem('kivo.kept', 'a draft')
+    sessionStorage.setItem('kivo.passing', 'a word')
     probe.on('hello', (name) => probe.send('tell', 'heard', name))
   </script>`,
     '/index.html#/faxes',

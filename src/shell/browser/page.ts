@@ -1,3 +1,5 @@
+import type { Protocol } from 'devtools-protocol/types/protocol.js'
+
 import type { KeptStorage, PageEvents, PageOptions, ShellPage } from '#shell/api.ts'
 import { createEvents } from '#shell/events.ts'
 
@@ -148,11 +150,15 @@ export function createPage(options: PageOptions, { receive, development }: PageD
 
 /** Lays the kept entries back before the page's scripts run for the first time, and hears of every change. */
 async function keepStorage(session: Session, origin: string, { read, write }: KeptStorage) {
-  session.on('DOMStorage.domStorageItemAdded', ({ key, newValue }) => write(key, newValue))
-  session.on('DOMStorage.domStorageItemUpdated', ({ key, newValue }) => write(key, newValue))
-  session.on('DOMStorage.domStorageItemRemoved', ({ key }) => write(key, null))
-  session.on('DOMStorage.domStorageItemsCleared', () => {
-    for (const key of Object.keys(read())) write(key, null)
+  // The events also tell of the page's session storage, which ends with it.
+  const keep = ({ isLocalStorage }: Protocol.DOMStorage.StorageId, key: string, value: string | null) => {
+    if (isLocalStorage) write(key, value)
+  }
+  session.on('DOMStorage.domStorageItemAdded', ({ storageId, key, newValue }) => keep(storageId, key, newValue))
+  session.on('DOMStorage.domStorageItemUpdated', ({ storageId, key, newValue }) => keep(storageId, key, newValue))
+  session.on('DOMStorage.domStorageItemRemoved', ({ storageId, key }) => keep(storageId, key, null))
+  session.on('DOMStorage.domStorageItemsCleared', ({ storageId }) => {
+    for (const key of Object.keys(read())) keep(storageId, key, null)
   })
   const entries = JSON.stringify(Object.entries(read()))
   const [{ identifier }] = await Promise.all([
