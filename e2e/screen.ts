@@ -6,7 +6,22 @@ import type { TestInput } from 'x11'
 
 import { openX11 } from '#shell/x11Display.ts'
 
-const KEYS = { escape: 9, alt: 64, s: 39, ctrl: 37, r: 27, n: 57, w: 25, f5: 71, f12: 96 }
+const KEYS = {
+  escape: 9,
+  enter: 36,
+  menu: 135,
+  up: 111,
+  left: 113,
+  alt: 64,
+  ctrl: 37,
+  f: 41,
+  n: 57,
+  r: 27,
+  s: 39,
+  w: 25,
+  f5: 71,
+  f12: 96,
+}
 
 export interface SeenWindow {
   id: number

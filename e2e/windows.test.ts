@@ -48,7 +48,7 @@ test('on a real desktop the window hides and returns, the card floats, and a que
   await shows(main)
 })
 
-test('no key of the browser leads off the page, also not from a frame in it', async () => {
+test('no key and no menu of the browser leads off the page or into it, also not from a frame', async () => {
   const { environment, windows, press } = await startScreen()
   const { desk, screen } = await launch<ProbeOperations>('probe', environment)
   await desk.load(
@@ -57,9 +57,22 @@ test('no key of the browser leads off the page, also not from a frame in it', as
   const page = await screen()
   for (const field of [page.frameLocator('iframe').getByRole('textbox'), page.getByRole('textbox')]) {
     await field.click()
-    for (const keys of [['ctrl', 'r'], ['f5'], ['ctrl', 'n'], ['f12']] as const) {
+    for (const keys of [
+      ['ctrl', 'r'],
+      ['ctrl', 'f5'],
+      ['alt', 'left'],
+      ['ctrl', 'n'],
+      ['ctrl', 'f'],
+      ['f12'],
+    ] as const) {
       press(...keys)
       await wait(200)
+    }
+    expect(await windows()).toMatchObject([{ title: 'Kivo' }])
+    // The last item shows the browser's tools.
+    for (const key of ['menu', 'up', 'enter'] as const) {
+      press(key)
+      await wait(500)
     }
     expect(await windows()).toMatchObject([{ title: 'Kivo' }])
   }

@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 import type { PageOptions, Rect, Reply, WindowOptions } from '#shell/api.ts'
 
+import type { Connection } from './connection.ts'
 import type { BrowserOptions } from './launchBrowser.ts'
 import { NEW_WINDOW_MS, openBrowser, type OpenBrowser } from './openBrowser.ts'
 import { createPage, type LivePage, type PageDeps } from './page.ts'
@@ -53,6 +54,7 @@ export function createBrowserHost(options: HostOptions) {
         answerRequests(connection, () => pages, served, options.reachableHosts),
       )
       opened.connection.on('Target.targetDestroyed', ({ targetId }) => closed(opened, targetId))
+      if (!options.development) refuseTools(opened.connection)
       running = opened
       void opened.connection.gone.then(() => cameToEnd(opened))
     } catch (error) {
@@ -60,6 +62,13 @@ export function createBrowserHost(options: HostOptions) {
       await wait(AGAIN_MS)
       return startBrowser(tries + 1)
     }
+  }
+
+  /** The menu beside a text field offers the browser's tools, on a locked screen too. They show and reach all it hides. */
+  function refuseTools(connection: Connection) {
+    connection.on('Target.targetCreated', ({ targetInfo: { url, targetId } }) => {
+      if (url.startsWith('devtools:')) connection.tell('Target.closeTarget', { targetId })
+    })
   }
 
   function closed(opened: OpenBrowser, targetId: string) {

@@ -14,10 +14,14 @@ export interface GuardOptions {
 const WORLD = 'shell'
 const BINDING = '__shellNotice'
 
-/** By which the browser would print or save the page, or open windows of its own. */
-const KEYS = `f7 ctrl+n ctrl+t ctrl+p ctrl+s ctrl+o ctrl+u ctrl+j ctrl+h ctrl+d
-  ctrl+shift+n ctrl+shift+t ctrl+shift+p ctrl+shift+o ctrl+shift+b ctrl+shift+d`
-const DEVELOPERS_KEYS = 'f5 shift+f5 f12 ctrl+r ctrl+shift+r ctrl+shift+i ctrl+shift+j ctrl+shift+c'
+/**
+ * By which the browser would print or save the page, or open windows and bars of its own. Who types into its search bar
+ * is past this guard.
+ */
+const KEYS = `f1 f3 f6 f7 shift+escape ctrl+f ctrl+g ctrl+n ctrl+t ctrl+p ctrl+s ctrl+o ctrl+u ctrl+j ctrl+h ctrl+d
+  ctrl+shift+g ctrl+shift+n ctrl+shift+t ctrl+shift+p ctrl+shift+o ctrl+shift+b ctrl+shift+d ctrl+shift+delete`
+const DEVELOPERS_KEYS =
+  'f5 shift+f5 ctrl+f5 browserrefresh f12 ctrl+r ctrl+shift+r ctrl+shift+i ctrl+shift+j ctrl+shift+c'
 
 /** Guards a page and all frames in it. One with a process of its own may have begun before its guard comes. */
 export async function installGuard(session: Session, options: GuardOptions, begun = false): Promise<void> {

@@ -29,6 +29,11 @@ export interface PageDeps {
 const WHEN_LOADED = `document.readyState === 'complete' || new Promise((loaded) => addEventListener('load', loaded))`
 let lastPage = 0
 
+/** Asks the page itself: an event could still be the last page's. */
+export async function whenLoaded(session: Session): Promise<void> {
+  await session.send('Runtime.evaluate', { expression: WHEN_LOADED, awaitPromise: true })
+}
+
 export function createPage(options: PageOptions, { receive, development }: PageDeps): LivePage {
   const { on, emit } = createEvents<PageEvents>()
   const id = `page-${(lastPage += 1)}`
@@ -102,8 +107,9 @@ export function createPage(options: PageOptions, { receive, development }: PageD
     sent = true
     const { errorText } = await session.send('Page.navigate', { url: target }).finally(() => (sent = false))
     if (errorText) throw new Error(`PAGE_NOT_LOADED: ${errorText}`)
-    // Asked of the page itself: an event could still be the last page's.
-    await session.send('Runtime.evaluate', { expression: WHEN_LOADED, awaitPromise: true })
+    await whenLoaded(session)
+    // Going back would leave the page, which the browser asks for as if the window were to close.
+    session.tell('Page.resetNavigationHistory')
   }
 
   async function loadAgain() {
