@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 
 import { launchBrowser, type BrowserOptions, type RunningBrowser } from './launchBrowser.ts'
+import { whenLoaded } from './page.ts'
 import { fulfil } from './requests.ts'
 import { wholeDocument } from './wholeDocument.ts'
 
@@ -57,9 +58,8 @@ async function print({ connection }: RunningBrowser, html: string): Promise<Uint
     const document = wholeDocument(ORIGIN, html)
     page.on('Fetch.requestPaused', ({ requestId, request }) => fulfil(page, requestId, document.answer(request.url)))
     await Promise.all([page.send('Page.enable'), page.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] })])
-    const loaded = new Promise((resolve) => page.on('Page.loadEventFired', resolve))
     await page.send('Page.navigate', { url: document.url })
-    await loaded
+    await whenLoaded(page)
     const { data } = await page.send('Page.printToPDF', {
       printBackground: true,
       preferCSSPageSize: true,
