@@ -61,8 +61,8 @@ export async function linkBridge(session: Session, frameId: string, bridge: stri
   })
 
   async function answer([id, channel, marked, packed]: Message, from: number) {
-    const values = unpack({ marked, value: packed }) as unknown[]
     try {
+      const values = unpack({ marked, value: packed }) as unknown[]
       const result = pack(await receive(channel, values, id !== 0))
       if (id !== 0 && context === from) post([id, result.marked, result.value], true)
     } catch (error) {

@@ -3,9 +3,10 @@ import type { Readable, Writable } from 'node:stream'
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js'
 
 import type { Off } from '#shell/api.ts'
+import { createEvents } from '#shell/events.ts'
 
 type Commands = ProtocolMapping.Commands
-type Events = ProtocolMapping.Events
+type Events = { [E in keyof ProtocolMapping.Events]: [details: ProtocolMapping.Events[E][0]] }
 
 /** Speaks to the browser as a whole, or to one page of it. */
 export interface Session {
@@ -35,53 +36,62 @@ interface Message {
   error?: { message: string }
 }
 
-type Listeners = Map<string, Set<(details: never) => void>>
+interface Asked {
+  sessionId: string
+  method: string
+  resolve: (result: never) => void
+  reject: (error: Error) => void
+}
 
 /** A longer one would end the browser. */
 const LONGEST_MESSAGE = 100_000_000
 
 /** The browser's own protocol over its pipe, which no other process can reach. */
 export function createConnection(toBrowser: Writable, fromBrowser: Readable): Connection {
-  const waiting = new Map<
-    number,
-    { method: string; resolve: (result: never) => void; reject: (error: Error) => void }
-  >()
-  const sessions = new Map<string, Listeners>()
+  const waiting = new Map<number, Asked>()
+  const sessions = new Map<string, ReturnType<typeof createEvents<Events>>>()
   let lastId = 0
   let open = true
 
   function sessionFor(sessionId: string): Session {
-    const listeners: Listeners = sessions.get(sessionId) ?? new Map()
-    sessions.set(sessionId, listeners)
+    const events = sessions.get(sessionId) ?? createEvents<Events>()
+    sessions.set(sessionId, events)
     const send: Session['send'] = (method, ...[params]) => {
       if (!open) return Promise.reject(new Error('BROWSER_GONE'))
       const id = (lastId += 1)
       const message = JSON.stringify({ id, method, params, ...(sessionId && { sessionId }) })
       if (message.length > LONGEST_MESSAGE) return Promise.reject(new Error('MESSAGE_TOO_LONG'))
       toBrowser.write(`${message}\0`)
-      return new Promise((resolve, reject) => waiting.set(id, { method, resolve, reject }))
+      return new Promise((resolve, reject) => waiting.set(id, { sessionId, method, resolve, reject }))
     }
     return {
       send,
       tell: (...call) => void send(...call).catch(() => {}),
-      on: (event, listener) => {
-        const heard = listeners.get(event) ?? new Set()
-        listeners.set(event, heard.add(listener))
-        return () => void heard.delete(listener)
-      },
+      on: events.on,
     }
   }
 
   function receive({ id, sessionId = '', method, params, result, error }: Message) {
     if (method) {
-      for (const listener of sessions.get(sessionId)?.get(method) ?? []) listener(params as never)
-      if (method === 'Target.detachedFromTarget') sessions.delete((params as { sessionId: string }).sessionId)
-      return
+      sessions.get(sessionId)?.emit(method as keyof Events, params as never)
+      if (method !== 'Target.detachedFromTarget') return
+      const ended = (params as { sessionId: string }).sessionId
+      sessions.delete(ended)
+      return giveUp('PAGE_GONE', ended)
     }
     const asked = waiting.get(id ?? 0)
     waiting.delete(id ?? 0)
     if (error) asked?.reject(new Error(`${asked.method}: ${error.message}`))
     else asked?.resolve(result as never)
+  }
+
+  /** What a page was asked before it closed, or a browser before it ended, stays without an answer. */
+  function giveUp(reason: string, sessionId?: string) {
+    for (const [id, asked] of waiting) {
+      if (sessionId !== undefined && asked.sessionId !== sessionId) continue
+      waiting.delete(id)
+      asked.reject(new Error(reason))
+    }
   }
 
   let begun: Buffer[] = []
@@ -99,8 +109,7 @@ export function createConnection(toBrowser: Writable, fromBrowser: Readable): Co
   const gone = new Promise<void>((resolve) => {
     fromBrowser.on('close', () => {
       open = false
-      for (const { reject } of waiting.values()) reject(new Error('BROWSER_GONE'))
-      waiting.clear()
+      giveUp('BROWSER_GONE')
       resolve()
     })
   })
