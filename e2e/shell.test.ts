@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
@@ -52,13 +52,17 @@ test('a killed browser is soon back, with the page, what it kept and its bridge'
   expect(await (await screen()).title()).toBe('Kivo')
 })
 
-test('nothing of the browser outlives the application', async () => {
-  const { desk, killApplication, browserProcesses } = await launchProbe()
+test('nothing of the browser outlives the application, which starts again under any name of its computer', async () => {
+  const { desk, killApplication, startAgain, browserProcesses, userData } = await launchProbe()
   await desk.load('<title>Kivo</title>')
   await desk.pdf('<p>A fax')
   expect(browserProcesses().length).toBeGreaterThan(3)
   await killApplication()
   await vi.waitFor(() => expect(browserProcesses()).toEqual([]), soon)
+
+  // As a power cut leaves it.
+  symlinkSync('old-name-4242', join(userData(), 'browser', 'SingletonLock'))
+  await startAgain()
 })
 
 test('only the page itself reaches a channel: no frame in it, no page elsewhere, no window of its own', async () => {

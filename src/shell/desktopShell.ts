@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { DesktopShell, ShellEvents, WindowRole } from './api.ts'
 import { createBrowserHost } from './browser/browserHost.ts'
 import { createDialogs } from './browser/dialogs.ts'
+import { removeOldLock } from './browser/oldLock.ts'
 import { createPdfPrinter } from './browser/pdfPrinter.ts'
 import { createSystemPage } from './browser/systemPage.ts'
 import { createX11Windows } from './browser/x11Windows.ts'
@@ -11,6 +12,7 @@ import type { Desk, DeskEvent, Dialogs } from './desk.ts'
 import { createEvents } from './events.ts'
 import type { App } from './os/desktopEntry.ts'
 import { claimInstance } from './os/oneInstance.ts'
+import { showErrorPlainly } from './os/showErrorPlainly.ts'
 import { createRecordingDesk } from './recordingDesk.ts'
 
 export interface ShellOptions {
@@ -48,7 +50,8 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     reachableHosts,
     extraFlags: options.browserFlags ?? [],
   }
-  const pdfPrinter = createPdfPrinter({ ...browser, profile: join(userData, 'printer'), extraFlags: [] })
+  const printer = { ...browser, profile: join(userData, 'printer'), extraFlags: [] }
+  const pdfPrinter = createPdfPrinter(printer)
   const display = headless ? Promise.resolve(null) : import('./x11Display.ts').then(({ openX11 }) => openX11())
   const host = createBrowserHost({
     ...browser,
@@ -62,18 +65,34 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
   const onLaunch = (args: string[]) => emit('second-launch', args)
   const claimed = claimInstance({ folder: userData, platform, log, onLaunch }, options.args)
   const ifFirst = (start: () => Promise<void>) => claimed.then((place) => (place === 'first' ? start() : undefined))
-  const browserStarted = ifFirst(host.start)
+  const browserStarted = ifFirst(() => {
+    for (const { profile } of [browser, printer]) removeOldLock(profile)
+    return host.start()
+  })
   browserStarted.catch(() => {})
 
   const desk = options.desk ?? (headless ? createRecordingDesk() : await loadDesk())
   for (const event of DESK_EVENTS) desk.on(event, () => emit(event))
-  const started = Promise.all([browserStarted, ifFirst(desk.start)])
+  const deskStarted = ifFirst(desk.start)
+  const started = Promise.all([browserStarted, deskStarted])
   started.catch(() => {})
 
   async function loadDesk(): Promise<Desk & Dialogs> {
     const { createSystemDesk } = await import('./os/systemDesk.ts')
     const page = platform === 'linux' ? null : createSystemPage(host, app.id)
-    return { ...createSystemDesk(app, log, page), ...createDialogs(host) }
+    const systemDesk = createSystemDesk(app, log, page)
+    const dialogs = createDialogs(host)
+
+    async function showError(title: string, text: string) {
+      const draws = await host.start().then(
+        () => true,
+        () => false,
+      )
+      if (draws) return dialogs.showError(title, text)
+      await deskStarted
+      return showErrorPlainly(systemDesk, title, text)
+    }
+    return { ...systemDesk, ...dialogs, showError }
   }
 
   // A desktop that ends takes its programs with it. One that stayed would keep the next launch from a window.

@@ -1,5 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises'
-
 import type { DesktopShell } from '#shell/api.ts'
 
 import { kivoConfig } from './kivoConfig.ts'
@@ -10,14 +8,12 @@ const REASONS: Record<string, string> = {
   BROWSER_TOO_OLD: `This computer’s browser is too old to show ${appName}’s windows. Update it, then start ${appName} again.`,
   BROWSER_KEEPS_HISTORY: `This computer’s browser may not open private windows, so it would keep your clients’ data. Ask whoever manages this computer.`,
 }
-const DESKTOP_READY_MS = 1_000
 
-/** There is no window to say it in, so the desktop's own notice does, and the terminal. */
+/** There is no window to say it in, so the desktop itself does, and the terminal. */
 export async function endWithoutBrowser(shell: DesktopShell, error: unknown): Promise<never> {
   const code = error instanceof Error ? error.message : ''
-  const body = REASONS[code] ?? `The browser that shows ${appName}’s windows didn’t start.`
-  process.stderr.write(`${body}\n`)
-  await wait(DESKTOP_READY_MS)
-  await new Promise((told) => shell.notify({ title: `${appName} can’t start`, body }, told))
+  const text = REASONS[code] ?? `The browser that shows ${appName}’s windows didn’t start.`
+  process.stderr.write(`${text}\n`)
+  await shell.showError(`${appName} can’t start`, text).catch(() => {})
   return process.exit(1)
 }
