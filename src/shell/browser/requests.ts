@@ -23,8 +23,8 @@ const NO_PERMISSIONS =
   'microphone=(), camera=(), geolocation=(), display-capture=(), speaker-selection=(), local-fonts=(), midi=(), clipboard-read=()'
 
 /**
- * Answers every request of every page: a page's own origin from memory, the named hosts from the network, nothing else.
- * The made-up hosts exist only inside this browser; no socket listens for them.
+ * Answers every request of every page: a page's own origin from memory, and from the network what it shows of the named
+ * hosts, but no page of theirs. The made-up hosts exist only inside this browser; no socket listens for them.
  */
 export async function answerRequests(
   browser: Connection,
@@ -50,7 +50,9 @@ export async function answerRequests(
       return browser.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     }
     if (owner?.options.answer) return fulfil(browser, requestId, await owner.options.answer(request.url))
-    if (owner || isReachable(request.url, reachable)) return browser.tell('Fetch.continueRequest', { requestId })
+    const isPart = resourceType !== 'Document'
+    if (owner || (isPart && isReachable(request.url, reachable)))
+      return browser.tell('Fetch.continueRequest', { requestId })
     browser.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
   }
 
