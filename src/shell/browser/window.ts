@@ -35,6 +35,8 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
   async function takePlace(browser: Connection, targetId: string, handle: number | null, main?: number | null) {
     const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
     place = { browser, windowId, handle }
+    // The last browser could no longer tell that its window lost the focus.
+    if (focused) emit('focus', (focused = false))
     if (handle && options.role === 'card') await x11?.makeCard(handle)
     if (handle && options.role === 'dialog') await x11?.makeDialog(handle, main ?? 0)
     if (handle) await x11?.setMinSize(handle, options.minSize ?? { width: 1, height: 1 })
