@@ -4,7 +4,6 @@ import { readdirSync, readFileSync } from 'node:fs'
 
 import { chromium } from 'playwright-core'
 import sharp from 'sharp'
-import { runnerImport } from 'vite'
 
 const DRAWINGS = 'tools/pictures'
 const PICTURES = 'src/renderer/ui/pictures'
@@ -20,8 +19,7 @@ const styles = ['src/renderer/ui/theme/tokens.css', `${DRAWINGS}/tones.css`].map
 const PALETTE = { palette: true, colours: 96, dither: 0 }
 const WEBP = { lossless: true, effort: 6 }
 
-const { module: browsers } = await runnerImport('./src/shell/browser/launchBrowser.ts')
-const browser = await chromium.launch({ executablePath: browsers.findBrowser(process.platform) })
+const browser = await chromium.launch({ executablePath: '/usr/bin/chromium' })
 for (const density of [2, 3]) {
   const page = await browser.newPage({ deviceScaleFactor: density })
   for (const scheme of ['light', 'dark'])
