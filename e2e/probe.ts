@@ -11,7 +11,7 @@ import { answerTest } from './remote.ts'
 const ORIGIN = 'https://kivo.invalid'
 const PAGE = { 'Content-Type': 'text/html; charset=utf-8' }
 
-const userData = process.env['HOME'] ?? ''
+const userData = process.env.HOME ?? ''
 const desk = createRecordingDesk()
 const shell = await createDesktopShell({
   app: { name: 'Kivo', id: 'kivo', icon: '', command: [] },
@@ -22,7 +22,7 @@ const shell = await createDesktopShell({
   development: false,
   log: () => {},
   // On a screen of its own, the real desktop is under test.
-  ...(process.env['DISPLAY'] ? {} : { desk }),
+  ...(process.env.DISPLAY ? {} : { desk }),
   browserFlags: ['--remote-debugging-port=0'],
 })
 

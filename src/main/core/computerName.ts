@@ -31,7 +31,7 @@ export function cleanComputerName(raw: string, platform: NodeJS.Platform, fromHo
 }
 
 async function computerName(platform: NodeJS.Platform): Promise<string | undefined> {
-  const given = platform === 'darwin' ? await macName() : platform === 'win32' ? process.env['COMPUTERNAME'] : undefined
+  const given = platform === 'darwin' ? await macName() : platform === 'win32' ? process.env.COMPUTERNAME : undefined
   return cleanComputerName(given ?? '', platform) ?? cleanComputerName(hostname(), platform, true)
 }
 

@@ -42,7 +42,7 @@ function setUp() {
       if (!service.devices) throw new Error('offline')
       return service.devices
     }
-    registered.push(textOf(recordOf(options?.body)['device_id']))
+    registered.push(textOf(recordOf(options?.body).device_id))
     return service.register.shift() ?? { status: 200, data: { key_id: 'k1' } }
   })
   const registration = createDeviceRegistration({

@@ -54,13 +54,13 @@ export function createDeviceRegistration(deps: DeviceRegistrationDeps) {
     if (!needsCheck(sub)) return
     const unclaimed = identity.unclaimedDeviceIds()
     const answer = await api('/devices', { token, deviceHeader: false }).catch(() => null)
-    const devices = recordOf(answer?.data)['devices']
+    const devices = recordOf(answer?.data).devices
     if (answer?.status !== 200 || !Array.isArray(devices)) {
       info('device_identity_check_unavailable', { status: answer?.status ?? 0 })
       return
     }
     checkedOwners.add(sub)
-    const listed = new Set(listOf(devices).map((device) => textOrNull(recordOf(device)['device_id'])))
+    const listed = new Set(listOf(devices).map((device) => textOrNull(recordOf(device).device_id)))
     const own = unclaimed.filter((deviceId) => listed.has(deviceId))
     if (own.length > 0) identity.claimIdentity(own, sub)
     info('device_identity_kept', { reason: own.length > 0 ? 'listed' : 'other_person_paused' })
@@ -92,7 +92,7 @@ export function createDeviceRegistration(deps: DeviceRegistrationDeps) {
         public_key: publicKeyB64,
       },
     })
-    const removed = status === 409 && errorIn(data)['code'] === 'DEVICE_REMOVED'
+    const removed = status === 409 && errorIn(data).code === 'DEVICE_REMOVED'
     if (removed && !again) {
       await identity.forgetIdentity(practiceId, sub, 'device_removed')
       for (const key of recentRegistrations.keys()) {
@@ -106,7 +106,7 @@ export function createDeviceRegistration(deps: DeviceRegistrationDeps) {
     }
     recentRegistrations.set(memoKey(practiceId, sub, deviceId, publicKeyB64), now())
     const answer = recordOf(data)
-    const keyId = idOf(answer['key_id']) ?? idOf(answer['id'])
+    const keyId = idOf(answer.key_id) ?? idOf(answer.id)
     if (keyId) deps.setKeyId(practiceId, deviceId, keyId)
     return true
   }

@@ -33,7 +33,7 @@ export function snapshotDeviceRows(db: Database): DeviceRowSnapshot {
       rows: db
         .prepare<[], Record<string, Value>>(`SELECT * FROM main.${quoted(table)}`)
         .all()
-        .filter((row) => table !== 'meta' || isDeviceMeta(row['key']))
+        .filter((row) => table !== 'meta' || isDeviceMeta(row.key))
         .map((row) => Object.fromEntries(Object.entries(row).map(([column, value]) => [column, toCell(value)]))),
     }))
 }
@@ -51,7 +51,7 @@ export function restoreDeviceRows(db: Database, keep: DeviceRowSnapshot): void {
       }
       for (const row of rows) {
         const columns = Object.keys(row)
-        if (columns.length === 0 || (table === 'meta' && !isDeviceMeta(row['key']))) continue
+        if (columns.length === 0 || (table === 'meta' && !isDeviceMeta(row.key))) continue
         const places = columns.map(() => '?').join(', ')
         db.prepare(
           `INSERT OR REPLACE INTO main.${quoted(table)} (${columns.map(quoted).join(', ')}) VALUES (${places})`,

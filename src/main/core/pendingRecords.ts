@@ -14,7 +14,7 @@ export function createPendingStore<T extends { at: number }>(file: () => string)
     read: (): T | null => {
       try {
         const record: unknown = JSON.parse(readFileSync(file(), 'utf8'))
-        return numberOrNull(recordOf(record)['at']) === null ? null : (record as T)
+        return numberOrNull(recordOf(record).at) === null ? null : (record as T)
       } catch {
         return null
       }

@@ -14,5 +14,5 @@ export function decodeJwtPayload(token: string): Record<string, unknown> | null 
 
 /** The person whom a token belongs to. */
 export function tokenSub(token: string | null | undefined): string | null {
-  return textOrNull(decodeJwtPayload(token ?? '')?.['sub'])
+  return textOrNull(decodeJwtPayload(token ?? '')?.sub)
 }

@@ -19,8 +19,8 @@ export interface SessionDeviceDeps {
 export function createSessionDevice({ ownDeviceIdFor, request, apiUrl, now, info }: SessionDeviceDeps) {
   function deviceIdForToken(token: string | null | undefined): string | null {
     const claims = decodeJwtPayload(token ?? '')
-    const practiceId = textOrNull(claims?.['practice_id'])
-    return practiceId && ownDeviceIdFor(practiceId, textOrNull(claims?.['sub']))
+    const practiceId = textOrNull(claims?.practice_id)
+    return practiceId && ownDeviceIdFor(practiceId, textOrNull(claims?.sub))
   }
 
   function deviceHeaderFor(token: string | null | undefined): Record<string, string> {
@@ -30,7 +30,7 @@ export function createSessionDevice({ ownDeviceIdFor, request, apiUrl, now, info
 
   /** Tells the service that this computer is done with the session. Never rejects. */
   async function releaseSession(token: string | null | undefined): Promise<void> {
-    const exp = decodeJwtPayload(token ?? '')?.['exp']
+    const exp = decodeJwtPayload(token ?? '')?.exp
     const header = deviceHeaderFor(token)
     if (!token || (typeof exp === 'number' && exp * 1000 <= now()) || !header['X-Kivo-Device-Id']) return
     try {

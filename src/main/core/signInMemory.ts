@@ -15,7 +15,7 @@ export const LAST_SESSION_IDENTITY = 'last_session_identity'
 export function readSignIn(meta: MetaStore, key: string): { sub: string | null; practiceId: string | null } | null {
   try {
     const record = recordOf(JSON.parse(meta.get(key) ?? ''))
-    return { sub: textOrNull(record['sub']), practiceId: textOrNull(record['practice_id']) }
+    return { sub: textOrNull(record.sub), practiceId: textOrNull(record.practice_id) }
   } catch {
     return null
   }

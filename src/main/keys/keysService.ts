@@ -162,7 +162,8 @@ const backgroundRequest = createBackgroundLinkRequest({
   now,
   setTimer: (work, ms) => setTimeout(work, ms).unref(),
   clearTimer: clearTimeout,
-  info: (event, meta) => (event.endsWith('_failed') ? warn : info)(event, meta),
+  info,
+  warn,
   pollMs: BACKGROUND_POLL_MS,
   maxMs: BACKGROUND_REQUEST_MAX_MS,
 })

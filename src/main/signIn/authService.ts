@@ -28,8 +28,7 @@ import { createSignOut } from './signOut.ts'
 import { wipeService } from './wipeService.ts'
 
 const now = () => runtime().now()
-const log = logger.info
-const warn = logger.warn
+const { info, warn } = logger
 const PORTAL_DOMAIN = kivoConfig.domain
 
 const { logout, leavePractice } = createSignOut({
@@ -79,9 +78,9 @@ const { getSession } = createSessionContext({
     practicePlace.setPractice(practiceId, name)
     void practicePlace.refresh()
   },
-  testMode: process.env['KIVO_E2E_MODE'] === '1',
+  testMode: process.env.KIVO_E2E_MODE === '1',
   now,
-  info: log,
+  info,
   warn,
 })
 
@@ -96,7 +95,7 @@ const { switchPractice, resumePendingSwitch, upgradeSession } = createPracticeSw
   revokePending: wipeService.isPending,
   clearPracticeMark: practiceContext.clear,
   now,
-  info: log,
+  info,
   warn,
 })
 
@@ -122,7 +121,7 @@ const { deviceStart, devicePoll } = createDeviceSignIn({
   lock: { pending: idleLockService.lockPending, signedIn: idleLockService.signedIn },
   resetAttempts: unlockAttempts.reset,
   now,
-  info: log,
+  info,
   warn,
 })
 
@@ -157,5 +156,5 @@ export const authFlowService = createAuthFlow({
     unlockAttempts.reset()
   },
   now,
-  info: log,
+  info,
 })

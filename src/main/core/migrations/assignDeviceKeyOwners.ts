@@ -16,7 +16,7 @@ export function assignDeviceKeyOwners(db: Database): void {
 
 function subOfRecord(json: string | null | undefined): string | null {
   try {
-    return textOrNull(recordOf(JSON.parse(json ?? ''))['sub'])
+    return textOrNull(recordOf(JSON.parse(json ?? '')).sub)
   } catch {
     return null
   }

@@ -29,6 +29,7 @@ function newRequest() {
     },
     clearTimer: () => void timers.splice(0),
     info: () => {},
+    warn: () => {},
     pollMs: 1,
     maxMs: 25 * HOUR,
   })

@@ -16,6 +16,7 @@ export interface BackgroundLinkRequestDeps {
   setTimer: (work: () => void, ms: number) => NodeJS.Timeout
   clearTimer: (timer: NodeJS.Timeout) => void
   info: LogEvent
+  warn: LogEvent
   pollMs: number
   maxMs: number
 }
@@ -30,7 +31,7 @@ interface Flight {
 
 /** Asks for an invited member's keys while they already use Kivo: one request at a time, polled until it is answered. */
 export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
-  const { waiting, info, pollMs, maxMs } = deps
+  const { waiting, info, warn, pollMs, maxMs } = deps
   let current: Flight | null = null
 
   const identity = () => deps.identity().catch(() => null)
@@ -66,7 +67,7 @@ export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
       return { started: true }
     } catch (error) {
       end(flight)
-      info('device_link_background_request_failed', { error: String(error).slice(0, 120) })
+      warn('device_link_background_request_failed', { error: String(error).slice(0, 120) })
       return notStarted
     }
   }
