@@ -99,7 +99,7 @@ function setDelivery(world: World, { envelopeId }: SentText, delivery_status: st
 }
 
 /** Lets every scheduled text go out whose time has come. */
-export function sendWhatIsDue(world: World): void {
+function sendWhatIsDue(world: World): void {
   for (const text of sentTexts(world))
     if (hasLeft(world, text) && text.sendAt !== null) setDelivery(world, text, 'sent')
 }

@@ -35,11 +35,10 @@ interface SignInRecords {
   renewalKeys: RenewalKey[]
 }
 
-export const signInRecords = (world: World) =>
-  world.feature<SignInRecords>('signIn', () => ({ codes: [], renewalKeys: [] }))
+const signInRecords = (world: World) => world.feature<SignInRecords>('signIn', () => ({ codes: [], renewalKeys: [] }))
 
 /** Which text stands first in a signed renewal; the application signs with the same. */
-export const RENEWAL_LABEL = 'kivo-session-renew-v1'
+const RENEWAL_LABEL = 'kivo-session-renew-v1'
 
 export function signInRoutes(world: World): Routes {
   const { records } = world

@@ -1,11 +1,11 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { MetaStore } from '#main/core/metaStore.ts'
 import { quietly } from '#main/core/quietly.ts'
+import { MAX_LOCK_MINUTES } from '#shared/computerPrefs.ts'
 import type { LockReason } from '#shared/session.ts'
 
 const CHECK_MS = 60_000
 const GRACE_MS = 120_000
-const MAX_LOCK_MINUTES = 60
 const LOCKED_KEY = 'kivo_session_locked'
 const ACTIVITY_KEY = 'kivo_last_activity'
 const BUSY = ['requesting_credential', 'dialing', 'ringing', 'connecting', 'active', 'held', 'ending']
