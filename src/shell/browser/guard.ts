@@ -48,6 +48,8 @@ export async function installGuard(session: Session, options: GuardOptions, begu
     }),
     session.send('Page.enable'),
     session.send('Runtime.enable'),
+    // Nobody here reads where an error was made, and to know it the browser would parse whole scripts again.
+    session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
     session.send('Runtime.addBinding', { name: BINDING, executionContextName: WORLD }),
     session.send('Page.addScriptToEvaluateOnNewDocument', {
       worldName: WORLD,
