@@ -12,11 +12,12 @@ export function createKivoBridge({ invoke, on, send }: Transport): KivoBridge {
   const ask = (channel: string, argument: unknown) =>
     argument === undefined ? invoke(channel) : invoke(channel, argument)
 
+  // The first paint waits for this script, so a channel is worked out when it is used.
   function methodOf(entry: Entry): (...params: never[]) => unknown {
-    const channel = channelOf(entry.name)
-    if (entry.kind === 'call') return async (...params: unknown[]) => ask(channel, entry.argumentOf(...params))
-    if (entry.kind === 'send') return (...params: unknown[]) => send(channel, ...entry.valuesOf(...params))
-    return (listener: (...heard: unknown[]) => void) => on(channel, (payload) => listener(...entry.heardAs(payload)))
+    const channel = () => channelOf(entry.name)
+    if (entry.kind === 'call') return async (...params: unknown[]) => ask(channel(), entry.argumentOf(...params))
+    if (entry.kind === 'send') return (...params: unknown[]) => send(channel(), ...entry.valuesOf(...params))
+    return (listener: (...heard: unknown[]) => void) => on(channel(), (payload) => listener(...entry.heardAs(payload)))
   }
 
   function areaOf(area: object): object {
