@@ -1,15 +1,11 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
-
-import { startStandin } from '#standin/standin.ts'
+import { expect, test, vi } from 'vitest'
 
 import { launchKivo } from './launch.ts'
 import { signIn } from './signIn.ts'
-
-const soon = { timeout: 10_000, interval: 50 }
+import { serve, soon } from './steps.ts'
 
 test('the application opens its window and its tray, and a closed window returns from there', async () => {
-  const service = await startStandin()
-  onTestFinished(service.stop)
+  const service = await serve()
   const { desk, screen } = await launchKivo({ service })
   const page = await screen()
   expect(await page.evaluate('Object.keys(kivo).length')).toBeGreaterThan(70)
@@ -21,8 +17,7 @@ test('the application opens its window and its tray, and a closed window returns
 })
 
 test('a link opens its page in the application that runs, hidden or not', async () => {
-  const service = await startStandin()
-  onTestFinished(service.stop)
+  const service = await serve()
   const kivo = await launchKivo({ service })
   const page = await signIn(kivo)
   await page.getByRole('complementary', { name: 'Main' }).waitFor()

@@ -1,18 +1,15 @@
 import type { Page } from 'playwright-core'
-import { expect, onTestFinished, vi } from 'vitest'
+import { expect, vi } from 'vitest'
 
 import { currentVersion, keyOf } from '#standin/keyRecords.ts'
-import { startStandin } from '#standin/standin.ts'
 
 import { launchKivo } from './launch.ts'
-import { signIn, type Kivo, type Service } from './signIn.ts'
-
-const soon = { timeout: 15_000, interval: 50 }
+import { signIn, type Kivo } from './signIn.ts'
+import { run, serve, soon, type Service } from './steps.ts'
 
 /** A computer at the front desk that knows its lines and has read their feeds once. */
 export async function atTheDesk(): Promise<{ service: Service; kivo: Kivo; page: Page }> {
-  const service = await startStandin()
-  onTestFinished(service.stop)
+  const service = await serve()
   const kivo = await launchKivo({ service })
   const page = await signIn(kivo)
   await vi.waitFor(() => {
@@ -28,6 +25,6 @@ export async function atTheDesk(): Promise<{ service: Service; kivo: Kivo; page:
 
 /** As the screens do after each unlock. */
 export async function readFeeds(page: Page): Promise<void> {
-  await page.evaluate('kivo.lines.refresh()')
-  await page.evaluate('kivo.lineSync.syncAll()')
+  await run(page, 'lines.refresh()')
+  await run(page, 'lineSync.syncAll()')
 }

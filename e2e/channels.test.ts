@@ -1,11 +1,12 @@
 import type { Page } from 'playwright-core'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 
 import { areas } from '#shared/ipcChannels/index.ts'
-import { startStandin } from '#standin/standin.ts'
 
 import { launchKivo } from './launch.ts'
-import { PASSWORD, signIn } from './signIn.ts'
+import { PASSWORD } from './portal.ts'
+import { signIn } from './signIn.ts'
+import { run, serve } from './steps.ts'
 
 /** After these nobody is signed in, or the screens are locked, so they come last. */
 const ENDING = [
@@ -50,12 +51,11 @@ const JUNK = {
 }
 
 test('junk from the page harms nothing, and before the keys are open only the named channels answer', async () => {
-  const service = await startStandin()
-  onTestFinished(service.stop)
+  const service = await serve()
   const kivo = await launchKivo({ service })
   const { screen } = kivo
   const page = await signIn(kivo)
-  await page.evaluate(`kivo.lineKeys.initialize(${JSON.stringify(PASSWORD)})`)
+  await run(page, `lineKeys.initialize(${JSON.stringify(PASSWORD)})`)
 
   for (const [kind, parameters] of Object.entries(JUNK)) {
     const answers = await answersTo(await screen(), names, parameters)
@@ -78,8 +78,7 @@ test('junk from the page harms nothing, and before the keys are open only the na
 }, 300_000)
 
 test('the screens may use the microphone, and neither camera, screen nor place', async () => {
-  const service = await startStandin()
-  onTestFinished(service.stop)
+  const service = await serve()
   const page = await (await launchKivo({ service })).screen()
   const allowed = ['microphone', 'speaker-selection', 'clipboard-write']
   const refused = ['camera', 'display-capture', 'geolocation', 'clipboard-read']

@@ -3,33 +3,26 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 import Sqlite from 'better-sqlite3'
 import type { Page } from 'playwright-core'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 
 import type { PersonRecord } from '#shared/contacts.ts'
 import type { OwnLinkRequest } from '#shared/deviceLinks.ts'
 import { chatVisitors, sealedPeople } from '#standin/contacts.ts'
 import { addEnvelope, envelopes } from '#standin/envelopes.ts'
-import { startStandin } from '#standin/standin.ts'
 
 import { filesWith } from './filesWith.ts'
 import { launchKivo } from './launch.ts'
-import { PASSWORD, signIn, type Kivo, type Service } from './signIn.ts'
+import { PASSWORD } from './portal.ts'
+import { signIn, type Kivo } from './signIn.ts'
+import { run, serve, soon } from './steps.ts'
 
-const soon = { timeout: 15_000, interval: 50 }
 const MAYA = '+15035550142'
 const NOAH = '+15035550177'
 const CALLER = '+15035550199'
 
-const run = <T>(page: Page, call: string): Promise<T> => page.evaluate<T>(`kivo.${call}`)
 const create = (page: Page, input: object) =>
   run<{ contact: PersonRecord }>(page, `people.create(${JSON.stringify(input)})`)
 const list = (page: Page) => run<PersonRecord[]>(page, 'people.list()')
-
-async function serve(): Promise<Service> {
-  const service = await startStandin()
-  onTestFinished(service.stop)
-  return service
-}
 
 const areOpen = (page: Page) => vi.waitFor(async () => expect(await run(page, 'people.state()')).toBe('ready'), soon)
 
@@ -117,7 +110,7 @@ test('a merge that Kivo doesn’t live to finish loses nobody, and a practice th
   const maya = await create(page, { first_name: 'Maya', phones: [MAYA] })
   const noah = await create(page, { first_name: 'Noah', phones: [NOAH], notes: 'Allergic to nuts' })
   service.router.fail('PUT /people/:person', { kind: 'silent' })
-  page.evaluate(`kivo.people.merge('${maya.contact.person_id}', '${noah.contact.person_id}')`).catch(() => {})
+  run(page, `people.merge('${maya.contact.person_id}', '${noah.contact.person_id}')`).catch(() => {})
   await vi.waitFor(() => expect(service.router.seen.at(-1)).toMatchObject({ method: 'PUT' }), soon)
   await kivo.killApplication()
 

@@ -6,15 +6,12 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { openBus } from '#shell/os/bus.ts'
 import { startOwnSession } from '#shell/os/ownSession.ts'
-import { startStandin } from '#standin/standin.ts'
 
 import { startScreen } from './screen.ts'
-
-const soon = { timeout: 20_000, interval: 50 }
+import { serve, soon } from './steps.ts'
 
 test('at a real desktop a closed window returns from the tray and by a second launch, until someone quits', async () => {
-  const service = await startStandin()
-  onTestFinished(service.stop)
+  const service = await serve()
   const session = await startOwnSession({ keychain: true })
   onTestFinished(session.stop)
   const { environment, windows, close } = await startScreen()

@@ -1,13 +1,12 @@
-import { expect, onTestFinished, test } from 'vitest'
-
-import { startStandin } from '#standin/standin.ts'
+import { expect, test } from 'vitest'
 
 import { launchKivo } from './launch.ts'
-import { PASSWORD, signIn } from './signIn.ts'
+import { PASSWORD } from './portal.ts'
+import { signIn } from './signIn.ts'
+import { run, serve } from './steps.ts'
 
 test('the tray opens pages, and a lock shuts what is open above them until the password is right', async () => {
-  const service = await startStandin()
-  onTestFinished(service.stop)
+  const service = await serve()
   const kivo = await launchKivo({ service })
   const page = await signIn(kivo)
   const pages = page.getByRole('complementary', { name: 'Main' })
@@ -19,7 +18,7 @@ test('the tray opens pages, and a lock shuts what is open above them until the p
   await page.getByRole('button', { name: 'Write email' }).click()
   const dialog = page.getByRole('dialog', { name: 'Contact support' })
   await dialog.waitFor()
-  await page.evaluate('kivo.session.lockNow()')
+  await run(page, 'session.lockNow()')
   const password = page.getByPlaceholder('Enter your password')
   await password.waitFor()
   const reached = new Set<boolean>()

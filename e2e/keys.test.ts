@@ -2,26 +2,18 @@ import { closeSync, openSync, readFileSync, readSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 
 import type { Page } from 'playwright-core'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 
 import type { OwnLinkRequest, PendingLinkRequest } from '#shared/deviceLinks.ts'
 import { keyRecords } from '#standin/keyRecords.ts'
 import { endMembership } from '#standin/keys.ts'
-import { startStandin } from '#standin/standin.ts'
 
 import { launchKivo } from './launch.ts'
 import { playPhone } from './phone.ts'
-import { PASSWORD, signIn, type Kivo, type Service } from './signIn.ts'
+import { PASSWORD } from './portal.ts'
+import { signIn, type Kivo } from './signIn.ts'
+import { run, serve, soon, type Service } from './steps.ts'
 
-const soon = { timeout: 15_000, interval: 50 }
-
-async function serve(): Promise<Service> {
-  const service = await startStandin()
-  onTestFinished(service.stop)
-  return service
-}
-
-const run = <T>(page: Page, call: string): Promise<T> => page.evaluate<T>(`kivo.${call}`)
 /** What a refused call says. */
 const refusalOf = (page: Page, call: string) =>
   page.evaluate<string>(`kivo.${call}.then(() => 'not refused', (error) => error.message)`)

@@ -8,12 +8,10 @@ import { textFromClient } from '#standin/messages.ts'
 import { atTheDesk, readFeeds } from './atTheDesk.ts'
 import { launchKivo } from './launch.ts'
 import { signIn, type Kivo } from './signIn.ts'
+import { run, soon } from './steps.ts'
 
-const soon = { timeout: 15_000, interval: 50 }
 const FRONT = 'willow-front'
 const MAYA = '+15035550142'
-
-const run = <T>(page: Page, call: string): Promise<T> => page.evaluate<T>(`kivo.${call}`)
 
 async function textsOfMaya(page: Page): Promise<string[]> {
   const thread = await run<DecryptedMessage[]>(page, `messages.listDecrypted('${FRONT}::${MAYA}')`)

@@ -6,7 +6,7 @@ import type { SealedScopeKey } from '#shared/keyApi.ts'
 import { currentVersion, keyOf, keyRecords, type Scope } from '#standin/keyRecords.ts'
 import { openSession, type Device } from '#standin/world.ts'
 
-import type { Service } from './signIn.ts'
+import type { Service } from './steps.ts'
 
 interface Opened extends Scope {
   keys: { key_version: number; pub: string; priv: string }[]

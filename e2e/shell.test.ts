@@ -7,9 +7,9 @@ import { expect, test, vi } from 'vitest'
 
 import { launch } from './launch.ts'
 import type { ProbeOperations } from './probe.ts'
+import { soon } from './steps.ts'
 
 const launchProbe = () => launch<ProbeOperations>('probe')
-const soon = { timeout: 15_000, interval: 20 }
 
 test('a closed window only hides: its page runs on at full rate and is there again', async () => {
   const { desk, screen } = await launchProbe()

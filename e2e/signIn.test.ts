@@ -1,21 +1,19 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 
 import { revokeComputer } from '#standin/account.ts'
 import { refuse } from '#standin/router.ts'
-import { startStandin } from '#standin/standin.ts'
 
 import { filesWith } from './filesWith.ts'
 import { launchKivo } from './launch.ts'
-import { PASSWORD, signIn } from './signIn.ts'
-
-const soon = { timeout: 10_000, interval: 50 }
+import { PASSWORD } from './portal.ts'
+import { signIn } from './signIn.ts'
+import { run, serve, soon } from './steps.ts'
 
 async function start() {
-  const service = await startStandin()
-  onTestFinished(service.stop)
+  const service = await serve()
   const kivo = await launchKivo({ service })
   return { service, kivo }
 }
@@ -23,7 +21,7 @@ async function start() {
 test('a sign-in through the portal leaves no secret on the disk, and the next start needs no browser', async () => {
   const { service, kivo } = await start()
   const page = await signIn(kivo)
-  expect(await page.evaluate('kivo.auth.getSession()')).toMatchObject({
+  expect(await run(page, 'auth.getSession()')).toMatchObject({
     user_email: 'dana@example.com',
     practice_id: 'willow',
     practice_role: 'owner',
@@ -49,7 +47,7 @@ test('five wrong passwords shut every way in, also after a restart; an outage co
   service.router.fail('POST /v1/accounts:signInWithPassword', { kind: 'answer', answer: { status: 503 } }, 6)
   for (let tries = 0; tries < 6; tries += 1)
     expect(await page.evaluate(verify(PASSWORD))).toContain('PASSWORD_CHECK_UNREACHABLE')
-  expect(await page.evaluate('kivo.session.unlockAttempts()')).toMatchObject({ failures: 0 })
+  expect(await run(page, 'session.unlockAttempts()')).toMatchObject({ failures: 0 })
 
   for (let tries = 0; tries < 5; tries += 1)
     expect(await page.evaluate(verify('wrong'))).toContain('INVALID_CREDENTIALS')
@@ -64,10 +62,10 @@ test('five wrong passwords shut every way in, also after a restart; an outage co
 test('a practice switch killed half way ends in the new practice, with nothing of the old one', async () => {
   const { service, kivo } = await start()
   const page = await signIn(kivo)
-  await page.evaluate('kivo.auth.getSession()')
+  await run(page, 'auth.getSession()')
   // The old session's release never gets an answer, so the switch stands between two practices.
   service.router.fail('POST /devices/me/release', { kind: 'silent' })
-  void page.evaluate(`kivo.auth.switchPractice('harbor')`).catch(() => {})
+  void run(page, `auth.switchPractice('harbor')`).catch(() => {})
   await vi.waitFor(() => expect(service.router.seen.map((call) => call.path)).toContain('/devices/me/release'), soon)
   await kivo.killApplication()
   await kivo.startAgain()
@@ -83,22 +81,22 @@ test('a late refusal of a replaced session leaves the new one alone', async () =
   const refusal = refuse(401, 'SESSION_REVOKED', { reason: 'device_revoked', practice_id: 'willow' })
   service.router.fail('GET /session/me', { kind: 'answer', answer: refusal, afterMs: 2000 })
   const before = service.router.seen.length
-  const asked = page.evaluate('kivo.auth.getSession()')
+  const asked = run(page, 'auth.getSession()')
   const paths = () => service.router.seen.slice(before).map((call) => call.path)
   await vi.waitFor(() => expect(paths()).toContain('/session/me'), soon)
-  await page.evaluate(`kivo.auth.switchPractice('harbor')`)
+  await run(page, `auth.switchPractice('harbor')`)
   await asked
-  expect(await page.evaluate('kivo.auth.getSession()')).toMatchObject({ practice_id: 'harbor' })
-  expect(await page.evaluate('kivo.session.endReason()')).toEqual({ reason: null })
+  expect(await run(page, 'auth.getSession()')).toMatchObject({ practice_id: 'harbor' })
+  expect(await run(page, 'session.endReason()')).toEqual({ reason: null })
 })
 
 test('a removed computer erases itself, killed meanwhile or not, and takes nothing from the next person', async () => {
   const { service, kivo } = await start()
   const page = await signIn(kivo)
-  await page.evaluate('kivo.auth.getSession()')
+  await run(page, 'auth.getSession()')
   const [device] = service.world.records.devices
   revokeComputer(service.world, device?.deviceId ?? '')
-  page.evaluate('kivo.auth.getSession()').catch(() => null)
+  run(page, 'auth.getSession()').catch(() => null)
   const pending = join(kivo.userData(), 'revoke-pending.json')
   await vi.waitFor(() => expect(existsSync(pending)).toBe(true), { timeout: 10_000, interval: 1 })
   await kivo.killApplication()

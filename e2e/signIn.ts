@@ -1,13 +1,11 @@
 import type { Page } from 'playwright-core'
 import { vi } from 'vitest'
 
-import type { startStandin } from '#standin/standin.ts'
-
 import type { launchKivo } from './launch.ts'
 import { onPortal, PASSWORD } from './portal.ts'
+import { run } from './steps.ts'
 
-type Service = Awaited<ReturnType<typeof startStandin>>
-type Kivo = Awaited<ReturnType<typeof launchKivo>>
+export type Kivo = Awaited<ReturnType<typeof launchKivo>>
 
 export interface WhoSignsIn {
   email?: string
@@ -22,19 +20,16 @@ export async function signIn(
 ): Promise<Page> {
   const page = await screen()
   const { opened } = await desk.recorded()
-  await page.evaluate('kivo.auth.startFlow()')
+  await run(page, 'auth.startFlow()')
   const portal = (await desk.recorded()).opened[opened.length]
   if (!portal) throw new Error('Kivo opened no portal')
   await onPortal(portal, { email, password, practice })
   await vi.waitFor(
     async () => {
-      const { status, error } = await page.evaluate<{ status: string; error?: string }>('kivo.auth.getFlowStatus()')
+      const { status, error } = await run<{ status: string; error?: string }>(page, 'auth.getFlowStatus()')
       if (status !== 'authorized') throw new Error(`The sign-in is ${status} ${error ?? ''}`)
     },
     { timeout: 10_000, interval: 100 },
   )
   return page
 }
-
-export { onPortal, PASSWORD }
-export type { Kivo, Service }

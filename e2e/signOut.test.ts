@@ -11,8 +11,8 @@ import { refuse } from '#standin/router.ts'
 import { atTheDesk, readFeeds } from './atTheDesk.ts'
 import { filesWith } from './filesWith.ts'
 import { signIn, type Kivo } from './signIn.ts'
+import { run, soon } from './steps.ts'
 
-const soon = { timeout: 15_000, interval: 50 }
 const FRONT = 'willow-front'
 const MAYA = '5035550142'
 const NOAH = '5035550177'
@@ -40,10 +40,10 @@ test('after a sign-out no client’s number is left, though an answer that tells
   const { service, kivo, page } = await withClients()
   service.router.fail('GET /lines/:id/envelopes', { kind: 'late', ms: 3000 }, 2)
   textFromClient(service.world, FRONT, { from: `+1${NOAH}`, body: 'I’m late' })
-  await page.evaluate('kivo.auth.logout()')
+  await run(page, 'auth.logout()')
   await wait(3500)
   await expectNothingOfThePractice(kivo)
-  expect(await page.evaluate('kivo.auth.getSession()')).toBeNull()
+  expect(await run(page, 'auth.getSession()')).toBeNull()
 
   // The same person finds everything again.
   const again = await signIn(kivo)
@@ -56,7 +56,7 @@ test('after a sign-out no client’s number is left, though an answer that tells
 test('a sign-out that Kivo doesn’t live to finish is finished by the next start', async () => {
   const { service, kivo, page } = await withClients()
   service.router.fail('POST /devices/me/release', { kind: 'silent' })
-  void page.evaluate('kivo.auth.logout()').catch(() => {})
+  void run(page, 'auth.logout()').catch(() => {})
   await vi.waitFor(() => expect(service.router.seen.at(-1)?.path).toBe('/devices/me/release'), soon)
   await kivo.killApplication()
   await kivo.startAgain()
@@ -69,13 +69,13 @@ test('an erased computer is empty, off the account, and free for the next person
   // A call that is still under way hears that the computer was removed, which is no news.
   const answer = refuse(401, 'SESSION_REVOKED', { reason: 'device_revoked', practice_id: 'willow' })
   service.router.fail('GET /lines', { kind: 'answer', answer, afterMs: 1500 })
-  void page.evaluate('kivo.lines.refresh()').catch(() => {})
-  expect(await page.evaluate('kivo.settings.eraseLocalData()')).toEqual({ removedFromAccount: true })
+  void run(page, 'lines.refresh()').catch(() => {})
+  expect(await run(page, 'settings.eraseLocalData()')).toEqual({ removedFromAccount: true })
   expect(await kivo.desk.secretNames()).toEqual([])
   await expectNothingOfThePractice(kivo)
   await wait(2000)
   expect(existsSync(join(kivo.userData(), 'revoke-pending.json'))).toBe(false)
-  expect(await page.evaluate('kivo.session.endReason()')).toEqual({ reason: null })
+  expect(await run(page, 'session.endReason()')).toEqual({ reason: null })
   expect(service.world.records.devices).toMatchObject([{ removed: true }])
 
   await signIn(kivo, { email: 'sam@example.com' })

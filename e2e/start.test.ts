@@ -1,18 +1,18 @@
 import type { Page } from 'playwright-core'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
-import { startStandin } from '#standin/standin.ts'
 
 import { launchKivo } from './launch.ts'
-import { onPortal, PASSWORD, type Kivo } from './signIn.ts'
+import { onPortal, PASSWORD } from './portal.ts'
+import type { Kivo } from './signIn.ts'
+import { run, serve } from './steps.ts'
 
 /** The shell names the person at its foot. */
 const shell = (page: Page) => page.getByRole('button', { name: 'Dana Reyes' })
 
 async function start(computers = 1) {
-  const service = await startStandin()
-  onTestFinished(service.stop)
+  const service = await serve()
   const started = await Promise.all(Array.from({ length: computers }, () => launchKivo({ service })))
   return { service, started, kivo: started[0] as Kivo }
 }
@@ -56,7 +56,7 @@ test('a browser sign-in opens the shell, later the password, also after an outag
   await page.getByText('(4 tries left)').waitFor()
   await unlock(page)
   await shell(page).waitFor()
-  expect(await page.evaluate('kivo.lineKeys.isUnlocked()')).toBe(true)
+  expect(await run(page, 'lineKeys.isUnlocked()')).toBe(true)
 
   await kivo.killApplication()
   await kivo.startAgain()
@@ -125,7 +125,7 @@ test('a locked computer gives nothing to the keyboard or a screen reader, and dr
   await open()
 
   await write()
-  await page.evaluate('kivo.session.lockNow()')
+  await run(page, 'session.lockNow()')
   await page.getByText('Kivo is locked').waitFor()
   await open()
   expect(await drafts()).toBe(1)

@@ -8,8 +8,7 @@ import { createSystemPage } from '#shell/browser/systemPage.ts'
 import { testBuses } from '#shell/os/testBuses.ts'
 
 import { startScreen } from './screen.ts'
-
-const soon = { timeout: 10_000, interval: 50 }
+import { soon } from './steps.ts'
 
 test('where only the browser reaches the system, its page shows notices, also after the browser’s end', async () => {
   const { session, desktop } = await testBuses()

@@ -1,17 +1,17 @@
 import { readFileSync } from 'node:fs'
 
 import type { Page } from 'playwright-core'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 
-import { startStandin } from '#standin/standin.ts'
 import { publishTerms } from '#standin/terms.ts'
 
 import { launchKivo } from './launch.ts'
-import { PASSWORD, signIn } from './signIn.ts'
+import { PASSWORD } from './portal.ts'
+import { signIn } from './signIn.ts'
+import { serve } from './steps.ts'
 
 test('updated terms hold Kivo until they are read and accepted; then work goes on where it stopped', async () => {
-  const service = await startStandin()
-  onTestFinished(service.stop)
+  const service = await serve()
   const kivo = await launchKivo({ service })
   const page = await signIn(kivo)
   await page.getByRole('button', { name: 'Help' }).click()
@@ -37,8 +37,7 @@ test('updated terms hold Kivo until they are read and accepted; then work goes o
 })
 
 test('terms that are due at the start don’t keep anyone out', async () => {
-  const service = await startStandin()
-  onTestFinished(service.stop)
+  const service = await serve()
   const kivo = await launchKivo({ service })
   const pages = (page: Page) => page.getByRole('navigation', { name: 'Pages' })
   await pages(await signIn(kivo)).waitFor()

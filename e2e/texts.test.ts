@@ -12,14 +12,14 @@ import { sentTexts, textFromClient } from '#standin/messages.ts'
 import { atTheDesk, readFeeds } from './atTheDesk.ts'
 import { filesWith } from './filesWith.ts'
 import { launchKivo } from './launch.ts'
-import { PASSWORD, signIn, type Kivo } from './signIn.ts'
+import { PASSWORD } from './portal.ts'
+import { signIn, type Kivo } from './signIn.ts'
+import { run, soon } from './steps.ts'
 
-const soon = { timeout: 15_000, interval: 50 }
 const FRONT = 'willow-front'
 const MAYA = '+15035550142'
 const WITH_MAYA = `${FRONT}::${MAYA}`
 
-const run = <T>(page: Page, call: string): Promise<T> => page.evaluate<T>(`kivo.${call}`)
 const conversations = (page: Page) => run<ConversationRecord[]>(page, 'conversations.listAll()')
 const thread = (page: Page, id = WITH_MAYA) => run<DecryptedMessage[]>(page, `messages.listDecrypted('${id}')`)
 

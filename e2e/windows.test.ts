@@ -5,8 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { launch } from './launch.ts'
 import type { ProbeOperations } from './probe.ts'
 import { startScreen } from './screen.ts'
-
-const soon = { timeout: 15_000, interval: 50 }
+import { soon } from './steps.ts'
 
 test('on a real desktop the window hides and returns, the card floats, and a question waits before its window', async () => {
   const { environment, windows, close } = await startScreen()

@@ -1,0 +1,19 @@
+import type { Page } from 'playwright-core'
+import { onTestFinished } from 'vitest'
+
+import { startStandin } from '#standin/standin.ts'
+
+export type Service = Awaited<ReturnType<typeof startStandin>>
+
+/** How long a test waits for what happens by itself. */
+export const soon = { timeout: 15_000, interval: 50 }
+
+/** A service of the test's own. */
+export async function serve(): Promise<Service> {
+  const service = await startStandin()
+  onTestFinished(service.stop)
+  return service
+}
+
+/** Calls the bridge as the screens do: `run(page, 'people.list()')`. */
+export const run = <T>(page: Page, call: string): Promise<T> => page.evaluate<T>(`kivo.${call}`)
