@@ -14,7 +14,8 @@ const isTyping = () => document.activeElement?.matches('input, textarea, [conten
 /** Asks, now and then, whether the recovery code shall also back up the person's keys. */
 export function KeyBackupPrompt() {
   const [codeOrigin, setCodeOrigin] = useState<string | null>(null)
-  const [step, setStep] = useState<'ask' | 'type' | 'new' | null>(null)
+  /** Undefined until there is a question: the shell opens sooner without the closed dialog. */
+  const [step, setStep] = useState<'ask' | 'type' | 'new' | null>()
 
   useEffect(() => {
     let wanted = true
@@ -42,6 +43,7 @@ export function KeyBackupPrompt() {
     close()
   }
 
+  if (step === undefined) return null
   if (step === 'type') return <RecoveryCodeEntryModal mode="enable" onClose={backToQuestion} onDone={close} />
   if (step === 'new') return <NewCodeModal onClose={backToQuestion} onDone={close} />
   return (

@@ -141,11 +141,13 @@ export function ShellBody({ shell, linesStatus, lock, onLogout }: ShellBodyProps
         {parts.CallOverlay && <parts.CallOverlay {...shell} />}
         {parts.SendFaxHost && practiceScope && <parts.SendFaxHost {...shell} />}
         {!lock.locked && <KeyBackupPrompt />}
-        <ContactDrawer
-          phone={contact?.epoch === lock.epoch ? contact.phone : null}
-          shell={shell}
-          onClose={() => setContact(null)}
-        />
+        {!practiceScope && (
+          <ContactDrawer
+            phone={contact?.epoch === lock.epoch ? contact.phone : null}
+            shell={shell}
+            onClose={() => setContact(null)}
+          />
+        )}
       </PageGuard>
     </div>
   )
