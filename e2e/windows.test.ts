@@ -7,9 +7,9 @@ import type { ProbeOperations } from './probe.ts'
 import { startScreen } from './screen.ts'
 import { soon } from './steps.ts'
 
-test('on a real desktop the window hides and returns, the card floats, and a question waits before its window', async () => {
+test('on a real desktop the window hides and returns, the card floats, and a question waits, whatever happens', async () => {
   const { environment, windows, close } = await startScreen()
-  const { desk, screen } = await launch<ProbeOperations>('probe', environment)
+  const { desk, screen, killBrowser } = await launch<ProbeOperations>('probe', environment)
   await desk.load('<title>Kivo</title>')
   const shows = (...expected: object[]) => vi.waitFor(async () => expect(await windows()).toMatchObject(expected), soon)
   const main = { title: 'Kivo', states: [], framed: true }
@@ -41,7 +41,11 @@ test('on a real desktop the window hides and returns, the card floats, and a que
 
   await desk.show('main')
   const answered = desk.ask('Delete this fax?', 'Delete', 'Keep it')
-  await shows(main, { title: 'Delete this fax?', states: ['SKIP_TASKBAR', 'MODAL'] })
+  const question = { title: 'Delete this fax?', states: ['SKIP_TASKBAR', 'MODAL'] }
+  await shows(main, question)
+  killBrowser()
+  await shows()
+  await shows(main, question)
   await (await screen('https://question.invalid')).getByRole('button', { name: 'Keep it' }).click()
   expect(await answered).toBe(1)
   await shows(main)

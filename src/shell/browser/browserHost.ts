@@ -96,7 +96,10 @@ export function createBrowserHost(options: HostOptions) {
       await wait(pause)
       try {
         await start()
-        for (const window of windows) await giveWindow(window, window.normalBounds())
+        for (const window of windows) {
+          await giveWindow(window, window.normalBounds())
+          if (window.visible) window.show()
+        }
         return log('browser_returned')
       } catch (error) {
         log('browser_not_returned', { error: String(error) })
@@ -109,6 +112,8 @@ export function createBrowserHost(options: HostOptions) {
   }
 
   async function openWindow(wanted: WindowOptions, receive = options.receive): Promise<LiveWindow> {
+    // Otherwise it would be brought back as well, and be there twice.
+    await returning
     await start()
     const deps = { x11: await options.x11, onScreen: !headless }
     const window = createWindow(createPage(wanted, { ...options, receive }), wanted, deps)
