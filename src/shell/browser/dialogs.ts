@@ -18,7 +18,11 @@ export function createDialogs(host: BrowserHost): Dialogs {
     try {
       await window.load(url)
       window.show()
-      await window.session.send('Runtime.evaluate', { expression: 'print()', userGesture: true })
+      const printed = window.session.send('Runtime.evaluate', { expression: 'print()', userGesture: true })
+      await printed.catch((error: unknown) => {
+        // Whoever closes the window has closed its dialog, too.
+        if (!String(error).endsWith('PAGE_GONE')) throw error
+      })
     } finally {
       window.destroy()
     }
