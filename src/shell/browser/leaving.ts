@@ -1,6 +1,7 @@
 import type { Session } from './connection.ts'
 
 export interface Leaving {
+  frameId: string
   origin: string
   /** The page goes where this process has sent it. */
   isSent: () => boolean
@@ -12,7 +13,7 @@ export interface Leaving {
 const SAME_MOMENT_MS = 50
 
 /** The browser asks before a page goes, without saying whether its window closes or it is only to show something else. */
-export function answerLeaving(session: Session, { origin, isSent, mayClose, refused }: Leaving) {
+export function answerLeaving(session: Session, { frameId, origin, isSent, mayClose, refused }: Leaving) {
   let wish = { at: 0, url: '' }
 
   function mayGo(url: string): boolean {
@@ -21,8 +22,8 @@ export function answerLeaving(session: Session, { origin, isSent, mayClose, refu
     return own
   }
 
-  session.on('Page.frameRequestedNavigation', ({ url }) => {
-    wish = { at: Date.now(), url }
+  session.on('Page.frameRequestedNavigation', (wished) => {
+    if (wished.frameId === frameId) wish = { at: Date.now(), url: wished.url }
   })
   session.on('Page.javascriptDialogOpening', ({ type }) => {
     const wished = Date.now() - wish.at < SAME_MOMENT_MS

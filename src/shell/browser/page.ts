@@ -75,6 +75,7 @@ export function createPage(options: PageOptions, { receive, development }: PageD
     session.on('Log.entryAdded', ({ entry }) => emit('console', entry.level, entry.text))
 
     answerLeaving(session, {
+      frameId: targetId,
       origin: options.origin,
       isSent: () => sent || destroyed,
       mayClose: () => mayClose(),
