@@ -45,7 +45,9 @@ const [person] = standin.world.records.people
 console.log(`
 Kivo's screens come from ${screens.resolvedUrls.local[0]}, its service is played at ${standin.origin}
 Sign in as ${person.email} with the password "${person.password}". Ctrl+C ends all.`)
-if (process.platform === 'linux' && !process.env.DISPLAY) console.log('There is no display here, so no window shows.')
+const { DISPLAY, WAYLAND_DISPLAY } = process.env
+if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY)
+  console.log('There is no display here, so no window shows.')
 
 app = spawn(process.execPath, ['dist/main/start.js', ...process.argv.slice(2)], {
   stdio: 'inherit',

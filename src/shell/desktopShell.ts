@@ -131,5 +131,5 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
 }
 
 function hasScreen(platform: NodeJS.Platform): boolean {
-  return platform !== 'linux' || Boolean(process.env.DISPLAY ?? process.env.WAYLAND_DISPLAY)
+  return platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 }
