@@ -1,6 +1,6 @@
 // Runs every check, every unit test and every end-to-end test. The last line says how many passed and failed.
 import { spawnSync } from 'node:child_process'
-import { readFileSync, rmSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { networkInterfaces } from 'node:os'
 
 import { runChecks } from './check.js'
@@ -28,8 +28,8 @@ function runTests(...projects) {
   rmSync(report, { force: true })
   const reports = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
   const passed = run('vitest', 'run', ...reports, ...projects.map((project) => `--project=${project}`))
-  const { testResults } = JSON.parse(readFileSync(report, 'utf8'))
-  const tests = testResults
+  const files = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')).testResults : []
+  const tests = files
     .flatMap(({ assertionResults }) => assertionResults)
     .filter(({ status }) => status === 'passed' || status === 'failed')
     .map(({ status }) => status === 'passed')
