@@ -1,10 +1,12 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** The files below a folder that hold the text, as bytes. */
+/** The files below a folder that hold the text, in either of the ways in which browsers write it. */
 export function filesWith(text: string, folder: string): string[] {
   return readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => {
     const path = join(folder, name)
-    return statSync(path, { throwIfNoEntry: false })?.isFile() && readFileSync(path).includes(text)
+    if (!statSync(path, { throwIfNoEntry: false })?.isFile()) return false
+    const bytes = readFileSync(path)
+    return bytes.includes(text) || bytes.includes(text, 0, 'utf16le')
   })
 }

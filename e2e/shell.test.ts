@@ -1,10 +1,11 @@
 import { randomBytes } from 'node:crypto'
-import { readdirSync, readFileSync, symlinkSync } from 'node:fs'
+import { symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
 import { expect, test, vi } from 'vitest'
 
+import { filesWith } from './filesWith.ts'
 import { launch } from './launch.ts'
 import type { ProbeOperations } from './probe.ts'
 import { soon } from './steps.ts'
@@ -102,7 +103,9 @@ test('the browser keeps nothing on the disk of what was typed, shown or opened',
   )
   await wait(2_000)
   await desk.quit()
-  expect(filesWith(userData(), ['Quetzalcoatl', '15551234567', 'Nebuchadnezzar', 'Xochipilli'])).toEqual([])
+  expect(filesWith('credentials_enable_service', userData()), 'the browser’s own settings').not.toEqual([])
+  const words = ['Quetzalcoatl', '15551234567', 'Nebuchadnezzar', 'Xochipilli']
+  expect(words.flatMap((word) => filesWith(word, userData()))).toEqual([])
 })
 
 test('a document becomes pages with its pictures, and runs no script', async () => {
@@ -129,15 +132,4 @@ function bitmap(width: number, height: number): Buffer {
   head.writeUInt16LE(1, 26)
   head.writeUInt16LE(24, 28)
   return Buffer.concat([head, randomBytes(width * height * 3)])
-}
-
-function filesWith(folder: string, words: string[]): string[] {
-  const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile())
-  expect(files.length).toBeGreaterThan(10)
-  return files
-    .map((file) => join(file.parentPath, file.name))
-    .filter((path) => {
-      const bytes = readFileSync(path)
-      return words.some((word) => bytes.includes(word) || bytes.includes(Buffer.from(word, 'utf16le')))
-    })
 }
