@@ -35,7 +35,8 @@ export type Unwrap = (copy: WrappedPrivateKey) => Buffer
 /** What a key manager registers with the key vault, which knows its keys by nothing else. */
 export interface KeyScope {
   type: string
-  prove?: (unwrap: Unwrap) => Promise<CopiesProof>
+  /** Asks for the service's copies at once, while the password key may still be on its way. */
+  prove?: (unwrap: Promise<Unwrap>) => Promise<CopiesProof>
   /** The password key is there: bring the keys into memory. */
   open: () => Promise<void>
   held: () => HeldScopeKeys[]

@@ -69,7 +69,7 @@ export function lineScope({ manager, cache, whoIsSignedIn, isUnlinked }: LineSco
       const me = await whoIsSignedIn()
       if (!me) return { wrapped: 0, opened: 0 }
       const { copies, failed } = await manager.fetchLineKeys(me)
-      return proveCopies({ copies: copies.map((copy) => copy.wrapped_private_key), failed }, unwrap)
+      return proveCopies({ copies: copies.map((copy) => copy.wrapped_private_key), failed }, await unwrap)
     },
     open: manager.openLines,
     held: cache.entries,
@@ -97,7 +97,7 @@ export interface PracticeScopeManager extends ScopeManager {
 export function practiceScope(manager: PracticeScopeManager, deps: ScopeDeps): KeyScope {
   return {
     type: 'practice',
-    prove: async (unwrap) => proveCopies(await deps.copies(), unwrap),
+    prove: async (unwrap) => proveCopies(await deps.copies(), await unwrap),
     open: async () => {
       await manager.unlock()
       startAfterOpen('practice', deps)
@@ -122,7 +122,7 @@ export interface InboxScopeManager extends ScopeManager {
 export function inboxScope(manager: InboxScopeManager, deps: ScopeDeps): KeyScope {
   return {
     type: 'inbox',
-    prove: async (unwrap) => proveCopies(await deps.copies(), unwrap),
+    prove: async (unwrap) => proveCopies(await deps.copies(), await unwrap),
     open: async () => {
       await manager.unlock()
       startAfterOpen('inbox', deps)

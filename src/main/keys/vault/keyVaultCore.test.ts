@@ -22,9 +22,10 @@ function fakeScope(type: string, copies: () => WrappedPrivateKey[] | 'failed' = 
   const held = new Map<string, ScopeKeyEntry[]>()
   const scope: KeyScope = {
     type,
-    prove: async (unwrap) => {
+    prove: async (deriving) => {
       const list = copies()
       if (list === 'failed') throw new Error('no answer')
+      const unwrap = await deriving
       const opened = list.some((copy) => {
         try {
           zero(unwrap(copy))

@@ -2,7 +2,7 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import { decryptField, encryptField, type PasswordKey } from '#main/keys/crypto/lineCrypto.ts'
 import { publicKeyFor } from '#main/keys/crypto/lineSealedBox.ts'
 import { zero } from '#main/keys/crypto/secretBytes.ts'
-import { zeroKeys, type HeldScopeKeys, type KeyScope } from '#main/keys/keyScope.ts'
+import { zeroKeys, type HeldScopeKeys, type KeyScope, type Unwrap } from '#main/keys/keyScope.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 
 import { createKeptKeys } from './keptKeys.ts'
@@ -74,14 +74,19 @@ export function createKeyVault(deps: KeyVaultDeps) {
     saltBytes = Buffer.from(salt)
   }
 
-  async function proveAll(key: PasswordKey): Promise<Proof> {
+  /** Opens only copies of the keys that are here, if there are any. */
+  function unwrapWith(key: PasswordKey): Unwrap {
     const here = guarded.size > 0 ? guarded : contentKeys()
-    function unwrap(copy: WrappedPrivateKey): Buffer {
+    return (copy) => {
       const privateKey = decryptField(copy, key)
       if (here.size === 0 || here.has(publicKeyFor(privateKey))) return privateKey
       zero(privateKey)
       throw new Error('another_key')
     }
+  }
+
+  async function proveAll(key: PasswordKey | Promise<PasswordKey>): Promise<Proof> {
+    const unwrap = Promise.resolve(key).then(unwrapWith)
     let wrapped = 0
     let failed = false
     for (const scope of scopes) {
@@ -111,9 +116,12 @@ export function createKeyVault(deps: KeyVaultDeps) {
   /** `checkPassword`: the person typed it, so it must be proven before anything opens. */
   async function unlock(password: string, salt: Uint8Array, { checkPassword }: { checkPassword: boolean }) {
     const closingsBefore = closings
-    const candidate = await derive(password, salt)
+    const deriving = derive(password, salt)
+    // A derivation takes long enough to hear from the service meanwhile.
+    const proving = proveAll(deriving)
+    const candidate = await deriving
     try {
-      const proof = await proveAll(candidate)
+      const proof = await proving
       // Copies that nobody could ask for may exist, and opening without them would pass for a person who has none.
       if (!proof.via && proof.wrapped === 0 && proof.failed && (checkPassword || contentKeys().size > 0))
         throw new VaultError('KEY_SALT_UNAVAILABLE')
