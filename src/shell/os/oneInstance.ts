@@ -47,7 +47,8 @@ const held: Database.Database[] = []
 function locked(file: string): boolean {
   const lock = new Database(file, { timeout: 0 })
   try {
-    lock.exec('BEGIN EXCLUSIVE')
+    // With its journal in memory the lock writes nothing, so a full disk doesn't hide who holds it.
+    lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE')
     held.push(lock)
     return true
   } catch {
