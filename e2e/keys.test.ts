@@ -188,10 +188,14 @@ test('after a forgotten password the recovery code brings every key back, also t
   expect(await run(first, 'lineKeys.recoveryState()')).toMatchObject({ needed: false })
 
   // Another of the person's devices can do the same.
+  const lineCopies = () => keyRecords(service.world).copies.filter(({ scope_type }) => scope_type === 'line')
+  const forgotten = lineCopies().map(({ ciphertext }) => ciphertext)
   const handedTo = await resetPassword('new password')
   expect(await run(handedTo, 'lineKeys.recheckRecovery()')).toEqual({ needed: true })
   await phone.handOn('willow-front', computer)
   expect(await run(handedTo, 'lineKeys.recheckRecovery()')).toEqual({ needed: false })
+  // Killed before it has stored every copy anew, it would be the only one to hold some.
+  await vi.waitFor(() => expect(lineCopies().filter((copy) => forgotten.includes(copy.ciphertext))).toEqual([]), soon)
   await kivo.killApplication()
 
   const second = await signIn(other, { password: 'new password' })
