@@ -4,6 +4,7 @@ import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
 
 import type { MyCalls } from '#shared/lines.ts'
 import { Avatar } from '#ui/Avatar.tsx'
+import { cx } from '#ui/cx.ts'
 import { ChevronDownIcon, MoonIcon } from '#ui/icons/icons.ts'
 
 import { presence } from './profileCopy.ts'
@@ -83,9 +84,7 @@ export function ProfileMenu({ collapsed, ...person }: ProfileMenuProps) {
       <button
         ref={button}
         type="button"
-        className={
-          collapsed ? 'kivo-profile-menu__button kivo-profile-menu__button--rail' : 'kivo-profile-menu__button'
-        }
+        className={cx('kivo-profile-menu__button', collapsed && 'kivo-profile-menu__button--rail')}
         aria-haspopup="dialog"
         aria-expanded={open}
       >
@@ -103,7 +102,7 @@ export function ProfileMenu({ collapsed, ...person }: ProfileMenuProps) {
             <span className="kivo-profile-menu__who" aria-hidden>
               <span className="kivo-profile-menu__name">{userName}</span>
               <span className="kivo-profile-menu__status">
-                <span className={`kivo-profile-menu__dot ${TONE_CLASS[status.tone]}`} />
+                <span className={cx('kivo-profile-menu__dot', TONE_CLASS[status.tone])} />
                 {status.text}
               </span>
             </span>

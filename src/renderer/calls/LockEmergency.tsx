@@ -1,3 +1,5 @@
+import { cx } from '#ui/cx.ts'
+
 import { SignedOutEmergencyNote } from './SignedOutEmergencyNote.tsx'
 
 export interface LockEmergencyProps {
@@ -9,7 +11,7 @@ export interface LockEmergencyProps {
 
 /** Calling isn't built yet, so it offers no button and says what is true. */
 export const LockEmergency = ({ tone = 'overlay' }: LockEmergencyProps) => (
-  <div className={tone === 'page' ? 'kivo-e911-lock kivo-e911-lock--page' : 'kivo-e911-lock'}>
+  <div className={cx('kivo-e911-lock', tone === 'page' && 'kivo-e911-lock--page')}>
     <SignedOutEmergencyNote />
   </div>
 )

@@ -1,6 +1,7 @@
 import { act, renderHook } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
+import { tellPages } from './pageEvents.ts'
 import { ShowcaseContext } from './showcase.ts'
 import { useContactNames } from './useContactNames.ts'
 
@@ -21,7 +22,7 @@ test('names follow the newest question, and equal numbers ask nothing', async ()
   expect(batchLookupNames.mock.calls).toEqual([[['+1a', '+1b']]])
 
   rerender(['+1c'])
-  act(() => void window.dispatchEvent(new Event('kivo-contacts-changed')))
+  act(() => tellPages('kivo-contacts-changed', null))
   expect(batchLookupNames).toHaveBeenCalledTimes(3)
   await act(async () => answers[2]?.({ '+1c': 'Cleo' }))
   await act(async () => answers[1]?.({ '+1c': 'Old name' }))

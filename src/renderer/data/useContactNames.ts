@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from 'react'
 
 import { createLatest } from '#ui/createLatest.ts'
 
+import { onPageEvent } from './pageEvents.ts'
 import { showcaseName, useShowcase } from './showcase.ts'
 
 const NO_NAMES: Record<string, string> = {}
@@ -41,10 +42,10 @@ export function useContactNames(phones: readonly (string | null | undefined)[]):
       )
     }
     look()
-    window.addEventListener('kivo-contacts-changed', look)
+    const stop = onPageEvent('kivo-contacts-changed', look)
     return () => {
       start()
-      window.removeEventListener('kivo-contacts-changed', look)
+      stop()
     }
   }, [key, sampleNames])
   return key ? (sampleNames ?? names) : NO_NAMES
