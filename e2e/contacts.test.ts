@@ -9,6 +9,7 @@ import type { PersonRecord } from '#shared/contacts.ts'
 import type { OwnLinkRequest } from '#shared/deviceLinks.ts'
 import { chatVisitors, sealedPeople } from '#standin/contacts.ts'
 import { addEnvelope, envelopes } from '#standin/envelopes.ts'
+import { timestamp } from '#standin/world.ts'
 
 import { filesWith } from './filesWith.ts'
 import { launchKivo } from './launch.ts'
@@ -81,7 +82,7 @@ test('one computer merges and deletes contacts, and the other follows, also afte
   const caller = { phones: [CALLER], status: 'new', source: { kind: 'missed_call' } }
   for (const page of [one, two]) await vi.waitFor(async () => expect((await list(page))[1]).toMatchObject(caller), soon)
   const visit = (phone: string, visitor_name: string) => {
-    const created_at = new Date(service.world.now()).toISOString()
+    const created_at = timestamp(service.world)
     chatVisitors(service.world).push({ practiceId: 'willow', phone, email: null, visitor_name, created_at })
   }
   visit(CALLER, 'Eve')
@@ -123,7 +124,7 @@ test('a merge that Kivo doesn’t live to finish loses nobody, and a practice th
   const reads = () => service.router.seen.filter(({ path }) => path.startsWith('/people?')).length
   const before = reads()
   const [news] = sealedPeople(service.world)
-  if (news) Object.assign(news, { rev: news.rev + 1, updated_at: new Date(service.world.now()).toISOString() })
+  if (news) Object.assign(news, { rev: news.rev + 1, updated_at: timestamp(service.world) })
   service.router.fail('GET /people', { kind: 'late', ms: 2000 })
   service.world.signal({ type: 'envelope:new', content_type: 'people' }, { practiceId: 'willow' })
   await vi.waitFor(() => expect(reads()).toBeGreaterThan(before), soon)

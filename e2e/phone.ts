@@ -4,7 +4,7 @@ import sodium from 'sodium-native'
 
 import type { SealedScopeKey } from '#shared/keyApi.ts'
 import { currentVersion, keyOf, keyRecords, type Scope } from '#standin/keyRecords.ts'
-import { openSession, type Device } from '#standin/world.ts'
+import { openSession, timestamp, type Device } from '#standin/world.ts'
 
 import type { Service } from './steps.ts'
 
@@ -33,7 +33,7 @@ export function playPhone({ world }: Service, sub: string, practiceId = 'willow'
     os: null,
     publicKey: publicKey.toString('base64'),
     keyId: 'phone',
-    lastSeenAt: new Date(world.now()).toISOString(),
+    lastSeenAt: timestamp(world),
     removed: false,
   })
   const { token } = openSession(world, sub, practiceId)

@@ -4,12 +4,12 @@ import { recordOf, textOf } from '#shared/read.ts'
 
 import { holdsLinks } from './keyRecords.ts'
 import { ok, refuse, type Routes } from './router.ts'
-import { endSessions, signedIn, withToken, type World } from './world.ts'
+import { endSessions, signedIn, timestamp, withToken, type World } from './world.ts'
 
 /** People, their practices and their computers. */
 export function accountRoutes(world: World): Routes {
   const { records } = world
-  const nameOf = (practiceId: string | null) =>
+  const practiceName = (practiceId: string | null) =>
     records.practices.find((one) => one.id === practiceId)?.displayName ?? ''
 
   const businessInfo = () => world.feature<Record<string, Record<string, unknown>>>('businessInfo', () => ({}))
@@ -30,18 +30,18 @@ export function accountRoutes(world: World): Routes {
           .filter((one) => one.sub === person.sub)
           .map((one) => ({
             role: one.role,
-            practice: { id: one.practiceId, name: nameOf(one.practiceId) },
+            practice: { id: one.practiceId, name: practiceName(one.practiceId) },
           })),
       }),
     ),
     'GET /settings/snapshot': withToken(world, (_request, { person, session }) =>
       ok({
         user: { first_name: person.firstName, last_name: person.lastName, email: person.email },
-        practice: { practice_id: session.practiceId, name: nameOf(session.practiceId) },
+        practice: { practice_id: session.practiceId, name: practiceName(session.practiceId) },
       }),
     ),
     'GET /practice/business-info': signedIn(world, (_request, { practiceId }) =>
-      ok({ display_name: nameOf(practiceId), ...businessInfo()[practiceId] }),
+      ok({ display_name: practiceName(practiceId), ...businessInfo()[practiceId] }),
     ),
     'PATCH /practice/business-info': signedIn(world, ({ body }, { practiceId }) => {
       businessInfo()[practiceId] = { ...businessInfo()[practiceId], ...recordOf(body) }
@@ -81,7 +81,7 @@ export function accountRoutes(world: World): Routes {
         os: textOf(given.os) || null,
         publicKey: textOf(given.public_key_b64),
         keyId: known?.keyId ?? randomUUID(),
-        lastSeenAt: new Date(world.now()).toISOString(),
+        lastSeenAt: timestamp(world),
         removed: false,
       }
       records.devices = [...records.devices.filter((one) => one !== known), device]

@@ -7,7 +7,7 @@ import { recordOf, textOf } from '#shared/read.ts'
 import { currentVersion, keyOf } from './keyRecords.ts'
 import { lineRecords, ofLine } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
-import type { World } from './world.ts'
+import { timestamp, type World } from './world.ts'
 
 const PAGE_SIZE = 50
 
@@ -54,7 +54,7 @@ export function addEnvelope(
   if (known) return known
   const added: Envelope = {
     envelope_id: randomUUID(),
-    created_at: new Date(world.now()).toISOString(),
+    created_at: timestamp(world),
     meta: {},
     ...envelope,
     line_id: lineId,

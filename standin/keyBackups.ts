@@ -4,7 +4,7 @@ import { approversOf, keyRecords, sameScope, servesCopies, standingOf, type Scop
 import { linesOf } from './lines.ts'
 import { ok, refuse, type Answer, type Handler } from './router.ts'
 import { keySalts } from './signIn.ts'
-import { endSessions, signedIn, withToken, type World } from './world.ts'
+import { endSessions, signedIn, timestamp, withToken, type World } from './world.ts'
 
 const MOST_CODE_TRIES = 5
 
@@ -114,7 +114,7 @@ function recoveryRoutes(world: World) {
     'PUT /me/key-backup': withToken(world, ({ body }, { person }) => {
       const { backups, recoveryCodes } = records()
       const given = body as BodyOf<'PUT /me/key-backup'>
-      const updatedAt = new Date(world.now()).toISOString()
+      const updatedAt = timestamp(world)
       if ('code_hash' in given) {
         if (recoveryCodes[person.sub] !== given.code_hash) return refuse(403, 'INVALID_RECOVERY_CODE')
         backups[person.sub] = { ...given, updatedAt }
@@ -164,7 +164,7 @@ function approvalRoutes(world: World) {
   const isHeld = (deviceId: string) => records().links.some((one) => one.deviceId === deviceId && !one.revoked)
 
   function store(deviceId: string, approval: SignedApproval): Answer {
-    records().approvals[deviceId] = { ...approval, createdAt: new Date(world.now()).toISOString() }
+    records().approvals[deviceId] = { ...approval, createdAt: timestamp(world) }
     return ok()
   }
 

@@ -10,7 +10,7 @@ import type {
   SigningRoot,
 } from '#shared/keyApi.ts'
 
-import type { Caller, Device, World } from './world.ts'
+import { fullName, timestamp, type Caller, type Device, type World } from './world.ts'
 
 /** A line, the practice or someone's forms inbox. Each has one key with numbered versions. */
 export interface Scope {
@@ -117,7 +117,7 @@ export function link(world: World, device: { deviceId: string; sub: string }, sc
     return known
   }
   const { scope_type, scope_id } = scope
-  const createdAt = new Date(world.now()).toISOString()
+  const createdAt = timestamp(world)
   const made = { id: randomUUID(), ...device, scope_type, scope_id, version, revoked: null, createdAt }
   records.links.push(made)
   return made
@@ -144,7 +144,7 @@ export function linkAnswer(
 
 export function nameOf(world: World, sub: string): string | null {
   const person = world.records.people.find((one) => one.sub === sub)
-  return person ? `${person.firstName} ${person.lastName}` : null
+  return person ? fullName(person) : null
 }
 
 /** Whether the caller gets their copies of a scope: not while their computer waits or was taken off it. */

@@ -23,7 +23,7 @@ import {
 } from './keyRecords.ts'
 import { isAdmin, linesOf, lineRecords } from './lines.ts'
 import { ok, refuse, type Answer, type Handler, type Routes } from './router.ts'
-import { signedIn, type Caller, type Device, type World } from './world.ts'
+import { signedIn, timestamp, type Caller, type Device, type World } from './world.ts'
 
 const REQUEST_LIFETIME_MS = 30 * 60 * 1000
 
@@ -56,7 +56,7 @@ function nextVersion(world: World, { person, deviceId }: Caller, scope: Scope, b
   const key = keyOf(world, scope) ?? {
     ...scope,
     versions: [],
-    createdAt: new Date(world.now()).toISOString(),
+    createdAt: timestamp(world),
     rotationRequired: false,
   }
   const key_version = (currentVersion(key)?.key_version ?? 0) + 1

@@ -5,7 +5,7 @@ import { recordOf, textOf } from '#shared/read.ts'
 import { addEmergencyAddress, emergencyRecords } from './emergencyAddresses.ts'
 import { lineAnswer, ofLine, ofLineAsAdmin, setFields } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
-import { signedIn, type World } from './world.ts'
+import { fullName, signedIn, type World } from './world.ts'
 
 const HOUR_MS = 3_600_000
 /** How long the call to a forwarded number takes. */
@@ -64,7 +64,7 @@ export function lineControlRoutes(world: World): Routes {
           if (!one) return []
           return {
             sub,
-            name: `${one.firstName} ${one.lastName}`,
+            name: fullName(one),
             role: records.memberships.find((m) => m.sub === sub && m.practiceId === line.practiceId)?.role ?? 'member',
             me: sub === person.sub,
             paused_until: myCalls(sub).paused_until,

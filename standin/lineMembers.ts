@@ -5,7 +5,7 @@ import { recordOf, textOf, textsIn } from '#shared/read.ts'
 import { endMembership } from './keys.ts'
 import { isAdmin, lineRecords, ofLine, ofLineAsAdmin } from './lines.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from './router.ts'
-import { endSessions, signedIn, type Caller, type World } from './world.ts'
+import { endSessions, fullName, signedIn, timestamp, type Caller, type World } from './world.ts'
 
 interface Invite {
   invite_id: string
@@ -38,7 +38,7 @@ export function lineMemberRoutes(world: World): Routes {
           .filter((one) => one.practiceId === practiceId)
           .flatMap(({ sub, role }) => {
             const person = records.people.find((one) => one.sub === sub)
-            const name = person && `${person.firstName} ${person.lastName}`
+            const name = person && fullName(person)
             return person ? [{ user_id: sub, email: person.email, name, role }] : []
           }),
       }),
@@ -84,7 +84,7 @@ export function lineMemberRoutes(world: World): Routes {
         role: textOf(role).toUpperCase(),
         line_ids: textsIn(line_ids),
         status: 'OPEN',
-        created_at: new Date(world.now()).toISOString(),
+        created_at: timestamp(world),
         expires_at: new Date(world.now() + WEEK_MS).toISOString(),
       }
       invites().push(invite)

@@ -6,7 +6,7 @@ import { recordOf, textOf } from '#shared/read.ts'
 import { emergencyRecords } from './emergencyAddresses.ts'
 import { isAdmin, lineAnswer, lineRecords, ofLineAsAdmin, type Line } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
-import { signedIn, type World } from './world.ts'
+import { signedIn, timestamp, type World } from './world.ts'
 
 /** Finding a free number, making it a line, and giving a line up. */
 export function lineNumberRoutes(world: World): Routes {
@@ -52,7 +52,7 @@ export function lineNumberRoutes(world: World): Routes {
         // Nobody is on it until they are added, whoever ordered it.
         members: [],
         fields: {
-          created_at: new Date(world.now()).toISOString(),
+          created_at: timestamp(world),
           emergency_address_id: given.emergency_address_id ?? null,
           forwarded_from: forwarded ? { number: forwarded, check: null } : null,
         },

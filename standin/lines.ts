@@ -2,7 +2,7 @@ import { recordOf, textOf } from '#shared/read.ts'
 
 import { currentVersion, keyOf } from './keyRecords.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from './router.ts'
-import { signedIn, type Caller, type World } from './world.ts'
+import { fullName, signedIn, type Caller, type World } from './world.ts'
 
 export interface Line {
   id: string
@@ -120,6 +120,6 @@ function ownerOf(world: World, value: unknown) {
   const { kind, person_user_id } = recordOf(value)
   const person = kind === 'person' && world.records.people.find((one) => one.sub === person_user_id)
   return person
-    ? { kind, person_user_id, person_name: `${person.firstName} ${person.lastName}` }
+    ? { kind, person_user_id, person_name: fullName(person) }
     : { kind: 'shared', person_user_id: null, person_name: null }
 }

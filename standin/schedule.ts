@@ -5,7 +5,7 @@ import { recordOf, textOf } from '#shared/read.ts'
 import { sealedToLine } from './envelopes.ts'
 import { ofLine, ofLineAsAdmin, setFields, type Line } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
-import { signedIn, type World } from './world.ts'
+import { signedIn, timestamp, type World } from './world.ts'
 
 /** A booked time. Its caller came sealed to the line's key, and stays so. */
 interface Appointment extends Record<string, unknown> {
@@ -38,7 +38,7 @@ const appointments = (world: World) => world.feature<Appointment[]>('appointment
 
 /** What a client does on the booking page: whoever books, and under which number, is sealed to the line. */
 export function book(world: World, lineId: string, starts_at: string, caller: { from_number: string; name: string }) {
-  const created_at = new Date(world.now()).toISOString()
+  const created_at = timestamp(world)
   const { ciphertext_b64: contact_sealed_b64, key_version } = sealedToLine(world, lineId, caller)
   const appointment: Appointment = {
     id: randomUUID(),
@@ -146,7 +146,7 @@ export function scheduleRoutes(world: World): Routes {
       const appointment = appointments(world).find((one) => one.id === params.appointment)
       if (!appointment) return refuse(404, 'APPOINTMENT_NOT_FOUND')
       if (appointment.status === 'cancelled') return refuse(409, 'ALREADY_CANCELLED')
-      const cancelled_at = new Date(world.now()).toISOString()
+      const cancelled_at = timestamp(world)
       Object.assign(appointment, { status: 'cancelled', cancelled_at, updated_at: cancelled_at, ...recordOf(body) })
       return ok()
     }),

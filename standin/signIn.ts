@@ -4,7 +4,7 @@ import { recordOf, textOf } from '#shared/read.ts'
 
 import { portalPage } from './portalPage.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from './router.ts'
-import { endSessions, openSession, signedIn, withToken, type Session, type World } from './world.ts'
+import { endSessions, fullName, openSession, signedIn, withToken, type Session, type World } from './world.ts'
 
 const CODE_LIFETIME_MS = 2 * 60 * 60 * 1000
 
@@ -150,7 +150,7 @@ export function signInRoutes(world: World): Routes {
     'GET /session/me': withToken(world, (_request, { session, person }) => {
       const own = practicesOf(person.sub).find((one) => one.practice.id === session.practiceId)
       return ok({
-        user: { email: person.email, display_name: `${person.firstName} ${person.lastName}` },
+        user: { email: person.email, display_name: fullName(person) },
         practice: own ? { ...choice(own), roles: [own.member.role] } : null,
         baa_status: own?.practice.baaStatus ?? 'inactive',
       })

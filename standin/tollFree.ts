@@ -3,7 +3,7 @@ import { recordOf, textOf } from '#shared/read.ts'
 
 import { ofLine, ofLineAsAdmin, setFields, type Line } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
-import type { World } from './world.ts'
+import { timestamp, type World } from './world.ts'
 
 const FEE_CENTS = 1500
 /** How long the phone companies look at it; a real answer takes days. */
@@ -70,7 +70,7 @@ export function tollFreeRoutes(world: World): Routes {
       if (stateOf(line).submitted_at) return ok({ already_submitted: true, message: 'Already submitted' })
       if (accept_fee_cents !== FEE_CENTS) return refuse(402, 'FEE_NOT_ACCEPTED', { fee_cents: FEE_CENTS })
       if (checksOf(content).some((check) => check.status === 'fail')) return refuse(422, 'CONTENT_INCOMPLETE')
-      set(line, { content, stage: 'in_review', submitted_at: new Date(world.now()).toISOString() })
+      set(line, { content, stage: 'in_review', submitted_at: timestamp(world) })
       return ok({ already_submitted: false, message: 'Submitted' })
     }),
     'POST /lines/:id/toll-free-verification/check': ofLine(world, (_line, { body }) =>

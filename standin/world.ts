@@ -91,6 +91,11 @@ export interface Caller {
   deviceId: string | null
 }
 
+export const fullName = ({ firstName, lastName }: Person): string => `${firstName} ${lastName}`
+
+/** The present time as the service writes it. */
+export const timestamp = ({ now }: Pick<World, 'now'>): string => new Date(now()).toISOString()
+
 /** Lets a handler answer only a signed-in person in a practice, with the answers a real service refuses others by. */
 export function signedIn(
   world: World,
@@ -127,7 +132,7 @@ function callerOf(world: World, request: Request): Answer | Omit<Caller, 'practi
   const named = request.headers['x-kivo-device-id']
   const deviceId = typeof named === 'string' ? named : null
   const device = world.records.devices.find((one) => one.deviceId === deviceId && one.sub === person.sub)
-  if (device) device.lastSeenAt = new Date(world.now()).toISOString()
+  if (device) device.lastSeenAt = timestamp(world)
   return { session, person, deviceId }
 }
 
