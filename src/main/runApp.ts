@@ -5,10 +5,10 @@ import { fileURLToPath } from 'node:url'
 import type { DesktopShell } from '#shell/api.ts'
 import { createDesktopShell, type ShellOptions } from '#shell/desktopShell.ts'
 
-import { DEVELOPMENT_SERVER } from './core/appPage.ts'
+import { DEVELOPMENT_SERVER } from './core/desktop/appPage.ts'
+import { endWithoutBrowser } from './core/desktop/withoutBrowser.ts'
 import { kivoConfig } from './core/kivoConfig.ts'
 import { logger } from './core/logger.ts'
-import { endWithoutBrowser } from './core/withoutBrowser.ts'
 
 const { platform, arch, env, argv, execPath } = process
 const hostOf = (address: string) => new URL(address).hostname
@@ -57,7 +57,7 @@ export async function runApp(
   // The browser starts while the rest of the application loads.
   const [{ startApp }, { stringEncryption }] = await Promise.all([
     import('./startApp.ts'),
-    import('./core/stringEncryption.ts'),
+    import('./core/secrets/stringEncryption.ts'),
   ])
   await startApp({
     packaged,

@@ -3,8 +3,8 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-import { createDatabase } from '#main/core/databaseStore.ts'
-import { createFieldEncryption } from '#main/core/fieldEncryptionCore.ts'
+import { createDatabase } from '#main/core/database/databaseStore.ts'
+import { createFieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 
 import { type Ratio, sideBySide } from './sideBySide.ts'
 

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 
-import { createTestRequest, gives, refuses } from '#main/core/testRequest.ts'
+import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 
 import { createAccountRequests, type AccountRequestsDeps } from './accountRequestsCore.ts'
 

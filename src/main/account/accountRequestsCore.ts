@@ -1,4 +1,4 @@
-import type { ApiHealth } from '#main/core/apiHealth.ts'
+import type { ApiHealth } from '#main/core/api/apiHealth.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
 import { within } from '#main/core/within.ts'

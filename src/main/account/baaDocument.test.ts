@@ -5,8 +5,8 @@ import { join } from 'node:path'
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
-import type { Download } from '#main/core/apiDownload.ts'
-import type { HttpAnswer } from '#main/core/httpRequest.ts'
+import type { Download } from '#main/core/api/apiDownload.ts'
+import type { HttpAnswer } from '#main/core/api/httpRequest.ts'
 
 import { createBaaDocument } from './baaDocumentCore.ts'
 

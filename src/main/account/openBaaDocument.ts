@@ -1,10 +1,10 @@
 import { join } from 'node:path'
 
-import { apiDownload } from '#main/core/apiDownload.ts'
+import { apiDownload } from '#main/core/api/apiDownload.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
-import { sessionEpoch } from '#main/core/sessionEpoch.ts'
+import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { BAA_FOLDER } from '#main/core/wipeClasses.ts'
 
 import { createBaaDocument } from './baaDocumentCore.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { createTestDatabase } from '#main/core/testDatabase.ts'
+import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { envelopeFromApi } from '#main/lines/feed/feedRecords.ts'
 
 import { createCallbackProcessor } from './callbackRequests.ts'

@@ -1,5 +1,5 @@
-import type { FieldEncryption } from '#main/core/fieldEncryptionCore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
+import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import { linePath } from '#main/lines/lineAnswers.ts'
 import type { ContactCard } from '#shared/contacts.ts'

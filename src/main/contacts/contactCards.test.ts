@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
-import { createMetaStore } from '#main/core/metaStore.ts'
-import { createTestDatabase } from '#main/core/testDatabase.ts'
+import { createMetaStore } from '#main/core/database/metaStore.ts'
+import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { envelopeFromApi } from '#main/lines/feed/feedRecords.ts'
 
 import { createCardProcessors } from './cardProcessors.ts'

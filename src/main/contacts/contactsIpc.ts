@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
-import { getDb } from '#main/core/db.ts'
-import { requireSession } from '#main/core/requireSession.ts'
+import { getDb } from '#main/core/database/db.ts'
+import { requireSession } from '#main/core/session/requireSession.ts'
 import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
 import { createLinesStore } from '#main/lines/linesStore.ts'
 import type { contacts, people } from '#shared/ipcChannels/contacts.ts'

@@ -1,9 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
-import { apiClient } from '#main/core/apiClient.ts'
-import { bodyOrThrow, byStatus } from '#main/core/bodyOrThrow.ts'
-import { getDb } from '#main/core/db.ts'
-import { decryptField, encryptField } from '#main/core/fieldEncryption.ts'
+import { apiClient } from '#main/core/api/apiClient.ts'
+import { bodyOrThrow, byStatus } from '#main/core/api/bodyOrThrow.ts'
+import { getDb } from '#main/core/database/db.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import {
   contactEvents,
@@ -14,8 +13,9 @@ import {
 } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
-import { tokenSub } from '#main/core/sessionClaims.ts'
-import { sessionEpoch } from '#main/core/sessionEpoch.ts'
+import { decryptField, encryptField } from '#main/core/secrets/fieldEncryption.ts'
+import { tokenSub } from '#main/core/session/sessionClaims.ts'
+import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { createSignedInRequest, signedInRequest } from '#main/core/signedInRequest.ts'
 import { practiceKeys } from '#main/keys/keysService.ts'
 import { processFeedItems } from '#main/lines/feed/feedProcessors.ts'

@@ -1,6 +1,6 @@
 import { createHmac } from 'node:crypto'
 
-import type { MetaStore } from '#main/core/metaStore.ts'
+import type { MetaStore } from '#main/core/database/metaStore.ts'
 import { DELETED_CONTACTS_META_KEY } from '#main/core/wipeClasses.ts'
 
 export interface DeletionNotesDeps {

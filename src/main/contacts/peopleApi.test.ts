@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { createTestRequest, gives, refuses } from '#main/core/testRequest.ts'
+import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 
 import { createContactHandover } from './contactHandover.ts'
 import { createContactLookups } from './contactLookupsCore.ts'

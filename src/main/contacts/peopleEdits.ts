@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 
-import { codeOf } from '#main/core/practiceContext.ts'
+import { codeOf } from '#main/core/session/practiceContext.ts'
 import type { ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import type { ContactPayload, PersonRecord } from '#shared/contacts.ts'
 import { listOf, recordOf } from '#shared/read.ts'

@@ -1,8 +1,8 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 
-import type { FieldEncryption } from '#main/core/fieldEncryptionCore.ts'
+import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { MetaStore } from '#main/core/metaStore.ts'
+import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { PEOPLE_META_KEYS } from '#main/core/wipeClasses.ts'
 import { matchKey, type ContactPayload, type PersonRecord } from '#shared/contacts.ts'
 import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'

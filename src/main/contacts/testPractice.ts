@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
-import { createMetaStore } from '#main/core/metaStore.ts'
+import { createMetaStore } from '#main/core/database/metaStore.ts'
+import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import type { Outcome } from '#main/core/signedInRequest.ts'
-import { createTestDatabase } from '#main/core/testDatabase.ts'
 
 import { createDeletionNotes } from './deletionNotes.ts'
 import { createPeopleStore } from './peopleCore.ts'

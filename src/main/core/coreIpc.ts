@@ -2,19 +2,19 @@ import { cutText, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { Areas } from '#shared/ipcChannels/index.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
-import { computerPrefs } from './computerPrefs.ts'
-import { eraseLocalData } from './eraseLocalData.ts'
-import { notify, setBadge } from './notify.ts'
-import { checkOfflineLimit } from './offlineLimit.ts'
+import { checkOfflineLimit } from './api/offlineLimit.ts'
+import { updateRequired } from './api/updateRequired.ts'
+import { notify, setBadge } from './desktop/notify.ts'
+import { eraseLocalData } from './erasure/eraseLocalData.ts'
 import { runtime } from './runtime.ts'
+import { computerPrefs } from './settings/computerPrefs.ts'
 import {
   clientLocationService,
   localSettingsService,
   messagingSettingsService,
   settingsService,
-} from './settingsService.ts'
-import { systemService } from './systemService.ts'
-import { updateRequired } from './updateRequired.ts'
+} from './settings/settingsService.ts'
+import { systemService } from './settings/systemService.ts'
 
 type Core = Pick<Areas, 'system' | 'settings' | 'messaging' | 'clientLocation' | 'offlineLimit' | 'updateRequired'> & {
   // The calls pause their own keys while a shortcut is being recorded.

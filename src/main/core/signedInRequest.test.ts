@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 
-import { AnswerLostError, NotSentError } from './httpRequest.ts'
-import { legalHold } from './legalHold.ts'
-import type { ApiResponse } from './makeClient.ts'
+import { AnswerLostError, NotSentError } from './api/httpRequest.ts'
+import type { ApiResponse } from './api/makeClient.ts'
+import { legalHold } from './erasure/legalHold.ts'
 import { createSignedInRequest, dataOf, refusalOf, type ServiceCall } from './signedInRequest.ts'
 
 const refused = (status: number, code = 'X') => ({ status, data: { error: { code, message: 'No' } } })

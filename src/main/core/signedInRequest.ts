@@ -1,10 +1,10 @@
 import { errorIn, oneOf, textOrNull } from '#shared/read.ts'
 
-import { apiClient } from './apiClient.ts'
-import { AnswerLostError, NotSentError } from './httpRequest.ts'
+import { apiClient } from './api/apiClient.ts'
+import { AnswerLostError, NotSentError } from './api/httpRequest.ts'
+import type { ApiClient, ApiResponse, CallOptions } from './api/makeClient.ts'
+import { isLegalAnswer } from './erasure/legalHold.ts'
 import { getActiveSession } from './lateBound.ts'
-import { isLegalAnswer } from './legalHold.ts'
-import type { ApiClient, ApiResponse, CallOptions } from './makeClient.ts'
 
 /**
  * What is known of the work that was asked for.

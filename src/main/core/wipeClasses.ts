@@ -1,4 +1,4 @@
-import { createPurgeRegistry } from './purgeRegistry.ts'
+import { createPurgeRegistry } from './erasure/purgeRegistry.ts'
 
 // Every feature names here, in a line of its own, the files and meta keys that it keeps; tables name their class where
 // they are created. A table that nobody named counts as practice data, a meta key that nobody named outlives sign-out.

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 
-import { START_PAGE } from '#main/core/appPage.ts'
+import { START_PAGE } from '#main/core/desktop/appPage.ts'
 import { installRuntime, type Runtime } from '#main/core/runtime.ts'
 import type { Sender, ShellPage } from '#shell/api.ts'
 

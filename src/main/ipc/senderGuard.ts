@@ -1,4 +1,4 @@
-import { isAppPageUrl } from '#main/core/appPage.ts'
+import { isAppPageUrl } from '#main/core/desktop/appPage.ts'
 import type { Sender } from '#shell/api.ts'
 
 import type { IpcRegistry } from './ipcRegistry.ts'

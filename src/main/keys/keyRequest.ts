@@ -1,4 +1,4 @@
-import type { ApiResponse } from '#main/core/makeClient.ts'
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { errorIn, textOrNull } from '#shared/read.ts'
 
 /** One signed-in call: status 0 when no answer came, 401 when nobody is signed in. */

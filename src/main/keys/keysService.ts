@@ -2,9 +2,11 @@ import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
-import { describeComputer } from '#main/core/computerName.ts'
-import { getDb, meta } from '#main/core/db.ts'
-import { deviceIdentity } from '#main/core/deviceIdentityService.ts'
+import { getDb, meta } from '#main/core/database/db.ts'
+import { notify } from '#main/core/desktop/notify.ts'
+import { describeComputer } from '#main/core/device/computerName.ts'
+import { deviceIdentity } from '#main/core/device/deviceIdentityService.ts'
+import { linkApproval } from '#main/core/device/linkApproval.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import {
   catchUpFormsInbox,
@@ -17,12 +19,10 @@ import {
   restoreKeyVault as restoreKeyVaultHook,
   wipeKeyScopes,
 } from '#main/core/lateBound.ts'
-import { linkApproval } from '#main/core/linkApproval.ts'
 import { logger } from '#main/core/logger.ts'
-import { notify } from '#main/core/notify.ts'
-import { practiceContext } from '#main/core/practiceContext.ts'
 import { onQuit } from '#main/core/quitting.ts'
 import { runtime } from '#main/core/runtime.ts'
+import { practiceContext } from '#main/core/session/practiceContext.ts'
 import { DEVICE_APPROVAL_PINS_FILE, KEY_BACKUP_FILE } from '#main/core/wipeClasses.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { createLinesStore } from '#main/lines/linesStore.ts'

@@ -1,5 +1,5 @@
-import type { ApiResponse } from '#main/core/makeClient.ts'
-import { sessionEpoch } from '#main/core/sessionEpoch.ts'
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
+import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import type { KeyRequest } from '#main/keys/keyRequest.ts'
 
 /** Who was signed in when some work with keys began. */

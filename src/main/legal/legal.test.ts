@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 
-import { AnswerLostError } from '#main/core/httpRequest.ts'
-import { createTestRequest, gives, refuses } from '#main/core/testRequest.ts'
+import { AnswerLostError } from '#main/core/api/httpRequest.ts'
+import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 
 import { createLegalCore } from './legalCore.ts'
 import { legalDocumentsIn } from './legalRecords.ts'

@@ -1,5 +1,5 @@
+import { legalHold } from '#main/core/erasure/legalHold.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
-import { legalHold } from '#main/core/legalHold.ts'
 import { logger } from '#main/core/logger.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 

@@ -1,4 +1,4 @@
-import { byStatus } from '#main/core/bodyOrThrow.ts'
+import { byStatus } from '#main/core/api/bodyOrThrow.ts'
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import { isEmergencyTextRefusal } from '#shared/emergencyWording.ts'

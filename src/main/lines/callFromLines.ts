@@ -1,6 +1,6 @@
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { tokenSub } from '#main/core/sessionClaims.ts'
+import { tokenSub } from '#main/core/session/sessionClaims.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import { within } from '#main/core/within.ts'
 import type { CallFromLine } from '#shared/lines.ts'

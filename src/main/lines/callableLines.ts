@@ -1,4 +1,4 @@
-import type { MetaStore } from '#main/core/metaStore.ts'
+import type { MetaStore } from '#main/core/database/metaStore.ts'
 import { CALLABLE_LINES_META_KEY } from '#main/core/wipeClasses.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { listOf, recordOf } from '#shared/read.ts'

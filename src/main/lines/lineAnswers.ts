@@ -1,4 +1,4 @@
-import { bodyOrThrow, type Failing } from '#main/core/bodyOrThrow.ts'
+import { bodyOrThrow, type Failing } from '#main/core/api/bodyOrThrow.ts'
 import type { ApiRequest, ServiceCall } from '#main/core/signedInRequest.ts'
 import { recordOf } from '#shared/read.ts'
 

@@ -1,4 +1,4 @@
-import { asApiError } from '#main/core/bodyOrThrow.ts'
+import { asApiError } from '#main/core/api/bodyOrThrow.ts'
 import type { ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import type { CloseLine, EmergencyAddressInput, LineOwner, ServerLine } from '#shared/lines.ts'

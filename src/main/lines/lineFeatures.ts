@@ -1,4 +1,4 @@
-import { byStatus, inWords } from '#main/core/bodyOrThrow.ts'
+import { byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import { listOf, recordOf, textOrNull } from '#shared/read.ts'
 

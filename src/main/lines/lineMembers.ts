@@ -1,4 +1,4 @@
-import { byStatus } from '#main/core/bodyOrThrow.ts'
+import { byStatus } from '#main/core/api/bodyOrThrow.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 

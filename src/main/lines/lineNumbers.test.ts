@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 
-import { AnswerLostError } from '#main/core/httpRequest.ts'
-import { createTestDatabase } from '#main/core/testDatabase.ts'
-import { createTestRequest, gives, refuses } from '#main/core/testRequest.ts'
+import { AnswerLostError } from '#main/core/api/httpRequest.ts'
+import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
+import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
 
 import { createLineNumbers } from './lineNumbers.ts'

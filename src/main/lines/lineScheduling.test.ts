@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { createTestRequest, gives } from '#main/core/testRequest.ts'
+import { createTestRequest, gives } from '#main/core/api/testRequest.ts'
 
 import { createLineScheduling } from './lineScheduling.ts'
 

@@ -1,4 +1,4 @@
-import { asApiError, byStatus, inWords } from '#main/core/bodyOrThrow.ts'
+import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
 import type { CancelWho } from '#shared/cancelWho.ts'
 import type { LineAppointment, LineScheduling } from '#shared/lines.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
-import { AnswerLostError, NotSentError } from '#main/core/httpRequest.ts'
-import { createTestRequest, gives, refuses } from '#main/core/testRequest.ts'
+import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
+import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
 
 import { createLineFeatures } from './lineFeatures.ts'

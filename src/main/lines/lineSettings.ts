@@ -1,5 +1,5 @@
-import { asApiError, byStatus, inWords } from '#main/core/bodyOrThrow.ts'
-import type { practicePlace } from '#main/core/practicePlace.ts'
+import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
+import type { practicePlace } from '#main/core/session/practicePlace.ts'
 import { recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import { createAsk, idInPath, linePath, recordIn, settingsFrom, type AskDeps } from './lineAnswers.ts'

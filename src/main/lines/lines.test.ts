@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-import { AnswerLostError, NotSentError } from '#main/core/httpRequest.ts'
-import { createMetaStore, type MetaStore } from '#main/core/metaStore.ts'
-import { createTestDatabase } from '#main/core/testDatabase.ts'
-import { createTestRequest, gives, refuses } from '#main/core/testRequest.ts'
+import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
+import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
+import { createMetaStore, type MetaStore } from '#main/core/database/metaStore.ts'
+import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 
 import { createCallableLines } from './callableLines.ts'
 import { CACHE_MS, createCallFromLines } from './callFromLines.ts'

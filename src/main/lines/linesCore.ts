@@ -1,4 +1,4 @@
-import { asApiError, byStatus } from '#main/core/bodyOrThrow.ts'
+import { asApiError, byStatus } from '#main/core/api/bodyOrThrow.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { LineRecord } from '#shared/lines.ts'

@@ -1,4 +1,4 @@
-import { asApiError, byStatus, inWords } from '#main/core/bodyOrThrow.ts'
+import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { PracticeInvite } from '#shared/lines.ts'
 import { listOf, recordOf } from '#shared/read.ts'

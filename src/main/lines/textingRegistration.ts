@@ -1,4 +1,4 @@
-import { asApiError, byStatus, inWords } from '#main/core/bodyOrThrow.ts'
+import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
 import type { CampaignState, OptInPreview, TextingFee } from '#shared/lines.ts'
 import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 
-import { NotSentError } from '#main/core/httpRequest.ts'
-import { createTestDatabase } from '#main/core/testDatabase.ts'
-import { createTestRequest, gives, refuses } from '#main/core/testRequest.ts'
+import { NotSentError } from '#main/core/api/httpRequest.ts'
+import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
+import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 
 import { createUsers } from './usersCore.ts'
 import { createUsersStore } from './usersStore.ts'

@@ -1,4 +1,4 @@
-import { asApiError } from '#main/core/bodyOrThrow.ts'
+import { asApiError } from '#main/core/api/bodyOrThrow.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { PracticeUser } from '#shared/lines.ts'
 import { errorIn, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'

@@ -4,8 +4,8 @@ import { join } from 'node:path'
 
 import { expect, onTestFinished, test } from 'vitest'
 
-import { openPrivately, opensSafely, removeOpenedFiles } from '#main/core/openPrivately.ts'
-import { saveAs } from '#main/core/saveAs.ts'
+import { openPrivately, opensSafely, removeOpenedFiles } from '#main/core/desktop/openPrivately.ts'
+import { saveAs } from '#main/core/desktop/saveAs.ts'
 import { installTestRuntime } from '#main/core/testRuntime.ts'
 
 import { createAttachments } from './attachments.ts'

@@ -1,6 +1,6 @@
+import type { openPrivately, opensSafely } from '#main/core/desktop/openPrivately.ts'
+import type { saveAs } from '#main/core/desktop/saveAs.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { openPrivately, opensSafely } from '#main/core/openPrivately.ts'
-import type { saveAs } from '#main/core/saveAs.ts'
 import { ATTACHMENTS_FOLDER } from '#main/core/wipeClasses.ts'
 import type { SavedAttachment } from '#shared/messages.ts'
 

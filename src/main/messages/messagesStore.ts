@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3'
 
-import { perConnection } from '#main/core/perConnection.ts'
+import { perConnection } from '#main/core/database/perConnection.ts'
 import type { ConversationPreview, ConversationRecord, MessageStatus } from '#shared/messages.ts'
 
 import type { StoredStatus } from './textRules.ts'

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
 
-import { AnswerLostError, NotSentError } from '#main/core/httpRequest.ts'
-import type { ApiResponse } from '#main/core/makeClient.ts'
-import { createTestDatabase } from '#main/core/testDatabase.ts'
-import { createTestRequest, gives, refuses } from '#main/core/testRequest.ts'
+import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
+import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
+import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { recordOf } from '#shared/read.ts'
 
 import { createMessagesStore } from './messagesStore.ts'

@@ -1,6 +1,6 @@
-import type { FieldEncryption } from '#main/core/fieldEncryptionCore.ts'
 import { createInTurn } from '#main/core/inTurn.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
+import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { SentMessage } from '#shared/messages.ts'
 import { errorIn, textOrNull } from '#shared/read.ts'

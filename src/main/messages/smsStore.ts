@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3'
 
-import { perConnection } from '#main/core/perConnection.ts'
+import { perConnection } from '#main/core/database/perConnection.ts'
 import { writeFromFeed } from '#main/lines/feed/feedStore.ts'
 import type { OpenOptOut, OptOutHint } from '#shared/messages.ts'
 

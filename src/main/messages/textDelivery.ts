@@ -1,4 +1,4 @@
-import type { FieldEncryption } from '#main/core/fieldEncryptionCore.ts'
+import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { linePath } from '#main/lines/lineAnswers.ts'
 import type { MessageStatus } from '#shared/messages.ts'

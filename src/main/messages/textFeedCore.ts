@@ -1,6 +1,6 @@
-import type { FieldEncryption } from '#main/core/fieldEncryptionCore.ts'
 import type { ContactEvents } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
+import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { FeedContext } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'

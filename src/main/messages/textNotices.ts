@@ -1,5 +1,5 @@
+import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { NotifyRequest } from '#main/core/noticeRules.ts'
 
 const COLLECT_MS = 300
 /** More than these at once, as after a night, are told of together. */

@@ -1,8 +1,8 @@
 import { setImmediate } from 'node:timers/promises'
 
-import type { FieldEncryption } from '#main/core/fieldEncryptionCore.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
+import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import { linePath } from '#main/lines/lineAnswers.ts'
 import {

@@ -1,4 +1,4 @@
-import type { ApiResponse } from '#main/core/makeClient.ts'
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { errorIn } from '#shared/read.ts'
 
 const MESSAGES = new Map([

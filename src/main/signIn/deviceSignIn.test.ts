@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
 import type { ActiveSession } from '#main/core/lateBound.ts'
-import type { SignInAccount } from '#main/core/signInMemory.ts'
+import type { SignInAccount } from '#main/core/session/signInMemory.ts'
 
 import { createDeviceSignIn, type DeviceSignInDeps } from './deviceSignIn.ts'
 

@@ -1,5 +1,5 @@
+import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { MetaStore } from '#main/core/metaStore.ts'
 import { quietly } from '#main/core/quietly.ts'
 import { MAX_LOCK_MINUTES } from '#shared/computerPrefs.ts'
 import type { LockReason } from '#shared/session.ts'

@@ -1,5 +1,5 @@
+import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { NotifyRequest } from '#main/core/noticeRules.ts'
 import { oneRun } from '#main/core/oneRun.ts'
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 

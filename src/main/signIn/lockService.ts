@@ -1,4 +1,4 @@
-import { getDb, meta } from '#main/core/db.ts'
+import { getDb, meta } from '#main/core/database/db.ts'
 import { activeCallStatus, lockNow } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'

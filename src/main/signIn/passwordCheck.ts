@@ -1,8 +1,8 @@
+import type { ApiResponse, ApiClient } from '#main/core/api/makeClient.ts'
 import { PASSWORD_CHECK_UNAVAILABLE } from '#main/core/kivoConfig.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
-import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
+import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
 import { errorIn, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 export interface PasswordCheckDeps {

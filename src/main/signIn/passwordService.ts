@@ -1,8 +1,8 @@
-import { apiClient } from '#main/core/apiClient.ts'
-import { httpRequest } from '#main/core/httpRequest.ts'
+import { apiClient } from '#main/core/api/apiClient.ts'
+import { httpRequest } from '#main/core/api/httpRequest.ts'
 import { kivoConfig, passwordCheckApiKey } from '#main/core/kivoConfig.ts'
 import { logger } from '#main/core/logger.ts'
-import { sessionStore } from '#main/core/sessionService.ts'
+import { sessionStore } from '#main/core/session/sessionService.ts'
 
 import { createPasswordCheck } from './passwordCheck.ts'
 

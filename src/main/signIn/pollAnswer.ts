@@ -1,4 +1,4 @@
-import type { ApiResponse } from '#main/core/makeClient.ts'
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { idOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 import type { DevicePollResult } from '#shared/session.ts'
 

@@ -1,9 +1,13 @@
+import type { ApiClient } from '#main/core/api/makeClient.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { ApiClient } from '#main/core/makeClient.ts'
 import type { SwitchPending } from '#main/core/pendingRecords.ts'
-import { SWITCH_PRACTICE_PATH, switchErrorMessage, switchFailureFrom } from '#main/core/practiceSwitchFailure.ts'
-import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
+import {
+  SWITCH_PRACTICE_PATH,
+  switchErrorMessage,
+  switchFailureFrom,
+} from '#main/core/session/practiceSwitchFailure.ts'
+import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
 import { idOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 import { ONBOARDING_PRACTICE } from '#shared/session.ts'
 

@@ -1,6 +1,6 @@
+import type { ApiClient, ApiResponse } from '#main/core/api/makeClient.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { ApiClient, ApiResponse } from '#main/core/makeClient.ts'
-import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
+import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 import type { StringEncryption } from '#shell/api.ts'
 

@@ -1,7 +1,7 @@
+import type { ApiResponse, ApiClient } from '#main/core/api/makeClient.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
-import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
+import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
 import { errorIn, idOf, recordOf, textOrNull } from '#shared/read.ts'
 import { ONBOARDING_PRACTICE, practiceOrNull, type SessionContext } from '#shared/session.ts'
 

@@ -2,8 +2,8 @@ import { createPublicKey, verify } from 'node:crypto'
 
 import { expect, test } from 'vitest'
 
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
-import type { ApiResponse } from '#main/core/makeClient.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
 import { createSessionRenewal, type SessionRenewalDeps } from './sessionRenewal.ts'

@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto'
 
+import type { ApiResponse, ApiClient } from '#main/core/api/makeClient.ts'
+import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
-import type { ApiResponse, ApiClient } from '#main/core/makeClient.ts'
-import type { MetaStore } from '#main/core/metaStore.ts'
 import { oneRun } from '#main/core/oneRun.ts'
-import { decodeJwtPayload } from '#main/core/sessionClaims.ts'
+import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
 import { errorIn, numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
 import type { RenewStatus } from '#shared/session.ts'
 

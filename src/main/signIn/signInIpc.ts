@@ -1,5 +1,5 @@
 import { keysAreOpen, openKeysWithPassword, restoreKeyVault, startSignal } from '#main/core/lateBound.ts'
-import { sessionEndReason } from '#main/core/sessionEndReason.ts'
+import { sessionEndReason } from '#main/core/session/sessionEndReason.ts'
 import type { HandlersOf } from '#main/ipc/handlers.ts'
 import type { auth, biometric, pin, session } from '#shared/ipcChannels/signIn.ts'
 import { textOf } from '#shared/read.ts'

@@ -1,6 +1,6 @@
+import type { ApiClient } from '#main/core/api/makeClient.ts'
 import type { RevokeReason, RevokeScope } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { ApiClient } from '#main/core/makeClient.ts'
 import { quietly } from '#main/core/quietly.ts'
 import { within } from '#main/core/within.ts'
 import { errorIn, textOf } from '#shared/read.ts'

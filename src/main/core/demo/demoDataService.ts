@@ -1,4 +1,4 @@
-import { getDb } from '#main/core/db.ts'
+import { getDb } from '#main/core/database/db.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 
+import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { createTestDatabase } from '#main/core/testDatabase.ts'
 
 import { seedDemoData, seedTeamChatDevData } from './demoDataStore.ts'
 

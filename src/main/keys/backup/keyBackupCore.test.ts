@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 
 import { expect, test } from 'vitest'
 
-import type { ApiResponse } from '#main/core/makeClient.ts'
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { toB64 } from '#main/keys/crypto/base64.ts'
 import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
 import { copyOf } from '#main/keys/crypto/secretBytes.ts'

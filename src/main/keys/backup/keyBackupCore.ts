@@ -1,5 +1,5 @@
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { ApiResponse } from '#main/core/makeClient.ts'
 import { sameKey } from '#main/keys/crypto/base64.ts'
 import { errorCodeOf, leavesOpen, succeeded } from '#main/keys/keyRequest.ts'
 import { zeroKeys, type HeldScopeKeys } from '#main/keys/keyScope.ts'

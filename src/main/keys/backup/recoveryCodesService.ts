@@ -1,4 +1,4 @@
-import { bodyOrThrow, byStatus } from '#main/core/bodyOrThrow.ts'
+import { bodyOrThrow, byStatus } from '#main/core/api/bodyOrThrow.ts'
 import { createListeners } from '#main/core/listeners.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { keyBackup } from '#main/keys/keysService.ts'

@@ -1,4 +1,5 @@
-import type { linkApproval } from '#main/core/linkApproval.ts'
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
+import type { linkApproval } from '#main/core/device/linkApproval.ts'
 import {
   approvalDetailFrom,
   invitedApprovalScope,
@@ -6,9 +7,8 @@ import {
   isNoApprover,
   isPracticeRequired,
   otherDeviceApprovalScope,
-} from '#main/core/linkApprovalRecords.ts'
+} from '#main/core/device/linkApprovalRecords.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { ApiResponse } from '#main/core/makeClient.ts'
 import { errorCodeOf, leavesOpen } from '#main/keys/keyRequest.ts'
 import type { LinkScope } from '#main/keys/links/linkRevokedCore.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
-import { linkApproval } from '#main/core/linkApproval.ts'
-import type { ApiResponse } from '#main/core/makeClient.ts'
-import { sessionEpoch } from '#main/core/sessionEpoch.ts'
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
+import { linkApproval } from '#main/core/device/linkApproval.ts'
+import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { toB64 } from '#main/keys/crypto/base64.ts'
 import { decryptField, deriveLineKey, encryptField, type PasswordKey } from '#main/keys/crypto/lineCrypto.ts'
 import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'

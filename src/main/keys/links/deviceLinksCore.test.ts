@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { ApiResponse } from '#main/core/makeClient.ts'
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { toB64 } from '#main/keys/crypto/base64.ts'
 import { generateLineKeypair, openSealedKeys, sealKeys } from '#main/keys/crypto/lineSealedBox.ts'
 import { scopeKeyPayload } from '#main/keys/handOver.ts'

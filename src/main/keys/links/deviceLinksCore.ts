@@ -1,5 +1,5 @@
-import type { linkApproval } from '#main/core/linkApproval.ts'
-import { isLinkApprovalRequired } from '#main/core/linkApprovalRecords.ts'
+import type { linkApproval } from '#main/core/device/linkApproval.ts'
+import { isLinkApprovalRequired } from '#main/core/device/linkApprovalRecords.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { importPublicKey, sealKeys } from '#main/keys/crypto/lineSealedBox.ts'
 import { zeroWithin } from '#main/keys/crypto/secretBytes.ts'

@@ -1,5 +1,5 @@
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { ApiResponse } from '#main/core/makeClient.ts'
 import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import { apiErrorText } from '#shared/apiErrorText.ts'

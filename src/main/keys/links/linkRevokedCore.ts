@@ -1,7 +1,7 @@
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
+import type { MetaStore } from '#main/core/database/metaStore.ts'
+import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { ApiResponse } from '#main/core/makeClient.ts'
-import type { MetaStore } from '#main/core/metaStore.ts'
-import type { NotifyRequest } from '#main/core/noticeRules.ts'
 import { errorIn, recordOf, textOrNull, textsIn } from '#shared/read.ts'
 
 /** A line, the practice, someone's forms inbox or an e-mail address. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 
-import { linkApproval } from '#main/core/linkApproval.ts'
-import type { ApiResponse } from '#main/core/makeClient.ts'
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
+import { linkApproval } from '#main/core/device/linkApproval.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
 
 import { createOwnLink } from './ownLinkCore.ts'

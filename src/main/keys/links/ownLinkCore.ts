@@ -1,5 +1,5 @@
-import type { linkApproval } from '#main/core/linkApproval.ts'
-import { approvalDetailFrom, waitingForFrom } from '#main/core/linkApprovalRecords.ts'
+import type { linkApproval } from '#main/core/device/linkApproval.ts'
+import { approvalDetailFrom, waitingForFrom } from '#main/core/device/linkApprovalRecords.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { normalizeRecoveryCode, recoveryCodeHash } from '#main/keys/backup/recoveryCode.ts'
 import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'

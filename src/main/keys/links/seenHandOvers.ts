@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 
+import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { MetaStore } from '#main/core/metaStore.ts'
 import { fromB64 } from '#main/keys/crypto/base64.ts'
 import { listOf } from '#shared/read.ts'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { ApiResponse } from '#main/core/makeClient.ts'
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { toB64 } from '#main/keys/crypto/base64.ts'
 import { decryptField, deriveLineKey, encryptField, type PasswordKey } from '#main/keys/crypto/lineCrypto.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'

@@ -1,6 +1,6 @@
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { createInTurn } from '#main/core/inTurn.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { ApiResponse } from '#main/core/makeClient.ts'
 import { fromB64Loose, toB64 } from '#main/keys/crypto/base64.ts'
 import { encryptField, generateSalt, type PasswordKey } from '#main/keys/crypto/lineCrypto.ts'
 import { zero } from '#main/keys/crypto/secretBytes.ts'

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 
-import type { ApiResponse } from '#main/core/makeClient.ts'
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { toB64 } from '#main/keys/crypto/base64.ts'
 import { deriveLineKey, encryptField, decryptField } from '#main/keys/crypto/lineCrypto.ts'
 import { generateLineKeypair, openSealedKeys, sealKeys } from '#main/keys/crypto/lineSealedBox.ts'

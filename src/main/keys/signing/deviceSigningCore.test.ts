@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 
-import { sessionEpoch } from '#main/core/sessionEpoch.ts'
+import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { toB64 } from '#main/keys/crypto/base64.ts'
 import { decryptField, deriveLineKey, encryptField } from '#main/keys/crypto/lineCrypto.ts'
 import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'

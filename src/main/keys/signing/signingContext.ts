@@ -1,5 +1,5 @@
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { ApiResponse } from '#main/core/makeClient.ts'
 import { normaliseKeyB64, toB64 } from '#main/keys/crypto/base64.ts'
 import { copyOf, zero } from '#main/keys/crypto/secretBytes.ts'
 import { generateSigningKeypair, type SigningKeyPair } from '#main/keys/crypto/signatures.ts'

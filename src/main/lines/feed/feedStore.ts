@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
-import { createMetaStore } from '#main/core/metaStore.ts'
-import { perConnection } from '#main/core/perConnection.ts'
+import { createMetaStore } from '#main/core/database/metaStore.ts'
+import { perConnection } from '#main/core/database/perConnection.ts'
 import { FEED_NEWEST_META_KEY } from '#main/core/wipeClasses.ts'
 
 /**

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { createTestDatabase } from '#main/core/testDatabase.ts'
+import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 
 import { processFeedItems, type FeedContext } from './feedProcessors.ts'
 import { createFeedStore } from './feedStore.ts'

@@ -1,4 +1,4 @@
-import type { NotifyRequest } from '#main/core/noticeRules.ts'
+import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { listOf, oneOf, textOrNull } from '#shared/read.ts'
 
 import { alertCodeOf, idIn, type SignalMessage } from './signalRecords.ts'

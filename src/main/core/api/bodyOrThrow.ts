@@ -1,0 +1,22 @@
+import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { apiErrorText } from '#shared/apiErrorText.ts'
+import { errorIn, textOrNull } from '#shared/read.ts'
+
+/** How a screen hears of work that wasn't done. A request without an answer always says so itself. */
+export type Failing = (tag: string, answer: ServiceAnswer) => Error
+
+export const asApiError: Failing = (tag, { status, data }) => new Error(apiErrorText(tag, status, data))
+
+export const byStatus: Failing = (tag, answer) =>
+  answer.status >= 400 ? new Error(`${tag}:${answer.status}`) : asApiError(tag, answer)
+
+export const inWords: Failing = (tag, answer) => {
+  const message = textOrNull(errorIn(answer.data).message)
+  return message ? new Error(message) : byStatus(tag, answer)
+}
+
+/** For callers that report a failure and don't choose on it: only what was done has a body. */
+export function bodyOrThrow(tag: string, answer: ServiceAnswer, failing = asApiError): unknown {
+  if (answer.outcome === 'done') return answer.data
+  throw failing(tag, answer)
+}

@@ -1,0 +1,89 @@
+import { isLegalExemptPath, legalHold } from '#main/core/erasure/legalHold.ts'
+import { logger } from '#main/core/logger.ts'
+import { errorIn } from '#shared/read.ts'
+
+import { recordApiResponse } from './apiHealth.ts'
+import { clientIdentity, deviceHeaderForToken } from './clientHeaders.ts'
+import { type HttpAnswer, type HttpOptions, httpRequest } from './httpRequest.ts'
+import { offlineStamps } from './offlineStamps.ts'
+import { parseLargeJson } from './parseLargeJson.ts'
+import { passGates } from './responseGates.ts'
+
+export interface ClientOptions {
+  /** Answers most signed-in calls here while updated terms wait to be accepted. */
+  legalGated?: boolean
+  deviceHeader?: boolean
+  offlineStamps?: boolean
+  /** Recognises the answer that the session has no practice. */
+  practiceContext?: boolean
+}
+
+export interface CallOptions {
+  method?: string
+  /** Without one, the call is never held and its answer never ends a session. */
+  token?: string | null
+  /** Sent as JSON. */
+  body?: unknown
+  form?: FormData
+  /** Merged last, so they replace the client's own. */
+  headers?: Readonly<Record<string, string>>
+  deviceHeader?: false
+  /** See `httpRequest`; only for work that is known to keep the service quiet for longer. */
+  silenceMs?: number
+}
+
+export interface ApiResponse {
+  status: number
+  /** Null when the body is empty or isn't JSON. */
+  data: unknown
+}
+
+export type ApiClient = (path: string, options?: CallOptions) => Promise<ApiResponse>
+
+/** Every HTTP answer resolves; a call rejects only with `NotSentError` or `AnswerLostError`, and is never sent twice. */
+export function makeClient(baseUrl: string, logPrefix: string, client: ClientOptions = {}): ApiClient {
+  return async (path, call = {}) => {
+    const { method = 'GET', token } = call
+    if (client.legalGated && token && legalHold.isHeld() && !isLegalExemptPath(method, path)) {
+      return legalHold.heldResponse()
+    }
+
+    const headers: Record<string, string> = {
+      'Content-Type': 'application/json',
+      ...clientIdentity.headers(),
+      ...(token ? { Authorization: `Bearer ${token}` } : {}),
+      ...(client.deviceHeader && call.deviceHeader !== false ? await deviceHeaderForToken(token) : {}),
+      ...call.headers,
+    }
+    const body = await bodyOf(call, headers)
+    if (client.offlineStamps) offlineStamps.noteClockSeen()
+
+    const url = baseUrl + path
+    const silence = call.silenceMs === undefined ? {} : { silenceMs: call.silenceMs }
+    const answer = await httpRequest(url, { method, headers, ...body, ...silence })
+    const { status } = answer
+    const data = parseJson(answer, logPrefix, url)
+    recordApiResponse(status, errorIn(data).code)
+    await passGates({ status, data }, token ?? null, client)
+    return { status, data }
+  }
+}
+
+async function bodyOf({ form, body }: CallOptions, headers: Record<string, string>): Promise<HttpOptions> {
+  if (!form) return body ? { body: JSON.stringify(body) } : {}
+  const encoded = new Response(form)
+  for (const name of Object.keys(headers)) if (name.toLowerCase() === 'content-type') delete headers[name]
+  headers['Content-Type'] = encoded.headers.get('content-type') ?? 'multipart/form-data'
+  return { body: new Uint8Array(await encoded.arrayBuffer()) }
+}
+
+function parseJson({ status, headers, bytes }: HttpAnswer, logPrefix: string, url: string): unknown {
+  if (bytes.length === 0) return null
+  try {
+    return parseLargeJson(bytes)
+  } catch (error) {
+    const meta = { error: (error as Error).message, url, status, content_type: headers['content-type'] ?? null }
+    logger.warn(`${logPrefix}_parse_error`, meta)
+    return null
+  }
+}

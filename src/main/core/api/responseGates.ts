@@ -1,0 +1,88 @@
+import { isLegalAnswer, legalHold } from '#main/core/erasure/legalHold.ts'
+import { clearSession, getActiveSession, getNewestSessionToken, lockNow, revoke } from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import { push } from '#main/core/push.ts'
+import { isNoPracticeContext, practiceContext } from '#main/core/session/practiceContext.ts'
+import { tokenSub } from '#main/core/session/sessionClaims.ts'
+import {
+  endsByRemoval,
+  endsSession,
+  endsSessionOnly,
+  removalReason,
+  sessionEndReason,
+} from '#main/core/session/sessionEndReason.ts'
+import { errorIn, listOf, recordOf, textOrNull } from '#shared/read.ts'
+
+import type { ApiResponse, ClientOptions } from './makeClient.ts'
+import { offlineStamps } from './offlineStamps.ts'
+import { updateRequired, upgradeMinFrom } from './updateRequired.ts'
+
+/** Some answers mean the same wherever they come from. They are acted on here, before the calling service sees them. */
+export async function passGates(
+  { status, data }: ApiResponse,
+  token: string | null,
+  client: ClientOptions,
+): Promise<void> {
+  const { code, details } = errorIn(data)
+
+  if (token) {
+    if (status === 401 && endsSession(code) && (await isCurrent(token))) endSession(token, code, details)
+    if (client.practiceContext && isNoPracticeContext(status, data) && practiceContext.markMissing(token)) {
+      logger.info('api_no_practice_context', {})
+      tell(() => push.toAll('AUTH_PRACTICE_REQUIRED'))
+    }
+    if (client.offlineStamps && status >= 200 && status < 300) offlineStamps.noteServerOk()
+    if (status < 400 && (sessionEndReason.get() || sessionEndReason.revoked())) sessionEndReason.clear()
+  }
+
+  if (isLegalAnswer(status, code)) {
+    const required = listOf(recordOf(details).required)
+    if (client.legalGated) legalHold.hold(required)
+    tell(() => push.toAll('legal:required', required))
+  }
+  const minVersion = upgradeMinFrom(status, data)
+  if (minVersion !== null) updateRequired.set(minVersion)
+}
+
+// The caller doesn't wait for what is begun here.
+function endSession(token: string, code: unknown, details: unknown) {
+  sessionEndReason.record(code, details)
+  if (code === 'SESSION_ROLE_CHANGED' || endsSessionOnly(code, details)) detach(clearSession.run())
+  detach(lockNow.run())
+  if (!endsByRemoval(code, details)) return
+  const sub = tokenSub(token)
+  const practiceId = textOrNull(recordOf(details).practice_id)
+  detach(revoke.run(removalReason(details), { practiceId, ...(sub ? { sub } : {}) }))
+}
+
+let endedHere: string | null = null
+
+/** For an end that the person asked for on this computer: what the service answers to it is no news. */
+export function expectSessionEnd(token: string): void {
+  endedHere = token
+}
+
+/** A call may still run with the token of a session that a sign-in has replaced: its end is no news for the new one. */
+async function isCurrent(token: string): Promise<boolean> {
+  if (token === endedHere) return false
+  try {
+    const active = await getActiveSession.run()
+    return token === (active ? active.token : await getNewestSessionToken.run())
+  } catch (error) {
+    logger.warn('session_end_not_judged', { error: String(error) })
+    return false
+  }
+}
+
+function detach(task: Promise<unknown>) {
+  task.catch((error: unknown) => logger.warn('session_end_step_failed', { error: String(error) }))
+}
+
+/** An answer reaches its caller whether or not a window could be told. */
+function tell(send: () => void) {
+  try {
+    send()
+  } catch (error) {
+    logger.warn('gate_push_failed', { error: String(error) })
+  }
+}

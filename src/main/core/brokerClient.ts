@@ -1,5 +1,0 @@
-import { kivoConfig } from './kivoConfig.ts'
-import { makeClient } from './makeClient.ts'
-
-/** The sign-in broker. */
-export const brokerClient = makeClient(process.env.KIVO_BROKER_URL ?? kivoConfig.brokerUrl, 'broker')

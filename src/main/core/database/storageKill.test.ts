@@ -1,0 +1,90 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+import Sqlite from 'better-sqlite3'
+import { build } from 'vite'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+
+import { writePrivateFile } from '#main/core/writePrivateFile.ts'
+
+import { createDatabase, runMigrations } from './databaseStore.ts'
+import { META_TABLE } from './migrations/from01.ts'
+import { MIGRATIONS } from './migrations/migrations.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'kivo-kill-'))
+const silent = { info: () => {}, warn: () => {}, error: () => {} }
+
+beforeAll(async () => {
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    build: {
+      ssr: 'src/main/core/database/killedChild.ts',
+      outDir: folder,
+      target: 'node20',
+      rolldownOptions: { output: { format: 'cjs', entryFileNames: '[name].cjs' } },
+    },
+  })
+})
+
+afterAll(() => rmSync(folder, { recursive: true }))
+
+/** Resolves when the process has been killed in the middle of the task. */
+async function killDuring(task: string, inFolder: string, after = 0): Promise<void> {
+  const child = spawn(process.execPath, [join(folder, 'killedChild.cjs'), task, inFolder], {
+    env: { ...process.env, NODE_PATH: join(process.cwd(), 'node_modules') },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  await once(child.stdout, 'data')
+  await new Promise((resolve) => setTimeout(resolve, after))
+  child.kill('SIGKILL')
+  await once(child, 'exit')
+}
+
+test.each([
+  { task: 'migration', from: 30 },
+  { task: 'purge', from: 44 },
+  { task: 'write', from: 44 },
+])('a process killed in the middle of a $task loses no row', async ({ task, from }) => {
+  const own = mkdtempSync(join(folder, 'database-'))
+  const file = join(own, 'kivo-line.db')
+  const before = new Sqlite(file)
+  before.pragma('journal_mode = WAL')
+  before.exec(META_TABLE)
+  runMigrations(
+    before,
+    MIGRATIONS.filter(({ version }) => version <= from),
+  )
+  before.exec(`INSERT INTO conversations (id, line_id, contact_phone, contact_phone_norm) VALUES ('c1', 'l1', '1', '1');
+    INSERT INTO messages (id, conversation_id, direction, body_enc, status, created_at)
+      VALUES ('m1', 'c1', 'inbound', x'00', 'new', 1)`)
+  before.close()
+
+  await killDuring(task, own)
+
+  const database = createDatabase({ file: () => file, ...silent })
+  const db = database.getDb()
+  expect(
+    db.prepare('SELECT count(*) FROM messages JOIN conversations ON conversation_id = conversations.id').pluck().get(),
+  ).toBe(1)
+  expect(db.prepare("SELECT value FROM meta WHERE key = 'schema_version'").pluck().get()).toBe('44')
+  expect(db.pragma('integrity_check', { simple: true })).toBe('ok')
+  database.close()
+})
+
+test('a state file is the old one or the new one, whole, and private', async () => {
+  const file = join(folder, 'state.json')
+  writeFileSync(file, 'old')
+  await Promise.all([writePrivateFile(file, 'older'), writePrivateFile(file, 'old')])
+  expect(readFileSync(file, 'utf8')).toBe('old')
+  expect(statSync(file).mode & 0o777).toBe(0o600)
+  for (const after of [0, 5, 15, 40]) {
+    await killDuring('file', folder, after)
+    expect([3, 8_000_000]).toContain(statSync(file).size)
+  }
+  await writePrivateFile(file, 'newer')
+  expect(readFileSync(file, 'utf8')).toBe('newer')
+})

@@ -1,0 +1,28 @@
+import { isLocked } from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import { push } from '#main/core/push.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
+
+import { createNotifier } from './notifyCore.ts'
+
+function open(route?: string) {
+  const main = runtime().shell.windowOf('main')
+  main?.show()
+  main?.focus()
+  if (route) push.toAll('navigate', route)
+}
+
+export const { notify, setBadge, resetNotifications } = createNotifier({
+  prefs: computerPrefs.get,
+  locked: isLocked.run,
+  supported: () => runtime().shell.noticesSupported(),
+  focused: () =>
+    runtime()
+      .shell.windows()
+      .some((window) => !window.destroyed && window.focused),
+  show: (notice, listener) => void runtime().shell.notify(notice, listener),
+  open,
+  setBadge: (count) => runtime().shell.setBadge(count),
+  warn: logger.warn,
+})

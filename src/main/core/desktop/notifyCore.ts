@@ -1,0 +1,72 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { ComputerPrefs } from '#shared/computerPrefs.ts'
+import type { Notice, NoticeEvent } from '#shell/api.ts'
+
+import { notificationContent, type NotifyRequest, shouldNotify } from './noticeRules.ts'
+
+const LEDGER_SIZE = 1000
+
+export interface NotifyDeps {
+  prefs: () => ComputerPrefs
+  /** Then no notice names a client, whatever the person chose for themselves. */
+  locked: () => boolean
+  supported: () => boolean
+  /** Whether the person is looking at one of our windows. */
+  focused: () => boolean
+  show: (notice: Notice, listener: (event: NoticeEvent) => void) => void
+  /** Brings the main window forward, at a screen if one is named. */
+  open: (route?: string) => void
+  setBadge: (count: number) => void
+  warn: LogEvent
+}
+
+/** Every notice of the system passes through here. */
+export function createNotifier(deps: NotifyDeps) {
+  const shown = new Set<string>()
+
+  function remember(key: string) {
+    shown.add(key)
+    const [oldest] = shown
+    if (shown.size > LEDGER_SIZE && oldest !== undefined) shown.delete(oldest)
+  }
+
+  /** False when it was held back. */
+  function notify(request: NotifyRequest): boolean {
+    const { notifications, sounds } = deps.prefs()
+    if (!deps.supported() || !shouldNotify(notifications, request)) return false
+    // What is held back because the person is here may still show when it comes again.
+    if (!request.evenWhenFocused && deps.focused()) return false
+    const key = request.key === undefined ? null : `${request.kind}:${request.key}`
+    if (key && shown.has(key)) return false
+    if (key) remember(key)
+
+    const text = notificationContent(notifications.show_names && !deps.locked(), request)
+    deps.show({ ...text, silent: !sounds.notification_sound }, ({ kind }) => {
+      if (kind === 'clicked') deps.open(request.routeTo)
+      if (kind !== 'failed') return
+      deps.warn('notice_failed', { kind: request.kind })
+      if (key) shown.delete(key)
+    })
+    return true
+  }
+
+  function setBadge(count: unknown): number {
+    const whole = typeof count === 'number' && Number.isFinite(count) ? Math.max(0, Math.trunc(count)) : 0
+    try {
+      deps.setBadge(whole)
+    } catch (error) {
+      deps.warn('badge_failed', { error: String(error) })
+    }
+    return whole
+  }
+
+  return {
+    notify,
+    setBadge,
+    /** For sign-out. */
+    resetNotifications: () => {
+      shown.clear()
+      setBadge(0)
+    },
+  }
+}

@@ -1,0 +1,69 @@
+import { existsSync, lstatSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+
+import { kivoConfig } from '#main/core/kivoConfig.ts'
+import { logger } from '#main/core/logger.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { BUS_REMOVED_FILE } from '#main/core/wipeClasses.ts'
+
+/** Where an older Kivo kept the bus between its applications. */
+export interface OldBusPlaces {
+  marker: string
+  /** None on Windows. */
+  socket: string | null
+  registry: string
+}
+
+export interface BusRemoval {
+  ran: boolean
+  socket_removed: boolean
+  registry_removed: boolean
+  failed: string[]
+}
+
+/** Works until everything is gone, and then leaves a note that it is. */
+export function removeKivoBusLeftoversWith({ marker, socket, registry }: OldBusPlaces, now: () => number): BusRemoval {
+  const result: BusRemoval = { ran: !existsSync(marker), socket_removed: false, registry_removed: false, failed: [] }
+  if (!result.ran) return result
+  const step = (name: string, work: () => void) => {
+    try {
+      work()
+    } catch {
+      result.failed.push(name)
+    }
+  }
+  step('socket', () => {
+    // Something else may lie there by now.
+    if (!socket || !lstatSync(socket, { throwIfNoEntry: false })?.isSocket()) return
+    rmSync(socket)
+    result.socket_removed = true
+  })
+  step('registry', () => {
+    if (!existsSync(registry)) return
+    rmSync(registry)
+    result.registry_removed = true
+  })
+  if (result.failed.length === 0)
+    step('marker', () => writeFileSync(marker, `${new Date(now()).toISOString()}\n`, { mode: 0o600 }))
+  return result
+}
+
+export function removeKivoBusLeftovers(): void {
+  try {
+    const { platform, temp, userData, now } = runtime()
+    const { environment } = kivoConfig
+    const production = environment === 'production'
+    const result = removeKivoBusLeftoversWith(
+      {
+        marker: join(userData, BUS_REMOVED_FILE),
+        socket:
+          platform === 'win32' ? null : join(temp, `kivo-bus-kivo-line${production ? '' : `-${environment}`}.sock`),
+        registry: join(dirname(userData), production ? 'Kivo' : `Kivo ${environment}`, 'app-registry.json'),
+      },
+      now,
+    )
+    if (result.ran) logger.info('kivo_bus_leftovers_removed', { ...result })
+  } catch (error) {
+    logger.warn('kivo_bus_removal_failed', { error: String(error).slice(0, 120) })
+  }
+}

@@ -1,0 +1,19 @@
+import { kivoConfig } from '#main/core/kivoConfig.ts'
+import type { DesktopShell } from '#shell/api.ts'
+
+const { appName } = kivoConfig
+const REASONS: Record<string, string> = {
+  BROWSER_NOT_FOUND: `${appName} shows its windows in Chromium, Chrome or Edge. Install one of them, then start ${appName} again.`,
+  BROWSER_TOO_OLD: `This computer’s browser is too old to show ${appName}’s windows. Update it, then start ${appName} again.`,
+  ENOSPC: `This computer’s disk is full. Make some room, then start ${appName} again.`,
+  BROWSER_KEEPS_HISTORY: `This computer’s browser may not open private windows, so it would keep your clients’ data. Ask whoever manages this computer.`,
+}
+
+/** There is no window to say it in, so the desktop itself does, and the terminal. */
+export async function endWithoutBrowser(shell: DesktopShell, error: unknown): Promise<never> {
+  const [code = ''] = error instanceof Error ? error.message.split(':') : []
+  const text = REASONS[code] ?? `The browser that shows ${appName}’s windows didn’t start.`
+  process.stderr.write(`${text}\n`)
+  await shell.showError(`${appName} can’t start`, text).catch(() => {})
+  return process.exit(1)
+}

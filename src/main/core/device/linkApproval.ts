@@ -1,0 +1,47 @@
+import { createListeners } from '#main/core/listeners.ts'
+
+import type { ApprovalScope, LinkApprovalDetail } from './linkApprovalRecords.ts'
+
+export type ApprovalReason = 'other_device' | 'invited'
+
+const EMPTY_DETAIL: LinkApprovalDetail = { recoveryRequired: false, approvers: null, memberCanApprove: null }
+
+const UNMARKED = {
+  required: false,
+  reason: 'other_device' as ApprovalReason,
+  scope: 'line' as ApprovalScope,
+  detail: EMPTY_DETAIL,
+  practiceRequired: false,
+}
+
+const ended = createListeners()
+let state = UNMARKED
+
+/** Whether this computer must be approved before it can open its keys, as the service last said. */
+export const linkApproval = {
+  /**
+   * "other_device": another of the person's devices, or the recovery code, approves. "invited": a key holder of the
+   * practice hands over the keys that a new or recovered member's computer lacks.
+   */
+  mark: (
+    reason: ApprovalReason = 'other_device',
+    scope: ApprovalScope = 'line',
+    detail: Partial<LinkApprovalDetail> = {},
+  ) => {
+    state = { ...state, required: true, reason, scope, detail: { ...EMPTY_DETAIL, ...detail } }
+  },
+  markPracticeRequired: (practiceRequired: boolean) => {
+    state = { ...state, practiceRequired }
+  },
+  /** Not the end of a session: a passing error clears the mark as well, and what waits for an approval goes on. */
+  clear: () => {
+    state = UNMARKED
+  },
+  sessionEnded: () => ended.tell(),
+  onSessionEnded: (listener: () => void) => void ended.add(listener),
+  isRequired: () => state.required,
+  reason: () => state.reason,
+  scope: () => state.scope,
+  detail: () => state.detail,
+  practiceRequired: () => state.practiceRequired,
+}

@@ -1,0 +1,26 @@
+import { join } from 'node:path'
+
+import { attempt } from '#main/core/attempt.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
+import { filesOf } from '#main/core/wipeClasses.ts'
+import { removePrivateFile } from '#main/core/writePrivateFile.ts'
+
+import type { WipeClass } from './purgeRegistry.ts'
+
+export interface PurgeFilesOptions {
+  classes: WipeClass[]
+  folders: { userData: string; temp: string }
+  warn: LogEvent
+}
+
+/** Gives the number of registered files of the classes, whether they existed or not. */
+export async function purgeFiles({ classes, folders, warn }: PurgeFilesOptions): Promise<number> {
+  const files = filesOf(classes)
+  for (const { name, base, hooks } of files) {
+    const warnOf = (event: string) => (error: unknown) =>
+      warn(event, { file: name, error: String(error).slice(0, 120) })
+    await attempt(() => removePrivateFile(join(folders[base], name)), warnOf('purge_file_failed'))
+    for (const hook of hooks) await attempt(hook, warnOf('purge_file_hook_failed'))
+  }
+  return files.length
+}

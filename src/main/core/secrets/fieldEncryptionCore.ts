@@ -1,0 +1,147 @@
+import { createCipheriv, createDecipheriv, hkdfSync, randomBytes, randomFillSync } from 'node:crypto'
+
+import type { LogEvent } from '#main/core/logEvent.ts'
+import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+
+import { KEYCHAIN_SERVICE, type Keychain } from './keychainCore.ts'
+
+const NONCE_BYTES = 12
+
+export const MASTER_KEY_PREFIX = 'kivo_line_db_master_key::'
+
+/** Part of the key itself: what was sealed for one purpose opens for no other. */
+export type FieldPurpose = 'messages' | 'attachments' | 'tokens' | 'submissions' | 'payments' | 'scope_keys'
+
+/** The key was there and refused the payload. Any other failure means that the key couldn't be had, and may pass. */
+export class FieldUnreadableError extends Error {
+  override readonly name = 'FieldUnreadableError'
+  readonly code = 'FIELD_UNREADABLE'
+
+  constructor(cause: unknown) {
+    super('FIELD_UNREADABLE', { cause })
+  }
+}
+
+export interface FieldEncryptionDeps {
+  keychain: Pick<Keychain, 'getPassword' | 'setPassword'>
+  practiceWritesAreClosed: () => boolean
+  info: LogEvent
+}
+
+/** What is derived from a master key is kept with it, so that both are forgotten together. */
+interface PracticeKeys {
+  master: Promise<Buffer>
+  fields: Map<FieldPurpose, Buffer>
+}
+
+export type FieldEncryption = ReturnType<typeof createFieldEncryption>
+
+export function createFieldEncryption({ keychain, practiceWritesAreClosed, info }: FieldEncryptionDeps) {
+  const practices = new Map<string, PracticeKeys>()
+  // Drawn many at a time: asking the system for twelve random bytes takes as long as sealing a text.
+  const nonces = Buffer.alloc(NONCE_BYTES * 256)
+  let nonceAt = nonces.length
+
+  function nextNonce(): Buffer {
+    if (nonceAt === nonces.length) {
+      randomFillSync(nonces)
+      nonceAt = 0
+    }
+    return nonces.subarray(nonceAt, (nonceAt += NONCE_BYTES))
+  }
+
+  async function readOrCreateMasterKey(practiceId: string): Promise<Buffer> {
+    const account = MASTER_KEY_PREFIX + practiceId
+    const stored = await keychain.getPassword(KEYCHAIN_SERVICE, account)
+    if (stored) return Buffer.from(stored, 'base64')
+    if (practiceWritesAreClosed() && practiceId !== ONBOARDING_PRACTICE) throw new Error('practice_writes_closed')
+    const created = randomBytes(32)
+    await keychain.setPassword(KEYCHAIN_SERVICE, account, created.toString('base64'))
+    info('db_master_key_created', { practice_id: practiceId })
+    return created
+  }
+
+  function keysOf(practiceId: string): PracticeKeys {
+    const held = practices.get(practiceId)
+    if (held) return held
+    const keys: PracticeKeys = { master: readOrCreateMasterKey(practiceId), fields: new Map() }
+    practices.set(practiceId, keys)
+    keys.master.catch(() => {
+      if (practices.get(practiceId) === keys) practices.delete(practiceId)
+    })
+    return keys
+  }
+
+  /** The practice's 32 bytes, made when it has none. */
+  function ensureDbMasterKey(practiceId: string): Promise<Buffer> {
+    return keysOf(practiceId).master
+  }
+
+  async function fieldKey(practiceId: string, purpose: FieldPurpose): Promise<Buffer> {
+    const keys = keysOf(practiceId)
+    const held = keys.fields.get(purpose)
+    if (held) return held
+    const derived = Buffer.from(hkdfSync('sha256', await keys.master, `brisk-orb-${practiceId}`, purpose, 32))
+    keys.fields.set(purpose, derived)
+    return derived
+  }
+
+  async function encryptFieldFor(
+    practiceId: string,
+    purpose: FieldPurpose,
+    plaintext: string | Uint8Array,
+  ): Promise<Buffer> {
+    return seal(await fieldKey(practiceId, purpose), nextNonce(), plaintext)
+  }
+
+  async function decryptFieldFor(practiceId: string, purpose: FieldPurpose, payload: Uint8Array): Promise<Buffer> {
+    const key = await fieldKey(practiceId, purpose)
+    try {
+      return open(key, payload)
+    } catch {
+      // Payloads from before there were keys by purpose are under the master key itself.
+      const master = await ensureDbMasterKey(practiceId)
+      try {
+        return open(master, payload)
+      } catch (error) {
+        throw new FieldUnreadableError(error)
+      }
+    }
+  }
+
+  const encryptField = (practiceId: string, plaintext: string | Uint8Array) =>
+    encryptFieldFor(practiceId, 'messages', plaintext)
+
+  const decryptField = (practiceId: string, payload: Uint8Array) => decryptFieldFor(practiceId, 'messages', payload)
+
+  /** Whoever deletes a practice's master key from the keychain calls this too. */
+  function forgetPracticeKeys(practiceId: string): void {
+    practices.delete(practiceId)
+  }
+
+  return { ensureDbMasterKey, encryptField, decryptField, encryptFieldFor, decryptFieldFor, forgetPracticeKeys }
+}
+
+function seal(key: Uint8Array, nonce: Buffer, plaintext: string | Uint8Array): Buffer {
+  const cipher = createCipheriv('aes-256-gcm', key, nonce)
+  const text = typeof plaintext === 'string' ? Buffer.from(plaintext) : plaintext
+  const ciphertext = Buffer.concat([cipher.update(text), cipher.final()])
+  return Buffer.from(
+    JSON.stringify({
+      nonce: nonce.toString('base64'),
+      ciphertext: ciphertext.toString('base64'),
+      tag: cipher.getAuthTag().toString('base64'),
+    }),
+  )
+}
+
+function open(key: Uint8Array, payload: Uint8Array): Buffer {
+  const { nonce, ciphertext, tag } = JSON.parse(Buffer.from(payload).toString()) as Record<string, string>
+  const bytes = (text: string | undefined) => Buffer.from(text ?? '', 'base64')
+  const decipher = createDecipheriv('aes-256-gcm', key, bytes(nonce), { authTagLength: 16 })
+  decipher.setAuthTag(bytes(tag))
+  // All of it comes at once, and joining it with nothing would leave a second copy that no caller can wipe.
+  const plaintext = decipher.update(bytes(ciphertext))
+  decipher.final()
+  return plaintext
+}

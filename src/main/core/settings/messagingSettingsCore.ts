@@ -1,0 +1,124 @@
+import { holds } from '#main/core/api/holds.ts'
+import type { ApiRequest } from '#main/core/signedInRequest.ts'
+import type { MessagingAnswer } from '#shared/ipcChannels/core.ts'
+import type { MessagingSettings, ReminderSettings } from '#shared/messagingSettings.ts'
+import { errorIn, isRecordObject, listOf, recordOf, textOr, textOrNull } from '#shared/read.ts'
+
+const NOT_SAVED = 'That couldn’t be saved. Try again.'
+
+const DEFAULT_REMINDERS: ReminderSettings = {
+  enabled: true,
+  hours_before: [24],
+  channels: { sms: true, email: false },
+  sms_text:
+    '{practice}: reminder of your appointment on {date} at {time}. Call us to change it. Reply STOP to opt out.',
+  email_subject: '{practice} — Appointment reminder',
+  email_body: 'Hi {first_name}, this is a reminder of your appointment with {clinician} on {date} at {time}.',
+}
+
+export interface MessagingSettingsDeps {
+  request: ApiRequest
+  /** Rejects without a session. */
+  requireSession: () => Promise<unknown>
+}
+
+export function createMessagingSettings({ request, requireSession }: MessagingSettingsDeps) {
+  let onLinkPreviewSwitch: (enabled: boolean) => void = () => {}
+
+  async function get(): Promise<MessagingSettings | null> {
+    await requireSession()
+    const { outcome, status, data } = await request('/practice/messaging-settings')
+    if (status === 404) return null
+    if (outcome !== 'done') throw new Error(textOrNull(errorIn(data).message) ?? `HTTP ${status}`)
+    return messagingFrom(data)
+  }
+
+  async function save(patch: unknown): Promise<MessagingAnswer> {
+    const { quiet_hours, reminders, link_previews } = recordOf(patch)
+    const { enabled } = recordOf(link_previews)
+    const body = {
+      ...(quiet_hours ? { quiet_hours } : {}),
+      ...(reminders ? { reminders } : {}),
+      ...(typeof enabled === 'boolean' ? { link_previews: { enabled } } : {}),
+    }
+    if (Object.keys(body).length === 0) return { ok: false, message: 'Nothing to change.' }
+
+    await requireSession()
+    const { outcome, status, data } = await request('/practice/messaging-settings', { method: 'PUT', body })
+    const settings = outcome === 'unknown' ? await savedAfterAll(body) : outcome === 'done' ? messagingFrom(data) : null
+    if (settings) {
+      onLinkPreviewSwitch(settings.link_previews.enabled)
+      return { ok: true, settings }
+    }
+    if (status === 403) return { ok: false, message: 'Only the practice owner or an admin can change this.' }
+    const said = status === 400 ? textOrNull(errorIn(data).message) : null
+    return { ok: false, message: said ?? NOT_SAVED }
+  }
+
+  async function savedAfterAll(change: object): Promise<MessagingSettings | null> {
+    const settings = await get().catch(() => null)
+    return holds(settings, change) ? settings : null
+  }
+
+  /** The reminders of one booking, as the service lists them; null when it doesn't know the booking. */
+  async function appointmentReminders(bookingId: unknown): Promise<unknown[] | null> {
+    const id = textOrNull(bookingId)
+    if (!id || id.includes('/')) return []
+    await requireSession()
+    const { outcome, status, data } = await request(`/scheduling/bookings/${encodeURIComponent(id)}/reminders`)
+    if (status === 404) return null
+    if (outcome !== 'done') throw new Error(`HTTP ${status}`)
+    return listOf(recordOf(data).reminders)
+  }
+
+  return {
+    get,
+    save,
+    appointmentReminders,
+    /** Whoever looks links up hears of every save. */
+    onLinkPreviewSwitchChange: (listener: (enabled: boolean) => void) => {
+      onLinkPreviewSwitch = listener
+    },
+  }
+}
+
+function messagingFrom(raw: unknown): MessagingSettings | null {
+  if (!isRecordObject(raw)) return null
+  const { quiet_hours: quiet, timezone, reminders, reminder_defaults, link_previews, can_edit } = raw
+  const { start, end, enabled } = recordOf(quiet)
+  return {
+    quiet_hours: { start: textOr(start, '08:00'), end: textOr(end, '20:00'), enabled: enabled !== false },
+    timezone: textOr(timezone, 'America/Chicago'),
+    reminders: remindersFrom(reminders),
+    reminder_defaults: remindersFrom(reminder_defaults),
+    link_previews: { enabled: recordOf(link_previews).enabled !== false },
+    can_edit: can_edit === true,
+  }
+}
+
+const flag = (value: unknown, otherwise: boolean) => (typeof value === 'boolean' ? value : otherwise)
+
+function remindersFrom(raw: unknown): ReminderSettings {
+  const {
+    enabled,
+    hours_before: hours,
+    channels,
+    sms_text: sms,
+    email_subject: subject,
+    email_body: body,
+  } = recordOf(raw)
+  const defaults = DEFAULT_REMINDERS
+  return {
+    enabled: flag(enabled, defaults.enabled),
+    hours_before: (Array.isArray(hours) ? listOf(hours) : defaults.hours_before).filter(
+      (hour) => typeof hour === 'number',
+    ),
+    channels: {
+      sms: flag(recordOf(channels).sms, defaults.channels.sms),
+      email: flag(recordOf(channels).email, defaults.channels.email),
+    },
+    sms_text: textOr(sms, defaults.sms_text),
+    email_subject: textOr(subject, defaults.email_subject),
+    email_body: textOr(body, defaults.email_body),
+  }
+}

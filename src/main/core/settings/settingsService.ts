@@ -1,0 +1,38 @@
+import { randomUUID } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+import { getActiveSession } from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { practicePlace } from '#main/core/session/practicePlace.ts'
+import { requireSession } from '#main/core/session/requireSession.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { LOCAL_SETTINGS_FILE, onFilePurged } from '#main/core/wipeClasses.ts'
+import { writePrivateFile } from '#main/core/writePrivateFile.ts'
+
+import { createClientLocation } from './clientLocationCore.ts'
+import { createLocalSettings } from './localSettingsCore.ts'
+import { createMessagingSettings } from './messagingSettingsCore.ts'
+import { createSettings } from './settingsCore.ts'
+
+export const settingsService = createSettings({
+  request: signedInRequest,
+  activeSession: getActiveSession.run,
+  refreshPlace: practicePlace.refresh,
+  newId: randomUUID,
+  warn: logger.warn,
+})
+
+export const messagingSettingsService = createMessagingSettings({ request: signedInRequest, requireSession })
+
+export const clientLocationService = createClientLocation({ request: signedInRequest, requireSession })
+
+const localSettingsFile = () => join(runtime().userData, LOCAL_SETTINGS_FILE)
+
+export const localSettingsService = createLocalSettings({
+  read: () => readFileSync(localSettingsFile(), 'utf8'),
+  write: (text) => writePrivateFile(localSettingsFile(), text),
+})
+
+onFilePurged(LOCAL_SETTINGS_FILE, localSettingsService.forget)
