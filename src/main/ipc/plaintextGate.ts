@@ -1,6 +1,6 @@
+import { declared, IPC } from '#shared/ipcChannels/declared.ts'
 // Keeps what tells of clients from the screens until the person has opened the keys.
 import { channelOf } from '#shared/ipcChannels/define.ts'
-import { declared, IPC } from '#shared/ipcChannels/index.ts'
 
 import type { IpcRegistry } from './ipcRegistry.ts'
 

@@ -1,5 +1,5 @@
 import { runtime } from '#main/core/runtime.ts'
-import { IPC, declared } from '#shared/ipcChannels/index.ts'
+import { IPC, declared } from '#shared/ipcChannels/declared.ts'
 
 import { listenForCallTraces } from './callTrace.ts'
 import { handlerTables } from './handlerTables.ts'

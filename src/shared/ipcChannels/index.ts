@@ -5,7 +5,7 @@ import * as automations from './automations.ts'
 import * as calls from './calls.ts'
 import * as contacts from './contacts.ts'
 import * as core from './core.ts'
-import { channelOf, type BridgeOf, type CallName, type PushName } from './define.ts'
+import type { BridgeOf } from './define.ts'
 import * as email from './email.ts'
 import * as fax from './fax.ts'
 import * as forms from './forms.ts'
@@ -53,22 +53,3 @@ export type Areas = typeof areas
 
 /** `window.kivo` */
 export type KivoBridge = BridgeOf<Areas>
-
-interface Declared {
-  kind: 'call' | 'push' | 'send'
-  name: string
-  safeBecause?: string
-}
-
-const isDeclared = (entry: object): entry is Declared => 'kind' in entry
-const declaredIn = (area: object): Declared[] =>
-  Object.values(area).flatMap((entry: object) => (isDeclared(entry) ? [entry] : declaredIn(entry)))
-
-export const declared = declaredIn(areas)
-
-type Constant = Exclude<CallName<Areas> | PushName<Areas>, Lowercase<string>>
-
-/** The channel of each constant. What is named in small letters is a channel itself and isn't listed. */
-export const IPC = Object.fromEntries(
-  declared.filter(({ name }) => name !== name.toLowerCase()).map(({ name }) => [name, channelOf(name)]),
-) as Readonly<Record<Constant, string>>

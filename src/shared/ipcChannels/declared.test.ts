@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 
-import { areas, declared, IPC } from './index.ts'
+import { declared, IPC } from './declared.ts'
+import { areas } from './index.ts'
 
 test('every channel has a value of its own', () => {
   const values = [...Object.values(IPC), 'call-window-action', 'call-window-update']
