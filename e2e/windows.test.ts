@@ -89,10 +89,10 @@ test('the system’s own dialog says where to save, and a page can’t save by i
   const { desk, screen } = await launch<ProbeOperations>('probe', environment)
   await desk.load('<title>Kivo</title><a href="data:text/csv,secret" download="clients.csv">Export</a>')
   for (const [keys, path] of [
-    [['alt', 's'], expect.stringMatching(/Fax 26\.pdf$/)],
+    [['alt', 's'], expect.stringMatching(/O'Brien’s fax\.pdf$/)],
     [['escape'], null],
   ] as const) {
-    const chosen = desk.savePath('Fax 26.pdf')
+    const chosen = desk.savePath("O'Brien’s fax.pdf")
     await vi.waitFor(async () => expect(await windows()).toHaveLength(2), soon)
     await wait(500)
     press(...keys)

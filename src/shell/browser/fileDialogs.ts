@@ -5,6 +5,9 @@ import type { Dialogs } from '#shell/desk.ts'
 
 import type { BrowserHost } from './browserHost.ts'
 
+/** Byte for byte: in a header, an apostrophe would end the name. */
+const inHeader = (name: string) => Buffer.from(name).toString('hex').replace(/../g, '%$&')
+
 /** The browser's own dialogs: the same way on every system, and the page never learns where a file lies. */
 export function createFileDialogs(host: BrowserHost): Pick<Dialogs, 'chooseFiles' | 'chooseSavePath'> {
   /** Runs outside the page's scripts, as if the person had just clicked. */
@@ -37,12 +40,20 @@ export function createFileDialogs(host: BrowserHost): Pick<Dialogs, 'chooseFiles
     return Promise.all(files.map(async (objectId) => (await session.send('DOM.getFileInfo', { objectId })).path))
   }
 
+  // One after the other: the end of the first would call off the second.
+  let lastSaving: Promise<unknown> = Promise.resolve()
+  function chooseSavePath({ name }: { name: string }): Promise<string | null> {
+    const saving = lastSaving.then(() => saveNothing(name))
+    lastSaving = saving.catch(() => {})
+    return saving
+  }
+
   /** The browser asks where to keep an empty file. Whoever wanted the path writes the file itself. */
-  async function chooseSavePath({ name }: { name: string }) {
+  async function saveNothing(name: string) {
     const browser = host.connection()
     const url = `${host.mainWindow().options.origin}/.save/${randomUUID()}`
     const noLongerServed = host.serve(url, {
-      headers: { 'Content-Disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}` },
+      headers: { 'Content-Disposition': `attachment; filename*=UTF-8''${inHeader(name)}` },
       body: '',
     })
     let download = ''
