@@ -39,6 +39,7 @@ test('where only the browser reaches the system, its page shows notices, also af
     x11: Promise.resolve(null),
     log: () => {},
     receive: () => {},
+    quit: () => {},
   })
   onTestFinished(host.end)
   const page = createSystemPage(host, 'kivo')

@@ -53,7 +53,7 @@ test('on a real desktop the window hides and returns, the card floats, and a que
 
 test('no key and no menu of the browser leads off the page or into it, also not from a frame', async () => {
   const { environment, windows, press } = await startScreen()
-  const { desk, screen } = await launch<ProbeOperations>('probe', environment)
+  const { desk, screen, browserProcesses } = await launch<ProbeOperations>('probe', environment)
   await desk.load(
     '<title>Kivo</title><script>probe.send("tell", "loaded")</script><iframe sandbox srcdoc="<input>"></iframe><input>',
   )
@@ -82,6 +82,11 @@ test('no key and no menu of the browser leads off the page or into it, also not 
   expect(await desk.heard()).toHaveLength(1)
   press('ctrl', 'w')
   await vi.waitFor(async () => expect(await windows()).toEqual([]), soon)
+  await desk.show('main')
+  await vi.waitFor(async () => expect(await windows()).toHaveLength(1), soon)
+  await wait(500)
+  press('ctrl', 'q')
+  await vi.waitFor(() => expect(browserProcesses()).toEqual([]), soon)
 })
 
 test('the system’s own dialog says where to save, and a page can’t save by itself', async () => {

@@ -60,6 +60,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     x11: display.then((found) => found && createX11Windows(found)),
     log,
     receive: channels.receive,
+    quit: endApplication,
   })
 
   const onLaunch = (args: string[]) => emit('second-launch', args)
@@ -99,7 +100,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
   let quitting = false
   void display.then((found) =>
     found?.client.stream.on('close', () => {
-      if (!quitting) process.kill(process.pid, 'SIGTERM')
+      if (!quitting) endApplication()
     }),
   )
 
@@ -128,6 +129,11 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     handle: channels.handle,
     listen: channels.listen,
   }
+}
+
+/** As if the system had asked for it. On a desktop without a tray, the keys for it are the only way. */
+function endApplication(): void {
+  if (!process.emit('SIGTERM')) process.exit()
 }
 
 function hasScreen(platform: NodeJS.Platform): boolean {

@@ -2,7 +2,7 @@ import { source } from '#shell/inPage/guard.ts?script'
 
 import type { Connection, Session } from './connection.ts'
 
-export type GuardNotice = { kind: 'focus' | 'blur' } | { kind: 'open'; url: string }
+export type GuardNotice = { kind: 'focus' | 'blur' | 'quit' } | { kind: 'open'; url: string }
 
 export interface GuardOptions {
   browser: Connection
@@ -18,7 +18,7 @@ const BINDING = '__shellNotice'
  * By which the browser would print or save the page, or open windows and bars of its own. Who types into its search bar
  * is past this guard.
  */
-const KEYS = `f1 f3 f6 f7 shift+escape ctrl+f ctrl+g ctrl+n ctrl+t ctrl+p ctrl+s ctrl+o ctrl+u ctrl+j ctrl+h ctrl+d
+const KEYS = `f1 f3 f6 f7 shift+escape ctrl+f ctrl+g ctrl+n ctrl+t ctrl+p ctrl+s ctrl+o ctrl+u ctrl+j ctrl+h ctrl+d ctrl+q
   ctrl+shift+g ctrl+shift+n ctrl+shift+t ctrl+shift+p ctrl+shift+o ctrl+shift+b ctrl+shift+d ctrl+shift+delete`
 const DEVELOPERS_KEYS =
   'f5 shift+f5 ctrl+f5 browserrefresh f12 ctrl+r ctrl+shift+r ctrl+shift+i ctrl+shift+j ctrl+shift+c'
@@ -35,7 +35,7 @@ export async function installGuard(session: Session, options: GuardOptions, begu
     if (name !== BINDING) return
     const [kind, url = ''] = payload.split(' ', 2)
     if (kind === 'open') hear({ kind, url })
-    else hear({ kind: kind === 'focus' ? 'focus' : 'blur' })
+    else if (kind === 'focus' || kind === 'blur' || kind === 'quit') hear({ kind })
   })
 
   const keys = (development ? KEYS : `${KEYS} ${DEVELOPERS_KEYS}`).split(/\s+/)

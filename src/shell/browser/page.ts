@@ -24,6 +24,8 @@ export interface LivePage extends ShellPage, Requester {
 export interface PageDeps {
   receive: (page: ShellPage, ...message: Parameters<Receive>) => unknown
   development: boolean
+  /** The person has pressed the keys that end a program. */
+  quit: () => void
 }
 
 const WHEN_LOADED = `document.readyState === 'complete' || new Promise((loaded) => addEventListener('load', loaded))`
@@ -34,7 +36,7 @@ export async function whenLoaded(session: Session): Promise<void> {
   await session.send('Runtime.evaluate', { expression: WHEN_LOADED, awaitPromise: true })
 }
 
-export function createPage(options: PageOptions, { receive, development }: PageDeps): LivePage {
+export function createPage(options: PageOptions, { receive, development, quit }: PageDeps): LivePage {
   const { on, emit } = createEvents<PageEvents>()
   const id = `page-${(lastPage += 1)}`
   let live: { browser: Connection; session: Session; targetId: string; link: BridgeLink | null } | null = null
@@ -90,6 +92,7 @@ export function createPage(options: PageOptions, { receive, development }: PageD
         development,
         hear: (notice) => {
           if (notice.kind === 'open') emit('open-window', notice.url)
+          else if (notice.kind === 'quit') quit()
           else noticed(notice)
         },
       }),

@@ -7,7 +7,9 @@ declare const shellKeys: string[]
 
 function keepBrowserKeys(event: KeyboardEvent) {
   const held = (event.ctrlKey || event.metaKey ? 'ctrl+' : '') + (event.shiftKey ? 'shift+' : '')
-  if (shellKeys.includes(held + event.key.toLowerCase())) event.preventDefault()
+  const keys = held + event.key.toLowerCase()
+  if (shellKeys.includes(keys)) event.preventDefault()
+  if (keys === 'ctrl+q' && event.isTrusted) shellNotice('quit')
 }
 
 /** A link that wants a window of its own, or is clicked as if it did. */
