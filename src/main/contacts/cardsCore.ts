@@ -39,7 +39,7 @@ const EMPTY = {
 type Texts = Partial<Record<keyof SealedColumns, string | undefined>>
 
 /** Names and notes for phone numbers, one card each, which the computers of a line share over its feed. */
-export function createContactCards({ store, fields, deletions, warn, info, now, ...deps }: CardsDeps) {
+export function createCards({ store, fields, deletions, warn, info, now, ...deps }: CardsDeps) {
   async function sealed(practiceId: string, texts: Texts): Promise<Partial<SealedColumns>> {
     const given = Object.entries(texts).filter(([, text]) => text !== undefined)
     const entries = given.map(async ([column, text]) => [
@@ -262,4 +262,4 @@ export function createContactCards({ store, fields, deletions, warn, info, now, 
   }
 }
 
-export type ContactCards = ReturnType<typeof createContactCards>
+export type ContactCards = ReturnType<typeof createCards>

@@ -5,7 +5,7 @@ import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { envelopeFromApi } from '#main/lines/feed/feedRecords.ts'
 
 import { createCardProcessors } from './cardProcessors.ts'
-import { createContactCards } from './cardsCore.ts'
+import { createCards } from './cardsCore.ts'
 import { createCardsStore } from './cardsStore.ts'
 import { createDeletionNotes } from './deletionNotes.ts'
 
@@ -20,7 +20,7 @@ function line() {
     const meta = createMetaStore(getDb)
     const logged: string[] = []
     let ids = 0
-    const cards = createContactCards({
+    const cards = createCards({
       store: createCardsStore(getDb),
       fields: {
         encryptField: async (_practice, text) => Buffer.from(text),

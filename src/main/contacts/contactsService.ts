@@ -26,20 +26,20 @@ import { onSignal } from '#main/lines/signal/signalWork.ts'
 import { listOf, recordOf } from '#shared/read.ts'
 
 import { createCardProcessors } from './cardProcessors.ts'
-import { createContactCards } from './cardsCore.ts'
+import { createCards } from './cardsCore.ts'
 import { createCardsStore } from './cardsStore.ts'
 import { createContactEvents } from './contactEventsCore.ts'
 import { createContactHandover } from './contactHandover.ts'
 import { createContactLookups } from './contactLookupsCore.ts'
 import { createPeopleApi } from './peopleApiCore.ts'
 import { deletionNotes, people } from './peopleService.ts'
-import { createReconcileContacts } from './reconcileCore.ts'
+import { createReconcileContacts } from './reconcileContactsCore.ts'
 
 const practiceScope = () => kivoConfig.practiceScope
 const now = () => runtime().now()
 
 /** The cards that the computers of a line share. */
-export const contactsService = createContactCards({
+export const contactsService = createCards({
   store: createCardsStore(getDb),
   fields: { encryptField, decryptField },
   deletions: deletionNotes,

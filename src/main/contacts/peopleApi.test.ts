@@ -7,7 +7,7 @@ import { createContactLookups } from './contactLookupsCore.ts'
 import { newPayload } from './contactPayload.ts'
 import { createMoveFaxes } from './moveFaxes.ts'
 import { createPeopleApi } from './peopleApiCore.ts'
-import { createReconcileContacts, type ReconcileDeps } from './reconcileCore.ts'
+import { createReconcileContacts, type ReconcileContactsDeps } from './reconcileContactsCore.ts'
 import { createTestPractice } from './testPractice.ts'
 
 const ANA = '+15125550143'
@@ -105,7 +105,7 @@ test('bookings and chats move contacts, each step whatever became of the others'
     ({ line_id: 'l1', caller_number, caller_name: null, action_line_id: null, status: 'booked', ...more }) as never
   const ahead = { starts_at: '2026-06-12T12:00:00Z', created_at: '2026-06-01T00:00:00Z' }
   const cancelled = { ...ahead, status: 'cancelled', cancelled_at: '2026-06-02T00:00:00Z' }
-  const deps: ReconcileDeps = {
+  const deps: ReconcileContactsDeps = {
     isOpen: () => true,
     people: {
       sync: async () => 0,

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 
-import { createLegalCore } from './legalCore.ts'
+import { createLegal } from './legalCore.ts'
 import { legalDocumentsIn } from './legalRecords.ts'
 
 const CURRENT = { terms: { version: '3', url: 'https://kivo.example/terms', effective_at: null } }
@@ -13,7 +13,7 @@ const DUE = { required: ['terms', 'cookies'], current: CURRENT }
 function play(routes: Parameters<typeof createTestRequest>[0], signedIn = true) {
   const { request, seen } = createTestRequest(routes)
   const [follow, warn] = [vi.fn<(status: unknown) => void>(), vi.fn<(event: string) => void>()]
-  const legal = createLegalCore({ request, signedIn: async () => signedIn, follow, info: () => {}, warn })
+  const legal = createLegal({ request, signedIn: async () => signedIn, follow, info: () => {}, warn })
   return { ...legal, follow, warn, seen }
 }
 

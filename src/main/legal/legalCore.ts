@@ -7,7 +7,7 @@ import { legalStatusFromApi } from './legalRecords.ts'
 /** Names this application to the service; it never changes. */
 const CLIENT = 'kivo_line_desktop'
 
-export interface LegalCoreDeps {
+export interface LegalDeps {
   request: ApiRequest
   signedIn: () => Promise<boolean>
   /** The hold on other requests goes by what the service says. */
@@ -16,7 +16,7 @@ export interface LegalCoreDeps {
   warn: LogEvent
 }
 
-export function createLegalCore({ request, signedIn, follow, info, warn }: LegalCoreDeps) {
+export function createLegal({ request, signedIn, follow, info, warn }: LegalDeps) {
   /** Null while nobody is signed in or the service can't tell. */
   async function status(): Promise<LegalStatus | null> {
     if (!(await signedIn())) return null

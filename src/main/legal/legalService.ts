@@ -3,9 +3,9 @@ import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 
-import { createLegalCore } from './legalCore.ts'
+import { createLegal } from './legalCore.ts'
 
-export const legalService = createLegalCore({
+export const legalService = createLegal({
   request: signedInRequest,
   signedIn: async () => Boolean((await getActiveSession.run().catch(() => null))?.token),
   follow: legalHold.follow,

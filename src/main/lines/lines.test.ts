@@ -8,7 +8,7 @@ import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { createCallableLines } from './callableLines.ts'
 import { CACHE_MS, createCallFromLines } from './callFromLines.ts'
 import { createLineMembers } from './lineMembers.ts'
-import { createLinesCore } from './linesCore.ts'
+import { createLines } from './linesCore.ts'
 import { createLinesStore } from './linesStore.ts'
 import { createPracticeInvites } from './practiceInvites.ts'
 
@@ -49,7 +49,7 @@ function newLines(routes: Parameters<typeof createTestRequest>[0], packaged = tr
   return {
     ...played,
     ...deps,
-    ...createLinesCore(deps),
+    ...createLines(deps),
     ...createLineMembers(deps),
     ...createPracticeInvites(deps),
     ...createCallFromLines(deps),

@@ -9,7 +9,7 @@ import { createAsk, linePath, settingsFrom } from './lineAnswers.ts'
 import { lineCanPlaceCalls, lineId, listedLines, listedMembers, ruleText, toLineRecord } from './lineRecords.ts'
 import type { LinesStore, MirroredLine } from './linesStore.ts'
 
-export interface LinesCoreDeps {
+export interface LinesDeps {
   request: ApiRequest
   /** Rejects when nobody is signed in. */
   requireSession: () => Promise<{ practiceId: string }>
@@ -20,7 +20,7 @@ export interface LinesCoreDeps {
   info: LogEvent
 }
 
-export function createLinesCore({ request, requireSession, epochGuard, store, callable, now, info }: LinesCoreDeps) {
+export function createLines({ request, requireSession, epochGuard, store, callable, now, info }: LinesDeps) {
   const ask = createAsk({ request, requireSession })
 
   /** Deletes nothing: what this computer has of a line stays readable after the line is gone. */

@@ -18,7 +18,7 @@ import { createLineFeatures } from './lineFeatures.ts'
 import { createLineMembers } from './lineMembers.ts'
 import { createLineNumbers } from './lineNumbers.ts'
 import { createLineScheduling } from './lineScheduling.ts'
-import { createLinesCore } from './linesCore.ts'
+import { createLines } from './linesCore.ts'
 import { createLineSettings } from './lineSettings.ts'
 import { createLinesStore } from './linesStore.ts'
 import { createPracticeInvites } from './practiceInvites.ts'
@@ -44,7 +44,7 @@ const deps = {
   error: logger.error,
 }
 
-const lines = createLinesCore(deps)
+const lines = createLines(deps)
 const members = createLineMembers(deps)
 const callFrom = createCallFromLines(deps)
 const { forgetCallers, ...scheduling } = createLineScheduling({

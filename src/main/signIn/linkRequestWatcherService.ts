@@ -6,7 +6,7 @@ import { onQuit } from '#main/core/quitting.ts'
 import { deviceLinksService } from '#main/keys/keysService.ts'
 import { DESKTOP_PLATFORM } from '#shared/devices.ts'
 
-import { createLinkRequestWatcher } from './linkRequestWatcher.ts'
+import { createLinkRequestWatcher } from './linkRequestWatcherCore.ts'
 
 export const linkRequestWatcher = createLinkRequestWatcher({
   signedIn: async () => Boolean((await getActiveSession.run())?.token),

@@ -6,8 +6,8 @@ import { textOf } from '#shared/read.ts'
 
 import { authFlowService, authService } from './authService.ts'
 import { idleLockService, pinLockService, unlockAttempts } from './lockService.ts'
-import { changeEmail, verifyPassword } from './passwordService.ts'
-import { sessionRenewal } from './renewalService.ts'
+import { changeEmail, verifyPassword } from './passwordCheckService.ts'
+import { sessionRenewal } from './sessionRenewalService.ts'
 import { failsWith } from './unlockAttempts.ts'
 
 const LONGEST_PASSWORD = 1024

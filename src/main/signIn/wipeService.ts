@@ -17,7 +17,7 @@ import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { sessionStore, switchPending } from '#main/core/session/sessionService.ts'
 import { REVOKE_PENDING_FILE } from '#main/core/wipeClasses.ts'
 
-import { createWipe, type RevokePending } from './wipe.ts'
+import { createWipe, type RevokePending } from './wipeCore.ts'
 
 const STEP_UP_KEY = 'kivo_step_up_proof_key'
 

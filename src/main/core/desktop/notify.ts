@@ -4,7 +4,7 @@ import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
 
-import { createNotifier } from './notifyCore.ts'
+import { createNotify } from './notifyCore.ts'
 
 function open(route?: string) {
   const main = runtime().shell.windowOf('main')
@@ -13,7 +13,7 @@ function open(route?: string) {
   if (route) push.toAll('navigate', route)
 }
 
-export const { notify, setBadge, resetNotifications } = createNotifier({
+export const { notify, setBadge, resetNotifications } = createNotify({
   prefs: computerPrefs.get,
   locked: isLocked.run,
   supported: () => runtime().shell.noticesSupported(),

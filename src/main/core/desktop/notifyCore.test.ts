@@ -4,7 +4,7 @@ import { DEFAULT_PREFS, type NotificationPrefs } from '#shared/computerPrefs.ts'
 import type { Notice, NoticeEvent } from '#shell/api.ts'
 
 import { inQuietHours, type NotifyRequest, shouldNotify } from './noticeRules.ts'
-import { createNotifier } from './notifyCore.ts'
+import { createNotify } from './notifyCore.ts'
 
 const at = (clock: string) => new Date(`2026-03-02T${clock}:00`)
 
@@ -36,7 +36,7 @@ function notifier(showNames = false) {
   const opened: (string | undefined)[] = []
   const here = { focused: false, locked: false }
   let listener: (event: NoticeEvent) => void = () => {}
-  const made = createNotifier({
+  const made = createNotify({
     prefs: () => ({ ...DEFAULT_PREFS, notifications: { ...DEFAULT_PREFS.notifications, show_names: showNames } }),
     locked: () => here.locked,
     supported: () => true,

@@ -21,7 +21,7 @@ export interface NotifyDeps {
 }
 
 /** Every notice of the system passes through here. */
-export function createNotifier(deps: NotifyDeps) {
+export function createNotify(deps: NotifyDeps) {
   const shown = new Set<string>()
 
   function remember(key: string) {

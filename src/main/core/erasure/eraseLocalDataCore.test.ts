@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 
-import { createEraseLocalData, type EraseDeps } from './eraseLocalDataCore.ts'
+import { createEraseLocalData, type EraseLocalDataDeps } from './eraseLocalDataCore.ts'
 
-function eraseWith(given: Partial<EraseDeps>) {
+function eraseWith(given: Partial<EraseLocalDataDeps>) {
   const done: unknown[] = []
   const erase = createEraseLocalData({
     activeSession: async () => ({ practiceId: 'p', token: 't', tokenExpiry: null, userEmail: null }),

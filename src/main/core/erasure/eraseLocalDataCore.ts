@@ -4,7 +4,7 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import { tokenSub } from '#main/core/session/sessionClaims.ts'
 import { practiceOrNull } from '#shared/session.ts'
 
-export interface EraseDeps {
+export interface EraseLocalDataDeps {
   activeSession: () => Promise<ActiveSession | null>
   /** The last session was removed by the service, and this computer's record with it. */
   alreadyRevoked: () => boolean
@@ -21,7 +21,7 @@ export interface EraseDeps {
 }
 
 /** A fresh start of this computer. A step that fails doesn't keep the others from erasing what they can. */
-export function createEraseLocalData(deps: EraseDeps) {
+export function createEraseLocalData(deps: EraseLocalDataDeps) {
   async function removeOwnDeviceRecord(active: ActiveSession | null): Promise<boolean | null> {
     const practiceId = practiceOrNull(active?.practiceId)
     if (deps.alreadyRevoked() || !active?.token || !practiceId) return null

@@ -8,7 +8,7 @@ import { tokenSub } from '#main/core/session/sessionClaims.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { deriveLineKey } from '#main/keys/crypto/lineCrypto.ts'
 import { signedInAs, type SignedIn } from '#main/keys/signedIn.ts'
-import { verifyPassword } from '#main/signIn/passwordService.ts'
+import { verifyPassword } from '#main/signIn/passwordCheckService.ts'
 import { practiceOrNull } from '#shared/session.ts'
 
 import { createKeyVault } from './keyVaultCore.ts'

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 
-import { createLinkRequestWatcher, noticeOf } from './linkRequestWatcher.ts'
+import { createLinkRequestWatcher, noticeOf } from './linkRequestWatcherCore.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -6,7 +6,7 @@ import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
-import { createSessionRenewal, type SessionRenewalDeps } from './sessionRenewal.ts'
+import { createSessionRenewal, type SessionRenewalDeps } from './sessionRenewalCore.ts'
 
 const NOW = 1_000_000_000
 const tokenOf = (claims: object) => `.${Buffer.from(JSON.stringify(claims)).toString('base64url')}.`

@@ -11,7 +11,7 @@ import { sessionStore } from '#main/core/session/sessionService.ts'
 import { DESKTOP_PLATFORM } from '#shared/devices.ts'
 
 import { createDeviceKeyHelper } from './deviceKeyHelper.ts'
-import { createSessionRenewal } from './sessionRenewal.ts'
+import { createSessionRenewal } from './sessionRenewalCore.ts'
 import { wipeService } from './wipeService.ts'
 
 const deviceKeyHelper = createDeviceKeyHelper({

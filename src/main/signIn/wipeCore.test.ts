@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { createWipe, type RevokePending, type WipeDeps } from './wipe.ts'
+import { createWipe, type RevokePending, type WipeDeps } from './wipeCore.ts'
 
 type Rows = string[]
 

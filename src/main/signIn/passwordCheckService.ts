@@ -4,7 +4,7 @@ import { kivoConfig, passwordCheckApiKey } from '#main/core/kivoConfig.ts'
 import { logger } from '#main/core/logger.ts'
 import { sessionStore } from '#main/core/session/sessionService.ts'
 
-import { createPasswordCheck } from './passwordCheck.ts'
+import { createPasswordCheck } from './passwordCheckCore.ts'
 
 export const { verifyPassword, changeEmail } = createPasswordCheck({
   api: apiClient,

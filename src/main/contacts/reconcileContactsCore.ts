@@ -8,7 +8,7 @@ import type { PeopleStore } from './peopleCore.ts'
 
 const DAY_MS = 86_400_000
 
-export interface ReconcileDeps {
+export interface ReconcileContactsDeps {
   /** False in the build for lines alone, and until the practice key is open. */
   isOpen: () => boolean
   people: Pick<PeopleStore, 'sync' | 'applyEvent'>
@@ -39,7 +39,7 @@ const latest = (times: unknown[]): string | undefined =>
  * Brings the contacts up to date, and folds in what other services know of clients. All of it may be told again and
  * again: an event that isn't newer than the contact changes nothing.
  */
-export function createReconcileContacts({ people, warn, ...deps }: ReconcileDeps) {
+export function createReconcileContacts({ people, warn, ...deps }: ReconcileContactsDeps) {
   const warnOf = (event: string) => (error: unknown) => warn(event, { error: String(error) })
 
   async function bookings(): Promise<void> {
