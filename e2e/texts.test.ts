@@ -5,6 +5,7 @@ import Sqlite from 'better-sqlite3'
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
+import { DAY_MS } from '#shared/day.ts'
 import type { OwnLinkRequest } from '#shared/deviceLinks.ts'
 import type { ConversationRecord, DecryptedMessage, SentMessage } from '#shared/messages.ts'
 import { sentTexts, textFromClient } from '#standin/messages.ts'
@@ -76,7 +77,7 @@ test('whatever answer gets lost, a text goes out once and isn’t called unsent'
   )
   lose('POST /lines/:id/sms/send')
   expect(await send('one', `, ['${picture.media_url}']`)).toMatchObject({ status: 'sent', error_message: null })
-  const tomorrow = new Date(Date.now() + 86_400_000).toISOString()
+  const tomorrow = new Date(Date.now() + DAY_MS).toISOString()
   lose('POST /lines/:id/sms/send')
   const later = await send('two', `, [], '${tomorrow}'`)
   expect(later).toMatchObject({ status: 'scheduled' })

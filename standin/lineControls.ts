@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
+import { HOUR_MS } from '#shared/day.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
 import { addEmergencyAddress, emergencyRecords } from './emergencyAddresses.ts'
@@ -7,7 +8,6 @@ import { lineAnswer, ofLine, ofLineAsAdmin, setFields } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
 import { fullName, signedIn, type World } from './world.ts'
 
-const HOUR_MS = 3_600_000
 /** How long the call to a forwarded number takes. */
 const CHECK_MS = 2000
 

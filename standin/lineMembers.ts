@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
+import { DAY_MS } from '#shared/day.ts'
 import { recordOf, textOf, textsIn } from '#shared/read.ts'
 
 import { endMembership } from './keys.ts'
@@ -18,7 +19,7 @@ interface Invite {
   expires_at: string
 }
 
-const WEEK_MS = 7 * 86_400_000
+const WEEK_MS = 7 * DAY_MS
 
 /** Who works in the practice, who is on a line, and who was invited. */
 export function lineMemberRoutes(world: World): Routes {

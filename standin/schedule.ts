@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
+import { DAY_MS, MINUTE_MS } from '#shared/day.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
 import { sealedToLine } from './envelopes.ts'
@@ -23,8 +24,6 @@ interface Hours {
   end_time: string
 }
 
-const DAY_MS = 86_400_000
-const MINUTE_MS = 60_000
 const FIRST_SETTINGS = {
   timezone: 'America/Los_Angeles',
   slot_duration_minutes: 45,

@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 
+import { DAY_MS } from '#shared/day.ts'
+
 import { refuse, type Answer, type Handler, type Request } from './router.ts'
 import { requiredTerms, termsHoldBack } from './terms.ts'
 
@@ -176,8 +178,6 @@ export function readRecords(file: string): Records | null {
     return null
   }
 }
-
-const DAY_MS = 86_400_000
 
 /** Signs a person in, as the portal, a switch or a renewal does. */
 export function openSession(

@@ -1,6 +1,9 @@
 // Days are calendar days of this computer: one in which the clock changes has 23 or 25 hours.
 
-const DAY_MS = 86_400_000
+export const MINUTE_MS = 60_000
+export const HOUR_MS = 60 * MINUTE_MS
+/** For spans of time; a calendar day may be an hour shorter or longer. */
+export const DAY_MS = 24 * HOUR_MS
 
 export const startOfDay = (at: number): number => new Date(at).setHours(0, 0, 0, 0)
 

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 
+import { HOUR_MS } from './day.ts'
 import { allowListed, diagnosticsLines, scrubText } from './diagnosticsFields.ts'
 
 const NOW = new Date(2026, 2, 5, 15, 7).getTime()
-const HOUR_MS = 3_600_000
 
 const FULL = {
   appVersion: '1.8.2',

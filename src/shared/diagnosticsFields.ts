@@ -1,8 +1,8 @@
 // What support may learn of a computer. Both processes pass everything through this list, so that no names, numbers,
 // messages, answers or passwords leave with it.
+import { DAY_MS } from './day.ts'
 import { numberOrNull, oneOf, recordOf } from './read.ts'
 
-const DAY_MS = 24 * 60 * 60 * 1000
 const MAX_CALLING = 20
 
 export interface RingingLine {

@@ -2,11 +2,12 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import type { FeedContext, FeedProcessor } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
+import { DAY_MS } from '#shared/day.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 import type { CallbackRow, CallbacksStore } from './callbacksStore.ts'
 
-const FRESH_MS = 86_400_000
+const FRESH_MS = DAY_MS
 
 interface CallbackPayload {
   department: string | null

@@ -1,12 +1,11 @@
 import { attempt } from '#main/core/attempt.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { matchKey } from '#shared/contacts.ts'
+import { DAY_MS } from '#shared/day.ts'
 import type { LineAppointment } from '#shared/lines.ts'
 import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import type { PeopleStore } from './peopleCore.ts'
-
-const DAY_MS = 86_400_000
 
 export interface ReconcileContactsDeps {
   /** False in the build for lines alone, and until the practice key is open. */

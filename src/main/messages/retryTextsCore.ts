@@ -2,13 +2,13 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { oneRun } from '#main/core/oneRun.ts'
+import { DAY_MS } from '#shared/day.ts'
 
 import type { MessagesStore, OutgoingRow } from './messagesStore.ts'
 import { messageIdOf, type TextDelivery } from './textDelivery.ts'
 
 const RETRY_BATCH = 5
 const RETRY_PAUSE_MS = 500
-const DAY_MS = 86_400_000
 
 export interface RetryTextsDeps {
   store: Pick<MessagesStore, 'pending' | 'failed' | 'failedOne' | 'settle'>

@@ -2,14 +2,13 @@ import { createInTurn } from '#main/core/inTurn.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { DAY_MS } from '#shared/day.ts'
 import type { SentMessage } from '#shared/messages.ts'
 import { errorIn, textOrNull } from '#shared/read.ts'
 
 import type { MessagesStore } from './messagesStore.ts'
 import { messageIdOf, textId, type Outgoing, type TextDelivery } from './textDelivery.ts'
 import { conversationId, normalizePhone } from './textRules.ts'
-
-const DAY_MS = 86_400_000
 
 const TEXT = {
   tooMany: 'SMS rate limit reached. Please wait a moment and try again.',

@@ -1,8 +1,9 @@
+import { DAY_MS } from '#shared/day.ts'
 import type { UnlockAttempts } from '#shared/ipcChannels/signIn.ts'
 
 const MAX_TRIES = 5
 const FIRST_LOCKOUT_MS = 60_000
-const MAX_LOCKOUT_MS = 86_400_000
+const MAX_LOCKOUT_MS = DAY_MS
 
 export type AttemptState = Omit<UnlockAttempts, 'triesLeft'>
 

@@ -1,8 +1,6 @@
 import { useEffect, useState } from 'react'
 
-import { startOfDay } from '#shared/day.ts'
-
-const MINUTE_MS = 60_000
+import { MINUTE_MS, startOfDay } from '#shared/day.ts'
 
 function startOf(unit: 'minute' | 'day'): number {
   const now = Date.now()

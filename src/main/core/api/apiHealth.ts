@@ -1,4 +1,5 @@
-const DAY_MS = 24 * 60 * 60 * 1000
+import { DAY_MS } from '#shared/day.ts'
+
 const MAX_401S = 1000
 
 export interface ApiHealth {

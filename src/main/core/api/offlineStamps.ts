@@ -1,4 +1,5 @@
-const HOUR_MS = 60 * 60 * 1000
+import { HOUR_MS } from '#shared/day.ts'
+
 const OFFLINE_LIMIT_MS = 72 * HOUR_MS
 const CLOCK_BACK_TOLERANCE_MS = 10 * 60 * 1000
 const STAMP_WRITE_INTERVAL_MS = 60 * 1000

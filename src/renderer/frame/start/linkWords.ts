@@ -1,9 +1,9 @@
+import { DAY_MS } from '#shared/day.ts'
 import type { ApproverDevice, OwnLinkRequest, WaitingFor } from '#shared/deviceLinks.ts'
 
 type NamedDevice = Pick<ApproverDevice, 'device_name' | 'platform'>
 type Approvers = OwnLinkRequest['approver_devices']
 
-const DAY_MS = 86_400_000
 const SHOWN_APPROVERS = 3
 const SHOWN_WAITING = 5
 
