@@ -13,6 +13,13 @@ export function errorIn(body: unknown): Record<string, unknown> {
   return recordOf(recordOf(body).error)
 }
 
+/** The code of a refusal in any of the shapes that the service and the broker use. */
+export function errorCodeIn(data: unknown): string | null {
+  const { error, error_code: errorCode } = recordOf(data)
+  const codes = [recordOf(error).code, error, errorCode]
+  return codes.find((code) => typeof code === 'string') ?? null
+}
+
 export function textOr<Else>(value: unknown, otherwise: Else): string | Else {
   return typeof value === 'string' ? value : otherwise
 }

@@ -1,9 +1,8 @@
 import { isDeepStrictEqual } from 'node:util'
 
-import { codeOf } from '#main/core/session/practiceContext.ts'
 import type { ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import type { ContactPayload, PersonRecord } from '#shared/contacts.ts'
-import { listOf, recordOf } from '#shared/read.ts'
+import { errorCodeIn, listOf, recordOf } from '#shared/read.ts'
 
 import { payloadOf } from './contactPayload.ts'
 import { personPath, sealedPersonFromApi, type PeopleRecords, type PeopleStoreDeps } from './peopleRecords.ts'
@@ -31,7 +30,7 @@ export interface SavedPerson {
 export type ChangePerson = (person: PersonRecord) => ContactPayload | null
 
 const failure = (answer: ServiceAnswer, operation: string) =>
-  new Error(codeOf(answer.data) ?? `people_${operation}_failed:${answer.status}`)
+  new Error(errorCodeIn(answer.data) ?? `people_${operation}_failed:${answer.status}`)
 
 const holds = (person: PersonRecord, payload: ContactPayload) =>
   isDeepStrictEqual(payloadOf(person), JSON.parse(JSON.stringify(payloadOf(payload))))

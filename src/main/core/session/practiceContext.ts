@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 
-import { errorIn, recordOf } from '#shared/read.ts'
+import { errorIn, errorCodeIn } from '#shared/read.ts'
 
 const digestOf = (token: string) => createHash('sha256').update(token).digest('hex')
 
@@ -21,14 +21,7 @@ export const practiceContext = {
   },
 }
 
-/** The code of a refusal in any of the shapes that the service and the broker use. */
-export function codeOf(data: unknown): string | null {
-  const { error, error_code: errorCode } = recordOf(data)
-  const codes = [recordOf(error).code, error, errorCode]
-  return codes.find((code) => typeof code === 'string') ?? null
-}
-
 export function isNoPracticeContext(status: number, data: unknown): boolean {
   if (status !== 403) return false
-  return codeOf(data) === 'NO_PRACTICE_CONTEXT' || errorIn(data).message === 'No practice context'
+  return errorCodeIn(data) === 'NO_PRACTICE_CONTEXT' || errorIn(data).message === 'No practice context'
 }

@@ -1,11 +1,11 @@
-import { codeOf } from './practiceContext.ts'
+import { errorCodeIn } from '#shared/read.ts'
 
 export const SWITCH_PRACTICE_PATH = '/session/switch-practice'
 
 export type SwitchFailure = 'invalid_practice' | 'sign_in_required' | 'failed'
 
 export function switchFailureFrom(status: number, data: unknown): SwitchFailure {
-  if (status === 400 && codeOf(data) === 'INVALID_PRACTICE') return 'invalid_practice'
+  if (status === 400 && errorCodeIn(data) === 'INVALID_PRACTICE') return 'invalid_practice'
   return status === 401 ? 'sign_in_required' : 'failed'
 }
 

@@ -2,7 +2,6 @@ import { bodyOrThrow, byStatus } from '#main/core/api/bodyOrThrow.ts'
 import { holds } from '#main/core/api/holds.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { codeOf } from '#main/core/session/practiceContext.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type {
   CallerIdAnswer,
@@ -14,6 +13,7 @@ import type {
 } from '#shared/ipcChannels/core.ts'
 import {
   errorIn,
+  errorCodeIn,
   isRecordObject,
   listOf,
   numberOrNull,
@@ -155,7 +155,7 @@ const messageOf = ({ status, data }: ServiceAnswer) => (status === 0 ? null : te
 /** "network" only when nothing was sent; a save whose answer was lost and that can't be seen stays unknown. */
 function codeFor({ status, outcome, data }: ServiceAnswer): string {
   if (status === 0) return outcome === 'notSent' ? 'network' : 'UNKNOWN'
-  return codeOf(data) ?? `http_${status}`
+  return errorCodeIn(data) ?? `http_${status}`
 }
 
 function membershipFrom(value: unknown): Membership[] {
