@@ -218,7 +218,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
       let payload: unknown = null
       try {
         payload = await deps.openForDevice(textOf(recordOf(update).ciphertext_b64), me.practiceId)
-        if (me.ended()) throw new Error('SESSION_ENDED')
+        if (me.ended()) throw new Error('SESSION_ENDED_MEANWHILE')
         const keys = keysFromPayload(payload, type, scopeId)
         if (!keys) info(`${type}_key_update_mismatch`)
         for (const key of keys ?? []) {

@@ -22,7 +22,7 @@ export type WhoIsSignedIn = () => Promise<SignedIn | null>
 export function signedInAs(who: Omit<SignedIn, 'request' | 'ended'>, request: KeyRequest): SignedIn {
   const isCurrent = sessionEpoch.guard()
   const orEnd = (answer?: ApiResponse) => {
-    if (!isCurrent()) throw new Error('SESSION_ENDED')
+    if (!isCurrent()) throw new Error('SESSION_ENDED_MEANWHILE')
     return answer as ApiResponse
   }
   return {

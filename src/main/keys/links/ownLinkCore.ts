@@ -150,7 +150,7 @@ export function createOwnLink(deps: OwnLinkDeps) {
         warn('device_link_own_import_failed', { line_id: lineId, error: String(error) })
       }
     }
-    if (me.ended()) throw new Error('SESSION_ENDED')
+    if (me.ended()) throw new Error('SESSION_ENDED_MEANWHILE')
     noteLinked()
     for (const { scope_type, scope_id } of sealed)
       deps.linkRevoked.remove(me.deviceId, scopeEntry({ scope_type: String(scope_type), scope_id: String(scope_id) }))

@@ -73,7 +73,7 @@ export function createSigningContext(deps: DeviceSigningDeps) {
     if (!held.has(deviceId)) await deps.whenRestored().catch(() => {})
     if (resets === resetsBefore && !held.has(deviceId)) await makeKey(deviceId)
     const pair = held.get(deviceId)
-    if (resets !== resetsBefore || !pair) throw new Error('signed_out')
+    if (resets !== resetsBefore || !pair) throw new Error('SESSION_ENDED_MEANWHILE')
     return pair
   }
 
