@@ -3,11 +3,10 @@ import { randomBytes } from 'node:crypto'
 import { expect, test } from 'vitest'
 
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
-import { toB64 } from '#main/keys/crypto/base64.ts'
-import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
 import { copyOf } from '#main/keys/crypto/secretBytes.ts'
 import type { HeldScopeKeys, ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
+import { testEntry } from '#main/keys/testEntry.ts'
 import type { KeyBackupPart, KeyBackupRecord } from '#shared/keyApi.ts'
 
 import { createKeyBackupService } from './keyBackupCore.ts'
@@ -16,11 +15,6 @@ import { createKeyBackupPrompt } from './keyBackupPrompt.ts'
 
 // Stretching a code takes its time on a busy computer.
 const patient = { timeout: 30_000 }
-
-function entry(key_version = 1): ScopeKeyEntry {
-  const { publicKey, privateKey } = generateLineKeypair()
-  return { key_version, pub: toB64(publicKey), priv: privateKey }
-}
 
 /** A person's recovery code and backup as the service keeps them. */
 function newService() {
@@ -104,7 +98,7 @@ function newComputer(service: ReturnType<typeof newService>, keys: Record<string
 
 test('a backup that was renewed elsewhere gets no keys before its new code is typed', patient, async () => {
   const service = newService()
-  const [front, back] = [entry(), entry()]
+  const [front, back] = [testEntry(), testEntry()]
   const one = newComputer(service, { front: [front] })
   const two = newComputer(service, { front: [front], back: [back] })
   const first = await one.backup.newCode()
@@ -127,9 +121,9 @@ test('a backup that was renewed elsewhere gets no keys before its new code is ty
 
 test('keys that only the backup has are not lost to a new code, unless the person agreed', patient, async () => {
   const service = newService()
-  const holder = newComputer(service, { front: [entry()], elsewhere: [entry()] })
+  const holder = newComputer(service, { front: [testEntry()], elsewhere: [testEntry()] })
   const made = await holder.backup.newCode()
-  const { backup } = newComputer(service, { back: [entry()] })
+  const { backup } = newComputer(service, { back: [testEntry()] })
   expect(await backup.newCode()).toEqual({ ok: false, reason: 'keys_only_in_backup' })
   service.losing.add('GET /me/key-backup')
   expect(await backup.enable(made.ok ? made.code : '')).toEqual({ ok: false, reason: 'failed' })
@@ -142,7 +136,7 @@ test('keys that only the backup has are not lost to a new code, unless the perso
 
 test('lost answers leave neither a code that nobody saw nor a backup that nobody trusts', patient, async () => {
   const service = newService()
-  const { backup, state } = newComputer(service, { front: [entry()] })
+  const { backup, state } = newComputer(service, { front: [testEntry()] })
   for (const call of ['PUT /me/recovery-code', 'PUT /me/key-backup']) service.losing.add(call)
   expect(await backup.newCode()).toMatchObject({ ok: true, backed_up: true })
   const codes = service.sent.filter(({ call }) => call === 'PUT /me/recovery-code').map(({ body }) => body)
@@ -161,7 +155,7 @@ test('lost answers leave neither a code that nobody saw nor a backup that nobody
 })
 
 test('the person is asked at the third unlock, five after "later", and never after "never"', async () => {
-  const { prompt } = newComputer(newService(), { front: [entry()] })
+  const { prompt } = newComputer(newService(), { front: [testEntry()] })
   const shown: number[] = []
   for (let unlocks = 1; unlocks <= 20; unlocks += 1) {
     await prompt.noteUnlock()

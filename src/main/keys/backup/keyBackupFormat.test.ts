@@ -2,8 +2,9 @@ import { expect, test } from 'vitest'
 
 import { deriveBackupKeypair } from '#main/keys/crypto/backupKeypair.ts'
 import { toB64 } from '#main/keys/crypto/base64.ts'
-import { generateLineKeypair, importPublicKey, sealKeys } from '#main/keys/crypto/lineSealedBox.ts'
+import { importPublicKey, sealKeys } from '#main/keys/crypto/lineSealedBox.ts'
 import type { HeldScopeKeys, ScopeKeyEntry } from '#main/keys/keyScope.ts'
+import { testEntry } from '#main/keys/testEntry.ts'
 
 import {
   codeOpensBackup,
@@ -17,10 +18,6 @@ import { makeRecoveryCode, normalizeRecoveryCode, recoveryCodeHash } from './rec
 
 const CODE = 'ABCD-EFGH-JKMN-PQRS'
 
-function entry(key_version: number): ScopeKeyEntry {
-  const { publicKey, privateKey } = generateLineKeypair()
-  return { key_version, pub: toB64(publicKey), priv: privateKey }
-}
 const scope = (scope_type: string, scope_id: string, ...keys: ScopeKeyEntry[]): HeldScopeKeys => ({
   scope_type,
   scope_id,
@@ -40,11 +37,11 @@ test('codes are evenly drawn, and read however they are typed', () => {
 // Stretching a code takes its time, and here it happens six times.
 test('a code brings back every scope, and another code none', { timeout: 30_000 }, async () => {
   const held = [
-    scope('inbox', 'dana', entry(1)),
-    scope('practice', 'harbor', entry(1), entry(2)),
-    scope('line', 'l1', entry(3)),
-    scope('address', 'a1', entry(1)),
-    scope('line', '', entry(1)),
+    scope('inbox', 'dana', testEntry(1)),
+    scope('practice', 'harbor', testEntry(1), testEntry(2)),
+    scope('line', 'l1', testEntry(3)),
+    scope('address', 'a1', testEntry(1)),
+    scope('line', '', testEntry(1)),
   ]
   const record = await createKeyBackup(CODE, 'dana', held)
   expect(JSON.stringify(record)).not.toContain(toB64(held[0]?.keys[0]?.priv ?? Buffer.alloc(0)))
@@ -67,7 +64,7 @@ test('a code brings back every scope, and another code none', { timeout: 30_000 
 test('a part is left out whole when anything in it is wrong', async () => {
   const { publicKey } = await deriveBackupKeypair('ABCDEFGHJKMNPQRS', Buffer.alloc(16))
   const purpose = { purpose: 'kivo_key_backup', sub: 'dana' }
-  const first = { v: 1, ...purpose, inbox: { v: 1, scope_type: 'inbox', scope_id: 'dana', keys: [entry(1)] } }
+  const first = { v: 1, ...purpose, inbox: { v: 1, scope_type: 'inbox', scope_id: 'dana', keys: [testEntry(1)] } }
   const part = (scope_type: string, scope_id: string, payload: object) => ({
     scope_type,
     scope_id,
@@ -81,8 +78,8 @@ test('a part is left out whole when anything in it is wrong', async () => {
     parts: [
       part('inbox', 'dana', first),
       part('practice', 'harbor', first),
-      part('line', 'l1', line('l1', entry(1), { ...entry(2), pub: entry(2).pub })),
-      part('line', 'l2', line('l3', entry(1))),
+      part('line', 'l1', line('l1', testEntry(1), { ...testEntry(2), pub: testEntry(2).pub })),
+      part('line', 'l2', line('l3', testEntry(1))),
     ],
   }
   const { scopes, skipped } = await openKeyBackup(CODE, served, 'dana')
@@ -96,14 +93,14 @@ test('a part is left out whole when anything in it is wrong', async () => {
 
 test('a refresh never replaces a part by one that lacks versions', () => {
   const stored = [{ scope_type: 'practice', scope_id: 'harbor', key_versions: [1, 2] }]
-  const [one, two, three] = [entry(1), entry(2), entry(3)]
+  const [one, two, three] = [testEntry(1), testEntry(2), testEntry(3)]
   const refreshed = (...keys: ScopeKeyEntry[]) => scopesToRefresh(stored, [scope('practice', 'harbor', ...keys)]).length
   expect([refreshed(two, three), refreshed(one, two), refreshed(one, two, three)]).toEqual([0, 0, 1])
   expect(scopesToRefresh(stored, [scope('line', 'l1', one), scope('line', 'l1', two)])).toEqual([
     scope('line', 'l1', one, two),
   ])
   // A key that was wiped meanwhile must not take the place of a good copy.
-  expect(refreshed(one, two, three, { ...entry(4), priv: Buffer.alloc(32) })).toBe(1)
+  expect(refreshed(one, two, three, { ...testEntry(4), priv: Buffer.alloc(32) })).toBe(1)
   const body = resealKeyBackup(toB64(importPublicKey(one.pub)), 'dana', [
     scope('line', 'l1', one, { ...two, priv: Buffer.alloc(32) }),
   ])
@@ -111,7 +108,7 @@ test('a refresh never replaces a part by one that lacks versions', () => {
 })
 
 test('a backup key is settled on at first sight only', () => {
-  const [mine, other] = [entry(1).pub, entry(1).pub]
+  const [mine, other] = [testEntry(1).pub, testEntry(1).pub]
   expect(pinDecision(null, mine)).toBe('first')
   expect(pinDecision(mine, Buffer.from(mine, 'base64').toString('base64url'))).toBe('same')
   expect(pinDecision(mine, other)).toBe('changed')

@@ -5,10 +5,10 @@ import { linkApproval } from '#main/core/device/linkApproval.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { toB64 } from '#main/keys/crypto/base64.ts'
 import { decryptField, deriveLineKey, encryptField, type PasswordKey } from '#main/keys/crypto/lineCrypto.ts'
-import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
 import type { DeviceLinkOperations } from '#main/keys/keyOperations.ts'
 import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
+import { testEntry } from '#main/keys/testEntry.ts'
 import { lineScope } from '#main/keys/vault/keyScopes.ts'
 import { createKeyVault } from '#main/keys/vault/keyVaultCore.ts'
 import type { KeyCopy, LineKeyCopy, NewKey } from '#shared/keyApi.ts'
@@ -21,10 +21,6 @@ const derived = new Map<string, PasswordKey>()
 for (const password of ['right', 'wrong']) derived.set(password, await deriveLineKey(password, SALT))
 const rightKey = derived.get('right') as PasswordKey
 
-function entry(key_version = 1): ScopeKeyEntry {
-  const { publicKey, privateKey } = generateLineKeypair()
-  return { key_version, pub: toB64(publicKey), priv: privateKey }
-}
 const copyOf = (line_id: string, { key_version, pub, priv }: ScopeKeyEntry, key = rightKey): LineKeyCopy => ({
   line_id,
   key_version,
@@ -140,12 +136,12 @@ test('a first unlock stores a salt, and makes the keys of lines that have none',
   service.state.salt = null
   service.state.lines = [
     { id: 'l1', public_key_b64: null, key_version: 0 },
-    { id: 'l2', public_key_b64: entry().pub, key_version: 1 },
+    { id: 'l2', public_key_b64: testEntry().pub, key_version: 1 },
   ]
   const { manager, cache, events } = newManager()
   await expect(manager.initialize('right')).rejects.toThrow('INVALID_PASSWORD')
   expect(service.state.salt).not.toBeNull()
-  service.state.copies = [copyOf('l3', entry())]
+  service.state.copies = [copyOf('l3', testEntry())]
   await manager.initialize('right')
   expect(events).toContain('password_proven')
   await vi.waitFor(() => expect(cache.heldLineIds()).toEqual(['l3', 'l1']))
@@ -164,7 +160,7 @@ test.each([
 
 test('another computer’s salt wins over ours', async () => {
   service.state.salt = null
-  service.state.copies = [copyOf('l1', entry())]
+  service.state.copies = [copyOf('l1', testEntry())]
   service.planned.set('POST /users/me/key-salt', { status: 409, data: null })
   const { manager, vault } = newManager()
   const unlocking = manager.initialize('right')
@@ -175,7 +171,7 @@ test('another computer’s salt wins over ours', async () => {
 })
 
 test('a line that an administrator took away stays shut, from the answer that says so on', async () => {
-  service.state.copies = [copyOf('l1', entry()), copyOf('l2', entry()), copyOf('l3', entry())]
+  service.state.copies = [copyOf('l1', testEntry()), copyOf('l2', testEntry()), copyOf('l3', testEntry())]
   service.state.link = { unlinked_line_ids: ['l2', 'l3', ''] }
   const { manager, cache, deviceLinks } = newManager()
   expect(await manager.initialize('right')).toBe(1)
@@ -190,7 +186,7 @@ test.each([
     required: false,
   },
 ])('a new member’s computer waits for a key holder, if there is one: $required', async ({ link, required }) => {
-  service.state.copies = [copyOf('l1', entry())]
+  service.state.copies = [copyOf('l1', testEntry())]
   service.state.link = link
   const { manager, deviceLinks } = newManager()
   await manager.initialize('right')
@@ -205,7 +201,7 @@ test.each([
 ])(
   'the last copies serve while the service can’t judge this computer, for $seconds s',
   async ({ retry_after, seconds }) => {
-    service.state.copies = [copyOf('l1', entry())]
+    service.state.copies = [copyOf('l1', testEntry())]
     const { manager, events } = newManager()
     await manager.initialize('right')
     vi.useFakeTimers()
@@ -226,8 +222,8 @@ test.each([
 )
 
 test('a key whose upload got no answer is adopted when the service took it', async () => {
-  service.state.copies = [copyOf('l0', entry())]
-  service.state.lines = [{ id: 'l1', public_key_b64: entry().pub, key_version: 1 }]
+  service.state.copies = [copyOf('l0', testEntry())]
+  service.state.lines = [{ id: 'l1', public_key_b64: testEntry().pub, key_version: 1 }]
   const { manager, cache } = newManager()
   await manager.initialize('right')
   service.planned.set('POST /lines/l1/keypair', { status: 0, data: null, lost: true })
@@ -238,7 +234,7 @@ test('a key whose upload got no answer is adopted when the service took it', asy
 })
 
 test('a rotation goes to every linked device, and old versions stay', async () => {
-  const first = entry()
+  const first = testEntry()
   service.state.copies = [copyOf('l1', first)]
   service.state.lines = [{ id: 'l1', public_key_b64: first.pub, key_version: 1 }]
   const { manager, cache, deviceLinks } = newManager()
@@ -250,19 +246,21 @@ test('a rotation goes to every linked device, and old versions stay', async () =
 })
 
 test('keys from other devices never replace one, and never outrun the service', async () => {
-  const [one, two] = [entry(1), entry(2)]
-  service.state.copies = [copyOf('l1', one), copyOf('l2', entry(), derived.get('wrong'))]
+  const [one, two] = [testEntry(1), testEntry(2)]
+  service.state.copies = [copyOf('l1', one), copyOf('l2', testEntry(), derived.get('wrong'))]
   service.state.lines = [{ id: 'l1', public_key_b64: two.pub, key_version: 2 }]
   const { manager, cache } = newManager()
   await manager.initialize('right')
   const versions = () => cache.getAllKeypairs('l1').map((pair) => pair.version)
 
-  expect(await manager.importLineKey('l1', [entry(1), entry(2), entry(3), { ...two, pub: one.pub }])).toEqual({
+  expect(
+    await manager.importLineKey('l1', [testEntry(1), testEntry(2), testEntry(3), { ...two, pub: one.pub }]),
+  ).toEqual({
     kept: 0,
     stored: 0,
   })
   expect(versions()).toEqual([1])
-  expect(await manager.importLineKey('l2', [entry()])).toMatchObject({ kept: 0 })
+  expect(await manager.importLineKey('l2', [testEntry()])).toMatchObject({ kept: 0 })
   expect(await manager.importLineKey('l1', [two, one])).toEqual({ kept: 2, stored: 2 })
   expect(versions()).toEqual([2, 1])
   const calls = service.calls.length
@@ -271,7 +269,7 @@ test('keys from other devices never replace one, and never outrun the service', 
 })
 
 test('a copy that only a forgotten password opens is replaced, but never by one under a password that changed', async () => {
-  const [other, held, later] = [entry(), entry(), entry()]
+  const [other, held, later] = [testEntry(), testEntry(), testEntry()]
   service.state.copies = [copyOf('l0', other), copyOf('l1', held, derived.get('wrong'))]
   const { manager, cache } = newManager()
   cache.cacheLineKeypair('l0', other)
@@ -286,7 +284,7 @@ test('a copy that only a forgotten password opens is replaced, but never by one 
 })
 
 test('a computer that still has a forgotten password wraps nothing under it', async () => {
-  const [held, handed] = [entry(), entry(2)]
+  const [held, handed] = [testEntry(), testEntry(2)]
   service.state.copies = [copyOf('l1', held)]
   const { manager, cache } = newManager()
   await manager.initialize('right')
@@ -300,8 +298,8 @@ test('a computer that still has a forgotten password wraps nothing under it', as
 })
 
 test('the backup brings back what the service lists, and says what it stored', async () => {
-  const [one, two] = [entry(1), entry(2)]
-  service.state.copies = [copyOf('l0', entry())]
+  const [one, two] = [testEntry(1), testEntry(2)]
+  service.state.copies = [copyOf('l0', testEntry())]
   service.state.lines = [
     { id: 'l1', public_key_b64: Buffer.from(two.pub, 'base64').toString('base64url'), key_version: 2 },
   ]
@@ -317,7 +315,7 @@ test('the backup brings back what the service lists, and says what it stored', a
 })
 
 test('a typed password is right, wrong, or can’t be told; only wrong ones count', async () => {
-  service.state.copies = [copyOf('l1', entry())]
+  service.state.copies = [copyOf('l1', testEntry())]
   const { manager, wrongTries } = newManager()
   await expect(manager.verifyPassword('right')).rejects.toThrow('No salt available')
   await manager.initialize('right')
@@ -328,7 +326,7 @@ test('a typed password is right, wrong, or can’t be told; only wrong ones coun
 })
 
 test('an existing key is told from a question that got no answer', async () => {
-  service.state.copies = [copyOf('l0', entry())]
+  service.state.copies = [copyOf('l0', testEntry())]
   service.state.lines = [{ id: 'l1', public_key_b64: null, key_version: 0 }]
   const { manager } = newManager()
   expect(await manager.ensureLineKeypair('l1')).toBe('unknown')
@@ -339,7 +337,7 @@ test('an existing key is told from a question that got no answer', async () => {
 })
 
 test('nothing opens for a session that ended meanwhile', async () => {
-  service.state.copies = [copyOf('l1', entry())]
+  service.state.copies = [copyOf('l1', testEntry())]
   const { manager, cache, vault } = newManager()
   await manager.initialize('right')
   const reopening = vault.reopen()

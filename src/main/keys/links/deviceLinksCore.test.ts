@@ -4,19 +4,14 @@ import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { toB64 } from '#main/keys/crypto/base64.ts'
 import { generateLineKeypair, openSealedKeys, sealKeys } from '#main/keys/crypto/lineSealedBox.ts'
 import { scopeKeyPayload } from '#main/keys/handOver.ts'
-import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import { createLineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
+import { testEntry } from '#main/keys/testEntry.ts'
 import type { KeyUpdate, SealedScopeKey } from '#shared/keyApi.ts'
 
 import { createDeviceLinks } from './deviceLinksCore.ts'
 
 const device = generateLineKeypair()
-
-function entry(key_version = 1): ScopeKeyEntry {
-  const { publicKey, privateKey } = generateLineKeypair()
-  return { key_version, pub: toB64(publicKey), priv: privateKey }
-}
 
 /** A computer that holds the lines "front" and "back", and a service that answers as planned. */
 function newLinks(answers: Record<string, unknown> = {}) {
@@ -26,7 +21,7 @@ function newLinks(answers: Record<string, unknown> = {}) {
   const signed: string[] = []
   const swapped = new Set<string>()
   const cache = createLineKeyCache()
-  for (const line of ['front', 'back']) for (const version of [1, 2]) cache.cacheLineKeypair(line, entry(version))
+  for (const line of ['front', 'back']) for (const version of [1, 2]) cache.cacheLineKeypair(line, testEntry(version))
 
   const request = async (path: string, { method = 'GET', body }: { method?: string; body?: unknown } = {}) => {
     const call = `${method} ${path}`
@@ -121,7 +116,7 @@ test('a line that an administrator removed is left out, and the others are decla
 })
 
 test('a key that was handed over again undoes its removal; one for another line is passed over', async () => {
-  const sealedFor = (line: string) => sealKeys(scopeKeyPayload('line', line, [entry()]), device.publicKey)
+  const sealedFor = (line: string) => sealKeys(scopeKeyPayload('line', line, [testEntry()]), device.publicKey)
   const { links, removed, imported } = newLinks({
     'GET /line-key-updates/me': {
       updates: [

@@ -7,6 +7,7 @@ import { generateLineKeypair, openSealedKeys, sealKeys } from '#main/keys/crypto
 import { scopeKeyPayload } from '#main/keys/handOver.ts'
 import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
+import { testEntry } from '#main/keys/testEntry.ts'
 import type { KeyCopy, KeyUpdate, NewKey, TargetDevice } from '#shared/keyApi.ts'
 
 import { createPracticeKeyManager } from './practiceKeyManagerCore.ts'
@@ -16,10 +17,6 @@ const passwordKey = await deriveLineKey('right', SALT)
 const oldKey = await deriveLineKey('old', SALT)
 const device = generateLineKeypair()
 
-function entry(key_version = 1): ScopeKeyEntry {
-  const { publicKey, privateKey } = generateLineKeypair()
-  return { key_version, pub: toB64(publicKey), priv: privateKey }
-}
 const copyOf = ({ key_version, pub, priv }: ScopeKeyEntry, key = passwordKey): KeyCopy => ({
   key_version,
   public_key_b64: pub,
@@ -149,7 +146,7 @@ test.each(['POST /practice-key', 'POST /practice-key/rotate'])('a lost answer to
 })
 
 test('a hand-over is taken only when it fits what the service lists', async () => {
-  const [first, second, forged, future] = [entry(1), entry(2), entry(2), entry(3)]
+  const [first, second, forged, future] = [testEntry(1), testEntry(2), testEntry(2), testEntry(3)]
   service.state.current = second
   const payload = (...keys: ScopeKeyEntry[]) => scopeKeyPayload('practice', 'harbor', keys)
   service.state.updates = [
@@ -189,7 +186,7 @@ test('one broken device stops no hand-over, and those that have the key get none
 })
 
 test('copies that the password doesn’t open are replaced, but never under a password that is no longer the person’s', async () => {
-  const key = entry()
+  const key = testEntry()
   service.state.current = key
   service.state.copies = [copyOf(key, oldKey)]
   const unlockWith = async (more: object = {}) => {
@@ -216,7 +213,7 @@ test('a practice that was taken from this computer is gone, and a held key is ne
   expect([keys.hasVersion(1), [...unlinked]]).toEqual([false, ['practice:harbor']])
 
   const held = newManager()
-  held.keys.restore('harbor', [entry()])
+  held.keys.restore('harbor', [testEntry()])
   service.state.current = null
   service.state.practice_unlinked = false
   expect(await held.keys.unlock()).toMatchObject({ state: 'no_key' })

@@ -1,21 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
-import { toB64 } from '#main/keys/crypto/base64.ts'
 import { deriveLineKey, encryptField } from '#main/keys/crypto/lineCrypto.ts'
-import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
 import { copyOf, zero } from '#main/keys/crypto/secretBytes.ts'
 import type { KeyScope, ScopeKeyEntry } from '#main/keys/keyScope.ts'
+import { testEntry } from '#main/keys/testEntry.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 
 import { createKeyVault, type KeyVaultDeps } from './keyVaultCore.ts'
 
 const SALT = Buffer.alloc(16, 7)
 const [right, wrong] = [await deriveLineKey('right', SALT), await deriveLineKey('wrong', SALT)]
-
-function entry(key_version = 1): ScopeKeyEntry {
-  const { publicKey, privateKey } = generateLineKeypair()
-  return { key_version, pub: toB64(publicKey), priv: privateKey }
-}
 
 /** A scope that holds keys as the managers do: copies in, copies out, zeroed when cleared. */
 function fakeScope(type: string, copies: () => WrappedPrivateKey[] | 'failed' = () => []) {
@@ -91,7 +85,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-const copy = encryptField(entry().priv, right)
+const copy = encryptField(testEntry().priv, right)
 const [OPEN, SHUT, RECOVERY, OPEN_RECOVERY] = ['wraps open', '', 'wraps recovery', 'wraps open recovery']
 test.each([
   { why: 'a copy opens', copies: [copy], password: 'right', gives: 'line', state: OPEN },
@@ -133,7 +127,7 @@ test.each([true, false])(
   'a reset password opens nothing that was here before, typed or not: %s',
   async (checkPassword) => {
     const { scope, held } = fakeScope('line', () => [copy])
-    held.set('l1', [entry()])
+    held.set('l1', [testEntry()])
     const vault = newVault([scope], { verifyAccountPassword: async () => 'accepted' })
     await vault.unlock('wrong', SALT, { checkPassword })
     // A key made now would open under the new password, and pass for the old one.
@@ -143,7 +137,7 @@ test.each([true, false])(
 
 test('a sign-in during which the connection breaks off opens nothing that was here before', async () => {
   const { scope, held } = fakeScope('line', () => 'failed')
-  held.set('l1', [entry()])
+  held.set('l1', [testEntry()])
   const vault = newVault([scope])
   await expect(vault.unlock('wrong', SALT, { checkPassword: false })).rejects.toThrow('KEY_SALT_UNAVAILABLE')
   expect(await vault.rendererMayRead()).toBe(false)
@@ -158,7 +152,7 @@ test('a rejected password leaves an open vault as it was', async () => {
 })
 
 test('recovery ends when a copy opens, and not because nobody could be asked', async () => {
-  let copies: WrappedPrivateKey[] | 'failed' = [encryptField(entry().priv, wrong)]
+  let copies: WrappedPrivateKey[] | 'failed' = [encryptField(testEntry().priv, wrong)]
   const vault = newVault([fakeScope('line', () => copies).scope], { verifyAccountPassword: async () => 'accepted' })
   await vault.unlock('right', SALT, { checkPassword: true })
   expect(await vault.recheck()).toBe(true)
@@ -172,7 +166,7 @@ test('recovery ends when a copy opens, and not because nobody could be asked', a
 
 test('keys come back at the next launch, where the screens wait for the password', async () => {
   const first = fakeScope('line')
-  const [one, two] = [entry(1), entry(2)]
+  const [one, two] = [testEntry(1), testEntry(2)]
   first.held.set('l1', [two, one])
   expect(await newVault([first.scope]).persist()).toBe(2)
   expect([...keychain.keys()]).toEqual(['kivo_scope_key::harbor::line::l1::2', 'kivo_scope_key::harbor::line::l1::1'])
@@ -188,7 +182,7 @@ test('keys come back at the next launch, where the screens wait for the password
 
 test('a copy that this run has not read is never removed', async () => {
   const before = fakeScope('line')
-  before.held.set('l1', [entry(1)]).set('l2', [entry(1)])
+  before.held.set('l1', [testEntry(1)]).set('l2', [testEntry(1)])
   await newVault([before.scope]).persist()
   keychain.set('kivo_scope_key::harbor::line::l3::1', 'unreadable')
   keychain.set('kivo_scope_key::harbor::line::l4::1', keychain.get('kivo_scope_key::harbor::line::l1::1') ?? '')
@@ -196,7 +190,7 @@ test('a copy that this run has not read is never removed', async () => {
 
   const { scope, held } = fakeScope('line')
   const vault = newVault([scope])
-  held.set('new', [entry(1)])
+  held.set('new', [testEntry(1)])
   await vault.persist()
   // The first persist of a run puts the stored keys back before it compares.
   expect([...held.keys()]).toEqual(['new', 'l1', 'l2'])
@@ -211,7 +205,7 @@ test('a copy that this run has not read is never removed', async () => {
 
 test('a keychain that can’t be read yet opens nothing to the screens', async () => {
   const before = fakeScope('line')
-  before.held.set('l1', [entry()])
+  before.held.set('l1', [testEntry()])
   await newVault([before.scope]).persist()
   const { scope, held } = fakeScope('line')
   let isLocked = true
@@ -229,7 +223,7 @@ test('a keychain that can’t be read yet opens nothing to the screens', async (
 
 test('keys zeroed while they are being stored are stored whole', async () => {
   const { scope, held } = fakeScope('line')
-  const key = entry(1)
+  const key = testEntry(1)
   const expected = copyOf(key.priv)
   held.set('l1', [key])
   let sealing = () => {}
@@ -254,7 +248,7 @@ test('keys zeroed while they are being stored are stored whole', async () => {
 
 test('a wipe leaves nothing, of any practice, and ends an unlock on its way', async () => {
   const { scope, held } = fakeScope('line', () => [copy])
-  held.set('l1', [entry(1)])
+  held.set('l1', [testEntry(1)])
   let answer = () => {}
   const vault = newVault([scope], { derive: () => new Promise((done) => (answer = () => done(right))) })
   await vault.persist()
@@ -269,7 +263,7 @@ test('a wipe leaves nothing, of any practice, and ends an unlock on its way', as
 
 test('a copy that the keychain won’t let go saves no other, and none is put back meanwhile', async () => {
   const { scope, held } = fakeScope('line')
-  held.set('l1', [entry(1)]).set('l2', [entry(1)])
+  held.set('l1', [testEntry(1)]).set('l2', [testEntry(1)])
   const remove = async (name: string) => {
     await vault.restore()
     if (name.includes('l1')) throw new Error('busy')
@@ -286,7 +280,7 @@ test('a copy that the keychain won’t let go saves no other, and none is put ba
 
 test('another practice’s keys are put down before its own come back', async () => {
   const first = fakeScope('line')
-  first.held.set('l1', [entry(1)])
+  first.held.set('l1', [testEntry(1)])
   const vault = newVault([first.scope])
   await vault.persist()
   practice = 'other'
@@ -298,7 +292,7 @@ test('another practice’s keys are put down before its own come back', async ()
 test('ten changes make one persist', async () => {
   vi.useFakeTimers()
   const { scope, held } = fakeScope('line')
-  held.set('l1', [entry(1)])
+  held.set('l1', [testEntry(1)])
   const vault = newVault([scope])
   for (let times = 0; times < 10; times++) vault.changed()
   await vi.advanceTimersByTimeAsync(249)
