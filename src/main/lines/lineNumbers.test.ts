@@ -3,12 +3,13 @@ import { expect, test } from 'vitest'
 import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
+import { testToken } from '#main/core/session/testToken.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
 
 import { createLineNumbers } from './lineNumbers.ts'
 import { createLinesStore } from './linesStore.ts'
 
-const TOKEN = `h.${Buffer.from('{"sub":"ana"}').toString('base64url')}.s`
+const TOKEN = testToken({ sub: 'ana' })
 const NUMBER = '+15035550123'
 
 function newNumbers(routes: Parameters<typeof createTestRequest>[0]) {

@@ -4,6 +4,7 @@ import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { createMetaStore, type MetaStore } from '#main/core/database/metaStore.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
+import { testToken } from '#main/core/session/testToken.ts'
 
 import { createCallableLines } from './callableLines.ts'
 import { CACHE_MS, createCallFromLines } from './callFromLines.ts'
@@ -11,8 +12,6 @@ import { createLineMembers } from './lineMembers.ts'
 import { createLines } from './linesCore.ts'
 import { createLinesStore } from './linesStore.ts'
 import { createPracticeInvites } from './practiceInvites.ts'
-
-const tokenOf = (payload: unknown) => `h.${Buffer.from(JSON.stringify(payload)).toString('base64url')}.s`
 
 let time = 5000
 let epoch = 0
@@ -58,7 +57,7 @@ function newLines(routes: Parameters<typeof createTestRequest>[0], packaged = tr
 
 beforeEach(() => {
   time = 5000
-  token = tokenOf({ sub: 'ana' })
+  token = testToken({ sub: 'ana' })
   logged.length = 0
 })
 

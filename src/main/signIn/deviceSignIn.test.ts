@@ -2,10 +2,9 @@ import { expect, test } from 'vitest'
 
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { SignInAccount } from '#main/core/session/signInMemory.ts'
+import { testToken } from '#main/core/session/testToken.ts'
 
 import { createDeviceSignIn, type DeviceSignInDeps } from './deviceSignIn.ts'
-
-const tokenOf = (sub: string) => `.${Buffer.from(JSON.stringify({ sub })).toString('base64url')}.`
 
 function signIn(known: { last: SignInAccount | null; locked?: boolean }, approved: { sub: string; practice: string }) {
   const done: string[] = []
@@ -18,7 +17,7 @@ function signIn(known: { last: SignInAccount | null; locked?: boolean }, approve
     broker: () =>
       Promise.resolve({
         status: 200,
-        data: { status: 'approved', access_token: tokenOf(approved.sub), practice_id: approved.practice },
+        data: { status: 'approved', access_token: testToken({ sub: approved.sub }), practice_id: approved.practice },
       }),
     portal: 'https://portal.example/',
     productHint: 'kivo',

@@ -4,14 +4,20 @@ import { expect, test } from 'vitest'
 
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
+import { testToken } from '#main/core/session/testToken.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
 import { createSessionRenewal, type SessionRenewalDeps } from './sessionRenewalCore.ts'
 
 const NOW = 1_000_000_000
-const tokenOf = (claims: object) => `.${Buffer.from(JSON.stringify(claims)).toString('base64url')}.`
 const signedInAt = (seconds: number, more = {}) =>
-  tokenOf({ sub: 'kivo:dana', aud: ['kivo-platform'], auth_time: NOW / 1000 - seconds, exp: NOW / 1000 + 60, ...more })
+  testToken({
+    sub: 'kivo:dana',
+    aud: ['kivo-platform'],
+    auth_time: NOW / 1000 - seconds,
+    exp: NOW / 1000 + 60,
+    ...more,
+  })
 const TOKEN = signedInAt(840)
 
 /** A computer with a renewal key from its last sign-in, and a broker that checks what it signs. */

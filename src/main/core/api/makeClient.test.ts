@@ -7,6 +7,7 @@ import { legalHold } from '#main/core/erasure/legalHold.ts'
 import { clearSession, getActiveSession, getNewestSessionToken, lockNow, revoke } from '#main/core/lateBound.ts'
 import { practiceContext } from '#main/core/session/practiceContext.ts'
 import { sessionEndReason } from '#main/core/session/sessionEndReason.ts'
+import { testToken } from '#main/core/session/testToken.ts'
 import { installTestRuntime } from '#main/core/testRuntime.ts'
 
 import { getApiHealth } from './apiHealth.ts'
@@ -15,7 +16,7 @@ import { type ApiClient, makeClient } from './makeClient.ts'
 import { expectSessionEnd } from './responseGates.ts'
 import { updateRequired } from './updateRequired.ts'
 
-const TOKEN = `x.${Buffer.from('{"sub":"kivo:ada"}').toString('base64url')}.x`
+const TOKEN = testToken({ sub: 'kivo:ada' })
 
 let next: { status: number; body?: string }
 let seen: { url: string; headers: IncomingMessage['headers']; body: string }[] = []

@@ -4,14 +4,14 @@ import type { ApiClient, ApiResponse } from '#main/core/api/makeClient.ts'
 import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { createKeychain, memoryKeychain } from '#main/core/secrets/keychainCore.ts'
+import { testToken } from '#main/core/session/testToken.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
 import { createDeviceIdentity } from './deviceIdentityCore.ts'
 import { createDeviceKeysStore } from './deviceKeysStore.ts'
 import { createDeviceRegistration } from './deviceRegistrationCore.ts'
 
-const tokenFor = (sub: string) => `.${Buffer.from(JSON.stringify({ sub })).toString('base64url')}.`
-const ANA = tokenFor('ana')
+const ANA = testToken({ sub: 'ana' })
 
 function setUp() {
   const { getDb } = createTestDatabase()
@@ -90,7 +90,7 @@ test('an identity from before people were told apart is its owner’s alone', as
   expect(registered).toEqual([])
 
   service.devices = { status: 200, data: { devices: [{ device_id: 'phone' }] } }
-  expect(await registration.registerDeviceKeyOnce('p1', tokenFor('ben'))).toBe(true)
+  expect(await registration.registerDeviceKeyOnce('p1', testToken({ sub: 'ben' }))).toBe(true)
   expect(registered).toEqual([identity.ownDeviceIdFor('p1', 'ben')])
   expect(identity.unclaimedDeviceIds()).toEqual([deviceId])
 

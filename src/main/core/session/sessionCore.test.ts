@@ -14,9 +14,7 @@ import { createSessionStore } from './sessionCore.ts'
 import { createSessionDevice } from './sessionDevice.ts'
 import { sessionEpoch } from './sessionEpoch.ts'
 import { createSessionRowsStore } from './sessionRowsStore.ts'
-
-const tokenFor = (claims: Record<string, unknown>) =>
-  `head.${Buffer.from(JSON.stringify(claims)).toString('base64url')}.sign`
+import { testToken } from './testToken.ts'
 
 function setUp() {
   const database = createTestDatabase()
@@ -49,7 +47,7 @@ function setUp() {
   const signIn = (sub: string | undefined, practiceId = 'p1') =>
     session.upsertSession({
       practiceId,
-      token: tokenFor({ sub, practice_id: practiceId, at: clock.now }),
+      token: testToken({ sub, practice_id: practiceId, at: clock.now }),
       tokenExpiry: 9_000,
       userEmail: `${sub}@example.com`,
     })
@@ -63,7 +61,7 @@ test('the newest sign-in is the active one, and its token is on disk only sealed
   await signIn('ana', 'p2')
   expect(await session.getActiveSession()).toEqual({
     practiceId: 'p2',
-    token: tokenFor({ sub: 'ana', practice_id: 'p2', at: 2_000 }),
+    token: testToken({ sub: 'ana', practice_id: 'p2', at: 2_000 }),
     tokenExpiry: 9_000,
     userEmail: 'ana@example.com',
   })
@@ -99,7 +97,7 @@ test('after sign-out the person is remembered, and no line rings for them', asyn
   await signIn('ana', '__onboarding__')
   expect(session.lastSignIn()).toEqual({ sub: 'ana', practiceId: null })
   expect(await session.getLastSessionIdentity()).toBeNull()
-  expect(await session.getNewestSessionToken()).toBe(tokenFor({ sub: 'ana', practice_id: 'p1', at: 1_000 }))
+  expect(await session.getNewestSessionToken()).toBe(testToken({ sub: 'ana', practice_id: 'p1', at: 1_000 }))
 
   session.markSignedOut()
   session.markDeviceErased('session_revoked')
@@ -148,10 +146,10 @@ test('tells the service that a session is over, as the device of its own person'
     info: () => {},
   })
   for (const claims of [{ sub: 'ben', practice_id: 'p1' }, { sub: 'ana', practice_id: 'p1', exp: 5 }, { sub: 'ana' }]) {
-    await device.releaseSession(tokenFor(claims))
+    await device.releaseSession(testToken(claims))
   }
   expect(request).not.toHaveBeenCalled()
-  const token = tokenFor({ sub: 'ana', practice_id: 'p1', exp: 6 })
+  const token = testToken({ sub: 'ana', practice_id: 'p1', exp: 6 })
   await device.releaseSession(token)
   expect(request).toHaveBeenCalledWith(
     'https://api.invalid/devices/me/release',
