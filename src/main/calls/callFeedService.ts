@@ -2,6 +2,7 @@ import { getDb } from '#main/core/database/db.ts'
 import { callbackNotice, type NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { notify } from '#main/core/desktop/notify.ts'
 import { contactEvents } from '#main/core/lateBound.ts'
+import { shortError } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { encryptField } from '#main/core/secrets/fieldEncryption.ts'
@@ -26,7 +27,7 @@ async function callerName(practiceId: string, phone: string): Promise<string> {
 function tellUnlessLeft(isCurrent: FeedContext['isCurrent'], noticeOf: Promise<NotifyRequest>): void {
   noticeOf
     .then((notice) => isCurrent() && notify(notice))
-    .catch((error: unknown) => logger.warn('call_notice_failed', { error: String(error).slice(0, 120) }))
+    .catch((error: unknown) => logger.warn('call_notice_failed', { error: shortError(error) }))
 }
 
 async function voicemailNotice(

@@ -1,2 +1,5 @@
 /** What a module is given to log with; `logger` has three of these. */
 export type LogEvent = (event: string, meta?: Record<string, unknown>) => void
+
+/** The start of an error's text, for what may fail often or say much. */
+export const shortError = (error: unknown): string => String(error).slice(0, 120)

@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto'
 import type { ApiResponse, ApiClient } from '#main/core/api/makeClient.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
+import { shortError } from '#main/core/logEvent.ts'
 import { oneRun } from '#main/core/oneRun.ts'
 import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
 import { errorIn, numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
@@ -150,7 +151,7 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
         },
       })
     } catch (error) {
-      warn('session_renewal_no_answer', { error: String(error).slice(0, 120) })
+      warn('session_renewal_no_answer', { error: shortError(error) })
       return { status: 'offline' }
     }
     const outcome = classifyRenewResponse(answer)
@@ -180,9 +181,7 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
 
   return {
     enrollAfterSignIn: oneRun((session: Enrolment) =>
-      enroll(session).catch((error: unknown) =>
-        warn('session_renewal_enroll_failed', { error: String(error).slice(0, 120) }),
-      ),
+      enroll(session).catch((error: unknown) => warn('session_renewal_enroll_failed', { error: shortError(error) })),
     ),
     due: async () => readKey() !== null && (await isDue()),
     dueWithPassword: async () => readKey()?.kind === 'password' && (await isDue()),

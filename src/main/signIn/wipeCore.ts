@@ -1,6 +1,6 @@
 import type { ApiClient } from '#main/core/api/makeClient.ts'
 import type { RevokeReason, RevokeScope } from '#main/core/lateBound.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import { quietly } from '#main/core/quietly.ts'
 import { within } from '#main/core/within.ts'
 import { errorIn, textOf } from '#shared/read.ts'
@@ -63,8 +63,6 @@ export interface WipeDeps<DeviceRows> {
   warn: LogEvent
 }
 
-const short = (error: unknown) => String(error).slice(0, 120)
-
 /** Removes a practice from this computer when the service says that the computer or the person no longer belongs to it. */
 export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
   const { pending, session, info, warn } = deps
@@ -107,14 +105,14 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
         await work()
       } catch (error) {
         complete = false
-        warn('revoke_wipe_step_failed', { practice_id: practiceId, step: name, error: short(error) })
+        warn('revoke_wipe_step_failed', { practice_id: practiceId, step: name, error: shortError(error) })
       }
     }
     const dropProofKey = () => {
       try {
         deps.dropProofKey()
       } catch (error) {
-        warn('revoke_drop_proof_key_failed', { practice_id: practiceId, error: short(error) })
+        warn('revoke_drop_proof_key_failed', { practice_id: practiceId, error: shortError(error) })
       }
     }
 
@@ -141,7 +139,7 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
       const erased = await deps
         .cryptoErase([...new Set([...(practiceId ? [practiceId] : []), ...others])], 'revoke', record.device_rows)
         .catch((error: unknown) => {
-          warn('revoke_wipe_step_failed', { practice_id: practiceId, step: 'crypto_erase', error: short(error) })
+          warn('revoke_wipe_step_failed', { practice_id: practiceId, step: 'crypto_erase', error: shortError(error) })
           return { ok: false }
         })
       complete &&= erased.ok
@@ -220,7 +218,7 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
       if (signOutIsUnfinished()) await finishSignOut()
     },
     isPending: () => pending.read() !== null,
-    atStartup: () => startUp().catch((error: unknown) => warn('wipe_startup_failed', { error: short(error) })),
+    atStartup: () => startUp().catch((error: unknown) => warn('wipe_startup_failed', { error: shortError(error) })),
     afterSignOut: async (practiceId: string | null, mode: 'signout' | 'switch'): Promise<void> => {
       if (!(await eraseKeysAndFiles(mode, practiceId))) throw new Error('KEYS_LEFT')
     },

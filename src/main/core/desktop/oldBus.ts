@@ -2,6 +2,7 @@ import { existsSync, lstatSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 import { kivoConfig } from '#main/core/kivoConfig.ts'
+import { shortError } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { BUS_REMOVED_FILE } from '#main/core/wipeClasses.ts'
@@ -64,6 +65,6 @@ export function removeKivoBusLeftovers(): void {
     )
     if (result.ran) logger.info('kivo_bus_leftovers_removed', { ...result })
   } catch (error) {
-    logger.warn('kivo_bus_removal_failed', { error: String(error).slice(0, 120) })
+    logger.warn('kivo_bus_removal_failed', { error: shortError(error) })
   }
 }

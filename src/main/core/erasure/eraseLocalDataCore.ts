@@ -1,6 +1,6 @@
 import type { ApiClient } from '#main/core/api/makeClient.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import { tokenSub } from '#main/core/session/sessionClaims.ts'
 import { practiceOrNull } from '#shared/session.ts'
 
@@ -52,7 +52,7 @@ export function createEraseLocalData(deps: EraseLocalDataDeps) {
         await step()
       } catch (error) {
         failed.push(name)
-        deps.warn('erase_step_failed', { step: name, error: String(error).slice(0, 120) })
+        deps.warn('erase_step_failed', { step: name, error: shortError(error) })
       }
     }
     if (failed.length > 0) throw new Error('ERASE_INCOMPLETE')

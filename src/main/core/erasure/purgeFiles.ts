@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 
 import { attempt } from '#main/core/attempt.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import { filesOf } from '#main/core/wipeClasses.ts'
 import { removePrivateFile } from '#main/core/writePrivateFile.ts'
 
@@ -17,8 +17,7 @@ export interface PurgeFilesOptions {
 export async function purgeFiles({ classes, folders, warn }: PurgeFilesOptions): Promise<number> {
   const files = filesOf(classes)
   for (const { name, base, hooks } of files) {
-    const warnOf = (event: string) => (error: unknown) =>
-      warn(event, { file: name, error: String(error).slice(0, 120) })
+    const warnOf = (event: string) => (error: unknown) => warn(event, { file: name, error: shortError(error) })
     await attempt(() => removePrivateFile(join(folders[base], name)), warnOf('purge_file_failed'))
     for (const hook of hooks) await attempt(hook, warnOf('purge_file_hook_failed'))
   }

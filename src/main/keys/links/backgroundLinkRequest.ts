@@ -1,4 +1,4 @@
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 
 export const BACKGROUND_POLL_MS = 30_000
 export const BACKGROUND_REQUEST_MAX_MS = 25 * 60 * 60 * 1000
@@ -67,7 +67,7 @@ export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
       return { started: true }
     } catch (error) {
       end(flight)
-      warn('device_link_background_request_failed', { error: String(error).slice(0, 120) })
+      warn('device_link_background_request_failed', { error: shortError(error) })
       return notStarted
     }
   }

@@ -6,6 +6,7 @@ import { notify } from '#main/core/desktop/notify.ts'
 import { deviceIdentity } from '#main/core/device/deviceIdentityService.ts'
 import { createInTurn } from '#main/core/inTurn.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
+import { shortError } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { quietly } from '#main/core/quietly.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -76,9 +77,7 @@ function tell(
     const isCurrent = sessionEpoch.guard()
     noticeOf(message)
       .then((notice) => notice && isCurrent() && notify(notice))
-      .catch((error: unknown) =>
-        logger.warn(failed, { content_type: message.content_type, error: String(error).slice(0, 120) }),
-      )
+      .catch((error: unknown) => logger.warn(failed, { content_type: message.content_type, error: shortError(error) }))
   })
 }
 
