@@ -14,10 +14,15 @@ export function errorIn(body: unknown): Record<string, unknown> {
 }
 
 /** The code of a refusal in any of the shapes that the service and the broker use. */
-export function errorCodeIn(data: unknown): string | null {
-  const { error, error_code: errorCode } = recordOf(data)
+export function errorCodeIn(body: unknown): string | null {
+  const { error, error_code: errorCode } = recordOf(body)
   const codes = [recordOf(error).code, error, errorCode]
   return codes.find((code) => typeof code === 'string') ?? null
+}
+
+/** What a refusal says to people. */
+export function errorMessageIn(body: unknown): string | null {
+  return textOrNull(errorIn(body).message)
 }
 
 export function textOr<Else>(value: unknown, otherwise: Else): string | Else {

@@ -1,6 +1,6 @@
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { apiErrorText } from '#shared/apiErrorText.ts'
-import { errorIn, textOrNull } from '#shared/read.ts'
+import { errorMessageIn } from '#shared/read.ts'
 
 /** How a screen hears of work that wasn't done. A request without an answer always says so itself. */
 export type Failing = (tag: string, answer: ServiceAnswer) => Error
@@ -11,7 +11,7 @@ export const byStatus: Failing = (tag, answer) =>
   answer.status >= 400 ? new Error(`${tag}:${answer.status}`) : asApiError(tag, answer)
 
 export const inWords: Failing = (tag, answer) => {
-  const message = textOrNull(errorIn(answer.data).message)
+  const message = errorMessageIn(answer.data)
   return message ? new Error(message) : byStatus(tag, answer)
 }
 

@@ -1,6 +1,6 @@
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { ClientLocation, ClientLocationAnswer, ClientLocationMode } from '#shared/ipcChannels/core.ts'
-import { errorIn, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import { errorMessageIn, oneOf, recordOf } from '#shared/read.ts'
 
 const CLIENT_LOCATION_MODES = ['full', 'city_state', 'virtual'] as const
 const OLDER_MODES: Readonly<Record<string, ClientLocationMode>> = {
@@ -25,7 +25,7 @@ export function createClientLocation({ request, requireSession }: ClientLocation
     await requireSession()
     const { outcome, status, data } = await request('/practice/client-location')
     if (status === 404) return null
-    if (outcome !== 'done') throw new Error(messageOf(data) ?? `HTTP ${status}`)
+    if (outcome !== 'done') throw new Error(errorMessageIn(data) ?? `HTTP ${status}`)
     return clientLocationFrom(data)
   }
 
@@ -39,13 +39,11 @@ export function createClientLocation({ request, requireSession }: ClientLocation
     const settings = outcome === 'done' ? clientLocationFrom(data) : shown?.mode === mode ? shown : null
     if (settings) return { ok: true, settings }
     if (status === 403) return { ok: false, message: 'Only the practice owner or an admin can change this.' }
-    return { ok: false, message: (status === 400 ? messageOf(data) : null) ?? NOT_SAVED }
+    return { ok: false, message: (status === 400 ? errorMessageIn(data) : null) ?? NOT_SAVED }
   }
 
   return { get, save }
 }
-
-const messageOf = (data: unknown) => textOrNull(errorIn(data).message)
 
 function clientLocationFrom(data: unknown): ClientLocation | null {
   const { mode: given, is_set, can_edit } = recordOf(recordOf(data).client_location)

@@ -2,7 +2,7 @@ import { holds } from '#main/core/api/holds.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { MessagingAnswer } from '#shared/ipcChannels/core.ts'
 import type { MessagingSettings, ReminderSettings } from '#shared/messagingSettings.ts'
-import { errorIn, isRecordObject, listOf, recordOf, textOr, textOrNull } from '#shared/read.ts'
+import { errorMessageIn, isRecordObject, listOf, recordOf, textOr, textOrNull } from '#shared/read.ts'
 
 const NOT_SAVED = 'That couldn’t be saved. Try again.'
 
@@ -29,7 +29,7 @@ export function createMessagingSettings({ request, requireSession }: MessagingSe
     await requireSession()
     const { outcome, status, data } = await request('/practice/messaging-settings')
     if (status === 404) return null
-    if (outcome !== 'done') throw new Error(textOrNull(errorIn(data).message) ?? `HTTP ${status}`)
+    if (outcome !== 'done') throw new Error(errorMessageIn(data) ?? `HTTP ${status}`)
     return messagingFrom(data)
   }
 
@@ -51,7 +51,7 @@ export function createMessagingSettings({ request, requireSession }: MessagingSe
       return { ok: true, settings }
     }
     if (status === 403) return { ok: false, message: 'Only the practice owner or an admin can change this.' }
-    const said = status === 400 ? textOrNull(errorIn(data).message) : null
+    const said = status === 400 ? errorMessageIn(data) : null
     return { ok: false, message: said ?? NOT_SAVED }
   }
 

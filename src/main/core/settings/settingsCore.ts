@@ -12,8 +12,8 @@ import type {
   SaveAnswer,
 } from '#shared/ipcChannels/core.ts'
 import {
-  errorIn,
   errorCodeIn,
+  errorMessageIn,
   isRecordObject,
   listOf,
   numberOrNull,
@@ -150,7 +150,7 @@ export function createSettings({ request, activeSession, refreshPlace, newId, wa
   }
 }
 
-const messageOf = ({ status, data }: ServiceAnswer) => (status === 0 ? null : textOrNull(errorIn(data).message))
+const messageOf = ({ status, data }: ServiceAnswer) => (status === 0 ? null : errorMessageIn(data))
 
 /** "network" only when nothing was sent; a save whose answer was lost and that can't be seen stays unknown. */
 function codeFor({ status, outcome, data }: ServiceAnswer): string {

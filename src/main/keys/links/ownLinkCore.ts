@@ -13,7 +13,7 @@ import type {
   RecoverAnswer,
 } from '#shared/deviceLinks.ts'
 import { DESKTOP_PLATFORM } from '#shared/devices.ts'
-import { errorIn, listOf, numberOrNull, recordOf, textOf, textOr, textOrNull } from '#shared/read.ts'
+import { errorMessageIn, listOf, numberOrNull, recordOf, textOf, textOr, textOrNull } from '#shared/read.ts'
 
 import { inPractice, orFail, type InPractice } from './linkFailure.ts'
 import { scopeEntry, type LinkRevoked } from './linkRevokedCore.ts'
@@ -192,7 +192,7 @@ export function createOwnLink(deps: OwnLinkDeps) {
         return refusal('wrong_code', 'That recovery code doesn’t match. Check it and try again.')
       if (status === 429) return refusal('rate_limited', 'Too many tries. Wait 15 minutes and try again.')
       if (!(await linkedAllTheSame(me, status))) {
-        const message = textOrNull(errorIn(data).message)
+        const message = errorMessageIn(data)
         return refusal('failed', message ?? 'Couldn’t link this computer. Try again.')
       }
     }

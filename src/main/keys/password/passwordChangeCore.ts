@@ -9,7 +9,7 @@ import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { DeviceSigning } from '#main/keys/signing/deviceSigningCore.ts'
 import type { KeyCopy, PasswordChangeBody, WrappedPrivateKey } from '#shared/keyApi.ts'
-import { errorIn, listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { errorMessageIn, listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 const LEAST_CHARACTERS = 8
 /** After a lost answer the service may still be at work. */
@@ -231,7 +231,7 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
     await change?.undo()
     if (code === 'KEYS_CHANGED' && !isLast) return null
     if (code === 'NOT_SENT') throw new PasswordChangeError('LOAD_FAILED')
-    const message = textOrNull(errorIn(answer.data).message)
+    const message = errorMessageIn(answer.data)
     throw new PasswordChangeError(code ?? 'FAILED', MESSAGES[code ?? ''] ?? message ?? undefined)
   }
 
