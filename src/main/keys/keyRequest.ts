@@ -1,5 +1,4 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
-import { errorCodeIn } from '#shared/read.ts'
 
 /** One signed-in call: status 0 when no answer came, 401 when nobody is signed in. */
 export type KeyRequest = (path: string, call?: { method?: string; body?: unknown }) => Promise<ApiResponse>
@@ -12,5 +11,3 @@ export const succeeded = ({ status }: ApiResponse): boolean => status >= 200 && 
  */
 export const leavesOpen = ({ status }: ApiResponse): boolean =>
   status === 0 || (status >= 400 && ![403, 404, 409, 428].includes(status))
-
-export const errorCodeOf = ({ data }: ApiResponse): string | null => errorCodeIn(data)

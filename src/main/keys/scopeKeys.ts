@@ -1,13 +1,13 @@
 import { createListeners } from '#main/core/listeners.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { KeyCopy } from '#shared/keyApi.ts'
-import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { errorCodeIn, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import { sameKey, toB64 } from './crypto/base64.ts'
 import { generateLineKeypair } from './crypto/lineSealedBox.ts'
 import { zero, zeroWithin } from './crypto/secretBytes.ts'
 import { keysFromPayload } from './handOver.ts'
-import { errorCodeOf, succeeded } from './keyRequest.ts'
+import { succeeded } from './keyRequest.ts'
 import { createKeyRing } from './keyRing.ts'
 import { zeroEntries, type ScopeKeyEntry } from './keyScope.ts'
 import { mayStoreCopies } from './lines/keySalt.ts'
@@ -120,7 +120,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
       const body = { public_key_b64: pub, device_id: me.deviceId, wrapped_private_key: vault.wrap(priv) }
       const answer = await me.request(paths.create, { method: 'POST', body })
       const { status } = answer
-      const code = errorCodeOf(answer)
+      const code = errorCodeIn(answer.data)
       if (!succeeded(answer)) {
         if (status === 0 || status >= 500 || (status === 409 && code === `${type.toUpperCase()}_KEY_EXISTS`))
           return 'exists'

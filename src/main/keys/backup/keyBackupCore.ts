@@ -1,12 +1,12 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { sameKey } from '#main/keys/crypto/base64.ts'
-import { errorCodeOf, leavesOpen, succeeded } from '#main/keys/keyRequest.ts'
+import { leavesOpen, succeeded } from '#main/keys/keyRequest.ts'
 import { zeroKeys, type HeldScopeKeys } from '#main/keys/keyScope.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { KeyBackupKdf, KeyBackupPart, ServedKeyBackup } from '#shared/keyApi.ts'
 import type { KeyBackupAnswer, KeyBackupStatus } from '#shared/keyBackup.ts'
-import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { errorCodeIn, listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 import type { RestoredScopes } from './backedUpScopes.ts'
 import {
@@ -70,7 +70,7 @@ function failureOf(answer: ApiResponse): string {
     NO_BACKUP: 'no_backup',
   }
   if (answer.status === 429) return 'too_many'
-  return reasons[errorCodeOf(answer) ?? ''] ?? (answer.status === 404 ? 'no_backup' : 'failed')
+  return reasons[errorCodeIn(answer.data) ?? ''] ?? (answer.status === 404 ? 'no_backup' : 'failed')
 }
 
 function listedFromApi(data: unknown): Listed | null {
@@ -216,7 +216,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
       const record = await createKeyBackup(typedCode, me.sub, held)
       const answer = await me.request(BACKUP_PATH, { method: 'PUT', body: record })
       if (!succeeded(answer)) {
-        info('key_backup_enable_failed', { status: answer.status, code: errorCodeOf(answer) })
+        info('key_backup_enable_failed', { status: answer.status, code: errorCodeIn(answer.data) })
         // Without an answer the service may have taken it all the same.
         const taken = isUndecided(answer) ? await currentBackup(me) : null
         if (!sameKey(taken?.publicKeyB64, record.backup_public_key_b64)) return refused(failureOf(answer))
@@ -242,7 +242,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
       const body = resealKeyBackup(backup.publicKeyB64, me.sub, scopes)
       const answer = await me.request(BACKUP_PATH, { method: 'PUT', body })
       if (!succeeded(answer)) {
-        info('key_backup_refresh_failed', { status: answer.status, code: errorCodeOf(answer) })
+        info('key_backup_refresh_failed', { status: answer.status, code: errorCodeIn(answer.data) })
         return refused(failureOf(answer))
       }
       info('key_backup_refreshed', { scopes: scopes.length })
@@ -286,7 +286,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     const body = { code_hash: recoveryCodeHash(code) }
     const answer = await me.request(`${BACKUP_PATH}/open`, { method: 'POST', body })
     if (!succeeded(answer) || !answer.data) {
-      info('key_backup_open_failed', { status: answer.status, code: errorCodeOf(answer) })
+      info('key_backup_open_failed', { status: answer.status, code: errorCodeIn(answer.data) })
       const reason = failureOf(answer)
       return reason === 'too_many' ? { ok: false, reason, retryAt: deps.now() + CODE_TRY_WINDOW_MS } : refused(reason)
     }
@@ -348,7 +348,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     // The service may have taken a code that nobody has seen yet: the same one goes out again.
     if (isUndecided(answer)) answer = await store()
     if (!succeeded(answer)) {
-      info('recovery_code_store_failed', { status: answer.status, code: errorCodeOf(answer) })
+      info('recovery_code_store_failed', { status: answer.status, code: errorCodeIn(answer.data) })
       return refused(failureOf(answer))
     }
     info('recovery_code_made')

@@ -1,7 +1,7 @@
 import { importPublicKey, openSealedMessage, sealKeys } from '#main/keys/crypto/lineSealedBox.ts'
 import { readJson } from '#main/keys/crypto/secretBytes.ts'
 import { scopeKeyPayload } from '#main/keys/handOver.ts'
-import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
+import { succeeded } from '#main/keys/keyRequest.ts'
 import { zeroEntries, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import {
   createScopeKeys,
@@ -10,7 +10,7 @@ import {
   type Member,
   type ScopeKeysDeps,
 } from '#main/keys/scopeKeys.ts'
-import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { errorCodeIn, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 export interface InboxKeyStatus {
   /** "locked": not asked yet, or no answer. "waiting": this computer lacks the current version. */
@@ -100,7 +100,7 @@ export function createInboxKeyManager(deps: ScopeKeysDeps) {
       return 'none'
     }
     if (!succeeded(answer) || !answer.data) {
-      info('inbox_key_fetch_failed', { status: answer.status, code: errorCodeOf(answer) })
+      info('inbox_key_fetch_failed', { status: answer.status, code: errorCodeIn(answer.data) })
       return 'stop'
     }
     const data = recordOf(answer.data)

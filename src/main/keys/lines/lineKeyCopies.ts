@@ -9,11 +9,11 @@ import {
   otherDeviceApprovalScope,
 } from '#main/core/device/linkApprovalRecords.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { errorCodeOf, leavesOpen } from '#main/keys/keyRequest.ts'
+import { leavesOpen } from '#main/keys/keyRequest.ts'
 import type { LinkScope } from '#main/keys/links/linkRevokedCore.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
-import { errorIn, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { errorIn, errorCodeIn, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 const RETRY_SECONDS = { least: 5, usual: 30, most: 600 }
 
@@ -71,7 +71,7 @@ export function createLineKeyCopies(deps: LineKeyCopiesDeps) {
     const answer = await me.request('/users/me/line-keys')
     const { status, data } = answer
     if (status === 0) throw new Error('LINE_KEYS_UNAVAILABLE')
-    if (status === 503 && errorCodeOf(answer) === 'STANDING_CHECK_UNAVAILABLE') return standingUnknown(me, data)
+    if (status === 503 && errorCodeIn(answer.data) === 'STANDING_CHECK_UNAVAILABLE') return standingUnknown(me, data)
     if (isLinkApprovalRequired(answer)) return approvalRequired(me, answer)
     if (isPracticeRequired(answer)) {
       approval.clear()

@@ -1,8 +1,9 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
+import { succeeded } from '#main/keys/keyRequest.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import { apiErrorText } from '#shared/apiErrorText.ts'
+import { errorCodeIn } from '#shared/read.ts'
 
 /** Someone who is signed in to a practice; this computer may not be registered yet. */
 export type InPractice = SignedIn & { practiceId: string }
@@ -17,6 +18,6 @@ export async function inPractice(whoIsSignedIn: WhoIsSignedIn): Promise<InPracti
 export function orFail(action: string, answer: ApiResponse, warn: LogEvent): unknown {
   const { status, data } = answer
   if (succeeded(answer)) return data
-  warn(`device_links_${action}_failed`, { status, code: errorCodeOf(answer) })
+  warn(`device_links_${action}_failed`, { status, code: errorCodeIn(answer.data) })
   throw new Error(apiErrorText(`device_links_${action}`, status, data))
 }

@@ -2,7 +2,7 @@ import type { linkApproval } from '#main/core/device/linkApproval.ts'
 import { approvalDetailFrom, waitingForFrom } from '#main/core/device/linkApprovalRecords.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { normalizeRecoveryCode, recoveryCodeHash } from '#main/keys/backup/recoveryCode.ts'
-import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
+import { succeeded } from '#main/keys/keyRequest.ts'
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type {
   ApprovalStatus,
@@ -13,7 +13,16 @@ import type {
   RecoverAnswer,
 } from '#shared/deviceLinks.ts'
 import { DESKTOP_PLATFORM } from '#shared/devices.ts'
-import { errorMessageIn, listOf, numberOrNull, recordOf, textOf, textOr, textOrNull } from '#shared/read.ts'
+import {
+  errorCodeIn,
+  errorMessageIn,
+  listOf,
+  numberOrNull,
+  recordOf,
+  textOf,
+  textOr,
+  textOrNull,
+} from '#shared/read.ts'
 
 import { inPractice, orFail, type InPractice } from './linkFailure.ts'
 import { scopeEntry, type LinkRevoked } from './linkRevokedCore.ts'
@@ -188,7 +197,7 @@ export function createOwnLink(deps: OwnLinkDeps) {
     const answer = await me.request('/device-links/recover', { method: 'POST', body })
     const { status, data } = answer
     if (!succeeded(answer)) {
-      if (status === 403 && errorCodeOf(answer) === 'RECOVERY_CODE_INVALID')
+      if (status === 403 && errorCodeIn(answer.data) === 'RECOVERY_CODE_INVALID')
         return refusal('wrong_code', 'That recovery code doesn’t match. Check it and try again.')
       if (status === 429) return refusal('rate_limited', 'Too many tries. Wait 15 minutes and try again.')
       if (!(await linkedAllTheSame(me, status))) {

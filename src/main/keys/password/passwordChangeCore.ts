@@ -5,11 +5,11 @@ import { fromB64Loose, toB64 } from '#main/keys/crypto/base64.ts'
 import { encryptField, generateSalt, type PasswordKey } from '#main/keys/crypto/lineCrypto.ts'
 import { zero } from '#main/keys/crypto/secretBytes.ts'
 import type { LineKeyOperations } from '#main/keys/keyOperations.ts'
-import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
+import { succeeded } from '#main/keys/keyRequest.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { DeviceSigning } from '#main/keys/signing/deviceSigningCore.ts'
 import type { KeyCopy, PasswordChangeBody, WrappedPrivateKey } from '#shared/keyApi.ts'
-import { errorMessageIn, listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { errorCodeIn, errorMessageIn, listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 const LEAST_CHARACTERS = 8
 /** After a lost answer the service may still be at work. */
@@ -149,7 +149,7 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
     const inbox = await request('/inbox-keys/me')
     // A copy that can't be read now would stay under the old password, which nobody has any more.
     const hasNone = (answer: ApiResponse) =>
-      answer.status === 404 || (answer.status === 403 && errorCodeOf(answer) === 'NO_PRACTICE_CONTEXT')
+      answer.status === 404 || (answer.status === 403 && errorCodeIn(answer.data) === 'NO_PRACTICE_CONTEXT')
     if (!succeeded(lines) || [salt, practice, inbox].some((answer) => !succeeded(answer) && !hasNone(answer)))
       throw new PasswordChangeError('LOAD_FAILED')
     const dataOf = (answer: ApiResponse) => recordOf(succeeded(answer) ? answer.data : null)
@@ -214,7 +214,7 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
   ): Promise<{ keysRewrapped: boolean } | null> {
     const answer = await me.request('/me/password', { method: 'POST', body })
     const { ok, keys_rewrapped } = recordOf(answer.data)
-    const code = errorCodeOf(answer)
+    const code = errorCodeIn(answer.data)
     const isClear = succeeded(answer) ? ok === true : code === 'NOT_SENT' || isDecision(answer)
     if (!isClear && !(await hasTaken(me, body.new_password, change))) {
       // The prepared copy of the signing root stays: if the change stands after all, it is the only one that opens.
@@ -239,7 +239,7 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
   function isDecision(answer: ApiResponse): boolean {
     const { status } = answer
     if (status === 0 || status === 408) return false
-    return status < 500 || (errorCodeOf(answer) ?? '') in MESSAGES
+    return status < 500 || (errorCodeIn(answer.data) ?? '') in MESSAGES
   }
 
   /** The answer was lost: the new salt, or without keys the password itself, tells whether the change stands. */

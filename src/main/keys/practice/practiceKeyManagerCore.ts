@@ -15,7 +15,7 @@ import {
   targetDevicesFromApi,
   type SwappedKeys,
 } from '#main/keys/handOver.ts'
-import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
+import { succeeded } from '#main/keys/keyRequest.ts'
 import { zeroEntries, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import {
   createScopeKeys,
@@ -26,7 +26,7 @@ import {
 } from '#main/keys/scopeKeys.ts'
 import type { PracticeKeyRecord, SealedPayload } from '#shared/keyApi.ts'
 import { toE164 } from '#shared/phone.ts'
-import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { errorCodeIn, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 export interface PracticeKeyManagerDeps extends ScopeKeysDeps {
   swappedKeys: SwappedKeys
@@ -156,7 +156,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
   async function fetchKey({ request }: Member): Promise<ListedKey | 'none' | 'stop'> {
     const answer = await request('/practice-key')
     if (!succeeded(answer) || !answer.data) {
-      info('practice_key_fetch_failed', { status: answer.status, code: errorCodeOf(answer) })
+      info('practice_key_fetch_failed', { status: answer.status, code: errorCodeIn(answer.data) })
       return 'stop'
     }
     const { key, wrapped_private_keys, practice_unlinked } = recordOf(answer.data)
@@ -182,7 +182,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     const key_version = keyVersionFromApi(answer.data) ?? record?.key_version
     const posted = await request('/practice-key/key-updates', { method: 'POST', body: { key_version, updates } })
     if (!succeeded(posted)) {
-      info('practice_key_distribute_failed', { status: posted.status, code: errorCodeOf(posted) })
+      info('practice_key_distribute_failed', { status: posted.status, code: errorCodeIn(posted.data) })
       return 0
     }
     info('practice_key_distributed', { key_version, count: updates.length })
@@ -214,7 +214,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
       const answer = await me.request('/practice-key/rotate', { method: 'POST', body })
       let taken = keyVersionFromApi(answer.data)
       if (!succeeded(answer)) {
-        info('practice_key_rotate_skipped', { status: answer.status, code: errorCodeOf(answer) })
+        info('practice_key_rotate_skipped', { status: answer.status, code: errorCodeIn(answer.data) })
         const listed = await fetchKey(me)
         // Without an answer the service may have taken the key all the same.
         if (typeof listed === 'string' || !sameKey(listed.public_key_b64, pub)) return false

@@ -1,9 +1,10 @@
 import { normaliseKeyB64, toB64 } from '#main/keys/crypto/base64.ts'
 import { copyOf } from '#main/keys/crypto/secretBytes.ts'
 import { signBytes } from '#main/keys/crypto/signatures.ts'
-import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
+import { succeeded } from '#main/keys/keyRequest.ts'
 import type { KeyScope } from '#main/keys/keyScope.ts'
 import type { LinkRequest, TargetDevice } from '#shared/keyApi.ts'
+import { errorCodeIn } from '#shared/read.ts'
 
 import { signApproval } from './deviceRecords.ts'
 import { checkTarget, type Target, type TargetDecision } from './deviceTrust.ts'
@@ -59,7 +60,11 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
       })
       if (context.saysEmailOff(answer)) return false
       if (!succeeded(answer)) {
-        info('device_approval_sign_failed', { device_id: target, status: answer.status, code: errorCodeOf(answer) })
+        info('device_approval_sign_failed', {
+          device_id: target,
+          status: answer.status,
+          code: errorCodeIn(answer.data),
+        })
         return false
       }
       context.dropListing()

@@ -3,11 +3,11 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import { normaliseKeyB64, toB64 } from '#main/keys/crypto/base64.ts'
 import { copyOf, zero } from '#main/keys/crypto/secretBytes.ts'
 import { generateSigningKeypair, type SigningKeyPair } from '#main/keys/crypto/signatures.ts'
-import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
+import { succeeded } from '#main/keys/keyRequest.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
 import type { ApprovalRecord } from '#shared/keyApi.ts'
-import { recordOf } from '#shared/read.ts'
+import { errorCodeIn, recordOf } from '#shared/read.ts'
 
 import { approvalListingFromApi, type ApprovalListing } from './approvalListing.ts'
 import { evaluateRoots, type RootEvaluation, type RootPins, type RootWarning } from './deviceTrust.ts'
@@ -55,7 +55,7 @@ export function createSigningContext(deps: DeviceSigningDeps) {
 
   /** Only a service that has no e-mail knows nothing of signed devices. */
   function saysEmailOff(answer: ApiResponse): boolean {
-    if (answer.status !== 404 || ['NO_ROOT', 'DEVICE_NOT_FOUND'].includes(errorCodeOf(answer) ?? '')) return false
+    if (answer.status !== 404 || ['NO_ROOT', 'DEVICE_NOT_FOUND'].includes(errorCodeIn(answer.data) ?? '')) return false
     if (!emailOff) info('device_signing_email_off', {})
     emailOff = true
     return true
@@ -104,7 +104,7 @@ export function createSigningContext(deps: DeviceSigningDeps) {
     const { status } = answer
     if (status === 409) info('device_signing_key_conflict', { device_id: deviceId })
     else if (!succeeded(answer))
-      info('device_signing_key_register_failed', { device_id: deviceId, status, code: errorCodeOf(answer) })
+      info('device_signing_key_register_failed', { device_id: deviceId, status, code: errorCodeIn(answer.data) })
     else if (recordOf(answer.data).created === true) info('device_signing_key_registered', { device_id: deviceId })
     return succeeded(answer)
   }
@@ -116,7 +116,7 @@ export function createSigningContext(deps: DeviceSigningDeps) {
     const answer = await request('/practice/devices/approvals')
     if (saysEmailOff(answer)) return null
     if (!succeeded(answer) || !answer.data) {
-      info('device_approvals_list_failed', { status: answer.status, code: errorCodeOf(answer) })
+      info('device_approvals_list_failed', { status: answer.status, code: errorCodeIn(answer.data) })
       return null
     }
     const listed = approvalListingFromApi(answer.data)

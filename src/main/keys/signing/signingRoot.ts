@@ -1,11 +1,11 @@
 import { normaliseKeyB64, sameKey, toB64 } from '#main/keys/crypto/base64.ts'
 import { zero } from '#main/keys/crypto/secretBytes.ts'
 import { generateSigningKeypair, signBytes, wrappedSha256 } from '#main/keys/crypto/signatures.ts'
-import { errorCodeOf, succeeded } from '#main/keys/keyRequest.ts'
+import { succeeded } from '#main/keys/keyRequest.ts'
 import { mayStoreCopies, saltIsCurrent } from '#main/keys/lines/keySalt.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { errorCodeIn, recordOf, textOrNull } from '#shared/read.ts'
 
 import { rewrapSignedBytes, signApproval } from './deviceRecords.ts'
 import { checkTarget } from './deviceTrust.ts'
@@ -91,7 +91,7 @@ export function createSigningRoot(context: SigningContext) {
     const { practiceId, sub } = self
     const answer = await self.request(ROOT_PATH)
     const { status } = answer
-    const code = errorCodeOf(answer)
+    const code = errorCodeIn(answer.data)
     if (status === 404 && code === 'NO_ROOT') return createRoot(self, work)
     if (saysEmailOff(answer)) return 'root_unavailable'
     if (status === 403 || status === 409) return 'waiting_for_approval'
@@ -139,7 +139,7 @@ export function createSigningRoot(context: SigningContext) {
       const body = { public_key_b64: publicKeyB64, wrapped_private: vault.wrap(secretKey) }
       const answer = await request(ROOT_PATH, { method: 'POST', body })
       if (!succeeded(answer)) {
-        info('signing_root_create_failed', { status: answer.status, code: errorCodeOf(answer) })
+        info('signing_root_create_failed', { status: answer.status, code: errorCodeIn(answer.data) })
         return 'root_unavailable'
       }
       info('signing_root_created', {})
@@ -162,7 +162,7 @@ export function createSigningRoot(context: SigningContext) {
     const result = await withRoot(self, async (root) => {
       const first = await approve(root, root.created ? 'approve' : firstMode)
       const otherMode = ['APPROVAL_FROM_DEVICE_REQUIRED', 'BACKFILL_NOT_ELIGIBLE', 'NOT_LINKED']
-      if (first.answer.status !== 403 || !otherMode.includes(errorCodeOf(first.answer) ?? '')) return first
+      if (first.answer.status !== 403 || !otherMode.includes(errorCodeIn(first.answer.data) ?? '')) return first
       return approve(root, first.mode === 'approve' ? 'backfill' : 'approve')
     })
     if (typeof result === 'string') return result
@@ -175,7 +175,7 @@ export function createSigningRoot(context: SigningContext) {
       context.dropListing()
       return 'signed'
     }
-    const code = errorCodeOf(answer)
+    const code = errorCodeIn(answer.data)
     if (answer.status === 403) {
       info('device_approval_needs_device', { device_id: deviceId, code })
       return 'waiting_for_approval'
@@ -251,7 +251,7 @@ export function createSigningRoot(context: SigningContext) {
     const body = { public_key_b64, wrapped_private, rewrap: { issued_at: rewrap.issued_at, signature_b64 } }
     const answer = await self.request(ROOT_PATH, { method: 'POST', body })
     if (saysEmailOff(answer)) return false
-    const code = errorCodeOf(answer)
+    const code = errorCodeIn(answer.data)
     if (succeeded(answer)) {
       await dropPending()
       info('signing_root_rewrapped', {})
@@ -295,7 +295,7 @@ export function createSigningRoot(context: SigningContext) {
     if (!self?.sub) return 'none'
     const { sub, request } = self
     const answer = await request(ROOT_PATH)
-    const code = errorCodeOf(answer)
+    const code = errorCodeIn(answer.data)
     if ((answer.status === 404 && code === 'NO_ROOT') || saysEmailOff(answer)) return 'none'
     const served = succeeded(answer) ? servedRootFromApi(answer.data) : null
     if (!served) {
