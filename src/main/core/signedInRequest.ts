@@ -3,6 +3,7 @@ import { errorIn, oneOf, textOrNull } from '#shared/read.ts'
 import { apiClient } from './api/apiClient.ts'
 import { AnswerLostError, NotSentError } from './api/httpRequest.ts'
 import type { ApiClient, ApiResponse, CallOptions } from './api/makeClient.ts'
+import { succeeded } from './api/succeeded.ts'
 import { isLegalAnswer } from './erasure/legalHold.ts'
 import { getActiveSession } from './lateBound.ts'
 
@@ -65,7 +66,7 @@ function outcomeOf(
   usable: (data: unknown) => boolean,
 ): Outcome {
   const { code } = errorIn(data)
-  if (status >= 200 && status < 300) return usable(data) ? 'done' : 'unknown'
+  if (succeeded({ status })) return usable(data) ? 'done' : 'unknown'
   if (isLegalAnswer(status, code)) return 'notSent'
   if (status === 429 || status >= 500) {
     if (oneOf(refusals, code)) return 'refused'

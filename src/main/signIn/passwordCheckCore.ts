@@ -1,4 +1,5 @@
 import type { ApiResponse, ApiClient } from '#main/core/api/makeClient.ts'
+import { succeeded } from '#main/core/api/succeeded.ts'
 import { PASSWORD_CHECK_UNAVAILABLE } from '#main/core/kivoConfig.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
@@ -50,7 +51,7 @@ export function createPasswordCheck(deps: PasswordCheckDeps) {
       throw new Error(PASSWORD_CHECK_UNAVAILABLE)
     }
     const { status, data } = await deps.provider(key, { email, password, returnSecureToken: false })
-    if (status >= 200 && status < 300) return { ok: true }
+    if (succeeded({ status })) return { ok: true }
     // An outage says nothing about the password, so it must not count as a wrong try.
     if (status >= 500) throw new Error('PASSWORD_CHECK_UNREACHABLE')
     const body = recordOf(data)

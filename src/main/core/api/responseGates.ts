@@ -15,6 +15,7 @@ import { errorIn, listOf, recordOf, textOrNull } from '#shared/read.ts'
 
 import type { ApiResponse, ClientOptions } from './makeClient.ts'
 import { offlineStamps } from './offlineStamps.ts'
+import { succeeded } from './succeeded.ts'
 import { updateRequired, upgradeMinFrom } from './updateRequired.ts'
 
 /** Some answers mean the same wherever they come from. They are acted on here, before the calling service sees them. */
@@ -31,7 +32,7 @@ export async function passGates(
       logger.info('api_no_practice_context', {})
       tell(() => push.toAll('AUTH_PRACTICE_REQUIRED'))
     }
-    if (client.offlineStamps && status >= 200 && status < 300) offlineStamps.noteServerOk()
+    if (client.offlineStamps && succeeded({ status })) offlineStamps.noteServerOk()
     if (status < 400 && (sessionEndReason.get() || sessionEndReason.revoked())) sessionEndReason.clear()
   }
 

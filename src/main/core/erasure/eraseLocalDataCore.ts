@@ -1,4 +1,5 @@
 import type { ApiClient } from '#main/core/api/makeClient.ts'
+import { succeeded } from '#main/core/api/succeeded.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import { tokenSub } from '#main/core/session/sessionClaims.ts'
@@ -36,7 +37,7 @@ export function createEraseLocalData(deps: EraseLocalDataDeps) {
         body: { reason: 'erased_by_owner' },
       })
       .catch(() => ({ status: 0 }))
-    const ok = status >= 200 && status < 300
+    const ok = succeeded({ status })
     deps.info('erase_own_device_record', { ok, status })
     return ok
   }

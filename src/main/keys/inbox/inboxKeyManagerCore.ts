@@ -1,7 +1,7 @@
+import { succeeded } from '#main/core/api/succeeded.ts'
 import { importPublicKey, openSealedMessage, sealKeys } from '#main/keys/crypto/lineSealedBox.ts'
 import { readJson } from '#main/keys/crypto/secretBytes.ts'
 import { scopeKeyPayload } from '#main/keys/handOver.ts'
-import { succeeded } from '#main/keys/keyRequest.ts'
 import { zeroEntries, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import {
   createScopeKeys,

@@ -1,6 +1,6 @@
+import { succeeded } from '#main/core/api/succeeded.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { sameKey } from '#main/keys/crypto/base64.ts'
-import { succeeded } from '#main/keys/keyRequest.ts'
 import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'

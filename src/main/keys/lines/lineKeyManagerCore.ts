@@ -1,3 +1,4 @@
+import { succeeded } from '#main/core/api/succeeded.ts'
 import { sameKey, toB64 } from '#main/keys/crypto/base64.ts'
 import {
   decryptField,
@@ -8,7 +9,6 @@ import {
 import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
 import { zero } from '#main/keys/crypto/secretBytes.ts'
 import type { DeviceLinkOperations, KeyBackupOperations, LineKeyOperations } from '#main/keys/keyOperations.ts'
-import { succeeded } from '#main/keys/keyRequest.ts'
 import { zeroKeys, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { LinkRevoked } from '#main/keys/links/linkRevokedCore.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'

@@ -1,3 +1,4 @@
+import { succeeded } from '#main/core/api/succeeded.ts'
 import type { linkApproval } from '#main/core/device/linkApproval.ts'
 import { isLinkApprovalRequired } from '#main/core/device/linkApprovalRecords.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
@@ -12,7 +13,6 @@ import {
   type SwappedKeys,
 } from '#main/keys/handOver.ts'
 import type { DeviceLinkOperations, LineKeyOperations } from '#main/keys/keyOperations.ts'
-import { succeeded } from '#main/keys/keyRequest.ts'
 import { zeroEntries } from '#main/keys/keyScope.ts'
 import type { LineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'

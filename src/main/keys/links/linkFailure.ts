@@ -1,6 +1,6 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
+import { succeeded } from '#main/core/api/succeeded.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { succeeded } from '#main/keys/keyRequest.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import { apiErrorText } from '#shared/apiErrorText.ts'
 import { errorCodeIn } from '#shared/read.ts'

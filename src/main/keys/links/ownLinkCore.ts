@@ -1,8 +1,8 @@
+import { succeeded } from '#main/core/api/succeeded.ts'
 import type { linkApproval } from '#main/core/device/linkApproval.ts'
 import { approvalDetailFrom, waitingForFrom } from '#main/core/device/linkApprovalRecords.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { normalizeRecoveryCode, recoveryCodeHash } from '#main/keys/backup/recoveryCode.ts'
-import { succeeded } from '#main/keys/keyRequest.ts'
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type {
   ApprovalStatus,

@@ -1,3 +1,4 @@
+import { succeeded } from '#main/core/api/succeeded.ts'
 import { sameKey, toB64 } from '#main/keys/crypto/base64.ts'
 import {
   generateLineKeypair,
@@ -15,7 +16,6 @@ import {
   targetDevicesFromApi,
   type SwappedKeys,
 } from '#main/keys/handOver.ts'
-import { succeeded } from '#main/keys/keyRequest.ts'
 import { zeroEntries, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import {
   createScopeKeys,

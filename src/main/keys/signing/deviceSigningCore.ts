@@ -1,7 +1,7 @@
+import { succeeded } from '#main/core/api/succeeded.ts'
 import { normaliseKeyB64, toB64 } from '#main/keys/crypto/base64.ts'
 import { copyOf } from '#main/keys/crypto/secretBytes.ts'
 import { signBytes } from '#main/keys/crypto/signatures.ts'
-import { succeeded } from '#main/keys/keyRequest.ts'
 import type { KeyScope } from '#main/keys/keyScope.ts'
 import type { LinkRequest, TargetDevice } from '#shared/keyApi.ts'
 import { errorCodeIn } from '#shared/read.ts'

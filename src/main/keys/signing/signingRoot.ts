@@ -1,7 +1,7 @@
+import { succeeded } from '#main/core/api/succeeded.ts'
 import { normaliseKeyB64, sameKey, toB64 } from '#main/keys/crypto/base64.ts'
 import { zero } from '#main/keys/crypto/secretBytes.ts'
 import { generateSigningKeypair, signBytes, wrappedSha256 } from '#main/keys/crypto/signatures.ts'
-import { succeeded } from '#main/keys/keyRequest.ts'
 import { mayStoreCopies, saltIsCurrent } from '#main/keys/lines/keySalt.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'

@@ -1,6 +1,7 @@
+import { succeeded } from '#main/core/api/succeeded.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { zero } from '#main/keys/crypto/secretBytes.ts'
-import { leavesOpen, succeeded } from '#main/keys/keyRequest.ts'
+import { leavesOpen } from '#main/keys/keyRequest.ts'
 import type { CopiesProof, HeldScopeKeys, KeyScope, ScopeKeyEntry, Unwrap } from '#main/keys/keyScope.ts'
 import type { LineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
 import type { LineKeyManager } from '#main/keys/lines/lineKeyManagerCore.ts'
