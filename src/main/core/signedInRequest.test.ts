@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 
 import { AnswerLostError, NotSentError } from './api/httpRequest.ts'
+import { legalHold } from './api/legalHold.ts'
 import type { ApiResponse } from './api/makeClient.ts'
-import { legalHold } from './erasure/legalHold.ts'
 import { createSignedInRequest, dataOf, refusalOf, type ServiceCall } from './signedInRequest.ts'
 
 const refused = (status: number, code = 'X') => ({ status, data: { error: { code, message: 'No' } } })

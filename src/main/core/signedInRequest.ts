@@ -2,9 +2,9 @@ import { errorIn, oneOf, textOrNull } from '#shared/read.ts'
 
 import { apiClient } from './api/apiClient.ts'
 import { AnswerLostError, NotSentError } from './api/httpRequest.ts'
+import { isLegalAnswer } from './api/legalHold.ts'
 import type { ApiClient, ApiResponse, CallOptions } from './api/makeClient.ts'
 import { succeeded } from './api/succeeded.ts'
-import { isLegalAnswer } from './erasure/legalHold.ts'
 import { getActiveSession } from './lateBound.ts'
 
 /**

@@ -1,4 +1,4 @@
-import { legalHold } from '#main/core/erasure/legalHold.ts'
+import { legalHold } from '#main/core/api/legalHold.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'

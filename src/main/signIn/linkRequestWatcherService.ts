@@ -1,5 +1,5 @@
+import { legalHold } from '#main/core/api/legalHold.ts'
 import { notify } from '#main/core/desktop/notify.ts'
-import { legalHold } from '#main/core/erasure/legalHold.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { onQuit } from '#main/core/quitting.ts'

@@ -3,7 +3,6 @@ import type { AddressInfo } from 'node:net'
 
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 
-import { legalHold } from '#main/core/erasure/legalHold.ts'
 import { clearSession, getActiveSession, getNewestSessionToken, lockNow, revoke } from '#main/core/lateBound.ts'
 import { practiceContext } from '#main/core/session/practiceContext.ts'
 import { sessionEndReason } from '#main/core/session/sessionEndReason.ts'
@@ -12,6 +11,7 @@ import { installTestRuntime } from '#main/core/testRuntime.ts'
 
 import { getApiHealth } from './apiHealth.ts'
 import { clientIdentity, setDeviceHeaderProvider } from './clientHeaders.ts'
+import { legalHold } from './legalHold.ts'
 import { type ApiClient, makeClient } from './makeClient.ts'
 import { expectSessionEnd } from './responseGates.ts'
 import { updateRequired } from './updateRequired.ts'

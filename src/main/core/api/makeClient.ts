@@ -1,10 +1,10 @@
-import { isLegalExemptPath, legalHold } from '#main/core/erasure/legalHold.ts'
 import { logger } from '#main/core/logger.ts'
 import { errorIn } from '#shared/read.ts'
 
 import { recordApiResponse } from './apiHealth.ts'
 import { clientIdentity, deviceHeaderForToken } from './clientHeaders.ts'
 import { type HttpAnswer, type HttpOptions, httpRequest } from './httpRequest.ts'
+import { isLegalExemptPath, legalHold } from './legalHold.ts'
 import { offlineStamps } from './offlineStamps.ts'
 import { parseLargeJson } from './parseLargeJson.ts'
 import { passGates } from './responseGates.ts'

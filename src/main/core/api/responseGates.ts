@@ -1,4 +1,3 @@
-import { isLegalAnswer, legalHold } from '#main/core/erasure/legalHold.ts'
 import { clearSession, getActiveSession, getNewestSessionToken, lockNow, revoke } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
@@ -13,6 +12,7 @@ import {
 } from '#main/core/session/sessionEndReason.ts'
 import { errorIn, listOf, recordOf, textOrNull } from '#shared/read.ts'
 
+import { isLegalAnswer, legalHold } from './legalHold.ts'
 import type { ApiResponse, ClientOptions } from './makeClient.ts'
 import { offlineStamps } from './offlineStamps.ts'
 import { succeeded } from './succeeded.ts'

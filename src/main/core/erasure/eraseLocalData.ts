@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 
 import { apiClient } from '#main/core/api/apiClient.ts'
+import { legalHold } from '#main/core/api/legalHold.ts'
 import { offlineStamps } from '#main/core/api/offlineStamps.ts'
 import { expectSessionEnd } from '#main/core/api/responseGates.ts'
 import { closePracticeWrites, purgeLineData } from '#main/core/database/db.ts'
@@ -25,7 +26,6 @@ import { wipeService } from '#main/signIn/wipeService.ts'
 
 import { createEraseLocalData } from './eraseLocalDataCore.ts'
 import { cryptoErase, practicesWithKeys } from './keyErasureService.ts'
-import { legalHold } from './legalHold.ts'
 import { classesFor } from './purgeRegistry.ts'
 
 const ALL = classesFor('erase_all')

@@ -1,8 +1,8 @@
 import WebSocket from 'ws'
 
+import { legalHold } from '#main/core/api/legalHold.ts'
 import { SecureAgent } from '#main/core/api/secureAgent.ts'
 import { deviceIdentity } from '#main/core/device/deviceIdentityService.ts'
-import { legalHold } from '#main/core/erasure/legalHold.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { getActiveSession, startSignal, stopSignal } from '#main/core/lateBound.ts'
 import { createListeners } from '#main/core/listeners.ts'
