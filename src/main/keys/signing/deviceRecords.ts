@@ -54,8 +54,7 @@ export const approvalSignedBytes = (record: object) => signedBytes(APPROVAL_LABE
 export const attestationSignedBytes = (record: object) => signedBytes(ATTESTATION_LABEL, record, ATTESTATION_FIELDS)
 export const rewrapSignedBytes = (record: RootRewrap) => signedBytes(REWRAP_LABEL, record, REWRAP_FIELDS)
 
-export const idOk = (value: unknown): value is string =>
-  typeof value === 'string' && value.length > 0 && value.length <= 200
+const idOk = (value: unknown): value is string => typeof value === 'string' && value.length > 0 && value.length <= 200
 
 export function isCanonicalTime(value: unknown): value is string {
   if (typeof value !== 'string' || !/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/.test(value)) return false

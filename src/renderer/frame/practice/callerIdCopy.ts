@@ -53,7 +53,7 @@ interface FailedLine {
   telnyx_number: string | null
 }
 
-export const failedLineWords = ({ display_name: name, telnyx_number: number }: FailedLine): string =>
+const failedLineWords = ({ display_name: name, telnyx_number: number }: FailedLine): string =>
   [name?.trim(), formatPhone(number)].filter(Boolean).join(' ')
 
 /** Of lines that the carrier didn't take the new name for. */

@@ -32,9 +32,9 @@ const WAITING_DEVICE: Readonly<Record<string, string>> = {
 const timeOf = (time: string | null | undefined): number => (time ? Date.parse(time) : NaN)
 const short = (time: number, parts: Intl.DateTimeFormatOptions) => new Date(time).toLocaleDateString('en-US', parts)
 
-export const capitalised = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
+const capitalised = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
 
-export const otherDeviceLabel = ({ device_name, platform }: NamedDevice): string =>
+const otherDeviceLabel = ({ device_name, platform }: NamedDevice): string =>
   device_name?.trim() || (OTHER_DEVICE[platform ?? ''] ?? 'a device')
 
 /** "a, b and c"; of more than three, the rest as a number. */
@@ -57,7 +57,7 @@ export function lastUsedWords(time: string | null | undefined, now: number): str
 
 const platformWord = (platform: string | null): string | undefined => PLATFORM_WORD[platform ?? '']
 
-export function approverLine(device: ApproverDevice, now: number): string {
+function approverLine(device: ApproverDevice, now: number): string {
   const name = device.device_name?.trim()
   const platform = name && platformWord(device.platform)
   const who = platform ? `${name} (${platform})` : name || capitalised(otherDeviceLabel(device))
@@ -74,7 +74,7 @@ export function approveFromText(devices: Approvers, now: number): string | null 
   return lines.length > 0 ? `Approve from: ${lines.join(' or ')}` : null
 }
 
-export function waitingForDate(time: string | null | undefined, now: number): string | null {
+function waitingForDate(time: string | null | undefined, now: number): string | null {
   const used = timeOf(time)
   if (Number.isNaN(used)) return null
   const year = new Date(used).getFullYear()

@@ -15,7 +15,7 @@ export type LinkRequestState =
   | { step: 'ended' | 'failed'; text: string }
 
 /** What an answer makes of the waiting request. */
-export function afterPoll(request: OwnLinkRequest, { status, request: news }: OwnLinkProgress): LinkRequestState {
+function afterPoll(request: OwnLinkRequest, { status, request: news }: OwnLinkProgress): LinkRequestState {
   if (status === 'consumed') return { step: 'approved' }
   if (status === 'denied' && news.deny_reason === 'withdrawn_by_recovery') return { step: 'removed' }
   if (status === 'denied' || status === 'expired') return { step: 'ended', text: COPY[status] }
