@@ -6,7 +6,7 @@ import type { DesktopShell } from '#shell/api.ts'
 import { createDesktopShell, type ShellOptions } from '#shell/desktopShell.ts'
 
 import { DEVELOPMENT_SERVER } from './core/desktop/appPage.ts'
-import { endWithoutBrowser } from './core/desktop/withoutBrowser.ts'
+import { endWithoutBrowser, endWithoutStart } from './core/desktop/withoutBrowser.ts'
 import { kivoConfig } from './core/kivoConfig.ts'
 import { logger } from './core/logger.ts'
 
@@ -34,9 +34,10 @@ export async function runApp(
   const args = argv.slice(2)
 
   // Left alone, one forgotten failure anywhere would end the process, and with it the calls and texts of a practice.
-  process.on('unhandledRejection', (reason) =>
-    logger.error('unhandled_rejection', { error: String(reason).slice(0, 120) }),
-  )
+  for (const failure of ['unhandledRejection', 'uncaughtException'] as const)
+    process.on(failure, (reason: unknown) =>
+      logger.error('failure_nobody_caught', { error: String(reason).slice(0, 120) }),
+    )
 
   const shell = await createDesktopShell({
     app: { name: kivoConfig.appName, id: 'kivo', icon: join(resources, 'icon.png'), command: [execPath, program] },
@@ -74,7 +75,7 @@ export async function runApp(
     exit: (code) => process.exit(code),
   }).catch(async (error: unknown) => {
     await browser
-    throw error
+    return endWithoutStart(shell, error)
   })
 
   for (const signal of ['SIGINT', 'SIGTERM'] as const)

@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Duplex } from 'node:stream'
+import { isDeepStrictEqual } from 'node:util'
 
 import { createConnection, type Connection } from './connection.ts'
 
@@ -69,6 +70,7 @@ const FLAGS = [
   '--no-default-browser-check',
   '--disable-background-networking',
   '--disable-component-update',
+  '--disable-extensions',
   '--disable-sync',
   '--disable-quic',
   // Calls live in a page that is hidden most of the day, and its timers must run on time.
@@ -129,9 +131,30 @@ function flagsFor({ platform, profile, headless, reachableHosts, extraFlags }: B
   ]
 }
 
+/** Looked at before every start, and written whole: a browser that finds none of them would offer to keep passwords. */
 function keepPreferences(profile: string) {
   const file = join(profile, 'Default', 'Preferences')
-  if (existsSync(file)) return
+  const found = readJson(file)
+  const wanted = withOurs(found, PREFERENCES)
+  if (isDeepStrictEqual(found, wanted)) return
   mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
-  writeFileSync(file, JSON.stringify(PREFERENCES), { mode: 0o600 })
+  writeFileSync(`${file}.new`, JSON.stringify(wanted), { mode: 0o600 })
+  renameSync(`${file}.new`, file)
+}
+
+type Json = { [key: string]: unknown }
+
+function readJson(file: string): Json {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8')) as Json
+  } catch {
+    return {}
+  }
+}
+
+function withOurs(theirs: unknown, ours: Json): Json {
+  const merged: Json = typeof theirs === 'object' && theirs !== null ? { ...theirs } : {}
+  for (const [key, value] of Object.entries(ours))
+    merged[key] = typeof value === 'object' && value !== null ? withOurs(merged[key], value as Json) : value
+  return merged
 }

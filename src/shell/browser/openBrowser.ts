@@ -57,7 +57,13 @@ export async function openBrowser(
 
   const first = nextWindow()
   const prepared = Promise.all([prepare(connection), connection.send('Target.setDiscoverTargets', { discover: true })])
-  const [kept] = await Promise.all([first.then((window) => keepsHistory(connection, window)), prepared])
+  const [kept] = await Promise.all([first.then((window) => keepsHistory(connection, window)), prepared]).catch(
+    async (error: unknown) => {
+      // Someone closed the first window while it was asked about. Its browser ends, and the next one may do better.
+      await end()
+      throw new Error('BROWSER_GONE', { cause: error })
+    },
+  )
   let firstWindow: string | null = await first
   if (kept) {
     await end()

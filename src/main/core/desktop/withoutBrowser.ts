@@ -12,7 +12,19 @@ const REASONS: Record<string, string> = {
 /** There is no window to say it in, so the desktop itself does, and the terminal. */
 export async function endWithoutBrowser(shell: DesktopShell, error: unknown): Promise<never> {
   const [code = ''] = error instanceof Error ? error.message.split(':') : []
-  const text = REASONS[code] ?? `The browser that shows ${appName}’s windows didn’t start.`
+  return tellAndEnd(shell, REASONS[code] ?? `The browser that shows ${appName}’s windows didn’t start.`)
+}
+
+/** Something of ours failed before there was a window. */
+export function endWithoutStart(shell: DesktopShell, error: unknown): Promise<never> {
+  const reason = error instanceof Error ? error.message : String(error)
+  return tellAndEnd(
+    shell,
+    `${appName} stopped while it started (${reason}). Start it again, or contact ${appName} support.`,
+  )
+}
+
+async function tellAndEnd(shell: DesktopShell, text: string): Promise<never> {
   process.stderr.write(`${text}\n`)
   await shell.showError(`${appName} can’t start`, text).catch(() => {})
   return process.exit(1)
