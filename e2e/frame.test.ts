@@ -24,7 +24,7 @@ test('the tray opens pages, and a lock shuts what is open above them until the p
   const reached = new Set<boolean>()
   for (let press = 0; press < 25; press += 1) {
     await page.keyboard.press('Tab')
-    reached.add(await page.evaluate<boolean>('Boolean(document.activeElement?.closest("[inert]"))'))
+    reached.add(await page.evaluate<boolean>('Boolean(document.activeElement?.closest(".kivo-overlay-host"))'))
   }
   expect([...reached]).toEqual([false])
 

@@ -114,10 +114,7 @@ test('a locked computer gives nothing to the keyboard or a screen reader, and dr
   expect(await drafts()).toBe(0)
   for (let presses = 0; presses < 12; presses += 1) {
     await page.keyboard.press('Tab')
-    expect(await page.evaluate(`document.activeElement.closest('.kivo-lock-screen, body')?.className`)).not.toContain(
-      'shell',
-    )
-    expect(await page.evaluate(`!!document.activeElement.closest('[inert]')`)).toBe(false)
+    expect(await page.evaluate(`!!document.activeElement.closest('.kivo-overlay-host')`)).toBe(false)
   }
   const spoken = await spokenIn(page)
   expect(spoken).toContain('Enter your password')

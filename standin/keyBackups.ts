@@ -1,6 +1,6 @@
 import type { BodyOf, KeyApi, KeyCopy, SignedApproval, SigningRoot } from '#shared/keyApi.ts'
 
-import { approversOf, keyRecords, sameScope, servesCopies, standingOf, type Scope } from './keyRecords.ts'
+import { approversOf, holdsLinks, keyRecords, sameScope, servesCopies, standingOf, type Scope } from './keyRecords.ts'
 import { linesOf } from './lines.ts'
 import { ok, refuse, type Answer, type Handler } from './router.ts'
 import { keySalts } from './signIn.ts'
@@ -161,7 +161,6 @@ function recoveryRoutes(world: World) {
 
 function approvalRoutes(world: World) {
   const records = () => keyRecords(world)
-  const isHeld = (deviceId: string) => records().links.some((one) => one.deviceId === deviceId && !one.revoked)
 
   function store(deviceId: string, approval: SignedApproval): Answer {
     records().approvals[deviceId] = { ...approval, createdAt: timestamp(world) }
@@ -187,7 +186,7 @@ function approvalRoutes(world: World) {
       return store(id, approval)
     }),
     'POST /devices/:id/approval/backfill': signedIn(world, ({ params: { id = '' }, body }) => {
-      if (!isHeld(id)) return refuse(403, 'NOT_LINKED')
+      if (!holdsLinks(world, id)) return refuse(403, 'NOT_LINKED')
       return id in records().approvals ? refuse(403, 'BACKFILL_NOT_ELIGIBLE') : store(id, body as SignedApproval)
     }),
     'GET /practice/devices/approvals': signedIn(world, (_request, { practiceId }) => {

@@ -115,8 +115,6 @@ export function createRouter(tables: Routes[]) {
     /** Fails the next calls of a route, named as in its table; "*" stands for all. */
     fail: (key: string, failure: Failure, times = 1) => void failures.push({ key, failure, times }),
     heal: () => void failures.splice(0),
-    /** The routes that change something, so that a test can lose each answer once. */
-    changing: () => routes.filter((route) => route.method !== 'GET').map((route) => `${route.method} ${route.pattern}`),
     seen,
     listen: (port = 0) =>
       new Promise<string>((done, failed) => {

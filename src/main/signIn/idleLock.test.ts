@@ -19,7 +19,6 @@ function lockOn(rows = new Map<string, string>()) {
     idleSeconds: () => Promise.resolve(computer.idle),
     onPower: (event, listener) => (power.set(event, listener), () => void power.delete(event)),
     callStatus: () => computer.call,
-    clearSecrets: () => {},
     push: (event, reason) => void pushed.push(reason ?? event),
     info: () => {},
   })

@@ -17,23 +17,12 @@ export interface IdleLockDeps {
   idleSeconds: () => Promise<number>
   onPower: (event: 'suspend' | 'lock-screen', listener: () => void) => () => void
   callStatus: () => string | null
-  /** What a lock takes out of memory. */
-  clearSecrets: () => void
   push: (event: 'session-locked' | 'session-unlocked', reason?: LockReason) => void
   info: LogEvent
 }
 
 /** Decides when the screens go behind the lock. The lock hides; keys stay open and calls ring on. */
-export function createIdleLock({
-  now,
-  idleSeconds,
-  onPower,
-  callStatus,
-  clearSecrets,
-  push,
-  info,
-  ...deps
-}: IdleLockDeps) {
+export function createIdleLock({ now, idleSeconds, onPower, callStatus, push, info, ...deps }: IdleLockDeps) {
   let timeoutSeconds = 1800
   let reason: LockReason | null = null
   let graceUntil = 0
@@ -62,7 +51,6 @@ export function createIdleLock({
   function lock(why: LockReason): void {
     if (reason) return
     reason = why
-    clearSecrets()
     meta.set(LOCKED_KEY, '1')
     push('session-locked', why)
     info('session_locked', { reason: why, timeout_seconds: timeoutSeconds })

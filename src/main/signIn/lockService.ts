@@ -21,7 +21,6 @@ export const idleLockService = createIdleLock({
   idleSeconds: () => runtime().shell.idleSeconds(),
   onPower: (event, listener) => runtime().shell.on(event, listener),
   callStatus: activeCallStatus.run,
-  clearSecrets: () => {},
   push: (event, reason) =>
     event === 'session-locked' && reason ? push.toMain(event, reason) : push.toMain('session-unlocked'),
   info: logger.info,

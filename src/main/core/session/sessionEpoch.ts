@@ -3,7 +3,6 @@
 let epoch = 0
 
 export const sessionEpoch = {
-  current: () => epoch,
   raise: () => {
     epoch += 1
   },
