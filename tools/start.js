@@ -23,7 +23,7 @@ process.on('SIGTERM', () => (app ? app.kill() : end(143)))
 
 const built = new Promise((done) => {
   const job = spawn(process.execPath, ['tools/build.js', 'main', 'bridge', 'icons'], { stdio: 'inherit' })
-  job.on('close', (code) => (code === 0 ? done() : process.exit(code)))
+  job.on('close', done)
 })
 
 mkdirSync('data', { recursive: true })
@@ -39,7 +39,8 @@ await screens.listen()
 closing.push(() => screens.close())
 
 const keychain = await findKeychain()
-await built
+const failed = await built
+if (failed !== 0) await end(failed ?? 1)
 
 const [person] = standin.world.records.people
 console.log(`

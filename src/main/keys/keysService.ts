@@ -145,7 +145,7 @@ const ownLink = createOwnLink({
   linkRevoked,
   importSealed: deviceLinks.importSealed,
   reopenKeys: keyVault.reopen,
-  readStanding: (): Promise<unknown> => lineKeyManager.hasLines(),
+  readStanding: (): Promise<void> => lineKeyManager.readStanding(),
   signing: deviceSigning,
   info,
   warn,

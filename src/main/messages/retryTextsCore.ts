@@ -9,6 +9,7 @@ import { messageIdOf, type TextDelivery } from './textDelivery.ts'
 
 const RETRY_BATCH = 5
 const RETRY_PAUSE_MS = 500
+const NO_LIMIT = -1
 
 export interface RetryTextsDeps {
   store: Pick<MessagesStore, 'pending' | 'failed' | 'failedOne' | 'settle'>
@@ -42,6 +43,8 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
 
   const retryAll = oneRun(() => retry(() => store.failed(0, RETRY_BATCH)))
   const retryRecent = oneRun(() => retry(() => store.failed(now() - DAY_MS, RETRY_BATCH)))
+  /** In one go: by batches, a few that never go out would hold back all after them. */
+  const retryAllRecent = oneRun(() => retry(() => store.failed(now() - DAY_MS, NO_LIMIT)))
 
   async function retry(pick: () => OutgoingRow[]): Promise<number> {
     const isCurrent = deps.epochGuard()
@@ -95,7 +98,7 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
       }
       deps.changed(row.line_id)
     }
-    while (isCurrent() && (await retryFailed({ unasked: true })) > 0);
+    if (isCurrent()) await retryAllRecent()
   }
 
   return { retryFailed, catchUp }

@@ -171,6 +171,14 @@ test('all that waited for a connection goes out with it, and nothing after a sig
   expect(seen).toHaveLength(asked)
 })
 
+test('texts that the service refuses hold back none after them', async () => {
+  const { send, catchUp, rows, answers } = computer(...Array.from({ length: 6 }, () => offline))
+  for (const body of ['1', '2', '3', '4', '5', '6']) await send('l1', MAYA, body)
+  answers.push(...Array.from({ length: 5 }, () => refuses(403)))
+  await catchUp()
+  expect(rows().at(-1)).toBe('sms_out_m6 sent')
+})
+
 test('a scheduled text is taken back once, or says why not', async () => {
   const { send, cancelScheduled, cancelScheduledMany, cancelled, rows } = computer()
   const { id } = await send('l1', MAYA, 'See you', [], TOMORROW)

@@ -1,6 +1,9 @@
+import { render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { useState } from 'react'
 import { expect, test } from 'vitest'
 
-import { phoneFieldText } from './PhoneField.tsx'
+import { PhoneField, phoneFieldText } from './PhoneField.tsx'
 
 test.each([
   { why: 'a stored number', text: '+15552014477', shows: '(555) 201-4477' },
@@ -10,3 +13,14 @@ test.each([
   { why: 'nothing is cut from two numbers', text: '555-201-4477 555-201-4478', shows: '555-201-4477 555-201-4478' },
   { why: 'an emergency code is no area code', text: '911', shows: '911' },
 ])('phoneFieldText: $why', ({ text, shows }) => expect(phoneFieldText(text)).toBe(shows))
+
+test('a number abroad is typed in one go', async () => {
+  function Form() {
+    const [value, setValue] = useState('')
+    return <PhoneField value={value} onChange={setValue} />
+  }
+  render(<Form />)
+  await userEvent.click(screen.getByRole('textbox'))
+  await userEvent.keyboard('+44 20')
+  expect(screen.getByRole('textbox')).toHaveProperty('value', '+44 20')
+})

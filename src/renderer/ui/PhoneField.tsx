@@ -51,7 +51,8 @@ export function PhoneField({ value, onChange, ref, ...rest }: PhoneFieldProps) {
       {...rest}
       ref={field}
       value={text}
-      prefix={/^\s*(\+|0)/.test(text) ? undefined : <span className="kivo-phone-field__country">+1</span>}
+      // Never without one: the field would be built anew and lose the focus.
+      prefix={/^\s*(\+|0)/.test(text) ? <span /> : <span className="kivo-phone-field__country">+1</span>}
       onChange={(event) => {
         const { value: typed, selectionStart } = event.target
         const shown = phoneFieldText(typed)

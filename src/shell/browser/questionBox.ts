@@ -52,13 +52,15 @@ export function createQuestionBox(host: BrowserHost): Dialogs['ask'] {
       },
     )
     box.on('closed', () => answer(cancelButton))
-    await box.load(`${ORIGIN}/`)
-    const [screen] = await host.workAreas()
-    box.setBounds(inside(around ?? screen ?? box.normalBounds(), height))
-    box.show()
-    const index = await answered
-    box.destroy()
-    return index
+    try {
+      await box.load(`${ORIGIN}/`)
+      const [screen] = await host.workAreas()
+      box.setBounds(inside(around ?? screen ?? box.normalBounds(), height))
+      box.show()
+      return await answered
+    } finally {
+      box.destroy()
+    }
   }
 }
 

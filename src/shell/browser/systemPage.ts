@@ -22,8 +22,13 @@ export function createSystemPage(host: BrowserHost, name: string) {
   let tell = (_event: DeskEvent) => {}
 
   function open(): Promise<LivePage> {
-    page ??= openPage()
-    return page
+    if (page) return page
+    const opening = openPage()
+    page = opening
+    opening.catch(() => {
+      if (page === opening) page = null
+    })
+    return opening
   }
 
   async function openPage() {

@@ -83,11 +83,12 @@ export function createOfflineStamps() {
       noteClockSeen(now)
       return state
     },
-    peek: () => ({ ...stamps }),
     /** For when this computer starts afresh. */
     forget: () => {
       stamps.lastServerOkAt = null
       stamps.highestSeenAt = null
+      writtenAt.ok = null
+      writtenAt.seen = null
     },
   }
 }

@@ -28,6 +28,8 @@ export interface LineKeysAnswer {
   copies: WrappedLineKey[]
   /** The service didn't say which copies there are, so that none means nothing. */
   failed: boolean
+  /** Nor could it judge this computer. */
+  standingUnknown?: true
 }
 
 function wrappedLineKeyFromApi(value: unknown): WrappedLineKey[] {
@@ -103,7 +105,7 @@ export function createLineKeyCopies(deps: LineKeyCopiesDeps) {
     approval.clear()
     const copies = last && last.sub === sub ? last.copies : []
     info('line_keys_standing_unavailable', { retry_after_s: Math.round(delay), cached: copies.length })
-    return { copies, failed: false }
+    return { copies, failed: false, standingUnknown: true }
   }
 
   function approvalRequired({ deviceId }: SignedIn, { data }: ApiResponse): LineKeysAnswer {

@@ -208,6 +208,7 @@ test.each([
     const data = { error: { code: 'STANDING_CHECK_UNAVAILABLE', details: { retry_after } } }
     service.planned.set('GET /users/me/line-keys', { status: 503, data })
     expect(await manager.hasLines()).toBe(true)
+    await expect(manager.readStanding()).rejects.toThrow('STANDING_UNKNOWN')
     service.planned.clear()
     await vi.advanceTimersByTimeAsync(seconds * 1000 - 1)
     expect(events).not.toContain('key_vault_reopened')

@@ -292,6 +292,13 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     return copies.length > 0
   }
 
+  /** Has the service say whether this computer waits for approval; rejects when it can't. */
+  async function readStanding(): Promise<void> {
+    const me = await deps.whoIsSignedIn()
+    const answer = me && (await fetchLineKeys(me))
+    if (!answer || answer.failed || answer.standingUnknown) throw new Error('STANDING_UNKNOWN')
+  }
+
   function backUpSoon(): void {
     vault.changed()
     keyBackup.refreshKeyBackupSoon()
@@ -328,6 +335,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     verifyPassword,
     wrapKeyForMember,
     hasLines,
+    readStanding,
     clear,
     wipe,
     backupEntries: cache.entries,

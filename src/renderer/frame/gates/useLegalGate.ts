@@ -74,12 +74,12 @@ export function useLegalGate(onAccepted: () => void) {
 
   async function read(document: LegalDocument) {
     const about = status?.current[document]
+    setError(null)
     if (document !== 'baa') {
-      if (about) await window.kivo.system.openExternal(about.url).catch(() => {})
+      if (about) await window.kivo.system.openExternal(about.url).catch(() => setError(LEGAL_COPY.openFailed))
       return
     }
     setOpeningBaa(true)
-    setError(null)
     try {
       await window.kivo.legal.openBaa(about?.version || null)
     } catch (failure) {

@@ -1,4 +1,4 @@
-import { act, render, screen, within } from '@testing-library/react'
+import { act, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { HashRouter } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -39,12 +39,12 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-async function open(played: Parameters<typeof playKivo>[0] = {}) {
+async function open(played: Parameters<typeof playKivo>[0] = {}, session = SESSION) {
   const kivo = playKivo({ lines: { list: async () => [LINE], refresh: never }, ...played })
   render(
     <KivoThemeProvider>
       <HashRouter>
-        <AppShell session={SESSION} onLogout={() => {}} onSessionCheck={() => {}} />
+        <AppShell session={session} onLogout={() => {}} onSessionCheck={() => {}} />
       </HashRouter>
     </KivoThemeProvider>,
   )
@@ -91,6 +91,21 @@ test.each<[LockReason, string]>([
   expect(loadDraft(draft)).toBe(left)
   act(() => kivo.push('session', 'onUnlocked'))
   expect(document.querySelector('[inert]')).toBeNull()
+})
+
+test('a sign-in renewed on the lock screen doesn’t lock again by its old end', async () => {
+  const lockNow = vi.fn<() => Promise<{ ok: true }>>(async () => ({ ok: true }))
+  const renewed = { ...SESSION, session_expires_at: Date.now() + 12 * 3_600_000 }
+  const kivo = await open(
+    { session: { lockNow }, auth: { getSession: async () => renewed } },
+    { ...SESSION, session_expires_at: Date.now() - 1 },
+  )
+  expect(lockNow).toHaveBeenCalled()
+  act(() => kivo.push('session', 'onLocked', 'session_ended'))
+  lockNow.mockClear()
+  act(() => kivo.push('session', 'onUnlocked'))
+  await waitFor(() => expect(document.querySelector('[inert]')).toBeNull())
+  expect(lockNow).not.toHaveBeenCalled()
 })
 
 test('the badge counts who waits, and a count that nobody knows is absent', async () => {

@@ -27,18 +27,22 @@ export interface AppShellProps {
 export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellProps) {
   const [session, setSession] = useState(given)
   const { lines, status, reload } = useShellLines()
-  const lock = useSessionLock()
-  const practiceId = session.practice_id
-  const practiceName = session.practice_display_name || session.practice_name
-
-  usePageEvent('kivo-session-refresh', () => {
+  const refresh = () =>
     window.kivo.auth.getSession().then(
       (fresh) => fresh && setSession(fresh),
       () => {
         // The session of before still holds.
       },
     )
+  // With the old end of a renewed sign-in, the shell would lock again at once.
+  const lock = useSessionLock(() => {
+    const { session_expires_at: end } = session
+    return end !== null && end <= Date.now() ? refresh() : null
   })
+  const practiceId = session.practice_id
+  const practiceName = session.practice_display_name || session.practice_name
+
+  usePageEvent('kivo-session-refresh', () => void refresh())
   usePageEvent('kivo:terms-accepted', () => void reload())
   useLayoutEffect(() => {
     setLockCovers(lock.locked)

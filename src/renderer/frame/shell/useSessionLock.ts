@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 
 import { clearAllDrafts } from '#renderer/data/drafts.ts'
 import { tellPages } from '#renderer/data/pageEvents.ts'
@@ -11,10 +11,17 @@ interface SessionLock {
   epoch: number
 }
 
-/** Starts the idle lock and follows it. */
-export function useSessionLock() {
+/** Starts the idle lock and follows it. What `beforeOpening` promises is waited for. */
+export function useSessionLock(beforeOpening: () => Promise<unknown> | null) {
   const [lock, setLock] = useState<SessionLock>({ locked: false, reason: null, epoch: 0 })
   const open = () => setLock((before) => ({ ...before, locked: false }))
+
+  const onUnlocked = useEffectEvent(() => {
+    const wait = beforeOpening()
+    if (!wait) return open()
+    // It may have locked again meanwhile.
+    void wait.then(() => setLock((now) => (now.epoch === lock.epoch ? { ...now, locked: false } : now)))
+  })
 
   useEffect(() => {
     const { session } = window.kivo
@@ -24,7 +31,7 @@ export function useSessionLock() {
       if (reason !== 'session_ended') clearAllDrafts()
       setLock(({ epoch }) => ({ locked: true, reason, epoch: epoch + 1 }))
     }
-    const removers = [session.onLocked((reason) => close(reason ?? null)), session.onUnlocked(open)]
+    const removers = [session.onLocked((reason) => close(reason ?? null)), session.onUnlocked(() => onUnlocked())]
     const ignored = () => {}
     session.startIdleLock().catch(ignored)
     session.isLocked().then(({ locked, reason }) => locked && close(reason), ignored)

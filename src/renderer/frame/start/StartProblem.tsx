@@ -1,6 +1,7 @@
 import './startProblem.css'
 import { useState } from 'react'
 
+import { TRY_AGAIN } from '#renderer/frame/recovery/recoveryCopy.ts'
 import { AlertTriangleIcon, KivoMarkIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useOnline } from '#ui/states/useOnline.ts'
@@ -15,10 +16,11 @@ export interface StartProblemProps {
 
 /** This computer has no key of its own yet at the service. */
 export function DeviceKeyError({ onRetry, onLogout }: StartProblemProps) {
-  const [repairing, setRepairing] = useState(false)
-  const repair = () => {
-    setRepairing(true)
-    window.kivo.auth.repairDeviceKeys().then(onRetry, () => setRepairing(false))
+  const [repair, setRepair] = useState<'idle' | 'running' | 'failed'>('idle')
+  const repairing = repair === 'running'
+  const startRepair = () => {
+    setRepair('running')
+    window.kivo.auth.repairDeviceKeys().then(onRetry, () => setRepair('failed'))
   }
   return (
     <KeyScreen
@@ -27,8 +29,15 @@ export function DeviceKeyError({ onRetry, onLogout }: StartProblemProps) {
       links={<LinkButton onClick={onLogout}>Sign out</LinkButton>}
     >
       <p>We couldn't register this device. Repair device setup to continue.</p>
+      {repair === 'failed' && <p role="alert">{TRY_AGAIN}</p>}
       <div className="kivo-start-problem__actions">
-        <button type="button" className="kivo-btn-filled" disabled={repairing} aria-busy={repairing} onClick={repair}>
+        <button
+          type="button"
+          className="kivo-btn-filled"
+          disabled={repairing}
+          aria-busy={repairing}
+          onClick={startRepair}
+        >
           Repair device setup
         </button>
         <button type="button" className="kivo-btn-tinted" onClick={onRetry}>
