@@ -19,7 +19,8 @@ async function end(code) {
 }
 // The terminal sends Ctrl+C to the application as well, which ends in its own order; the rest waits for it.
 process.on('SIGINT', () => app ?? end(130))
-process.on('SIGTERM', () => (app ? app.kill() : end(143)))
+const onTerminate = () => (app ? app.kill() : end(143))
+process.on('SIGTERM', onTerminate)
 
 const built = new Promise((done) => {
   const job = spawn(process.execPath, ['tools/build.js', 'main', 'bridge', 'icons'], { stdio: 'inherit' })
@@ -35,6 +36,8 @@ const standin = await startStandin({ port: 5180, file: resolve('data/service.jso
 closing.push(standin.stop)
 
 const screens = await createServer({ logLevel: 'warn' })
+// Vite's own listener would end this process before the rest has stopped.
+process.removeAllListeners('SIGTERM').on('SIGTERM', onTerminate)
 await screens.listen()
 closing.push(() => screens.close())
 
