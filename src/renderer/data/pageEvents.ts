@@ -21,6 +21,8 @@ export interface PageEvents {
   'kivo:before-lock': null
   'kivo-contacts-changed': null
   'kivo-caller-id-changed': null
+  /** A group text waits for the Messages page to take it. */
+  'kivo:group-text': null
 }
 
 export function tellPages<Name extends keyof PageEvents>(name: Name, detail: PageEvents[Name]): void {

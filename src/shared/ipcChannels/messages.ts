@@ -1,4 +1,11 @@
-import type { BulkTextAudience, BulkTextOptions } from '#shared/bulkTexts.ts'
+import type {
+  BulkCreateAnswer,
+  BulkPreviewAnswer,
+  BulkTextAnswer,
+  BulkTextAudience,
+  BulkTextList,
+  BulkTextOptions,
+} from '#shared/bulkTexts.ts'
 import type {
   CancelAnswer,
   CancelledTexts,
@@ -9,11 +16,16 @@ import type {
   SavedAttachment,
   SentMessage,
 } from '#shared/messages.ts'
+import type {
+  PhotoSendAnswer,
+  PreparedImage,
+  SecureChatAnswer,
+  SecureChatPage,
+  SecureChatSession,
+  SecureImageAnswer,
+} from '#shared/secureChat.ts'
 
 import { asGiven, call } from './define.ts'
-
-type BulkTextRefusal = { ok: false; error: string; code?: string; next_allowed_at?: string }
-type BulkTextAnswer = { ok: true; bulk_text: unknown } | BulkTextRefusal
 
 export const conversations = {
   listAll: call('CONVERSATIONS_LIST_ALL').gives<ConversationRecord[]>(),
@@ -86,36 +98,45 @@ export const secureChat = {
     lineId,
     patientPhone,
     patientEmail,
-  })),
-  listSessions: call('SECURE_CHAT_LIST_SESSIONS', (lineId: string) => ({ lineId })),
-  closeSession: call('SECURE_CHAT_CLOSE_SESSION', (sessionId: string) => ({ sessionId })),
-  sendMessage: call('SECURE_CHAT_SEND_MESSAGE', (sessionId: string, body: string) => ({ sessionId, body })),
-  listMessages: call('SECURE_CHAT_LIST_MESSAGES', (sessionId: string, cursor?: string) => ({ sessionId, cursor })),
+  })).gives<{ session_id: string; invite_url: string }>(),
+  listSessions: call('SECURE_CHAT_LIST_SESSIONS', (lineId: string) => ({ lineId })).gives<SecureChatSession[]>(),
+  closeSession: call('SECURE_CHAT_CLOSE_SESSION', (sessionId: string) => ({ sessionId })).gives<SecureChatAnswer>(),
+  sendMessage: call('SECURE_CHAT_SEND_MESSAGE', (sessionId: string, body: string) => ({ sessionId, body })).gives<{
+    message_id: string
+    timestamp: number
+  }>(),
+  listMessages: call('SECURE_CHAT_LIST_MESSAGES', (sessionId: string, cursor?: string) => ({
+    sessionId,
+    cursor,
+  })).gives<SecureChatPage>(),
   markRead: call('SECURE_CHAT_MARK_READ', (sessionId: string) => ({ sessionId })).gives<number>(),
   sendInviteSms: call('SECURE_CHAT_SEND_INVITE_SMS', (lineId: string, patientPhone: string, inviteUrl: string) => ({
     lineId,
     patientPhone,
     inviteUrl,
-  })),
-  getImage: call('SECURE_CHAT_GET_IMAGE', (sessionId: string, messageId: string) => ({ sessionId, messageId })),
+  })).gives<SecureChatAnswer>(),
+  getImage: call('SECURE_CHAT_GET_IMAGE', (sessionId: string, messageId: string) => ({
+    sessionId,
+    messageId,
+  })).gives<SecureImageAnswer>(),
   saveImage: call('SECURE_CHAT_SAVE_IMAGE', (sessionId: string, messageId: string, password: string) => ({
     sessionId,
     messageId,
     password,
-  })),
-  queueImage: call('SECURE_CHAT_QUEUE_IMAGE', (sessionId: string, image: unknown, caption?: string) => ({
+  })).gives<{ saved: false } | { saved: true; path: string }>(),
+  queueImage: call('SECURE_CHAT_QUEUE_IMAGE', (sessionId: string, image: PreparedImage, caption?: string) => ({
     sessionId,
     image,
     caption,
-  })),
+  })).gives<{ message_id: string }>(),
   sendQueuedImage: call('SECURE_CHAT_SEND_QUEUED_IMAGE', (sessionId: string, messageId: string) => ({
     sessionId,
     messageId,
-  })),
+  })).gives<PhotoSendAnswer>(),
 }
 
 export const bulkTexts = {
-  list: call('BULK_TEXTS_LIST').gives<{ available: boolean; items?: unknown[] }>(),
+  list: call('BULK_TEXTS_LIST').gives<BulkTextList>(),
   preview: call(
     'BULK_TEXTS_PREVIEW',
     (lineId: string, audience: BulkTextAudience, body?: string, opts?: BulkTextOptions) => ({
@@ -124,7 +145,7 @@ export const bulkTexts = {
       ...(body && { body }),
       ...(opts && { opts }),
     }),
-  ),
+  ).gives<BulkPreviewAnswer>(),
   create: call(
     'BULK_TEXTS_CREATE',
     (lineId: string, audience: BulkTextAudience, body: string, sendAt?: string | null, opts?: BulkTextOptions) => ({
@@ -134,7 +155,7 @@ export const bulkTexts = {
       ...(sendAt && { sendAt }),
       ...(opts && { opts }),
     }),
-  ),
+  ).gives<BulkCreateAnswer>(),
   get: call('BULK_TEXTS_GET', (id: string) => ({ id })).gives<BulkTextAnswer>(),
   cancel: call('BULK_TEXTS_CANCEL', (id: string) => ({ id })).gives<BulkTextAnswer>(),
   resume: call('BULK_TEXTS_RESUME', (id: string) => ({ id })).gives<BulkTextAnswer>(),

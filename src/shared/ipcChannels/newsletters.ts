@@ -1,3 +1,5 @@
+import type { ListRefusal, MailingListsAnswer } from '#shared/mailingLists.ts'
+
 import { asGiven, call } from './define.ts'
 
 export const newsletters = {
@@ -59,7 +61,7 @@ export const designImports = {
 }
 
 export const mailingLists = {
-  list: call('MAILING_LISTS_LIST'),
+  list: call('MAILING_LISTS_LIST').gives<MailingListsAnswer>(),
   create: call('MAILING_LISTS_CREATE', asGiven<unknown>),
   update: call('MAILING_LISTS_UPDATE', (listId: string, patch: unknown) => ({ listId, patch })),
   remove: call('MAILING_LISTS_REMOVE', (listId: string, confirmName?: string) => ({
@@ -73,6 +75,6 @@ export const mailingLists = {
   })),
   removeMember: call('MAILING_LISTS_REMOVE_MEMBER', (listId: string, memberId: string) => ({ listId, memberId })),
   exportCsv: call('MAILING_LISTS_EXPORT_CSV', (listId: string) => ({ listId })),
-  markSeen: call('MAILING_LISTS_SEEN', (listId: string) => ({ listId })),
+  markSeen: call('MAILING_LISTS_SEEN', (listId: string) => ({ listId })).gives<{ ok: true } | ListRefusal>(),
   newsletterState: call('NEWSLETTERS_STATE'),
 }

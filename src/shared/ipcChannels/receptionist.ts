@@ -1,4 +1,5 @@
 import type { PictureFile } from '#shared/pictureFile.ts'
+import type { WebChatContact, WebChatMessage, WebChatSession } from '#shared/webChat.ts'
 
 import { asGiven, call } from './define.ts'
 
@@ -27,9 +28,11 @@ export const callScreening = {
 export const chatbot = {
   getConfig: call('CHATBOT_GET_CONFIG'),
   updateConfig: call('CHATBOT_UPDATE_CONFIG', (config: unknown) => ({ config })),
-  getSessions: call('CHATBOT_GET_SESSIONS'),
-  getSessionMessages: call('CHATBOT_GET_SESSION_MESSAGES', (sessionId: string) => ({ sessionId })),
-  getContacts: call('CHATBOT_GET_CONTACTS'),
+  getSessions: call('CHATBOT_GET_SESSIONS').gives<WebChatSession[]>(),
+  getSessionMessages: call('CHATBOT_GET_SESSION_MESSAGES', (sessionId: string) => ({ sessionId })).gives<
+    WebChatMessage[]
+  >(),
+  getContacts: call('CHATBOT_GET_CONTACTS').gives<WebChatContact[]>(),
   uploadAvatar: call('CHATBOT_UPLOAD_AVATAR', asGiven<PictureFile>),
   removeAvatar: call('CHATBOT_REMOVE_AVATAR'),
   removeLogo: call('CHATBOT_REMOVE_LOGO'),
