@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 
-import { launchKivo } from './launch.ts'
-import { signIn } from './signIn.ts'
-import { serve, soon } from './steps.ts'
+import { launchKivo } from './support/launch.ts'
+import { signIn } from './support/signIn.ts'
+import { serve, soon } from './support/steps.ts'
 
 test('the application opens its window and its tray, and a closed window returns from there', async () => {
   const service = await serve()

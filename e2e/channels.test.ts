@@ -3,10 +3,10 @@ import { expect, test } from 'vitest'
 
 import { areas } from '#shared/ipcChannels/index.ts'
 
-import { launchKivo } from './launch.ts'
-import { PASSWORD } from './portal.ts'
-import { signIn } from './signIn.ts'
-import { run, serve } from './steps.ts'
+import { launchKivo } from './support/launch.ts'
+import { PASSWORD } from './support/portal.ts'
+import { signIn } from './support/signIn.ts'
+import { run, serve } from './support/steps.ts'
 
 /** After these nobody is signed in, or the screens are locked, so they come last. */
 const ENDING = [

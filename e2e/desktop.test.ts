@@ -7,8 +7,8 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { openBus } from '#shell/os/bus.ts'
 import { startOwnSession } from '#shell/os/ownSession.ts'
 
-import { startScreen } from './screen.ts'
-import { serve, soon } from './steps.ts'
+import { startScreen } from './support/screen.ts'
+import { serve, soon } from './support/steps.ts'
 
 test('at a real desktop a closed window returns from the tray and by a second launch, until someone quits', async () => {
   const service = await serve()

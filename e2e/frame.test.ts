@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 
-import { launchKivo } from './launch.ts'
-import { PASSWORD } from './portal.ts'
-import { signIn } from './signIn.ts'
-import { run, serve } from './steps.ts'
+import { launchKivo } from './support/launch.ts'
+import { PASSWORD } from './support/portal.ts'
+import { signIn } from './support/signIn.ts'
+import { run, serve } from './support/steps.ts'
 
 test('the tray opens pages, and a lock shuts what is open above them until the password is right', async () => {
   const service = await serve()

@@ -3,8 +3,8 @@ import { expect, test } from 'vitest'
 
 import type { ImageRebuildJob } from '#shared/imageRebuild.ts'
 
-import { launch } from './launch.ts'
-import type { ProbeOperations } from './probe.ts'
+import { launch } from './support/launch.ts'
+import type { ProbeOperations } from './support/probe.ts'
 
 const limits = {
   id: 1,

@@ -8,11 +8,11 @@ import type { OwnLinkRequest, PendingLinkRequest } from '#shared/deviceLinks.ts'
 import { keyRecords } from '#standin/keyRecords.ts'
 import { endMembership } from '#standin/keys.ts'
 
-import { launchKivo } from './launch.ts'
-import { playPhone } from './phone.ts'
-import { PASSWORD } from './portal.ts'
-import { signIn, type Kivo } from './signIn.ts'
-import { run, serve, soon, type Service } from './steps.ts'
+import { launchKivo } from './support/launch.ts'
+import { playPhone } from './support/phone.ts'
+import { PASSWORD } from './support/portal.ts'
+import { signIn, type Kivo } from './support/signIn.ts'
+import { run, serve, soon, type Service } from './support/steps.ts'
 
 /** What a refused call says. */
 const refusalOf = (page: Page, call: string) =>

@@ -5,10 +5,10 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 import { expect, test, vi } from 'vitest'
 
-import { filesWith } from './filesWith.ts'
-import { launch } from './launch.ts'
-import type { ProbeOperations } from './probe.ts'
-import { soon } from './steps.ts'
+import { filesWith } from './support/filesWith.ts'
+import { launch } from './support/launch.ts'
+import type { ProbeOperations } from './support/probe.ts'
+import { soon } from './support/steps.ts'
 
 const launchProbe = () => launch<ProbeOperations>('probe')
 

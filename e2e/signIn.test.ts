@@ -6,11 +6,11 @@ import { expect, test, vi } from 'vitest'
 import { revokeComputer } from '#standin/account.ts'
 import { refuse } from '#standin/router.ts'
 
-import { filesWith } from './filesWith.ts'
-import { launchKivo } from './launch.ts'
-import { PASSWORD } from './portal.ts'
-import { signIn } from './signIn.ts'
-import { run, serve, soon } from './steps.ts'
+import { filesWith } from './support/filesWith.ts'
+import { launchKivo } from './support/launch.ts'
+import { PASSWORD } from './support/portal.ts'
+import { signIn } from './support/signIn.ts'
+import { run, serve, soon } from './support/steps.ts'
 
 async function start() {
   const service = await serve()

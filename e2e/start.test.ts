@@ -3,10 +3,10 @@ import { expect, test } from 'vitest'
 
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 
-import { launchKivo } from './launch.ts'
-import { onPortal, PASSWORD } from './portal.ts'
-import type { Kivo } from './signIn.ts'
-import { run, serve } from './steps.ts'
+import { launchKivo } from './support/launch.ts'
+import { onPortal, PASSWORD } from './support/portal.ts'
+import type { Kivo } from './support/signIn.ts'
+import { run, serve } from './support/steps.ts'
 
 /** The shell names the person at its foot. */
 const shell = (page: Page) => page.getByRole('button', { name: 'Dana Reyes' })

@@ -7,8 +7,8 @@ import { createBrowserHost } from '#shell/browser/browserHost.ts'
 import { createSystemPage } from '#shell/browser/systemPage.ts'
 import { testBuses } from '#shell/os/testBuses.ts'
 
-import { startScreen } from './screen.ts'
-import { soon } from './steps.ts'
+import { startScreen } from './support/screen.ts'
+import { soon } from './support/steps.ts'
 
 test('where only the browser reaches the system, its page shows notices, also after the browser’s end', async () => {
   const { session, desktop } = await testBuses()

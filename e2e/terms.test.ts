@@ -5,10 +5,10 @@ import { expect, test } from 'vitest'
 
 import { publishTerms } from '#standin/terms.ts'
 
-import { launchKivo } from './launch.ts'
-import { PASSWORD } from './portal.ts'
-import { signIn } from './signIn.ts'
-import { serve } from './steps.ts'
+import { launchKivo } from './support/launch.ts'
+import { PASSWORD } from './support/portal.ts'
+import { signIn } from './support/signIn.ts'
+import { serve } from './support/steps.ts'
 
 test('updated terms hold Kivo until they are read and accepted; then work goes on where it stopped', async () => {
   const service = await serve()

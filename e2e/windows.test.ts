@@ -2,10 +2,10 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 import { expect, test, vi } from 'vitest'
 
-import { launch } from './launch.ts'
-import type { ProbeOperations } from './probe.ts'
-import { startScreen } from './screen.ts'
-import { soon } from './steps.ts'
+import { launch } from './support/launch.ts'
+import type { ProbeOperations } from './support/probe.ts'
+import { startScreen } from './support/screen.ts'
+import { soon } from './support/steps.ts'
 
 test('on a real desktop the window hides and returns, the card floats, and a question waits, whatever happens', async () => {
   const { environment, windows, close } = await startScreen()

@@ -6,7 +6,7 @@ import { expect, test } from 'vitest'
 
 import { testBuses } from '#shell/os/testBuses.ts'
 
-import { startScreen } from './screen.ts'
+import { startScreen } from './support/screen.ts'
 
 test('where there is no browser, the desktop says so', async () => {
   const { session, desktop } = await testBuses()

@@ -1,7 +1,12 @@
 import type { LegalDocument } from '#shared/legal.ts'
 
 import type { Request } from './router.ts'
-import type { World } from './world.ts'
+
+/** The part of the world that terms are kept in; `world.ts` itself checks them on every request. */
+interface World {
+  records: { memberships: { sub: string; role: string }[] }
+  feature: <T>(name: string, first: () => T) => T
+}
 
 interface Terms {
   /** Version 1 was agreed to at sign-up. */

@@ -53,7 +53,7 @@ const { DISPLAY, WAYLAND_DISPLAY } = process.env
 if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY)
   console.log('There is no display here, so no window shows.')
 
-app = spawn(process.execPath, ['dist/main/start.js', ...process.argv.slice(2)], {
+app = spawn(process.execPath, ['--enable-source-maps', 'dist/main/start.js', ...process.argv.slice(2)], {
   stdio: 'inherit',
   env: { ...process.env, KIVO_DATA: resolve('data/application'), ...standin.environment, ...keychain },
 })

@@ -8,6 +8,7 @@ import { createDesktopShell, type ShellOptions } from '#shell/desktopShell.ts'
 import { DEVELOPMENT_SERVER } from './core/desktop/appPage.ts'
 import { endWithoutBrowser, endWithoutStart } from './core/desktop/withoutBrowser.ts'
 import { kivoConfig } from './core/kivoConfig.ts'
+import { shortError } from './core/logEvent.ts'
 import { logger } from './core/logger.ts'
 
 const { platform, arch, env, argv, execPath } = process
@@ -16,6 +17,9 @@ const hostOf = (address: string) => new URL(address).hostname
 /** Fixed when the application is built: nothing that a launch says can loosen it. */
 const packaged = import.meta.env.BUILD_KIVO_PACKAGED === '1'
 const version = import.meta.env.BUILD_KIVO_VERSION ?? '0.0.0'
+
+/** The logger redacts it like any other string. */
+const stackOf = (reason: unknown) => (reason instanceof Error ? { stack: reason.stack?.split('\n').slice(1) } : {})
 
 function appDataFolder(): string {
   if (!packaged && env.KIVO_DATA) return env.KIVO_DATA
@@ -36,7 +40,7 @@ export async function runApp(
   // Left alone, one forgotten failure anywhere would end the process, and with it the calls and texts of a practice.
   for (const failure of ['unhandledRejection', 'uncaughtException'] as const)
     process.on(failure, (reason: unknown) =>
-      logger.error('failure_nobody_caught', { error: String(reason).slice(0, 120) }),
+      logger.error('failure_nobody_caught', { error: shortError(reason), ...(packaged ? {} : stackOf(reason)) }),
     )
 
   const shell = await createDesktopShell({

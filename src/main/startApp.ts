@@ -1,23 +1,16 @@
-// These work without being called: they hear of what comes in.
-import '#main/lines/signal/signalClient.ts'
-import '#main/lines/signal/signalNotices.ts'
-import { keyVault } from '#main/keys/vault/keyVaultService.ts'
-import { authService } from '#main/signIn/authService.ts'
-import { linkRequestWatcher } from '#main/signIn/linkRequestWatcherService.ts'
-import { idleLockService } from '#main/signIn/lockService.ts'
-import { wipeService } from '#main/signIn/wipeService.ts'
-
 import { clientIdentity } from './core/api/clientHeaders.ts'
 import { initOfflineLimit } from './core/api/offlineLimit.ts'
 import { updateRequired } from './core/api/updateRequired.ts'
+import { attempt } from './core/async/attempt.ts'
 import { seedDevelopmentData } from './core/demo/demoDataService.ts'
 import { DEEP_LINK_SCHEMES, extractDeepLinkPath, findDeepLink } from './core/desktop/deepLinks.ts'
 import { createMainWindow, navigateSoon, showMainWindow } from './core/desktop/mainWindow.ts'
-import { removeKivoBusLeftovers } from './core/desktop/oldBus.ts'
 import { removeOpenedFiles } from './core/desktop/openPrivately.ts'
+import { removeKivoBusLeftovers } from './core/desktop/removeKivoBusLeftovers.ts'
 import { createTray } from './core/desktop/tray.ts'
 import { isProductionEnvironment } from './core/kivoConfig.ts'
-import { isLocked, rendererMayRead } from './core/lateBound.ts'
+import { rendererMayRead } from './core/lateBound.ts'
+import { warnOf } from './core/logEvent.ts'
 import { logger } from './core/logger.ts'
 import { push } from './core/push.ts'
 import { runQuitSteps } from './core/quitting.ts'
@@ -25,9 +18,15 @@ import { installRuntime, type Runtime } from './core/runtime.ts'
 import { keychain } from './core/secrets/keychain.ts'
 import { pageStorage } from './core/secrets/pageStorage.ts'
 import { computerPrefs } from './core/settings/computerPrefs.ts'
+import { closeRegistration } from './core/wiring.ts'
+import { handlerTables } from './features.ts'
 import { createIpcRegistry } from './ipc/ipcRegistry.ts'
 import { registerIpcHandlers } from './ipc/registerIpcHandlers.ts'
 import { guardIpcHandle } from './ipc/senderGuard.ts'
+import { linkRequestWatcher } from './keys/links/linkRequestWatcherService.ts'
+import { authService } from './signIn/authService.ts'
+import { idleLockService } from './signIn/lockService.ts'
+import { wipeService } from './signIn/wipeService.ts'
 
 const TEST_MODE_REFUSED =
   '[Kivo] KIVO_E2E_MODE=1 is not allowed in production builds. Remove this environment variable before packaging.'
@@ -35,14 +34,7 @@ const NO_KEYCHAIN_TITLE = 'Kivo can’t start'
 const NO_KEYCHAIN_TEXT =
   'Kivo couldn’t open this computer’s keychain, so it can’t keep your practice’s data locked. Quit and reinstall Kivo, or contact Kivo support.'
 
-/** A failing step is told and left behind: a start with less is better than none. */
-async function attempt(event: string, step: () => unknown): Promise<void> {
-  try {
-    await step()
-  } catch (error) {
-    logger.warn(event, { error: String(error).slice(0, 120) })
-  }
-}
+const logAs = (event: string) => warnOf(logger.warn, event)
 
 function silenceConsole(): void {
   for (const level of ['log', 'info', 'warn', 'error', 'debug'] as const) console[level] = () => {}
@@ -54,6 +46,7 @@ function silenceConsole(): void {
  */
 export async function startApp(given: Runtime): Promise<'running' | 'handed-over' | 'stopped'> {
   installRuntime(given)
+  closeRegistration()
   const { shell, packaged, platform, version, args } = given
   let quitting = false
   let pendingLink: string | null = null
@@ -84,7 +77,7 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
   })
   if ((await shell.claimInstance()) === 'handed-over') return 'handed-over'
   if (packaged && isProductionEnvironment)
-    void attempt('schemes_not_registered', () => shell.registerSchemes(DEEP_LINK_SCHEMES))
+    void attempt(() => shell.registerSchemes(DEEP_LINK_SCHEMES), logAs('schemes_not_registered'))
 
   // The browser starts while the data is being looked after; nothing shows before that is done.
   const browser = shell.start()
@@ -104,8 +97,8 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
     registry,
     { mayRead: rendererMayRead.run, idleLocked: () => Promise.resolve(idleLockService.isLocked()) },
     logger,
+    handlerTables,
   )
-  isLocked.bind(() => !keyVault.isOpen() || idleLockService.isLocked())
   idleLockService.setTimeoutMinutes(computerPrefs.get().lock_minutes)
   computerPrefs.onChange((prefs) => idleLockService.setTimeoutMinutes(prefs.lock_minutes))
   updateRequired.onChange((state) => {
@@ -113,12 +106,13 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
     push.toAll('UPDATE_REQUIRED_CHANGED', state)
   })
 
-  await attempt('practice_switch_resume_failed', authService.resumePendingSwitch)
-  await attempt('wipe_startup_failed', wipeService.atStartup)
-  await attempt('opened_files_not_removed', removeOpenedFiles)
-  await attempt('offline_limit_init_failed', () => initOfflineLimit())
-  await attempt('page_storage_not_read', pageStorage.load)
-  if (!packaged) await attempt('demo_data_failed', seedDevelopmentData)
+  // A failing step is logged and skipped: a start with less is better than none.
+  await attempt(authService.resumePendingSwitch, logAs('practice_switch_resume_failed'))
+  await attempt(wipeService.atStartup, logAs('wipe_startup_failed'))
+  await attempt(removeOpenedFiles, logAs('opened_files_not_removed'))
+  await attempt(() => initOfflineLimit(), logAs('offline_limit_init_failed'))
+  await attempt(pageStorage.load, logAs('page_storage_not_read'))
+  if (!packaged) await attempt(seedDevelopmentData, logAs('demo_data_failed'))
   await browser
   await createMainWindow(() => quitting)
   createTray(() => void quitApp())

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 
 import { WebSocketServer } from 'ws'
 
-import { source as bridge } from '#e2e/probeBridge.ts?script'
+import { source as bridge } from '#e2e/support/probeBridge.ts?script'
 import { createDesktopShell } from '#shell/desktopShell.ts'
 import { createRecordingDesk } from '#shell/recordingDesk.ts'
 

@@ -7,9 +7,9 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 import { WebSocket } from 'ws'
 
-import type { DeskOperations } from '#e2e/desk.ts'
-import { onPortal, PASSWORD } from '#e2e/portal.ts'
-import { remoteOf } from '#e2e/remote.ts'
+import type { DeskOperations } from '#e2e/support/desk.ts'
+import { onPortal, PASSWORD } from '#e2e/support/portal.ts'
+import { remoteOf } from '#e2e/support/remote.ts'
 import { startOwnSession } from '#shell/os/ownSession.ts'
 import { startStandin } from '#standin/standin.ts'
 

@@ -1,7 +1,7 @@
 import type { ApiHealth } from '#main/core/api/apiHealth.ts'
+import { within } from '#main/core/async/within.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
-import { within } from '#main/core/within.ts'
 import { allowListed, type SupportDiagnostics } from '#shared/diagnosticsFields.ts'
 import type { Incident } from '#shared/ipcChannels/account.ts'
 import type { EmergencyAddresses } from '#shared/lines.ts'

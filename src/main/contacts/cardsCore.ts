@@ -1,7 +1,7 @@
+import { linePath } from '#main/core/api/lineAnswers.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
-import { linePath } from '#main/lines/lineAnswers.ts'
 import type { ContactCard } from '#shared/contacts.ts'
 import type { CardInput } from '#shared/ipcChannels/contacts.ts'
 

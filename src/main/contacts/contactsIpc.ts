@@ -1,9 +1,9 @@
 import { z } from 'zod'
 
 import { getDb } from '#main/core/database/db.ts'
+import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { requireSession } from '#main/core/session/requireSession.ts'
 import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
-import { createLinesStore } from '#main/lines/linesStore.ts'
 import type { contacts, people } from '#shared/ipcChannels/contacts.ts'
 import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
 

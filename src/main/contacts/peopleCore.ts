@@ -1,4 +1,4 @@
-import { oneMoreRun } from '#main/core/oneMoreRun.ts'
+import { oneMoreRun } from '#main/core/async/oneMoreRun.ts'
 import { matchKey, normalizeEmail, normalizePhone, type PersonRecord } from '#shared/contacts.ts'
 import type { TextingConsentRecord } from '#shared/textingConsent.ts'
 

@@ -1,5 +1,5 @@
-import { attempt } from '#main/core/attempt.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { attempt } from '#main/core/async/attempt.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { matchKey } from '#shared/contacts.ts'
 import { DAY_MS } from '#shared/day.ts'
 import type { LineAppointment } from '#shared/lines.ts'
@@ -39,8 +39,6 @@ const latest = (times: unknown[]): string | undefined =>
  * again: an event that isn't newer than the contact changes nothing.
  */
 export function createReconcileContacts({ people, warn, ...deps }: ReconcileContactsDeps) {
-  const warnOf = (event: string) => (error: unknown) => warn(event, { error: String(error) })
-
   async function bookings(): Promise<void> {
     const at = (days: number) => new Date(deps.now() + days * DAY_MS).toISOString()
     const range = { from: at(-30), to: at(365) }
@@ -78,8 +76,8 @@ export function createReconcileContacts({ people, warn, ...deps }: ReconcileCont
   return async function reconcileContacts(): Promise<void> {
     if (!deps.isOpen()) return
     await people.sync()
-    await attempt(deps.syncTeamChat, warnOf('team_chat_sync_failed'))
-    await attempt(bookings, warnOf('contacts_bookings_reconcile_failed'))
-    await attempt(webchats, warnOf('contacts_webchat_reconcile_failed'))
+    await attempt(deps.syncTeamChat, warnOf(warn, 'team_chat_sync_failed'))
+    await attempt(bookings, warnOf(warn, 'contacts_bookings_reconcile_failed'))
+    await attempt(webchats, warnOf(warn, 'contacts_webchat_reconcile_failed'))
   }
 }

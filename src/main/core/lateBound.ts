@@ -1,19 +1,28 @@
 import type { DeviceTransfer } from '#shared/keyApi.ts'
 
-// Operations that the core calls before their services have loaded; importing those would go in a circle.
+import { noteRegistration } from './wiring.ts'
+
+// Hooks through which a lower folder calls a higher one, which it may not import.
 
 interface LateBound<F extends (...values: never[]) => unknown> {
   bind: (operation: F) => void
   run: F
 }
 
-function lateBound<F extends (...values: never[]) => unknown>(untilBound: F): LateBound<F> {
-  let operation = untilBound
+/** Throws while unbound, so that a missing binding can't pass for success. Only unbuilt features have a `fallback`. */
+function lateBound<F extends (...values: never[]) => unknown>(name: string, fallback?: F): LateBound<F> {
+  let bound: F | undefined
   return {
-    bind: (given) => {
-      operation = given
+    bind: (operation) => {
+      if (bound) throw new Error(`The hook ${name} is already bound.`)
+      noteRegistration(`hook ${name}`)
+      bound = operation
     },
-    run: ((...values: Parameters<F>) => operation(...values)) as F,
+    run: ((...values: Parameters<F>) => {
+      const operation = bound ?? fallback
+      if (!operation) throw new Error(`The hook ${name} is not bound.`)
+      return operation(...values)
+    }) as F,
   }
 }
 
@@ -38,43 +47,41 @@ export interface ActiveSession {
 }
 
 /** Rejects when the token can't be read. */
-export const getActiveSession = lateBound<() => Promise<ActiveSession | null>>(async () => null)
+export const getActiveSession = lateBound<() => Promise<ActiveSession | null>>('getActiveSession')
 /** The token of the newest stored session, active or not. */
-export const getNewestSessionToken = lateBound<() => Promise<string | null>>(async () => null)
+export const getNewestSessionToken = lateBound<() => Promise<string | null>>('getNewestSessionToken')
 
-export const clearSession = lateBound<() => Promise<void>>(async () => {})
-export const lockNow = lateBound<(reason?: string) => Promise<void>>(async () => {})
-export const revoke = lateBound<(why: RevokeReason, scope: RevokeScope) => Promise<void>>(async () => {})
+export const clearSession = lateBound<() => Promise<void>>('clearSession')
+export const lockNow = lateBound<(reason?: string) => Promise<void>>('lockNow')
+export const revoke = lateBound<(why: RevokeReason, scope: RevokeScope) => Promise<void>>('revoke')
 
 /** Takes every end-to-end key out of memory and the keychain. */
-export const wipeKeyScopes = lateBound<(reason: 'sign_out' | 'practice_switch' | 'session_revoked') => Promise<void>>(
-  async () => {},
-)
-/** Whether the screens may see what tells of clients. Closed until the keys say otherwise. */
-export const rendererMayRead = lateBound<() => Promise<boolean>>(async () => false)
+export const wipeKeyScopes =
+  lateBound<(reason: 'sign_out' | 'practice_switch' | 'session_revoked') => Promise<void>>('wipeKeyScopes')
+/** Whether the screens may see what tells of clients. */
+export const rendererMayRead = lateBound<() => Promise<boolean>>('rendererMayRead')
 /** Whoever stands before the computer may be anyone: the password isn't typed yet, or the idle lock holds. */
-export const isLocked = lateBound<() => boolean>(() => true)
-export const keysAreOpen = lateBound<() => boolean>(() => false)
-export const openKeysWithPassword = lateBound<(password: string) => Promise<void>>(async () => {})
+export const isLocked = lateBound<() => boolean>('isLocked')
+export const keysAreOpen = lateBound<() => boolean>('keysAreOpen')
+export const openKeysWithPassword = lateBound<(password: string) => Promise<void>>('openKeysWithPassword')
 /** Opens the keys with the password that the portal sealed for this sign-in. */
-export const openKeysFromTransfer = lateBound<(transfer: DeviceTransfer, deviceCode: string) => Promise<void>>(
-  async () => {},
-)
-export const restoreKeyVault = lateBound<() => Promise<void>>(async () => {})
+export const openKeysFromTransfer =
+  lateBound<(transfer: DeviceTransfer, deviceCode: string) => Promise<void>>('openKeysFromTransfer')
+export const restoreKeyVault = lateBound<() => Promise<void>>('restoreKeyVault')
 /** Hears of the person's lines as the service lists them, wherever they were read. */
-export const noteServiceLines = lateBound<(lines: Record<string, unknown>[]) => void>(() => {})
+export const noteServiceLines = lateBound<(lines: Record<string, unknown>[]) => void>('noteServiceLines', () => {})
 /** The practice key is open: what the practice shares can be read into the contacts. */
-export const reconcileContacts = lateBound<() => Promise<unknown>>(async () => {})
+export const reconcileContacts = lateBound<() => Promise<unknown>>('reconcileContacts')
 /** Reads the practice's team chat. */
-export const syncTeamChat = lateBound<() => Promise<unknown>>(async () => {})
+export const syncTeamChat = lateBound<() => Promise<unknown>>('syncTeamChat', async () => {})
 /** The inbox key is open: submissions that waited for it, and new ones. */
-export const catchUpFormsInbox = lateBound<() => Promise<unknown>>(async () => {})
-export const startSignal = lateBound<() => void>(() => {})
-export const stopSignal = lateBound<() => void>(() => {})
+export const catchUpFormsInbox = lateBound<() => Promise<unknown>>('catchUpFormsInbox', async () => {})
+export const startSignal = lateBound<() => void>('startSignal')
+export const stopSignal = lateBound<() => void>('stopSignal')
 /** The status of the call that this computer is in, if any. */
-export const activeCallStatus = lateBound<() => string | null>(() => null)
+export const activeCallStatus = lateBound<() => string | null>('activeCallStatus', () => null)
 /** The practice's own name for a phone number. */
-export const contactNameFor = lateBound<(practiceId: string, phone: string) => Promise<string | null>>(async () => null)
+export const contactNameFor = lateBound<(practiceId: string, phone: string) => Promise<string | null>>('contactNameFor')
 
 /** Times are epoch milliseconds or ISO-8601 texts. */
 type Time = number | string
@@ -98,5 +105,4 @@ export interface ContactEvents {
   /** A client's yes to being texted, as the service recorded it. */
   textingConsent: (phone: string, meta: unknown, envelopeId: string) => void
 }
-/** Null until the contacts have loaded. */
-export const contactEvents = lateBound<() => ContactEvents | null>(() => null)
+export const contactEvents = lateBound<() => ContactEvents | null>('contactEvents')

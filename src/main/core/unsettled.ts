@@ -6,4 +6,4 @@ import { createUnsettled } from './unsettledCore.ts'
 
 export const unsettled = createUnsettled({ now: () => runtime().now(), newId: randomUUID })
 
-onSessionEnd('left', unsettled.clear)
+onSessionEnd('left', 'unsettled requests', unsettled.clear)

@@ -1,7 +1,7 @@
 import { open, rename, rm } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 
-import { createInTurn } from './inTurn.ts'
+import { createInTurn } from './async/inTurn.ts'
 
 // The last change asked for stands, and a removal leaves nothing behind.
 const inTurn = createInTurn()

@@ -5,7 +5,7 @@ import { installRuntime, type Runtime } from '#main/core/runtime.ts'
 import type { Sender, ShellPage } from '#shell/api.ts'
 
 import type { IpcHandler, IpcRegistry } from './ipcRegistry.ts'
-import { registerIpcHandlers, unbuiltChannels } from './registerIpcHandlers.ts'
+import { registerIpcHandlers } from './registerIpcHandlers.ts'
 import { guardIpcHandle } from './senderGuard.ts'
 
 const screens: Sender = { page: {} as ShellPage, url: `${START_PAGE}#/faxes` }
@@ -71,8 +71,4 @@ test.each([
   const refused = await refusedWith('VAULT_LOCKED')
   expect(refused).toEqual([...channels.keys()].filter((name) => /^(payments|contactPayments):/.test(name)))
   expect(refused).toContain('payments:capability')
-})
-
-test('the features answer no channel twice', () => {
-  expect(unbuiltChannels).not.toThrow()
 })

@@ -1,10 +1,12 @@
 import { runtime } from '#main/core/runtime.ts'
 import { IPC, declared } from '#shared/ipcChannels/declared.ts'
+import type { Sender } from '#shell/api.ts'
 
 import { listenForCallTraces } from './callTrace.ts'
-import { handlerTables } from './handlerTables.ts'
 import type { IpcHandler, IpcRegistry } from './ipcRegistry.ts'
 import { installPlaintextGate } from './plaintextGate.ts'
+
+export type HandlerTable = Readonly<Record<string, (argument: never, from: Sender) => unknown>>
 
 export interface GateQuestions {
   /** Whether the person has opened the keys, or there is nothing that they protect. */
@@ -23,7 +25,7 @@ const notBuilt: IpcHandler = () => {
   throw new Error('NOT_BUILT')
 }
 
-function handlersByName(tables: typeof handlerTables): Map<string, IpcHandler> {
+function handlersByName(tables: HandlerTable[]): Map<string, IpcHandler> {
   const handlers = new Map<string, IpcHandler>()
   for (const [name, handler] of tables.flatMap((table) => Object.entries(table))) {
     if (handlers.has(name)) throw new Error(`${name} has two handlers`)
@@ -33,8 +35,8 @@ function handlersByName(tables: typeof handlerTables): Map<string, IpcHandler> {
 }
 
 /** Calls that the screens can already make and that nothing answers yet. */
-export function unbuiltChannels(): string[] {
-  const handlers = handlersByName(handlerTables)
+export function unbuiltChannels(tables: HandlerTable[]): string[] {
+  const handlers = handlersByName(tables)
   return [...CALLS].filter((name) => !handlers.has(name))
 }
 
@@ -43,7 +45,7 @@ export function registerIpcHandlers(
   registry: IpcRegistry,
   { mayRead, idleLocked }: GateQuestions,
   log: Logger,
-  tables = handlerTables,
+  tables: HandlerTable[],
 ): void {
   const { packaged, shell } = runtime()
   installPlaintextGate(registry, mayRead, {

@@ -1,8 +1,8 @@
+import { importPublicKey, sealKeys } from '#main/core/crypto/lineSealedBox.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { KeyUpdate, TargetDevice } from '#shared/keyApi.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
-import { importPublicKey, sealKeys } from './crypto/lineSealedBox.ts'
 import { isScopeKeyEntry, type ScopeKeyEntry } from './keyScope.ts'
 
 // How a computer hands a key with all its versions to another one: sealed to that device's own key.

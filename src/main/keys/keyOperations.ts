@@ -1,6 +1,6 @@
+import type { PasswordKey } from '#main/core/crypto/lineCrypto.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 
-import type { PasswordKey } from './crypto/lineCrypto.ts'
 import type { HeldScopeKeys, ScopeKeyEntry } from './keyScope.ts'
 
 // What the line keys, device linking and the key backup ask of one another. Each is handed the others' operations, since

@@ -1,6 +1,7 @@
-import { sameKey, toB64 } from './crypto/base64.ts'
-import { keypairOf, type BoxKeyPair } from './crypto/lineSealedBox.ts'
-import { copyOf, zero } from './crypto/secretBytes.ts'
+import { sameKey, toB64 } from '#main/core/crypto/base64.ts'
+import { keypairOf, type BoxKeyPair } from '#main/core/crypto/lineSealedBox.ts'
+import { copyOf, zero } from '#main/core/crypto/secretBytes.ts'
+
 import type { ScopeKeyEntry } from './keyScope.ts'
 
 /** Zeroed as soon as its key ring lets it go: use it at once, never after waiting. */

@@ -1,7 +1,6 @@
+import { zero } from '#main/core/crypto/secretBytes.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 import { recordOf } from '#shared/read.ts'
-
-import { zero } from './crypto/secretBytes.ts'
 
 /**
  * One version of a key. The private key is a copy of its own: whoever asked for the entry zeroes it after use, and

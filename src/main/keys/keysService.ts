@@ -2,7 +2,10 @@ import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
+import { deriveLineKey } from '#main/core/crypto/lineCrypto.ts'
+import { readSecretJson, zero } from '#main/core/crypto/secretBytes.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
+import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { notify } from '#main/core/desktop/notify.ts'
 import { describeComputer } from '#main/core/device/computerName.ts'
 import { deviceIdentity } from '#main/core/device/deviceIdentityService.ts'
@@ -10,6 +13,7 @@ import { linkApproval } from '#main/core/device/linkApproval.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import {
   catchUpFormsInbox,
+  isLocked,
   keysAreOpen,
   noteServiceLines,
   openKeysFromTransfer,
@@ -24,8 +28,6 @@ import { onQuit } from '#main/core/quitting.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { practiceContext } from '#main/core/session/practiceContext.ts'
 import { DEVICE_APPROVAL_PINS_FILE, KEY_BACKUP_FILE } from '#main/core/wipeClasses.ts'
-import { onLineSync } from '#main/lines/feed/feedSteps.ts'
-import { createLinesStore } from '#main/lines/linesStore.ts'
 import { idleLockService, unlockAttempts } from '#main/signIn/lockService.ts'
 
 import { heldForBackup, restoreFromBackup } from './backup/backedUpScopes.ts'
@@ -33,8 +35,6 @@ import { createKeyBackupService } from './backup/keyBackupCore.ts'
 import { createKeyBackupLocal } from './backup/keyBackupLocal.ts'
 import { createKeyBackupPrompt } from './backup/keyBackupPrompt.ts'
 import { createResetRecovery } from './backup/resetRecovery.ts'
-import { deriveLineKey } from './crypto/lineCrypto.ts'
-import { readSecretJson, zero } from './crypto/secretBytes.ts'
 import { resetDecryptedViews } from './decryptedViews.ts'
 import { createInboxKeyManager } from './inbox/inboxKeyManagerCore.ts'
 import type { LineKeyOperations } from './keyOperations.ts'
@@ -126,12 +126,12 @@ const deviceLinks = createDeviceLinks({
   warn,
 })
 
-// What is read next may be sealed to keys that only now arrive, and must not reach those who left.
-onLineSync('before', 'line_key_updates_check_failed', async () => {
+/** Runs before the feeds are read: new items may be sealed to new keys, and must not reach members who left. */
+export async function updateLineKeys(): Promise<void> {
   await deviceLinks.applyKeyUpdates()
   await deviceLinks.rotateFlaggedLines()
   await deviceLinks.distributePendingMemberKeys()
-})
+}
 
 const ownLink = createOwnLink({
   whoIsSignedIn,
@@ -279,6 +279,7 @@ if (kivoConfig.practiceScope) {
 onQuit(lineKeyManager.clear)
 wipeKeyScopes.bind(lineKeyManager.wipe)
 rendererMayRead.bind(keyVault.rendererMayRead)
+isLocked.bind(() => !keyVault.isOpen() || idleLockService.isLocked())
 keysAreOpen.bind(keyVault.canWrap)
 openKeysWithPassword.bind(async (password) => void (await lineKeyManager.initialize(password)))
 openKeysFromTransfer.bind(async (transfer, code) => void (await lineKeyManager.initializeFromTransfer(transfer, code)))

@@ -1,6 +1,6 @@
 import { readFile, rename } from 'node:fs/promises'
 
-import { createInTurn } from '#main/core/inTurn.ts'
+import { createInTurn } from '#main/core/async/inTurn.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { writePrivateFile } from '#main/core/writePrivateFile.ts'
 import { recordOf } from '#shared/read.ts'

@@ -1,5 +1,6 @@
-import { toB64 } from './crypto/base64.ts'
-import { generateLineKeypair } from './crypto/lineSealedBox.ts'
+import { toB64 } from '#main/core/crypto/base64.ts'
+import { generateLineKeypair } from '#main/core/crypto/lineSealedBox.ts'
+
 import type { ScopeKeyEntry } from './keyScope.ts'
 
 /** A new key as its scope holds it. */

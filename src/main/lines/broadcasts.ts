@@ -1,4 +1,5 @@
 import { byStatus } from '#main/core/api/bodyOrThrow.ts'
+import { createAsk, linePath, type AskDeps } from '#main/core/api/lineAnswers.ts'
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import { isEmergencyTextRefusal } from '#shared/emergencyWording.ts'
@@ -6,7 +7,6 @@ import type { BroadcastResult, RecipientCheck } from '#shared/lines.ts'
 import { samePhone } from '#shared/phone.ts'
 import { errorIn, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
 
-import { createAsk, linePath, type AskDeps } from './lineAnswers.ts'
 import type { SentCopies } from './sentCopies.ts'
 
 const REFUSALS = ['texting_paused', 'no_sendable_recipients'] as const

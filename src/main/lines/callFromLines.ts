@@ -1,12 +1,13 @@
+import { membership } from '#main/core/api/lineAnswers.ts'
+import { within } from '#main/core/async/within.ts'
+import type { LinesStore } from '#main/core/database/linesStore.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { tokenSub } from '#main/core/session/sessionClaims.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
-import { within } from '#main/core/within.ts'
 import type { CallFromLine } from '#shared/lines.ts'
 
 import type { CallableLines } from './callableLines.ts'
-import { membership } from './lineAnswers.ts'
 import {
   callFromLine,
   createdAt,
@@ -16,7 +17,6 @@ import {
   listedLines,
   type ListedLine,
 } from './lineRecords.ts'
-import type { LinesStore } from './linesStore.ts'
 
 export const CACHE_MS = 60_000
 /** Nobody who calls 911 waits longer than this for the service to name a line. */

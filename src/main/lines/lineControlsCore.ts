@@ -1,10 +1,10 @@
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
+import { idInPath, linePath, type AskDeps } from '#main/core/api/lineAnswers.ts'
 import type { ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import type { CloseLine, EmergencyAddressInput, LineOwner, ServerLine } from '#shared/lines.ts'
 import { errorIn, listOf, recordOf, textOrNull } from '#shared/read.ts'
 
-import { idInPath, linePath, type AskDeps } from './lineAnswers.ts'
 import {
   emergencyAddressesFromApi,
   emergencyAddressFromApi,

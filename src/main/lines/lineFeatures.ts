@@ -1,9 +1,9 @@
 import { byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
+import { createAsk, idInPath, linePath, recordIn, type AskDeps } from '#main/core/api/lineAnswers.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import { listOf, recordOf, textOrNull } from '#shared/read.ts'
 
 import { calendarStartUrlPath, isCalendarConsentUrl } from './calendarConnect.ts'
-import { createAsk, idInPath, linePath, recordIn, type AskDeps } from './lineAnswers.ts'
 
 export interface LineFeaturesDeps extends AskDeps {
   unsettled: Pick<typeof unsettled, 'send'>

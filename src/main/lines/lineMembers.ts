@@ -1,10 +1,10 @@
 import { byStatus } from '#main/core/api/bodyOrThrow.ts'
+import { idInPath, linePath, membership } from '#main/core/api/lineAnswers.ts'
+import type { LinesStore } from '#main/core/database/linesStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 
-import { idInPath, linePath, membership } from './lineAnswers.ts'
 import { memberRecord } from './lineRecords.ts'
-import type { LinesStore } from './linesStore.ts'
 
 export interface LineMembersDeps {
   request: ApiRequest

@@ -2,12 +2,12 @@ import { expect, test } from 'vitest'
 
 import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
+import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { testToken } from '#main/core/session/testToken.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
 
 import { createLineNumbers } from './lineNumbers.ts'
-import { createLinesStore } from './linesStore.ts'
 
 const TOKEN = testToken({ sub: 'ana' })
 const NUMBER = '+15035550123'

@@ -1,4 +1,6 @@
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
+import { createAsk, linePath, type AskDeps } from '#main/core/api/lineAnswers.ts'
+import type { LinesStore } from '#main/core/database/linesStore.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { tokenSub } from '#main/core/session/sessionClaims.ts'
@@ -7,9 +9,7 @@ import type { LineRecord, NewLine, NewLineOptions } from '#shared/lines.ts'
 import { samePhone } from '#shared/phone.ts'
 import { errorIn, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
-import { createAsk, linePath, type AskDeps } from './lineAnswers.ts'
 import { isReleased, lineId, lineNumber, listedLines, toLineRecord, type ListedLine } from './lineRecords.ts'
-import type { LinesStore } from './linesStore.ts'
 
 const SEARCHED = ['area_code', 'city', 'state', 'type', 'country', 'contains', 'limit'] as const
 

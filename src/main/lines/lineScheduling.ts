@@ -1,9 +1,8 @@
 import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
+import { createAsk, idInPath, linePath, recordIn, settingsFrom, type AskDeps } from '#main/core/api/lineAnswers.ts'
 import type { CancelWho } from '#shared/cancelWho.ts'
 import type { LineAppointment, LineScheduling } from '#shared/lines.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
-
-import { createAsk, idInPath, linePath, recordIn, settingsFrom, type AskDeps } from './lineAnswers.ts'
 
 const NAME_LENGTH = 120
 

@@ -1,10 +1,10 @@
 import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
+import { createAsk, idInPath, linePath, recordIn, settingsFrom, type AskDeps } from '#main/core/api/lineAnswers.ts'
+import type { LinesStore } from '#main/core/database/linesStore.ts'
 import type { practicePlace } from '#main/core/session/practicePlace.ts'
 import { recordOf, textOf, textOrNull } from '#shared/read.ts'
 
-import { createAsk, idInPath, linePath, recordIn, settingsFrom, type AskDeps } from './lineAnswers.ts'
 import { ruleText } from './lineRecords.ts'
-import type { LinesStore } from './linesStore.ts'
 
 export interface LineSettingsDeps extends AskDeps {
   epochGuard: () => () => boolean

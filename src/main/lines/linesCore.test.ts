@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 
 import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
+import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { createMetaStore, type MetaStore } from '#main/core/database/metaStore.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { testToken } from '#main/core/session/testToken.ts'
@@ -10,7 +11,6 @@ import { createCallableLines } from './callableLines.ts'
 import { CACHE_MS, createCallFromLines } from './callFromLines.ts'
 import { createLineMembers } from './lineMembers.ts'
 import { createLines } from './linesCore.ts'
-import { createLinesStore } from './linesStore.ts'
 import { createPracticeInvites } from './practiceInvites.ts'
 
 let time = 5000

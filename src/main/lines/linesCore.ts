@@ -1,13 +1,13 @@
 import { asApiError, byStatus } from '#main/core/api/bodyOrThrow.ts'
+import { createAsk, linePath, settingsFrom } from '#main/core/api/lineAnswers.ts'
+import type { LinesStore, MirroredLine } from '#main/core/database/linesStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
 import type { CallableLines } from './callableLines.ts'
-import { createAsk, linePath, settingsFrom } from './lineAnswers.ts'
 import { lineCanPlaceCalls, lineId, listedLines, listedMembers, ruleText, toLineRecord } from './lineRecords.ts'
-import type { LinesStore, MirroredLine } from './linesStore.ts'
 
 export interface LinesDeps {
   request: ApiRequest

@@ -1,4 +1,5 @@
 import { bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
+import { linePath } from '#main/core/api/lineAnswers.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { requireSession } from '#main/core/session/requireSession.ts'
@@ -9,7 +10,6 @@ import { parseCancelWho } from '#shared/cancelWho.ts'
 import type { lines } from '#shared/ipcChannels/lines.ts'
 import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
 
-import { linePath } from './lineAnswers.ts'
 import { linesService } from './linesService.ts'
 
 /** The practice's own records, which the bridge has among the lines. */

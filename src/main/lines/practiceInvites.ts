@@ -1,9 +1,9 @@
 import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
+import { createAsk, idInPath, type AskDeps } from '#main/core/api/lineAnswers.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { PracticeInvite } from '#shared/lines.ts'
 import { listOf, recordOf } from '#shared/read.ts'
 
-import { createAsk, idInPath, type AskDeps } from './lineAnswers.ts'
 import { inviteFromApi } from './lineRecords.ts'
 
 export interface PracticeInvitesDeps extends AskDeps {

@@ -1,9 +1,9 @@
+import { linePath } from '#main/core/api/lineAnswers.ts'
 import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
 import { pageFromApi } from './feed/feedRecords.ts'
 import type { OpenSealed } from './feed/openSealed.ts'
-import { linePath } from './lineAnswers.ts'
 
 export interface SentCopiesDeps {
   request: ApiRequest

@@ -1,8 +1,7 @@
 import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
+import { createAsk, linePath, type AskDeps } from '#main/core/api/lineAnswers.ts'
 import type { CampaignState, OptInPreview, TextingFee } from '#shared/lines.ts'
 import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
-
-import { createAsk, linePath, type AskDeps } from './lineAnswers.ts'
 
 /** Registering a number's texts with the phone companies: a campaign for local numbers, a check for toll-free ones. */
 export function createTextingRegistration({ request, requireSession }: AskDeps) {

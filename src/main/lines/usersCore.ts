@@ -1,9 +1,9 @@
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
+import { idInPath, type AskDeps } from '#main/core/api/lineAnswers.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { PracticeUser } from '#shared/lines.ts'
 import { errorIn, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
-import { idInPath, type AskDeps } from './lineAnswers.ts'
 import type { UsersStore } from './usersStore.ts'
 
 export interface UsersDeps extends AskDeps {

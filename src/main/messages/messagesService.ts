@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
+import { linePath } from '#main/core/api/lineAnswers.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { notify } from '#main/core/desktop/notify.ts'
 import { openPrivately, opensSafely } from '#main/core/desktop/openPrivately.ts'
@@ -15,7 +16,6 @@ import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { processFeedRuns } from '#main/lines/feed/feedProcessors.ts'
 import { lineSyncService, openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
 import { formatPhoneDisplay, getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
-import { linePath } from '#main/lines/lineAnswers.ts'
 import { notifyStored } from '#main/lines/signal/screenEvents.ts'
 import { signalOpened } from '#main/lines/signal/signalClient.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
@@ -106,4 +106,4 @@ export const messagesService = {
 const catchUp = () => messagesService.catchUp().catch(() => {})
 signalOpened.add(() => void catchUp())
 // Signing out removes every text from this computer, also those that wait to go out.
-onSessionEnd('leaving', catchUp)
+onSessionEnd('leaving', 'queued texts', catchUp)

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 
+import { oneRun } from '#main/core/async/oneRun.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { oneRun } from '#main/core/oneRun.ts'
 import { DAY_MS } from '#shared/day.ts'
 
 import type { MessagesStore, OutgoingRow } from './messagesStore.ts'

@@ -1,5 +1,5 @@
+import { idInPath, linePath } from '#main/core/api/lineAnswers.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { idInPath, linePath } from '#main/lines/lineAnswers.ts'
 import type { CancelAnswer, CancelledTexts } from '#shared/messages.ts'
 import { errorIn } from '#shared/read.ts'
 

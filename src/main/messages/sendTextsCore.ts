@@ -1,4 +1,4 @@
-import { createInTurn } from '#main/core/inTurn.ts'
+import { createInTurn } from '#main/core/async/inTurn.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'

@@ -1,6 +1,6 @@
+import { linePath } from '#main/core/api/lineAnswers.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { linePath } from '#main/lines/lineAnswers.ts'
 import type { MessageStatus } from '#shared/messages.ts'
 import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
 

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 
+import { generateLineKeypair, sealPayload } from '#main/core/crypto/lineSealedBox.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { createFieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
-import { generateLineKeypair, sealPayload } from '#main/keys/crypto/lineSealedBox.ts'
 import { envelopeFromApi } from '#main/lines/feed/feedRecords.ts'
 import { createOpenSealed } from '#main/lines/feed/openSealed.ts'
 

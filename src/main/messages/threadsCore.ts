@@ -1,10 +1,10 @@
 import { setImmediate } from 'node:timers/promises'
 
+import { linePath } from '#main/core/api/lineAnswers.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
-import { linePath } from '#main/lines/lineAnswers.ts'
 import {
   UNREADABLE_TEXT,
   type ConversationPreview,

@@ -1,7 +1,7 @@
 import type { ApiClient } from '#main/core/api/makeClient.ts'
+import { quietly } from '#main/core/async/quietly.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { quietly } from '#main/core/quietly.ts'
 import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
 import type { SignInAccount } from '#main/core/session/signInMemory.ts'
 import type { DeviceTransfer } from '#shared/keyApi.ts'

@@ -1,6 +1,6 @@
+import { quietly } from '#main/core/async/quietly.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { quietly } from '#main/core/quietly.ts'
 import { MAX_LOCK_MINUTES } from '#shared/computerPrefs.ts'
 import type { LockReason } from '#shared/session.ts'
 

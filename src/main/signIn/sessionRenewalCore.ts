@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto'
 
 import type { ApiResponse, ApiClient } from '#main/core/api/makeClient.ts'
+import { oneRun } from '#main/core/async/oneRun.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import { shortError } from '#main/core/logEvent.ts'
-import { oneRun } from '#main/core/oneRun.ts'
 import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
 import { errorIn, numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
 import type { RenewStatus } from '#shared/session.ts'

@@ -1,6 +1,6 @@
-import { attempt } from '#main/core/attempt.ts'
+import { attempt } from '#main/core/async/attempt.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { practiceOrNull } from '#shared/session.ts'
 
 export interface LeavingDeps {
@@ -41,7 +41,6 @@ export interface Leaving {
 
 export function createSignOut(deps: SignOutDeps) {
   const { warn } = deps
-  const warnOf = (event: string) => (error: unknown) => warn(event, { error: String(error) })
 
   /** An unreadable session ends like one without a token: nothing to tell the service, everything to forget here. */
   const endingSession = () => deps.activeSession().catch(() => null)
@@ -61,20 +60,20 @@ export function createSignOut(deps: SignOutDeps) {
     deps.clearGates()
     const ended = await attempt(deps.clearSession)
     deps.releaseLegalHold()
-    await attempt(() => deps.forgetDeviceKeys({ onboardingKey: true }), warnOf('auth_logout_device_keys_failed'))
+    await attempt(() => deps.forgetDeviceKeys({ onboardingKey: true }), warnOf(warn, 'auth_logout_device_keys_failed'))
     await attempt(deps.rememberIdentity)
     // Work that began while the session still stood is over now, too.
     deps.epoch.raise()
-    const purged = await attempt(deps.purgePractice, warnOf('auth_logout_purge_failed'))
+    const purged = await attempt(deps.purgePractice, warnOf(warn, 'auth_logout_purge_failed'))
     await attempt(
       () => deps.eraseKeys(practiceOrNull(ending?.practiceId), 'signout'),
-      warnOf('auth_logout_crypto_erase_failed'),
+      warnOf(warn, 'auth_logout_crypto_erase_failed'),
     )
     await attempt(() => deps.wipeKeyScopes('sign_out'))
     await attempt(deps.resetNotices)
     await attempt(deps.stopIdleLock)
     await attempt(deps.resetAttempts)
-    await attempt(deps.clearBrowserStorage, warnOf('auth_logout_clear_failed'))
+    await attempt(deps.clearBrowserStorage, warnOf(warn, 'auth_logout_clear_failed'))
     // A full disk, say, keeps the session where it was. The person must hear of it, now that all else is gone.
     if (!ended && !purged) throw new Error('SESSION_NOT_ENDED')
   }
@@ -93,14 +92,17 @@ export function createSignOut(deps: SignOutDeps) {
     deps.clearGates()
     if (token) await attempt(() => deps.releaseSession(token))
     deps.releaseLegalHold()
-    const purged = await attempt(async () => {
-      await deps.forgetDeviceKeys({ onboardingKey: false })
-      deps.purgePractice()
-      await deps.wipeKeyScopes('practice_switch')
-    }, warnOf('practice_switch_purge_failed'))
+    const purged = await attempt(
+      async () => {
+        await deps.forgetDeviceKeys({ onboardingKey: false })
+        deps.purgePractice()
+        await deps.wipeKeyScopes('practice_switch')
+      },
+      warnOf(warn, 'practice_switch_purge_failed'),
+    )
     const erased = await attempt(
       () => deps.eraseKeys(practiceId, 'switch'),
-      warnOf('practice_switch_crypto_erase_failed'),
+      warnOf(warn, 'practice_switch_crypto_erase_failed'),
     )
     if (!purged || !erased || !isCurrent()) throw new Error('PRACTICE_NOT_LEFT')
     deps.epoch.raise()

@@ -1,8 +1,8 @@
 import type { ApiClient } from '#main/core/api/makeClient.ts'
+import { quietly } from '#main/core/async/quietly.ts'
+import { within } from '#main/core/async/within.ts'
 import type { RevokeReason, RevokeScope } from '#main/core/lateBound.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
-import { quietly } from '#main/core/quietly.ts'
-import { within } from '#main/core/within.ts'
 import { errorIn, textOf } from '#shared/read.ts'
 
 const REVOKE_CHECK_MS = 2500

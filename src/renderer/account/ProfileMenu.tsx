@@ -2,13 +2,12 @@ import './profileMenu.css'
 import { Popover } from 'antd'
 import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
 
-import type { MyCalls } from '#shared/lines.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { cx } from '#ui/cx.ts'
 import { ChevronDownIcon, MoonIcon } from '#ui/icons/icons.ts'
 
 import { presence } from './profileCopy.ts'
-import { ProfileMenuPanel } from './ProfileMenuPanel.tsx'
+import { ProfileMenuPanel, type ProfileMenuProps } from './ProfileMenuPanel.tsx'
 
 const TONE_CLASS = {
   on: 'kivo-profile-menu__dot--on',
@@ -18,17 +17,6 @@ const TONE_CLASS = {
 
 /** The framework places the menu first; a control outside the window can't take the focus. */
 const FOCUS_AFTER_MS = 30
-
-export interface ProfileMenuProps {
-  userName: string
-  role: string | undefined
-  practiceName: string
-  hasLine: boolean
-  collapsed: boolean
-  calls: MyCalls | null
-  onNavigate: (path: string) => void
-  onSignOut: () => void
-}
 
 /** The person's own button at the foot of the sidebar, and the menu behind it. */
 export function ProfileMenu({ collapsed, ...person }: ProfileMenuProps) {

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import type { MyCalls } from '#shared/lines.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
 import {
@@ -15,7 +16,6 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { myCallsStore } from './myCallsStore.ts'
 import { PROFILE_COPY, PROFILE_LINKS, pausedUntil, pauseSwitchSub, roleLine, type ProfileLink } from './profileCopy.ts'
-import type { ProfileMenuProps } from './ProfileMenu.tsx'
 
 const LINK_ICONS = {
   profile: PersonIcon,
@@ -23,6 +23,17 @@ const LINK_ICONS = {
   notifications: BellIcon,
   sounds: SpeakerIcon,
   shortcuts: KeyboardIcon,
+}
+
+export interface ProfileMenuProps {
+  userName: string
+  role: string | undefined
+  practiceName: string
+  hasLine: boolean
+  collapsed: boolean
+  calls: MyCalls | null
+  onNavigate: (path: string) => void
+  onSignOut: () => void
 }
 
 interface ProfileMenuPanelProps extends Omit<ProfileMenuProps, 'collapsed'> {

@@ -1,4 +1,6 @@
+// oxlint-disable-next-line kivo/folder-order
 import { myCallsStore } from '#renderer/account/myCallsStore.ts'
+// oxlint-disable-next-line kivo/folder-order
 import { navRequests } from '#renderer/frame/shell/navRequests.ts'
 
 import { clearAllDrafts } from './drafts.ts'

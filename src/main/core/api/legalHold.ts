@@ -1,4 +1,4 @@
-import { createListeners } from '#main/core/listeners.ts'
+import { createListeners } from '#main/core/async/listeners.ts'
 import { recordOf, textsIn } from '#shared/read.ts'
 
 const LEGAL_ACCEPTANCE_REQUIRED = 'LEGAL_ACCEPTANCE_REQUIRED'

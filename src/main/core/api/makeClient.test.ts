@@ -36,7 +36,9 @@ const answers = (status: number, error?: unknown) => {
   next = { status, ...(error === undefined ? {} : { body: JSON.stringify({ error }) }) }
 }
 const signedInWith = (token: string | null) => {
-  getActiveSession.bind(async () => (token ? { practiceId: 'p', token, tokenExpiry: null, userEmail: null } : null))
+  vi.spyOn(getActiveSession, 'run').mockImplementation(async () =>
+    token ? { practiceId: 'p', token, tokenExpiry: null, userEmail: null } : null,
+  )
 }
 
 beforeAll(async () => {
@@ -47,6 +49,8 @@ beforeAll(async () => {
 })
 
 beforeEach(() => {
+  for (const hook of [clearSession, lockNow, revoke]) vi.spyOn(hook, 'run').mockResolvedValue()
+  vi.spyOn(getNewestSessionToken, 'run').mockResolvedValue(null)
   seen = []
   ;({ sent } = installTestRuntime())
   signedInWith(TOKEN)
@@ -60,7 +64,6 @@ afterEach(() => {
   clientIdentity.reset()
   setDeviceHeaderProvider(() => ({}))
   signedInWith(null)
-  for (const { bind } of [clearSession, lockNow, revoke]) bind(async () => {})
   vi.restoreAllMocks()
 })
 
@@ -115,9 +118,9 @@ test.each([
   { code: 'PASSWORD_INCORRECT', reason: null, does: [] },
 ])('a 401 with $code $why', async ({ code, why, reason, does }) => {
   const done: unknown[] = []
-  clearSession.bind(async () => void done.push('clear'))
-  lockNow.bind(async () => void done.push('lock'))
-  revoke.bind(async (...given) => void done.push(given))
+  vi.spyOn(clearSession, 'run').mockImplementation(async () => void done.push('clear'))
+  vi.spyOn(lockNow, 'run').mockImplementation(async () => void done.push('lock'))
+  vi.spyOn(revoke, 'run').mockImplementation(async (...given) => void done.push(given))
   answers(401, { code, details: { reason: why, practice_id: 'p' } })
 
   // Neither a call without a session nor one that still ran under a replaced session says anything of the present one.
@@ -137,16 +140,16 @@ test.each([
 
 test('an ended session counts for the newest stored one when none is active', async () => {
   signedInWith(null)
-  getNewestSessionToken.bind(async () => TOKEN)
+  vi.spyOn(getNewestSessionToken, 'run').mockImplementation(async () => TOKEN)
   answers(401, { code: 'SESSION_SIGNED_OUT' })
   await api('/x', { token: TOKEN })
   expect(sessionEndReason.get()).toBe('signed_out')
-  getNewestSessionToken.bind(async () => null)
+  vi.spyOn(getNewestSessionToken, 'run').mockImplementation(async () => null)
 })
 
 test('an end that was asked for on this computer is no news', async () => {
   const locked = vi.fn<() => Promise<void>>(async () => {})
-  lockNow.bind(locked)
+  vi.spyOn(lockNow, 'run').mockImplementation(locked)
   expectSessionEnd(TOKEN)
   answers(401, { code: 'SESSION_REVOKED' })
   await api('/x', { token: TOKEN })

@@ -7,16 +7,7 @@ import { type HttpAnswer, type HttpOptions, httpRequest } from './httpRequest.ts
 import { isLegalExemptPath, legalHold } from './legalHold.ts'
 import { offlineStamps } from './offlineStamps.ts'
 import { parseLargeJson } from './parseLargeJson.ts'
-import { passGates } from './responseGates.ts'
-
-export interface ClientOptions {
-  /** Answers most signed-in calls here while updated terms wait to be accepted. */
-  legalGated?: boolean
-  deviceHeader?: boolean
-  offlineStamps?: boolean
-  /** Recognises the answer that the session has no practice. */
-  practiceContext?: boolean
-}
+import { passGates, type ClientOptions } from './responseGates.ts'
 
 export interface CallOptions {
   method?: string

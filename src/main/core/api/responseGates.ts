@@ -13,14 +13,22 @@ import {
 import { errorIn, listOf, recordOf, textOrNull } from '#shared/read.ts'
 
 import { isLegalAnswer, legalHold } from './legalHold.ts'
-import type { ApiResponse, ClientOptions } from './makeClient.ts'
 import { offlineStamps } from './offlineStamps.ts'
 import { succeeded } from './succeeded.ts'
 import { updateRequired, upgradeMinFrom } from './updateRequired.ts'
 
+export interface ClientOptions {
+  /** Answers most signed-in calls here while updated terms wait to be accepted. */
+  legalGated?: boolean
+  deviceHeader?: boolean
+  offlineStamps?: boolean
+  /** Recognises the answer that the session has no practice. */
+  practiceContext?: boolean
+}
+
 /** Some answers mean the same wherever they come from. They are acted on here, before the calling service sees them. */
 export async function passGates(
-  { status, data }: ApiResponse,
+  { status, data }: { status: number; data: unknown },
   token: string | null,
   client: ClientOptions,
 ): Promise<void> {

@@ -1,3 +1,1 @@
-import type { ApiResponse } from './makeClient.ts'
-
-export const succeeded = ({ status }: Pick<ApiResponse, 'status'>): boolean => status >= 200 && status < 300
+export const succeeded = ({ status }: { status: number }): boolean => status >= 200 && status < 300

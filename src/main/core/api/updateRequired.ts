@@ -1,4 +1,4 @@
-import { createListeners } from '#main/core/listeners.ts'
+import { createListeners } from '#main/core/async/listeners.ts'
 import type { UpdateRequiredState } from '#shared/ipcChannels/core.ts'
 import { errorIn, recordOf } from '#shared/read.ts'
 

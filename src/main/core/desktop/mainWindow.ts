@@ -6,13 +6,13 @@ import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { pageStorage } from '#main/core/secrets/pageStorage.ts'
-import { SCREENS_PERMISSIONS, logRefusedPermissions } from '#main/ipc/pagePermissions.ts'
 import type { ShellWindow } from '#shell/api.ts'
 
 import { createAppFiles } from './appFiles.ts'
 import { APP_HOST, DEVELOPMENT_SERVER, START_PAGE } from './appPage.ts'
 import { cspViolationSummary, mainCspHeaders } from './contentSecurityPolicy.ts'
 import { openExternalLink } from './openExternalLink.ts'
+import { SCREENS_PERMISSIONS, logRefusedPermissions } from './pagePermissions.ts'
 import { boundsOnScreen, relaunchStatePath, takeRelaunchState, type RelaunchState } from './relaunchState.ts'
 
 const NAVIGATE_AFTER_LOAD_MS = 300

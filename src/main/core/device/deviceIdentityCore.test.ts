@@ -3,12 +3,12 @@ import { createHmac, hkdfSync } from 'node:crypto'
 import sodium from 'sodium-native'
 import { expect, test } from 'vitest'
 
+import { generateLineKeypair, sealPayload } from '#main/core/crypto/lineSealedBox.ts'
 import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { createKeyErasure } from '#main/core/erasure/keyErasureCore.ts'
 import { createKeychain, memoryKeychain } from '#main/core/secrets/keychainCore.ts'
 import { ringLoginTranscript } from '#main/core/session/ringLogin.ts'
-import { generateLineKeypair, sealPayload } from '#main/keys/crypto/lineSealedBox.ts'
 
 import { cleanComputerName } from './computerName.ts'
 import { createDeviceIdentity } from './deviceIdentityCore.ts'

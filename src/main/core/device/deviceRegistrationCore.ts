@@ -1,5 +1,5 @@
 import type { ApiClient } from '#main/core/api/makeClient.ts'
-import { createInTurn } from '#main/core/inTurn.ts'
+import { createInTurn } from '#main/core/async/inTurn.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { tokenSub } from '#main/core/session/sessionClaims.ts'

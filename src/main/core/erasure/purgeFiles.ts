@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 
-import { attempt } from '#main/core/attempt.ts'
-import { shortError, type LogEvent } from '#main/core/logEvent.ts'
+import { attempt } from '#main/core/async/attempt.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { filesOf } from '#main/core/wipeClasses.ts'
 import { removePrivateFile } from '#main/core/writePrivateFile.ts'
 
@@ -17,9 +17,8 @@ export interface PurgeFilesOptions {
 export async function purgeFiles({ classes, folders, warn }: PurgeFilesOptions): Promise<number> {
   const files = filesOf(classes)
   for (const { name, base, hooks } of files) {
-    const warnOf = (event: string) => (error: unknown) => warn(event, { file: name, error: shortError(error) })
-    await attempt(() => removePrivateFile(join(folders[base], name)), warnOf('purge_file_failed'))
-    for (const hook of hooks) await attempt(hook, warnOf('purge_file_hook_failed'))
+    await attempt(() => removePrivateFile(join(folders[base], name)), warnOf(warn, 'purge_file_failed', { file: name }))
+    for (const hook of hooks) await attempt(hook, warnOf(warn, 'purge_file_hook_failed', { file: name }))
   }
   return files.length
 }

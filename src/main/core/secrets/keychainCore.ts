@@ -1,9 +1,12 @@
-import { createInTurn } from '#main/core/inTurn.ts'
+import { createInTurn } from '#main/core/async/inTurn.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { KeychainAccess } from '#shell/api.ts'
 
 /** The service name of every secret that the application keeps. */
 export const KEYCHAIN_SERVICE = 'ZivoRiri'
+
+/** Starts the account name of every stored end-to-end key. */
+export const SCOPE_KEY_PREFIX = 'kivo_scope_key::'
 
 const READ_RETRY_MS = 60_000
 

@@ -13,4 +13,4 @@ export const practicePlace = createPracticePlace({
   warn: logger.warn,
 })
 
-onSessionEnd('left', practicePlace.clear)
+onSessionEnd('left', 'practice place', practicePlace.clear)

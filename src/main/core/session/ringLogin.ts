@@ -2,7 +2,7 @@ import { createHmac, hkdfSync } from 'node:crypto'
 
 import sodium from 'sodium-native'
 
-import { zero } from '#main/keys/crypto/secretBytes.ts'
+import { zero } from '#main/core/crypto/secretBytes.ts'
 
 /** Names the proof and its version; the service computes with the same text. */
 const RING_LOGIN_LABEL = 'kivo-ring-login-v1'

@@ -1,6 +1,6 @@
+import { quietly } from '#main/core/async/quietly.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
-import { quietly } from '#main/core/quietly.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { practiceOrNull } from '#shared/session.ts'
 

@@ -1,4 +1,4 @@
-import { createListeners } from '#main/core/listeners.ts'
+import { createListeners } from '#main/core/async/listeners.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import {
   type ComputerPrefs,

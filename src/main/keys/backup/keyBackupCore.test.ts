@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { expect, test } from 'vitest'
 
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
-import { copyOf } from '#main/keys/crypto/secretBytes.ts'
+import { copyOf } from '#main/core/crypto/secretBytes.ts'
 import type { HeldScopeKeys, ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
 import { testEntry } from '#main/keys/testEntry.ts'

@@ -1,7 +1,7 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
+import { sameKey } from '#main/core/crypto/base64.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { sameKey } from '#main/keys/crypto/base64.ts'
 import { leavesOpen } from '#main/keys/keyRequest.ts'
 import { zeroKeys, type HeldScopeKeys } from '#main/keys/keyScope.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 
-import { deriveBackupKeypair } from '#main/keys/crypto/backupKeypair.ts'
-import { toB64 } from '#main/keys/crypto/base64.ts'
-import { importPublicKey, sealKeys } from '#main/keys/crypto/lineSealedBox.ts'
+import { deriveBackupKeypair } from '#main/core/crypto/backupKeypair.ts'
+import { toB64 } from '#main/core/crypto/base64.ts'
+import { importPublicKey, sealKeys } from '#main/core/crypto/lineSealedBox.ts'
 import type { HeldScopeKeys, ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import { testEntry } from '#main/keys/testEntry.ts'
 

@@ -1,15 +1,15 @@
 import { randomBytes } from 'node:crypto'
 
-import { deriveBackupKeypair, KEY_BACKUP_KDF } from '#main/keys/crypto/backupKeypair.ts'
-import { fromB64Loose, sameKey, toB64 } from '#main/keys/crypto/base64.ts'
+import { deriveBackupKeypair, KEY_BACKUP_KDF } from '#main/core/crypto/backupKeypair.ts'
+import { fromB64Loose, sameKey, toB64 } from '#main/core/crypto/base64.ts'
 import {
   importPublicKey,
   openSealedKeys,
   publicKeyFor,
   sealKeys,
   type BoxKeyPair,
-} from '#main/keys/crypto/lineSealedBox.ts'
-import { zero, zeroWithin } from '#main/keys/crypto/secretBytes.ts'
+} from '#main/core/crypto/lineSealedBox.ts'
+import { zero, zeroWithin } from '#main/core/crypto/secretBytes.ts'
 import { isScopeKeyEntry, type HeldScopeKeys, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { KeyBackupKdf, KeyBackupPart, KeyBackupRecord, ServedKeyBackup } from '#shared/keyApi.ts'
 import { listOf, recordOf } from '#shared/read.ts'

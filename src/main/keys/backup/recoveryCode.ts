@@ -1,4 +1,4 @@
-import { recoveryCodeVerifier } from '#main/keys/crypto/backupKeypair.ts'
+import { recoveryCodeVerifier } from '#main/core/crypto/backupKeypair.ts'
 
 /** Without I, L, O, 0 and 1, which people take for one another. */
 const RECOVERY_CODE_CHARS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'

@@ -1,5 +1,5 @@
 import { bodyOrThrow, byStatus } from '#main/core/api/bodyOrThrow.ts'
-import { createListeners } from '#main/core/listeners.ts'
+import { createListeners } from '#main/core/async/listeners.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { keyBackup } from '#main/keys/keysService.ts'
 import { errorIn, numberOrNull, recordOf } from '#shared/read.ts'

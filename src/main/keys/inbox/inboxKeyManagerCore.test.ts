@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
-import { toB64 } from '#main/keys/crypto/base64.ts'
-import { generateLineKeypair, sealPayload } from '#main/keys/crypto/lineSealedBox.ts'
+import { toB64 } from '#main/core/crypto/base64.ts'
+import { generateLineKeypair, sealPayload } from '#main/core/crypto/lineSealedBox.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
 
 import { createInboxKeyManager } from './inboxKeyManagerCore.ts'

@@ -1,6 +1,6 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
-import { importPublicKey, openSealedMessage, sealKeys } from '#main/keys/crypto/lineSealedBox.ts'
-import { readJson } from '#main/keys/crypto/secretBytes.ts'
+import { importPublicKey, openSealedMessage, sealKeys } from '#main/core/crypto/lineSealedBox.ts'
+import { readJson } from '#main/core/crypto/secretBytes.ts'
 import { scopeKeyPayload } from '#main/keys/handOver.ts'
 import { zeroEntries, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import {

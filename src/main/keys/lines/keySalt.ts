@@ -1,6 +1,6 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
+import { fromB64Loose, toB64 } from '#main/core/crypto/base64.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { fromB64Loose, toB64 } from '#main/keys/crypto/base64.ts'
 import type { KeyRequest } from '#main/keys/keyRequest.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'

@@ -1,10 +1,10 @@
+import { linePath } from '#main/core/api/lineAnswers.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
+import { sameKey } from '#main/core/crypto/base64.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { sameKey } from '#main/keys/crypto/base64.ts'
 import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
-import { linePath } from '#main/lines/lineAnswers.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 import { mayStoreCopies } from './keySalt.ts'

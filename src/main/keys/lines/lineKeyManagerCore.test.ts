@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
+import { toB64 } from '#main/core/crypto/base64.ts'
+import { decryptField, deriveLineKey, encryptField, type PasswordKey } from '#main/core/crypto/lineCrypto.ts'
 import { linkApproval } from '#main/core/device/linkApproval.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
-import { toB64 } from '#main/keys/crypto/base64.ts'
-import { decryptField, deriveLineKey, encryptField, type PasswordKey } from '#main/keys/crypto/lineCrypto.ts'
 import type { DeviceLinkOperations } from '#main/keys/keyOperations.ts'
 import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'

@@ -1,19 +1,19 @@
+import { linePath } from '#main/core/api/lineAnswers.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
-import { sameKey, toB64 } from '#main/keys/crypto/base64.ts'
+import { sameKey, toB64 } from '#main/core/crypto/base64.ts'
 import {
   decryptField,
   decryptFromDeviceTransfer,
   generateSalt,
   type deriveLineKey,
-} from '#main/keys/crypto/lineCrypto.ts'
-import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
-import { zero } from '#main/keys/crypto/secretBytes.ts'
+} from '#main/core/crypto/lineCrypto.ts'
+import { generateLineKeypair } from '#main/core/crypto/lineSealedBox.ts'
+import { zero } from '#main/core/crypto/secretBytes.ts'
 import type { DeviceLinkOperations, KeyBackupOperations, LineKeyOperations } from '#main/keys/keyOperations.ts'
 import { zeroKeys, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { LinkRevoked } from '#main/keys/links/linkRevokedCore.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
-import { linePath } from '#main/lines/lineAnswers.ts'
 import type { DeviceTransfer } from '#shared/keyApi.ts'
 import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 

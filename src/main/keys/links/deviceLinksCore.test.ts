@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
-import { toB64 } from '#main/keys/crypto/base64.ts'
-import { generateLineKeypair, openSealedKeys, sealKeys } from '#main/keys/crypto/lineSealedBox.ts'
+import { toB64 } from '#main/core/crypto/base64.ts'
+import { generateLineKeypair, openSealedKeys, sealKeys } from '#main/core/crypto/lineSealedBox.ts'
 import { scopeKeyPayload } from '#main/keys/handOver.ts'
 import { createLineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'

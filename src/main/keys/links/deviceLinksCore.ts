@@ -1,9 +1,10 @@
+import { linePath } from '#main/core/api/lineAnswers.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
+import { importPublicKey, sealKeys } from '#main/core/crypto/lineSealedBox.ts'
+import { zeroWithin } from '#main/core/crypto/secretBytes.ts'
 import type { linkApproval } from '#main/core/device/linkApproval.ts'
 import { isLinkApprovalRequired } from '#main/core/device/linkApprovalRecords.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { importPublicKey, sealKeys } from '#main/keys/crypto/lineSealedBox.ts'
-import { zeroWithin } from '#main/keys/crypto/secretBytes.ts'
 import {
   keysFromPayload,
   keyVersionFromApi,
@@ -16,7 +17,6 @@ import type { DeviceLinkOperations, LineKeyOperations } from '#main/keys/keyOper
 import { zeroEntries } from '#main/keys/keyScope.ts'
 import type { LineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
-import { linePath } from '#main/lines/lineAnswers.ts'
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 import type { DeviceLink, LinkRequest, SealedScopeKey } from '#shared/keyApi.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'

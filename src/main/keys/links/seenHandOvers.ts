@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 
+import { fromB64 } from '#main/core/crypto/base64.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { fromB64 } from '#main/keys/crypto/base64.ts'
 import { listOf } from '#shared/read.ts'
 
 const META_KEY = 'key_hand_overs_seen'

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
-import { toB64 } from '#main/keys/crypto/base64.ts'
-import { decryptField, deriveLineKey, encryptField, type PasswordKey } from '#main/keys/crypto/lineCrypto.ts'
+import { toB64 } from '#main/core/crypto/base64.ts'
+import { decryptField, deriveLineKey, encryptField, type PasswordKey } from '#main/core/crypto/lineCrypto.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
 import type { KeyCopy, PasswordChangeBody } from '#shared/keyApi.ts'
 

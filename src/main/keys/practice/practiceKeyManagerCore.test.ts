@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
-import { toB64 } from '#main/keys/crypto/base64.ts'
-import { deriveLineKey, encryptField, decryptField } from '#main/keys/crypto/lineCrypto.ts'
-import { generateLineKeypair, openSealedKeys, sealKeys } from '#main/keys/crypto/lineSealedBox.ts'
+import { toB64 } from '#main/core/crypto/base64.ts'
+import { deriveLineKey, encryptField, decryptField } from '#main/core/crypto/lineCrypto.ts'
+import { generateLineKeypair, openSealedKeys, sealKeys } from '#main/core/crypto/lineSealedBox.ts'
 import { scopeKeyPayload } from '#main/keys/handOver.ts'
 import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'

@@ -1,14 +1,14 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
-import { sameKey, toB64 } from '#main/keys/crypto/base64.ts'
+import { sameKey, toB64 } from '#main/core/crypto/base64.ts'
 import {
   generateLineKeypair,
   importPublicKey,
   openSealedPayload,
   sealKeys,
   sealPayload,
-} from '#main/keys/crypto/lineSealedBox.ts'
-import { deriveMatchKey, matchHash } from '#main/keys/crypto/matchKey.ts'
-import { zero } from '#main/keys/crypto/secretBytes.ts'
+} from '#main/core/crypto/lineSealedBox.ts'
+import { deriveMatchKey, matchHash } from '#main/core/crypto/matchKey.ts'
+import { zero } from '#main/core/crypto/secretBytes.ts'
 import {
   keyVersionFromApi,
   scopeKeyPayload,

@@ -1,4 +1,4 @@
-import { normaliseKeyB64 } from '#main/keys/crypto/base64.ts'
+import { normaliseKeyB64 } from '#main/core/crypto/base64.ts'
 import { isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 interface Signed {

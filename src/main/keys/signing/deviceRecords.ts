@@ -1,5 +1,5 @@
-import { decodeStrict } from '#main/keys/crypto/base64.ts'
-import { signBytes, verifyEd25519 } from '#main/keys/crypto/signatures.ts'
+import { decodeStrict } from '#main/core/crypto/base64.ts'
+import { signBytes, verifyEd25519 } from '#main/core/crypto/signatures.ts'
 import type { ApprovalRecord, RootAttestation } from '#shared/keyApi.ts'
 import { isRecordObject } from '#shared/read.ts'
 

@@ -1,17 +1,17 @@
 import { beforeEach, expect, test } from 'vitest'
 
+import { toB64 } from '#main/core/crypto/base64.ts'
+import { decryptField, deriveLineKey, encryptField } from '#main/core/crypto/lineCrypto.ts'
+import { generateLineKeypair } from '#main/core/crypto/lineSealedBox.ts'
+import { zero } from '#main/core/crypto/secretBytes.ts'
+import { verifyEd25519 } from '#main/core/crypto/signatures.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
-import { toB64 } from '#main/keys/crypto/base64.ts'
-import { decryptField, deriveLineKey, encryptField } from '#main/keys/crypto/lineCrypto.ts'
-import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
-import { zero } from '#main/keys/crypto/secretBytes.ts'
-import { verifyEd25519 } from '#main/keys/crypto/signatures.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
 import type { SigningRoot } from '#shared/keyApi.ts'
 
 import { createDeviceSigning } from './deviceSigningCore.ts'
 import type { RootPins } from './deviceTrust.ts'
-import type { PendingRewrap } from './signingRoot.ts'
+import type { PendingRewrap } from './signingContext.ts'
 
 type Answer = { status: number; data: unknown }
 type Body = Record<string, never>

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 
-import { toB64 } from '#main/keys/crypto/base64.ts'
-import { generateLineKeypair } from '#main/keys/crypto/lineSealedBox.ts'
-import { generateSigningKeypair, signBytes } from '#main/keys/crypto/signatures.ts'
+import { toB64 } from '#main/core/crypto/base64.ts'
+import { generateLineKeypair } from '#main/core/crypto/lineSealedBox.ts'
+import { generateSigningKeypair, signBytes } from '#main/core/crypto/signatures.ts'
 import type { ApprovalRecord } from '#shared/keyApi.ts'
 
 import { approvalListingFromApi } from './approvalListing.ts'

@@ -1,4 +1,4 @@
-import { normaliseKeyB64, sameKey } from '#main/keys/crypto/base64.ts'
+import { normaliseKeyB64, sameKey } from '#main/core/crypto/base64.ts'
 
 import type { ApprovalListing, ListedDevice, RootStep } from './approvalListing.ts'
 import {

@@ -1,17 +1,25 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
+import { normaliseKeyB64, toB64 } from '#main/core/crypto/base64.ts'
+import { copyOf, zero } from '#main/core/crypto/secretBytes.ts'
+import { generateSigningKeypair, type SigningKeyPair } from '#main/core/crypto/signatures.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { normaliseKeyB64, toB64 } from '#main/keys/crypto/base64.ts'
-import { copyOf, zero } from '#main/keys/crypto/secretBytes.ts'
-import { generateSigningKeypair, type SigningKeyPair } from '#main/keys/crypto/signatures.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
+import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 import type { ApprovalRecord } from '#shared/keyApi.ts'
 import { errorCodeIn, recordOf } from '#shared/read.ts'
 
 import { approvalListingFromApi, type ApprovalListing } from './approvalListing.ts'
 import { evaluateRoots, type RootEvaluation, type RootPins, type RootWarning } from './deviceTrust.ts'
-import type { PendingRewrap } from './signingRoot.ts'
+
+/** The signing root under a new password, until the service has taken it. */
+export interface PendingRewrap {
+  sub: string
+  public_key_b64: string
+  wrapped_private: WrappedPrivateKey
+  prepared_at: string
+}
 
 const LISTING_TTL_MS = 15_000
 

@@ -6,7 +6,7 @@ import { recordOf, textOrNull } from '#shared/read.ts'
 
 import type { RootPins } from './deviceTrust.ts'
 import type { DeviceSigningDeps } from './signingContext.ts'
-import type { PendingRewrap } from './signingRoot.ts'
+import type { PendingRewrap } from './signingContext.ts'
 
 const pinsOf = (record: unknown): RootPins =>
   new Map(Object.entries(recordOf(record)).flatMap(([sub, key]) => (textOrNull(key) ? [[sub, String(key)]] : [])))

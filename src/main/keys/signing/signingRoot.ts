@@ -1,7 +1,7 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
-import { normaliseKeyB64, sameKey, toB64 } from '#main/keys/crypto/base64.ts'
-import { zero } from '#main/keys/crypto/secretBytes.ts'
-import { generateSigningKeypair, signBytes, wrappedSha256 } from '#main/keys/crypto/signatures.ts'
+import { normaliseKeyB64, sameKey, toB64 } from '#main/core/crypto/base64.ts'
+import { zero } from '#main/core/crypto/secretBytes.ts'
+import { generateSigningKeypair, signBytes, wrappedSha256 } from '#main/core/crypto/signatures.ts'
 import { mayStoreCopies, saltIsCurrent } from '#main/keys/lines/keySalt.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
@@ -9,17 +9,9 @@ import { errorCodeIn, recordOf, textOrNull } from '#shared/read.ts'
 
 import { rewrapSignedBytes, signApproval } from './deviceRecords.ts'
 import { checkTarget } from './deviceTrust.ts'
-import type { Self, SigningContext } from './signingContext.ts'
+import type { PendingRewrap, Self, SigningContext } from './signingContext.ts'
 
 const ROOT_PATH = '/users/me/signing-root'
-
-/** The signing root under a new password, until the service has taken it. */
-export interface PendingRewrap {
-  sub: string
-  public_key_b64: string
-  wrapped_private: WrappedPrivateKey
-  prepared_at: string
-}
 
 type NoRoot = 'root_untrusted' | 'root_unavailable' | 'waiting_for_approval'
 type Mode = 'approve' | 'backfill'

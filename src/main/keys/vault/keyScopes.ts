@@ -1,6 +1,6 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
+import { zero } from '#main/core/crypto/secretBytes.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { zero } from '#main/keys/crypto/secretBytes.ts'
 import { leavesOpen } from '#main/keys/keyRequest.ts'
 import type { CopiesProof, HeldScopeKeys, KeyScope, ScopeKeyEntry, Unwrap } from '#main/keys/keyScope.ts'
 import type { LineKeyCache } from '#main/keys/lines/lineKeyCache.ts'

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
-import { deriveLineKey, encryptField } from '#main/keys/crypto/lineCrypto.ts'
-import { copyOf, zero } from '#main/keys/crypto/secretBytes.ts'
+import { deriveLineKey, encryptField } from '#main/core/crypto/lineCrypto.ts'
+import { copyOf, zero } from '#main/core/crypto/secretBytes.ts'
 import type { KeyScope, ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import { testEntry } from '#main/keys/testEntry.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'

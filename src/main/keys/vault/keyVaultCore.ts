@@ -1,7 +1,7 @@
+import { decryptField, encryptField, type PasswordKey } from '#main/core/crypto/lineCrypto.ts'
+import { publicKeyFor } from '#main/core/crypto/lineSealedBox.ts'
+import { zero } from '#main/core/crypto/secretBytes.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { decryptField, encryptField, type PasswordKey } from '#main/keys/crypto/lineCrypto.ts'
-import { publicKeyFor } from '#main/keys/crypto/lineSealedBox.ts'
-import { zero } from '#main/keys/crypto/secretBytes.ts'
 import { zeroKeys, type HeldScopeKeys, type KeyScope, type Unwrap } from '#main/keys/keyScope.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 

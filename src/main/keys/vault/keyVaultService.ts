@@ -1,18 +1,18 @@
+import { deriveLineKey } from '#main/core/crypto/lineCrypto.ts'
 import { deviceIdentity } from '#main/core/device/deviceIdentityService.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { decryptFieldFor, encryptFieldFor } from '#main/core/secrets/fieldEncryption.ts'
 import { keychain } from '#main/core/secrets/keychain.ts'
+import { SCOPE_KEY_PREFIX } from '#main/core/secrets/keychainCore.ts'
 import { KEYCHAIN_SERVICE } from '#main/core/secrets/keychainCore.ts'
 import { tokenSub } from '#main/core/session/sessionClaims.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
-import { deriveLineKey } from '#main/keys/crypto/lineCrypto.ts'
 import { signedInAs, type SignedIn } from '#main/keys/signedIn.ts'
 import { verifyPassword } from '#main/signIn/passwordCheckService.ts'
 import { practiceOrNull } from '#shared/session.ts'
 
 import { createKeyVault } from './keyVaultCore.ts'
-import { SCOPE_KEY_PREFIX } from './sealedCopies.ts'
 
 export async function whoIsSignedIn(): Promise<SignedIn | null> {
   const session = await getActiveSession.run()

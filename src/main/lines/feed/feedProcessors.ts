@@ -1,3 +1,5 @@
+import { noteRegistration } from '#main/core/wiring.ts'
+
 import type { LineEnvelope } from './feedRecords.ts'
 
 export interface FeedContext {
@@ -22,6 +24,7 @@ const inRuns = new Set<string>()
 /** Each feature names the kinds of items that it stores. */
 export function processFeedItems(table: Readonly<Record<string, FeedProcessor>>): void {
   for (const [type, process] of Object.entries(table)) {
+    noteRegistration(`feed ${type}`)
     processors.set(type, (items, context) => Promise.all(items.map((item) => process(item, context))))
     inRuns.delete(type)
   }
@@ -29,6 +32,7 @@ export function processFeedItems(table: Readonly<Record<string, FeedProcessor>>)
 
 export function processFeedRuns(table: Readonly<Record<string, FeedRunProcessor>>): void {
   for (const [type, process] of Object.entries(table)) {
+    noteRegistration(`feed ${type}`)
     processors.set(type, process)
     inRuns.add(type)
   }

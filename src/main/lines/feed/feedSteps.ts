@@ -1,4 +1,5 @@
-// What else belongs to a look at the feeds. A feature adds its step when it loads.
+// Steps that features add to every sync of the line feeds.
+import { noteRegistration } from '#main/core/wiring.ts'
 
 /**
  * "before": keys come before the items that need them; each is awaited, in the order in which it was added.
@@ -16,6 +17,7 @@ interface Step {
 const steps: Record<Moment, Step[]> = { before: [], beside: [], after: [] }
 
 export function onLineSync(moment: Moment, failed: string, run: Step['run']): void {
+  noteRegistration(`line sync ${moment}: ${failed}`)
   steps[moment].push({ failed, run })
 }
 

@@ -1,11 +1,11 @@
 import { setImmediate } from 'node:timers/promises'
 
-import { attempt } from '#main/core/attempt.ts'
-import { keepTrying } from '#main/core/keepTrying.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
-import { oneMoreRun } from '#main/core/oneMoreRun.ts'
+import { linePath } from '#main/core/api/lineAnswers.ts'
+import { attempt } from '#main/core/async/attempt.ts'
+import { keepTrying } from '#main/core/async/keepTrying.ts'
+import { oneMoreRun } from '#main/core/async/oneMoreRun.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
-import { linePath } from '#main/lines/lineAnswers.ts'
 
 import { processorOf, runsOf, type FeedContext } from './feedProcessors.ts'
 import { pageFromApi, type LineEnvelope } from './feedRecords.ts'
@@ -46,13 +46,8 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
   const looks = new Map<string, { isCurrent: () => boolean; look: () => Promise<SyncResult> }>()
   const waitingForKey = new Map<string, () => boolean>()
 
-  const warnOf =
-    (event: string, meta = {}) =>
-    (error: unknown) =>
-      warn(event, { ...meta, error: String(error) })
-
   const bringKeys = oneMoreRun(async () => {
-    for (const { failed, run } of stepsAt('before')) await attempt(run, warnOf(failed))
+    for (const { failed, run } of stepsAt('before')) await attempt(run, warnOf(warn, failed))
   })
 
   /** A text may arrive before the key that it is sealed to, which a colleague's computer has only now made. */
@@ -65,7 +60,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     }, isCurrent)
     if (!came) return
     waitingForKey.delete(lineId)
-    await attempt(() => sync(lineId), warnOf('line_sync_all_error', { line_id: lineId }))
+    await attempt(() => sync(lineId), warnOf(warn, 'line_sync_all_error', { line_id: lineId }))
   }
 
   async function processRun(run: [LineEnvelope, ...LineEnvelope[]], context: FeedContext): Promise<void> {
@@ -160,7 +155,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     if (!ok || !isCurrent()) return { ok: false, count }
     if (!catchingUp.has(lineId) && newest !== null && newest !== readUpTo) store.saveNewest(lineId, newest)
     for (const { failed, run } of stepsAt('after'))
-      await attempt(() => run(lineId), warnOf(failed, { line_id: lineId }))
+      await attempt(() => run(lineId), warnOf(warn, failed, { line_id: lineId }))
     return { ok: true, count }
   }
 
@@ -169,10 +164,10 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     await bringKeys()
     if (deps.now() - lastBeside > PRACTICE_KEY_SYNC_MS) {
       lastBeside = deps.now()
-      for (const { failed, run } of stepsAt('beside')) void attempt(run, warnOf(failed))
+      for (const { failed, run } of stepsAt('beside')) void attempt(run, warnOf(warn, failed))
     }
     for (const lineId of deps.lineIds())
-      if (isCurrent()) await attempt(() => sync(lineId), warnOf('line_sync_all_error', { line_id: lineId }))
+      if (isCurrent()) await attempt(() => sync(lineId), warnOf(warn, 'line_sync_all_error', { line_id: lineId }))
   }
 
   return { sync, syncAll }

@@ -1,14 +1,15 @@
+import { sealPayload } from '#main/core/crypto/lineSealedBox.ts'
 import { getDb } from '#main/core/database/db.ts'
+import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
-import { sealPayload } from '#main/keys/crypto/lineSealedBox.ts'
-import { lineKeyCache } from '#main/keys/keysService.ts'
-import { createLinesStore } from '#main/lines/linesStore.ts'
+import { lineKeyCache, updateLineKeys } from '#main/keys/keysService.ts'
 import { practiceOrNull } from '#shared/session.ts'
 
+import { onLineSync } from './feedSteps.ts'
 import { createFeedStore } from './feedStore.ts'
 import { createLineSync } from './lineSyncCore.ts'
 import { createOpenSealed } from './openSealed.ts'
@@ -35,3 +36,5 @@ export const lineSyncService = createLineSync({
   info: logger.info,
   warn: logger.warn,
 })
+
+onLineSync('before', 'line_key_updates_check_failed', updateLineKeys)

@@ -1,7 +1,7 @@
 import { getDb } from '#main/core/database/db.ts'
+import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { contactNameFor } from '#main/core/lateBound.ts'
 import { practicePlace } from '#main/core/session/practicePlace.ts'
-import { createLinesStore } from '#main/lines/linesStore.ts'
 import { formatLineNumber } from '#shared/phone.ts'
 import { lineLabel, placeText } from '#shared/placeText.ts'
 

@@ -1,4 +1,4 @@
-import { openSealedMessage, openSealedPayload } from '#main/keys/crypto/lineSealedBox.ts'
+import { openSealedMessage, openSealedPayload } from '#main/core/crypto/lineSealedBox.ts'
 import type { LineKeypair } from '#main/keys/keyRing.ts'
 import type { LineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
 import type { SealedPayload } from '#shared/keyApi.ts'

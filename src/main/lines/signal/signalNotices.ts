@@ -1,21 +1,16 @@
-import { callDoneColumns, crisisHandledColumns } from '#main/calls/callColumns.ts'
-import { callsStore } from '#main/calls/callFeedService.ts'
+import { quietly } from '#main/core/async/quietly.ts'
 import { getDb } from '#main/core/database/db.ts'
+import { createLinesStore } from '#main/core/database/linesStore.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { notify } from '#main/core/desktop/notify.ts'
 import { deviceIdentity } from '#main/core/device/deviceIdentityService.ts'
-import { createInTurn } from '#main/core/inTurn.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { shortError } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
-import { quietly } from '#main/core/quietly.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
-import { onSessionEnd } from '#main/core/session/sessionEnd.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
-import { within } from '#main/core/within.ts'
-import { createLinesStore } from '#main/lines/linesStore.ts'
-import { usersService } from '#main/lines/usersService.ts'
+import { memberName } from '#main/lines/memberName.ts'
 import { emergencyAlertText } from '#shared/emergencyWording.ts'
 import { lineLabel } from '#shared/placeText.ts'
 import { textOf, textOrNull } from '#shared/read.ts'
@@ -31,33 +26,6 @@ import {
 } from './signalNoticeRules.ts'
 import { toSignalEnvelopeEvent, type SignalMessage } from './signalRecords.ts'
 import { onSignal } from './signalWork.ts'
-
-const NAMES_FRESH_MS = 600_000
-const NAMES_LIMIT_MS = 3000
-
-let names: { readAt: number; byId: Map<string, string> } | null = null
-onSessionEnd('left', () => {
-  names = null
-})
-
-/**
- * A colleague's name. The list is kept for ten minutes, and waited for no longer than a notice may. It is read again for
- * someone who isn't on it: they may be new, or it was only what this computer knows of the lines' members.
- */
-async function memberName(sub: string | null): Promise<string | null> {
-  if (!sub) return null
-  const known = names && runtime().now() - names.readAt <= NAMES_FRESH_MS ? names.byId.get(sub) : null
-  if (known) return known
-  const isCurrent = sessionEpoch.guard()
-  const users = await within(
-    NAMES_LIMIT_MS,
-    usersService.list().catch(() => null),
-  )
-  if (!users || !isCurrent()) return null
-  const named = users.flatMap((user) => (user.name?.trim() ? [[user.user_id, user.name.trim()] as const] : []))
-  names = { readAt: runtime().now(), byId: new Map(named) }
-  return names.byId.get(sub) ?? null
-}
 
 const storedLines = createLinesStore(getDb)
 
@@ -113,26 +81,3 @@ tell('emergency_alert', 'emergency_alert_failed', async (message) => {
     evenWhenFocused: true,
   }
 })
-
-const inTurn = createInTurn()
-
-/** A colleague marked a call, or took that back. One mark may wait for a name and the next not: they keep their order. */
-function keepMarks(
-  name: 'crisis_handled' | 'call_done',
-  flag: 'handled' | 'done',
-  columnsOf: (mark: object | null) => Parameters<typeof callsStore.setColumns>[1] | null,
-) {
-  onSignal(name, (message) => {
-    const callId = textOrNull(message.call_id)
-    if (!callId) return
-    return inTurn(callId, async () => {
-      const at = message[flag] === true ? textOrNull(message[`${flag}_at`]) : null
-      const by = at && { name: await memberName(textOrNull(message[`${flag}_by_sub`])) }
-      const mark = by && { [`${flag}_at`]: at, [`${flag}_by`]: by, reason: message.reason }
-      callsStore.setColumns(callId, columnsOf(mark || null) ?? {})
-    })
-  })
-}
-
-keepMarks('crisis_handled', 'handled', (crisis_handled) => crisisHandledColumns({ crisis_handled }))
-keepMarks('call_done', 'done', (done) => callDoneColumns({ done }))

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { unlockProblem } from '#renderer/frame/start/UnlockScreen.tsx'
+import { unlockProblem } from '#renderer/frame/unlock/UnlockScreen.tsx'
 
 import { failedUnlock } from './useLock.ts'
 import { lockSignInOutcome } from './useReSignIn.ts'

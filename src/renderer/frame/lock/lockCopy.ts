@@ -1,4 +1,4 @@
-import { REMOVED_BY_RECOVERY_COPY } from '#renderer/frame/start/linkCopy.ts'
+import { REMOVED_BY_RECOVERY_COPY } from '#renderer/frame/link/linkCopy.ts'
 import type { SessionEndReason } from '#shared/session.ts'
 
 export const ROLE_CHANGED_LOCK_TEXT = 'Your role in the practice changed. Unlock to continue.'

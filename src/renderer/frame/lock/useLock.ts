@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
-import { KEYS_COPY } from '#renderer/frame/start/keysCopy.ts'
+import { KEYS_COPY } from '#renderer/frame/unlock/keysCopy.ts'
 import type { SessionContext, SessionEndReason } from '#shared/session.ts'
 
 import { LOCK_COPY } from './lockCopy.ts'

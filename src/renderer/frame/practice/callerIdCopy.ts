@@ -1,6 +1,11 @@
 import { formatPhone } from '#shared/phone.ts'
 
-import type { CallerIdFold } from './callerIdRules.ts'
+export interface CallerIdFold {
+  text: string
+  amp: boolean
+  /** The first letter that lost its accent. */
+  accent: { from: string; to: string } | null
+}
 
 export const CALLER_ID_COPY = {
   label: 'Caller ID name',

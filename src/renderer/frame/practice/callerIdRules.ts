@@ -1,7 +1,7 @@
 // What phones can show of a name: 15 plain capitals, digits and blanks.
 import { isTollFreeE164 } from '#shared/phone.ts'
 
-import { badCharText, CALLER_ID_COPY, initialsNudgeText, tooManyText } from './callerIdCopy.ts'
+import { badCharText, CALLER_ID_COPY, initialsNudgeText, tooManyText, type CallerIdFold } from './callerIdCopy.ts'
 import { nameWords, withoutAccents } from './nameWords.ts'
 
 export const CNAM_MAX = 15
@@ -15,13 +15,6 @@ const MODIFIERS =
 const TITLES = ['DR', 'DOCTOR']
 
 const hasLetter = (word: string) => /[A-Z]/.test(word)
-
-export interface CallerIdFold {
-  text: string
-  amp: boolean
-  /** The first letter that lost its accent. */
-  accent: { from: string; to: string } | null
-}
 
 /** Turns what someone types, key by key, into what phones can show. A blank at the end stays: a word may follow. */
 export function foldCallerIdInput(raw: string): CallerIdFold {

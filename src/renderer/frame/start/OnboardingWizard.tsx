@@ -1,6 +1,5 @@
+import { KeyScreen } from '#renderer/frame/unlock/KeyScreen.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
-
-import { KeyScreen } from './KeyScreen.tsx'
 
 /** The wizard that finds the first number comes later. */
 export const OnboardingWizard = ({ onLogout }: { onLogout: () => void }) => (

@@ -2,12 +2,12 @@ import './startProblem.css'
 import { useState } from 'react'
 
 import { TRY_AGAIN } from '#renderer/frame/recovery/recoveryCopy.ts'
+import { KeyScreen } from '#renderer/frame/unlock/KeyScreen.tsx'
 import { AlertTriangleIcon, KivoMarkIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useOnline } from '#ui/states/useOnline.ts'
 
 import { SIGNED_OUT_OFFLINE_COPY } from './getStartedCopy.ts'
-import { KeyScreen } from './KeyScreen.tsx'
 
 export interface StartProblemProps {
   onRetry: () => void

@@ -2,12 +2,12 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 import { resetPage } from '#renderer/data/resets.ts'
 import { isBeforeShell, practiceSelectionAllowed } from '#renderer/frame/appState.ts'
+import { isWrongPassword, refreshLines, unlockErrorText, unlockKeys } from '#renderer/frame/unlock/unlockKeys.ts'
 import type { SessionContext } from '#shared/session.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
 import { practiceSelection, decideOpened, decideStart, failedState, type StartScreen } from './decideStart.ts'
 import { startCalls, type StartCalls } from './startCalls.ts'
-import { isWrongPassword, refreshLines, unlockErrorText, unlockKeys } from './unlockKeys.ts'
 
 const RECHECK_MS = 30_000
 

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 
 import { afterAll, expect, test } from 'vitest'
 
-import { removeKivoBusLeftoversWith } from './oldBus.ts'
+import { removeKivoBusLeftoversWith } from './removeKivoBusLeftovers.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'kivo-bus-'))
 afterAll(() => rmSync(folder, { recursive: true }))

@@ -1,6 +1,6 @@
+import { oneRun } from '#main/core/async/oneRun.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { oneRun } from '#main/core/oneRun.ts'
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 
 const FIRST_CHECK_MS = 15_000

@@ -1,6 +1,7 @@
-import { bodyOrThrow, type Failing } from '#main/core/api/bodyOrThrow.ts'
 import type { ApiRequest, ServiceCall } from '#main/core/signedInRequest.ts'
 import { recordOf } from '#shared/read.ts'
+
+import { bodyOrThrow, type Failing } from './bodyOrThrow.ts'
 
 /** An id as a part of a path; an empty one or a dot would name something else than what was meant. */
 export function idInPath(id: unknown): string {

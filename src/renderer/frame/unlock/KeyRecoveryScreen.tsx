@@ -1,10 +1,10 @@
 import './keyRecovery.css'
 import { RecoveryCodeField } from '#renderer/frame/recovery/RecoveryCodeField.tsx'
 import { useCodeEntry } from '#renderer/frame/recovery/useCodeEntry.ts'
+import type { KeyRecovery } from '#renderer/frame/start/decideStart.ts'
 import { KeyRecoveryIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
-import type { KeyRecovery } from './decideStart.ts'
 import { KEY_RECOVERY_COPY as COPY, recoveryErrorText } from './keyRecoveryCopy.ts'
 import { KeyRecoveryOptions } from './KeyRecoveryOptions.tsx'
 import { KeyScreen } from './KeyScreen.tsx'

@@ -1,27 +1,27 @@
-import { cutText, type HandlersOf } from '#main/ipc/handlers.ts'
-import type { Areas } from '#shared/ipcChannels/index.ts'
-import { recordOf, textOf } from '#shared/read.ts'
-
-import { checkOfflineLimit } from './api/offlineLimit.ts'
-import { updateRequired } from './api/updateRequired.ts'
-import { notify, setBadge } from './desktop/notify.ts'
-import { eraseLocalData } from './erasure/eraseLocalData.ts'
-import { runtime } from './runtime.ts'
-import { computerPrefs } from './settings/computerPrefs.ts'
+import { checkOfflineLimit } from '#main/core/api/offlineLimit.ts'
+import { updateRequired } from '#main/core/api/updateRequired.ts'
+import { notify, setBadge } from '#main/core/desktop/notify.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
 import {
   clientLocationService,
   localSettingsService,
   messagingSettingsService,
   settingsService,
-} from './settings/settingsService.ts'
-import { systemService } from './settings/systemService.ts'
+} from '#main/core/settings/settingsService.ts'
+import { systemService } from '#main/core/settings/systemService.ts'
+import { cutText, type HandlersOf } from '#main/ipc/handlers.ts'
+import type { Areas } from '#shared/ipcChannels/index.ts'
+import { recordOf, textOf } from '#shared/read.ts'
+
+import { eraseLocalData } from './eraseLocalData.ts'
 
 type Core = Pick<Areas, 'system' | 'settings' | 'messaging' | 'clientLocation' | 'offlineLimit' | 'updateRequired'> & {
   // The calls pause their own keys while a shortcut is being recorded.
   computerPrefs: Omit<Areas['computerPrefs'], 'recording'>
 }
 
-export const coreHandlers: HandlersOf<Core> = {
+export const systemHandlers: HandlersOf<Core> = {
   SYSTEM_GET_APP_INFO: () => systemService.getAppInfo(),
   SYSTEM_OPEN_EXTERNAL: ({ url }) => systemService.openExternal(url),
   SYSTEM_COPY_CLIPBOARD: ({ text }) => systemService.copyToClipboard(textOf(text)),

@@ -1,4 +1,7 @@
-/** Those who want to hear of something. One that fails doesn't keep it from the others. */
+import { shortError } from '#main/core/logEvent.ts'
+import { logger } from '#main/core/logger.ts'
+
+/** A set of listeners. One that throws is logged, and the others still run. */
 export function createListeners<Details extends unknown[] = []>() {
   const all = new Set<(...details: Details) => void>()
   return {
@@ -11,8 +14,8 @@ export function createListeners<Details extends unknown[] = []>() {
       for (const listener of hearing) {
         try {
           listener(...details)
-        } catch {
-          // Each listener logs its own failures.
+        } catch (error) {
+          logger.warn('listener_failed', { error: shortError(error) })
         }
       }
     },

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 
+import { KeyScreen } from '#renderer/frame/unlock/KeyScreen.tsx'
 import { DevicesIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
-import { KeyScreen } from './KeyScreen.tsx'
 import { LINK_APPROVAL_COPY as COPY, REMOVED_BY_RECOVERY_COPY as REMOVED } from './linkCopy.ts'
 import { LinkRecovery } from './LinkRecovery.tsx'
 import { LinkWaiting } from './LinkWaiting.tsx'

@@ -10,6 +10,8 @@ import { resetNotifications } from '#main/core/desktop/notify.ts'
 import { deviceIdentity } from '#main/core/device/deviceIdentityService.ts'
 import { deviceRegistration } from '#main/core/device/deviceRegistrationService.ts'
 import { linkApproval } from '#main/core/device/linkApproval.ts'
+import { cryptoErase, practicesWithKeys } from '#main/core/erasure/keyErasureService.ts'
+import { classesFor } from '#main/core/erasure/purgeRegistry.ts'
 import { getActiveSession, stopSignal, wipeKeyScopes } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -25,8 +27,6 @@ import { idleLockService, unlockAttempts } from '#main/signIn/lockService.ts'
 import { wipeService } from '#main/signIn/wipeService.ts'
 
 import { createEraseLocalData } from './eraseLocalDataCore.ts'
-import { cryptoErase, practicesWithKeys } from './keyErasureService.ts'
-import { classesFor } from './purgeRegistry.ts'
 
 const ALL = classesFor('erase_all')
 

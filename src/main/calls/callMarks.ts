@@ -1,0 +1,30 @@
+import { createInTurn } from '#main/core/async/inTurn.ts'
+import { memberName } from '#main/lines/memberName.ts'
+import { onSignal } from '#main/lines/signal/signalWork.ts'
+import { textOrNull } from '#shared/read.ts'
+
+import { callDoneColumns, crisisHandledColumns } from './callColumns.ts'
+import { callsStore } from './callFeedService.ts'
+
+const inTurn = createInTurn()
+
+/** A colleague marked a call, or took that back. One mark may wait for a name and the next not: they keep their order. */
+function keepMarks(
+  name: 'crisis_handled' | 'call_done',
+  flag: 'handled' | 'done',
+  columnsOf: (mark: object | null) => Parameters<typeof callsStore.setColumns>[1] | null,
+) {
+  onSignal(name, (message) => {
+    const callId = textOrNull(message.call_id)
+    if (!callId) return
+    return inTurn(callId, async () => {
+      const at = message[flag] === true ? textOrNull(message[`${flag}_at`]) : null
+      const by = at && { name: await memberName(textOrNull(message[`${flag}_by_sub`])) }
+      const mark = by && { [`${flag}_at`]: at, [`${flag}_by`]: by, reason: message.reason }
+      callsStore.setColumns(callId, columnsOf(mark || null) ?? {})
+    })
+  })
+}
+
+keepMarks('crisis_handled', 'handled', (crisis_handled) => crisisHandledColumns({ crisis_handled }))
+keepMarks('call_done', 'done', (done) => callDoneColumns({ done }))

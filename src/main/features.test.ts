@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+
+import * as hooks from './core/lateBound.ts'
+import { closeRegistration, registrations } from './core/wiring.ts'
+import { handlerTables } from './features.ts'
+import { unbuiltChannels } from './ipc/registerIpcHandlers.ts'
+import { onSignal } from './lines/signal/signalWork.ts'
+
+// A lost registration breaks nothing at once: calls just stop ringing, or keys stay in memory after sign-out.
+const REGISTERED = `
+feed ai_call_transcript
+feed call_log
+feed callback_request
+feed contact_card
+feed contact_delete
+feed recording
+feed sms_message
+feed voicemail
+feed voicemail_transcript
+line sync before: line_key_updates_check_failed
+line sync beside: practice_key_sync_failed
+session leaving: queued texts
+session left: member names
+session left: practice place
+session left: unsettled requests
+signal call_done
+signal crisis_handled
+signal device_linked_by_recovery
+signal device_linked_no_approver
+signal emergency_alert
+signal form_submission
+signal link_request_expired
+signal people
+signal port_out
+signal scheduling_waitlist
+signal website_chat
+`
+
+/** These wait for features that aren't built yet. */
+const UNBOUND = ['activeCallStatus', 'catchUpFormsInbox', 'noteServiceLines', 'syncTeamChat']
+
+test('the application registers every feed processor, signal listener and session-end step', () => {
+  const expected = REGISTERED.trim().split('\n').toSorted()
+  expect(registrations().filter((name) => !name.startsWith('hook '))).toEqual(expected)
+})
+
+test('every hook of a built feature is bound', () => {
+  expect(
+    Object.keys(hooks)
+      .filter((name) => !registrations().includes(`hook ${name}`))
+      .toSorted(),
+  ).toEqual(UNBOUND)
+})
+
+test('no channel has two handlers', () => {
+  expect(() => unbuiltChannels(handlerTables)).not.toThrow()
+})
+
+test('binding a hook twice, or registering after the start, throws', () => {
+  expect(() => hooks.wipeKeyScopes.bind(async () => {})).toThrow('already bound')
+  closeRegistration()
+  expect(() => onSignal('fax', () => {})).toThrow('after the start')
+})

@@ -1,0 +1,43 @@
+// Everything the main process consists of. The bare imports register feed processors, signal work, session-end steps
+// and late-bound hooks; a service that loads on first use registers through its small `…Listeners.ts` file.
+import './calls/callFeedService.ts'
+import './calls/callMarks.ts'
+import './contacts/contactsService.ts'
+import './core/session/practicePlace.ts'
+import './core/session/sessionService.ts'
+import './core/unsettled.ts'
+import './keys/keysService.ts'
+import './lines/feed/lineSyncService.ts'
+import './lines/memberName.ts'
+import './lines/signal/signalClient.ts'
+import './lines/signal/signalNotices.ts'
+import './messages/messagesService.ts'
+import './signIn/lockService.ts'
+import './signIn/wipeService.ts'
+import { accountHandlers } from './account/accountIpc.ts'
+import { contactHandlers } from './contacts/contactsIpc.ts'
+import type { HandlerTable } from './ipc/registerIpcHandlers.ts'
+import { keyHandlers } from './keys/keysIpc.ts'
+import { legalHandlers } from './legal/legalIpc.ts'
+import { feedHandlers } from './lines/feed/feedIpc.ts'
+import { lineControlHandlers } from './lines/lineControlsIpc.ts'
+import { lineHandlers } from './lines/linesIpc.ts'
+import { userHandlers } from './lines/usersIpc.ts'
+import { messageHandlers } from './messages/messagesIpc.ts'
+import { signInHandlers } from './signIn/signInIpc.ts'
+import { systemHandlers } from './system/systemIpc.ts'
+
+/** One line a feature. A channel that no table names answers NOT_BUILT. */
+export const handlerTables: HandlerTable[] = [
+  systemHandlers,
+  signInHandlers,
+  keyHandlers,
+  accountHandlers,
+  legalHandlers,
+  contactHandlers,
+  lineHandlers,
+  lineControlHandlers,
+  userHandlers,
+  feedHandlers,
+  messageHandlers,
+]

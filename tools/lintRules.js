@@ -1,0 +1,38 @@
+// Our own lint rules, loaded by .oxlintrc.json.
+
+/**
+ * Lowest first: a folder imports only itself and the folders before it. `renderer/frame` stands outside the order, since
+ * it mounts the features and they use its types; only `ui` and `data` may not know it.
+ */
+const FOLDER_ORDER = {
+  main: `core ipc signIn keys lines system account legal practice contacts calls messages fax schedule formspec forms
+    formTemplates email automations newsletters porting receptionist payments teamChat textingRegistration today`,
+  renderer: `ui data account practice lineDialogs lines calls messages contacts fax schedule formspec forms formBuilder email
+    automations newsletters porting receptionist payments teamChat textingRegistration onboarding today`,
+}
+
+const folderOrder = {
+  create(context) {
+    const [, tree, folder] = /\/src\/(main|renderer)\/(\w+)\//.exec(context.filename.replaceAll('\\', '/')) ?? []
+    if (!tree || folder === 'frame') return {}
+    const order = FOLDER_ORDER[tree].split(/\s+/)
+    const allowed = order.slice(0, order.indexOf(folder) + 1)
+    if (order.indexOf(folder) > order.indexOf('data')) allowed.push('frame')
+    const check = ({ source }) => {
+      const target = new RegExp(`^#${tree}/([^/]+)`).exec(source?.value)?.[1]
+      if (!target || allowed.includes(target)) return
+      context.report({
+        node: source,
+        message: `${folder} may not import ${target}: see FOLDER_ORDER in tools/lintRules.js.`,
+      })
+    }
+    return {
+      ImportDeclaration: check,
+      ImportExpression: check,
+      ExportNamedDeclaration: check,
+      ExportAllDeclaration: check,
+    }
+  },
+}
+
+export default { meta: { name: 'kivo' }, rules: { 'folder-order': folderOrder } }
