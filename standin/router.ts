@@ -142,3 +142,5 @@ function write(response: ServerResponse, { status, body, headers }: Answer) {
   response.writeHead(status, { 'Content-Type': raw ? 'text/html; charset=utf-8' : 'application/json', ...headers })
   response.end(body === undefined || raw ? body : JSON.stringify(body))
 }
+
+export type Router = ReturnType<typeof createRouter>

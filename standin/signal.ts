@@ -71,3 +71,5 @@ export function createSignal() {
     }),
   }
 }
+
+export type SignalSocket = ReturnType<typeof createSignal>

@@ -3,6 +3,8 @@ import { writeFileSync, renameSync } from 'node:fs'
 import { accountRoutes } from './account.ts'
 import { broadcastRoutes } from './broadcasts.ts'
 import { contactRoutes } from './contacts.ts'
+import { demosOf } from './demo/demos.ts'
+import { seedWhenReady } from './demo/seedWhenReady.ts'
 import { envelopeRoutes } from './envelopes.ts'
 import { keyRoutes } from './keys.ts'
 import { legalRoutes } from './legal.ts'
@@ -19,7 +21,9 @@ import { signInRoutes } from './signIn.ts'
 import { tollFreeRoutes } from './tollFree.ts'
 import { demoRecords, readRecords, type World } from './world.ts'
 
-interface StandinOptions {
+export interface StandinOptions {
+  /** Fills the demo practice with records once its keys exist. */
+  livedIn?: boolean
   /** Keeps the records between runs; without it they last as long as the process. */
   file?: string
   port?: number
@@ -27,7 +31,7 @@ interface StandinOptions {
 }
 
 /** The whole service on one loopback address: API, broker, portal, password check and realtime socket. */
-export async function startStandin({ file, port = 0, now = Date.now }: StandinOptions = {}) {
+export async function startStandin({ livedIn, file, port = 0, now = Date.now }: StandinOptions = {}) {
   const signal = createSignal()
   let origin = ''
   const records = (file && readRecords(file)) || demoRecords()
@@ -61,6 +65,9 @@ export async function startStandin({ file, port = 0, now = Date.now }: StandinOp
   signal.attach(router.server)
   origin = await router.listen(port)
 
+  const demos = demosOf({ world, router, signal })
+  const stopSeeding = livedIn ? seedWhenReady(world, demos) : undefined
+
   const save = () => {
     if (!file) return
     writeFileSync(`${file}.new`, JSON.stringify(records))
@@ -83,6 +90,7 @@ export async function startStandin({ file, port = 0, now = Date.now }: StandinOp
       BUILD_KIVO_PASSWORD_CHECK_URL: origin,
     },
     stop: async () => {
+      stopSeeding?.()
       clearInterval(saving)
       save()
       signal.drop()

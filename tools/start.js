@@ -29,7 +29,7 @@ const built = new Promise((done) => {
 
 mkdirSync('data', { recursive: true })
 const { startStandin } = await load('./standin/standin.ts')
-const standin = await startStandin({ port: 5180, file: resolve('data/service.json') }).catch((error) => {
+const standin = await startStandin({ livedIn: true, port: 5180, file: resolve('data/service.json') }).catch((error) => {
   console.error(`Port 5180 can't be had, so Kivo may be running already (${error.code}).`)
   process.exit(1)
 })

@@ -2,14 +2,15 @@ import type { Page } from 'playwright-core'
 import { expect, vi } from 'vitest'
 
 import { currentVersion, keyOf } from '#standin/keyRecords.ts'
+import type { StandinOptions } from '#standin/standin.ts'
 
 import { launchKivo } from './launch.ts'
 import { signIn, type Kivo } from './signIn.ts'
 import { run, serve, soon, type Service } from './steps.ts'
 
 /** A computer at the front desk that knows its lines and has read their feeds once. */
-export async function atTheDesk(): Promise<{ service: Service; kivo: Kivo; page: Page }> {
-  const service = await serve()
+export async function atTheDesk(options?: StandinOptions): Promise<{ service: Service; kivo: Kivo; page: Page }> {
+  const service = await serve(options)
   const kivo = await launchKivo({ service })
   const page = await signIn(kivo)
   await vi.waitFor(() => {

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { onTestFinished } from 'vitest'
 
-import { startStandin } from '#standin/standin.ts'
+import { startStandin, type StandinOptions } from '#standin/standin.ts'
 
 export type Service = Awaited<ReturnType<typeof startStandin>>
 
@@ -9,8 +9,8 @@ export type Service = Awaited<ReturnType<typeof startStandin>>
 export const soon = { timeout: 15_000, interval: 50 }
 
 /** A service of the test's own. */
-export async function serve(): Promise<Service> {
-  const service = await startStandin()
+export async function serve(options?: StandinOptions): Promise<Service> {
+  const service = await startStandin(options)
   onTestFinished(service.stop)
   return service
 }

@@ -1,0 +1,36 @@
+// The fictional cast that every feature's demo records share, so that a client's calls and texts make one story.
+import type { World } from '#standin/world.ts'
+
+import type { DemoField } from './demo.ts'
+
+export const DEMO = {
+  practiceId: 'willow',
+  owner: 'kivo:dana',
+  colleague: 'kivo:sam',
+  frontDesk: 'willow-front',
+  ownersLine: 'willow-dana',
+}
+
+export const CLIENTS = {
+  maya: { name: 'Maya Chen', phone: '+15035550142', email: 'maya.chen@example.com' },
+  jordan: { name: 'Jordan Ellis', phone: '+15035550157', email: 'jordan.ellis@example.com' },
+  priya: { name: 'Priya Natarajan', phone: '+19715550163', email: 'priya.n@example.com' },
+  theo: { name: 'Theo Alvarez', phone: '+15035550178', email: 'theo.alvarez@example.com' },
+  grace: { name: 'Grace Whitfield', phone: '+13605550184', email: 'grace.whitfield@example.com' },
+  noah: { name: 'Noah Bergström', phone: '+15035550196', email: 'noah.b@example.com' },
+}
+
+/** A number that belongs to no contact. */
+export const STRANGER = '+15415550139'
+
+export const clientField: DemoField = {
+  name: 'from',
+  label: 'Client',
+  value: [
+    ...Object.values(CLIENTS).map(({ name, phone }) => ({ value: phone, label: name })),
+    { value: STRANGER, label: 'Someone new' },
+  ],
+}
+
+export const minutesAgo = (world: World, minutes: number): string =>
+  new Date(world.now() - minutes * 60_000).toISOString()

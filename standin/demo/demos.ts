@@ -1,0 +1,7 @@
+import { computerDemo } from './computerDemo.ts'
+import type { Demo, DemoService } from './demo.ts'
+
+export const demosOf = (service: DemoService): Demo[] => [
+  // One line a feature, in the order of the cards on the stand-in's page.
+  computerDemo(service),
+]
