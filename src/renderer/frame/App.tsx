@@ -1,13 +1,18 @@
 import { useEffect, type ReactNode } from 'react'
 
-import { canCall911, legalGateShows } from './appState.ts'
+import { canCall911, isSignedOut, legalGateShows, ringsAt } from './appState.ts'
 import { GateFrame } from './GateFrame.tsx'
 import { LegalAcceptanceGate } from './gates/LegalAcceptanceGate.tsx'
 import { LinkApprovalScreen } from './link/LinkApprovalScreen.tsx'
 import { LockScreen } from './lock/LockScreen.tsx'
 import { PracticePicker } from './practice/PracticePicker.tsx'
+import { parts } from './routes.tsx'
 import { AppShell } from './shell/AppShell.tsx'
+import { PROVIDERS } from './shell/feature.ts'
 import { navRequests } from './shell/navRequests.ts'
+import { Part } from './shell/Part.tsx'
+import { PartGuard } from './shell/PartGuard.tsx'
+import { AppGuard } from './start/AppGuard.tsx'
 import { GetStartedPage } from './start/GetStartedPage.tsx'
 import { LaunchDone } from './start/LaunchDone.tsx'
 import { LaunchScreen } from './start/LaunchScreen.tsx'
@@ -25,6 +30,10 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
   const start = useStartUp(getSession)
   const { step: signOutStep, signOut, dismiss } = useSignOut(start.handleLogout)
   useEffect(() => navRequests.listen(), [])
+  useEffect(() => {
+    // The shell can't draw without its providers, so they load while the person is still unlocking.
+    for (const name of PROVIDERS) parts[name]?.preload()
+  }, [])
   const { screen, session } = start
   const checkSession = () => void start.checkSession()
 
@@ -73,7 +82,13 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
       case 'keys_recovery':
         return gated(<KeyRecoveryScreen state={screen.recovery} onDone={start.openShell} onLogout={signOut} />)
       case 'onboarding':
-        return gated(<OnboardingWizard onLogout={signOut} />)
+        return gated(
+          parts.OnboardingWizard && session ? (
+            <Part name="OnboardingWizard" props={{ session, onComplete: checkSession, onLogout: signOut }} />
+          ) : (
+            <OnboardingWizard onLogout={signOut} />
+          ),
+        )
       case 'ready':
         return session && <AppShell session={session} onLogout={signOut} onSessionCheck={checkSession} />
     }
@@ -81,14 +96,25 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
 
   return (
     <>
-      {renderContent()}
-      {legalGateShows(screen.state) && (
-        <LegalAcceptanceGate
-          canCall={canCall}
-          onDecline={signOut}
-          onAccepted={() => void start.runAfterLegalAccepted()}
-        />
+      <Part name="CallControls" props={{}} />
+      {ringsAt(screen.state, start.ringOnly) && <Part name="RingService" props={{}} />}
+      {/* A screen that breaks leaves the ring service running. */}
+      <AppGuard>{renderContent()}</AppGuard>
+      {screen.state === 'ready' && session && (
+        <Part name="OnboardingGate" props={{ session, onComplete: checkSession }} />
       )}
+      {legalGateShows(screen.state) && (
+        <PartGuard label="The review of updated terms">
+          <LegalAcceptanceGate
+            canCall={canCall}
+            onDecline={signOut}
+            onAccepted={() => void start.runAfterLegalAccepted()}
+          />
+        </PartGuard>
+      )}
+      <Part name="UpdateRequiredGate" props={{ signedIn: !isSignedOut(screen.state) }} />
+      <Part name="UpdateToasts" props={{}} />
+      <Part name="RingOnlyStoppedBanner" props={{}} />
       <SignOutNotice step={signOutStep} onDismiss={dismiss} />
       <LaunchDone state={screen.state} />
     </>

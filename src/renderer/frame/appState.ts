@@ -16,7 +16,7 @@ const RING_STATES: readonly AppState[] = ['unlock_required', 'link_approval', 'k
 const SIGNED_OUT: readonly AppState[] = ['auth_required', 'renew_required']
 const NO_CALLS_FROM: readonly AppState[] = [...SIGNED_OUT, 'loading', 'practice_selection']
 
-const isSignedOut = (state: AppState): boolean => SIGNED_OUT.includes(state)
+export const isSignedOut = (state: AppState): boolean => SIGNED_OUT.includes(state)
 
 /** Someone is signed in and hasn't come to work yet. */
 export const isBeforeShell = (state: AppState): boolean =>

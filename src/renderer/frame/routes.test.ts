@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 
-import { pages, parts, sections } from './routes.tsx'
-import type { PageName, SectionName, ShellParts } from './shell/feature.ts'
+import { pages, parts, sections, todaySources } from './routes.tsx'
+import type { PageName, PartName, SectionName, TodaySources } from './shell/feature.ts'
 
 type State = 'built' | 'missing'
 
 /** The screens say "Not built yet" for what is missing. Whoever builds it changes its word here. */
-const STATES: Record<PageName | SectionName | keyof ShellParts, State> = {
+const STATES: Record<PageName | SectionName | PartName | keyof TodaySources, State> = {
   TodayPage: 'missing',
   SchedulePage: 'missing',
   PaymentsPage: 'missing',
@@ -55,15 +55,33 @@ const STATES: Record<PageName | SectionName | keyof ShellParts, State> = {
   SecuritySection: 'missing',
   DataSection: 'missing',
 
+  CallControls: 'missing',
+  RingService: 'missing',
+  RingOnlyStoppedBanner: 'missing',
+  UpdateRequiredGate: 'missing',
+  UpdateToasts: 'missing',
+  OnboardingGate: 'missing',
+  OnboardingWizard: 'missing',
+
   NeedYouProvider: 'missing',
   PracticeTodosProvider: 'missing',
   SendFormsProvider: 'missing',
+  IncidentBanner: 'missing',
+  ShellNotices: 'missing',
+  UpdateBanner: 'missing',
+  ClosedLineReminder: 'missing',
   CallOverlay: 'missing',
+  SearchPalette: 'missing',
   SendFaxHost: 'missing',
+
+  todayVisits: 'missing',
+  todayOpenings: 'missing',
+  todayForms: 'missing',
+  todayFaxes: 'missing',
 }
 
 test('the list of what is missing is true', () => {
-  const handedOver = { ...pages, ...sections, ...parts }
+  const handedOver = { ...pages, ...sections, ...parts, ...todaySources }
   const stateOf = (name: string): State => (name in handedOver ? 'built' : 'missing')
   expect(Object.fromEntries(Object.keys(STATES).map((name) => [name, stateOf(name)]))).toEqual(STATES)
 })

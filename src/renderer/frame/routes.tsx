@@ -1,25 +1,35 @@
 // The one place that knows every feature. A feature joins with a line in this list.
-import { lazy, type ComponentType } from 'react'
+import type { ComponentType } from 'react'
 
 import { helpFeature } from './help/helpFeature.ts'
-import type { Feature, PageName, PageProps, SectionName, SectionProps, ShellParts } from './shell/feature.ts'
+import { onFirstUse, type Preloadable } from './onFirstUse.tsx'
+import type {
+  Feature,
+  PageName,
+  PageProps,
+  PartName,
+  PartProps,
+  SectionName,
+  SectionProps,
+  TodaySources,
+} from './shell/feature.ts'
 
-export const features: readonly Feature[] = [helpFeature]
+// One feature a line, so that parallel changes merge.
+// prettier-ignore
+export const features: readonly Feature[] = [
+  helpFeature,
+]
 
-/** Of each module, the component that has the name under which the module was handed over. */
-function onFirstUse(modules: Record<string, () => Promise<object>>) {
-  return Object.entries(modules).map(([name, load]) => [
-    name,
-    lazy(async () => ({ default: ((await load()) as Record<string, ComponentType>)[name] as ComponentType })),
-  ])
-}
+/** Of each module, the component that has the name under which the module was registered. */
+const componentsOf = (kind: 'pages' | 'sections' | 'parts'): object =>
+  Object.fromEntries(
+    features
+      .flatMap((feature) => Object.entries<() => Promise<object>>(feature[kind] ?? {}))
+      .map(([name, load]) => [name, onFirstUse(load, (module) => Reflect.get(module, name) as ComponentType)]),
+  )
 
-export const pages = Object.fromEntries(features.flatMap(({ pages: own = {} }) => onFirstUse(own))) as {
-  readonly [Name in PageName]?: ComponentType<PageProps<Name>>
-}
+export const pages: { readonly [Name in PageName]?: ComponentType<PageProps<Name>> } = componentsOf('pages')
+export const sections: { readonly [Name in SectionName]?: Preloadable<SectionProps> } = componentsOf('sections')
+export const parts: { readonly [Name in PartName]?: Preloadable<PartProps[Name]> } = componentsOf('parts')
 
-export const sections = Object.fromEntries(features.flatMap(({ sections: own = {} }) => onFirstUse(own))) as {
-  readonly [Name in SectionName]?: ComponentType<SectionProps>
-}
-
-export const parts: Partial<ShellParts> = Object.assign({}, ...features.map((feature) => feature.parts))
+export const todaySources: Partial<TodaySources> = Object.assign({}, ...features.map(({ today }) => today))

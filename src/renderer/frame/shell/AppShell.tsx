@@ -10,7 +10,6 @@ import { OverlayHost } from '#ui/theme/OverlayHost.tsx'
 import type { ShellProps } from './feature.ts'
 import { setLockCovers } from './lockCover.ts'
 import { navigateTo } from './navigation.ts'
-import { PageGuard } from './PageGuard.tsx'
 import { ShellBody } from './ShellBody.tsx'
 import { ShellProviders } from './ShellProviders.tsx'
 import { useSessionLock } from './useSessionLock.ts'
@@ -65,11 +64,9 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
   return (
     <>
       <OverlayHost inert={lock.locked}>
-        <PageGuard>
-          <ShellProviders shell={shell}>
-            <ShellBody shell={shell} linesStatus={status} lock={lock} onLogout={onLogout} />
-          </ShellProviders>
-        </PageGuard>
+        <ShellProviders shell={shell}>
+          <ShellBody shell={shell} linesStatus={status} lock={lock} onLogout={onLogout} />
+        </ShellProviders>
       </OverlayHost>
       {lock.locked && (
         <LockScreen

@@ -1,17 +1,19 @@
-import { createContext, use, type ReactNode } from 'react'
+import { createContext, use, useEffect, useEffectEvent, useMemo, useState, type ReactNode } from 'react'
 
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { onFirstUse } from '#renderer/frame/onFirstUse.tsx'
 import { features } from '#renderer/frame/routes.tsx'
 
-import type { Feature, NavSigns, OptionalRoute, ShellProps } from './feature.ts'
+import type { NavSigns, OptionalRoute, ShellProps } from './feature.ts'
 import type { RouteId } from './navRoutes.ts'
-import { PageGuard } from './PageGuard.tsx'
+import { PartGuard } from './PartGuard.tsx'
 import { useFormsCounts } from './useFormsCounts.ts'
 
 type Signs = Required<NavSigns>
-type UseNavSigns = NonNullable<Feature['useNavSigns']>
+type UseNavSigns = (shell: ShellProps) => NavSigns
 
-const NavSignsContext = createContext<Signs>({ counts: {}, dots: {}, available: [] })
+const NO_SIGNS: Signs = { counts: {}, dots: {}, available: [] }
+const NavSignsContext = createContext(NO_SIGNS)
 
 export const useShownSigns = () => use(NavSignsContext)
 
@@ -22,33 +24,47 @@ function withCounts(before: Signs['counts'], own: Signs['counts'] = {}): Signs['
   return counts
 }
 
-/** Adds what one feature shows. Each has a component of its own, since its hook keeps state. */
-function OwnSigns({ use: useOwn, shell, children }: { use: UseNavSigns; shell: ShellProps; children: ReactNode }) {
-  const before = useShownSigns()
-  const { counts, dots, available = [] } = useOwn(shell)
-  const signs = {
-    counts: withCounts(before.counts, counts),
-    dots: { ...before.dots, ...dots },
-    available: [...before.available, ...available],
+const withSigns = (before: Signs, { counts, dots, available = [] }: NavSigns): Signs => ({
+  counts: withCounts(before.counts, counts),
+  dots: { ...before.dots, ...dots },
+  available: [...before.available, ...available],
+})
+
+/** Runs one feature's hook in a component of its own, so that it can load late and break alone. */
+const reporterOf = (useNavSigns: UseNavSigns) =>
+  function SignsReporter({ shell, onChange }: { shell: ShellProps; onChange: (signs: NavSigns) => void }) {
+    const serialized = JSON.stringify(useNavSigns(shell))
+    const report = useEffectEvent(onChange)
+    useEffect(() => {
+      report(JSON.parse(serialized) as NavSigns)
+      return () => report({})
+    }, [serialized])
+    return null
   }
-  return <NavSignsContext value={signs}>{children}</NavSignsContext>
-}
 
 const useFormsSigns: UseNavSigns = () => ({ counts: { 'forms-inbox': useFormsCounts(kivoConfig.practiceScope).inbox } })
-const sources = [useFormsSigns, ...features.flatMap(({ useNavSigns: own }) => own ?? [])]
 
-export const NavSignsProvider = ({ shell, children }: { shell: ShellProps; children: ReactNode }) =>
-  sources.reduceRight(
-    // Without its numbers the rest goes on.
-    (inner, source) => (
-      <PageGuard instead={inner}>
-        <OwnSigns use={source} shell={shell}>
-          {inner}
-        </OwnSigns>
-      </PageGuard>
-    ),
-    children,
+const reporters = [
+  reporterOf(useFormsSigns),
+  ...features.flatMap(({ navSigns }) =>
+    navSigns ? onFirstUse(navSigns, ({ useNavSigns }) => reporterOf(useNavSigns)) : [],
+  ),
+]
+
+export function NavSignsProvider({ shell, children }: { shell: ShellProps; children: ReactNode }) {
+  const [reported, setReported] = useState<Record<number, NavSigns>>({})
+  const signs = useMemo(() => Object.values(reported).reduce<Signs>(withSigns, NO_SIGNS), [reported])
+  return (
+    <NavSignsContext value={signs}>
+      {children}
+      {reporters.map((Reporter, index) => (
+        <PartGuard key={index} label="A sidebar count">
+          <Reporter shell={shell} onChange={(own) => setReported((all) => ({ ...all, [index]: own }))} />
+        </PartGuard>
+      ))}
+    </NavSignsContext>
   )
+}
 
 const OPTIONAL: readonly OptionalRoute[] = ['payments', 'forms-newsletters']
 

@@ -2,14 +2,8 @@ import { Component, type ReactNode } from 'react'
 
 import { Banner } from '#ui/Banner.tsx'
 
-interface PageGuardProps {
-  children: ReactNode
-  /** Stands in place of what broke; without it, words and a button that tries again. */
-  instead?: ReactNode
-}
-
 /** Keeps a page that breaks from taking the shell, and a running call, with it. */
-export class PageGuard extends Component<PageGuardProps, { broken: boolean }> {
+export class PageGuard extends Component<{ children: ReactNode }, { broken: boolean }> {
   override state = { broken: false }
 
   static getDerivedStateFromError() {
@@ -18,7 +12,6 @@ export class PageGuard extends Component<PageGuardProps, { broken: boolean }> {
 
   override render() {
     if (!this.state.broken) return this.props.children
-    if (this.props.instead !== undefined) return this.props.instead
     return (
       <div className="kivo-shell__broken">
         <Banner

@@ -1,6 +1,5 @@
 import './shell.css'
-import { App as Overlays } from 'antd'
-import { Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { Fragment, Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
@@ -11,6 +10,7 @@ import { parts } from '#renderer/frame/routes.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { groupTotal } from '#ui/navCounts.ts'
 import { OfflineBanner } from '#ui/states/OfflineBanner.tsx'
+import { useToast } from '#ui/useToast.ts'
 
 import { readCollapsed, writeCollapsed } from './collapsedSidebar.ts'
 import { ContactDrawer } from './ContactDrawer.tsx'
@@ -21,6 +21,8 @@ import { routeForPath, visibleRoutes, type NavRoute } from './navRoutes.ts'
 import { badgeCounts, hiddenRoutes, useShownSigns } from './NavSignsProvider.tsx'
 import { notBuiltText } from './NotBuiltYet.tsx'
 import { PageGuard } from './PageGuard.tsx'
+import { Part } from './Part.tsx'
+import { PartGuard } from './PartGuard.tsx'
 import { resolveNavPath } from './resolveNavPath.ts'
 import { ShellHeader } from './ShellHeader.tsx'
 import { ShellRoutes } from './ShellRoutes.tsx'
@@ -40,18 +42,20 @@ export interface ShellBodyProps {
 /** The frame around every page: sidebar, header, banners, and what any page can raise above itself. */
 export function ShellBody({ shell, linesStatus, lock, onLogout }: ShellBodyProps) {
   const { session, admin, lines, practiceName } = shell
-  const { message } = Overlays.useApp()
+  const toast = useToast()
   const { pathname } = useLocation()
   const navigate = useNavigate()
   const signs = useShownSigns()
   const [collapsed, setCollapsed] = useState(readCollapsed)
-  // Opened before a lock, it is closed after it.
+  // Both remember the lock epoch in which they opened, so that a lock closes them.
   const [contact, setContact] = useState<{ phone: string; epoch: number } | null>(null)
+  const [searchEpoch, setSearchEpoch] = useState<number | null>(null)
   const main = useRef<HTMLElement>(null)
 
   useSessionExpiryWarning(session.session_expires_at, lock.locked)
 
   const hidden = hiddenRoutes(signs)
+  const routes = visibleRoutes(admin, practiceScope, hidden)
   const active = routeForPath(pathname)
   const badge = groupTotal(badgeCounts(signs))
 
@@ -68,9 +72,9 @@ export function ShellBody({ shell, linesStatus, lock, onLogout }: ShellBodyProps
   })
   useEffect(() => navRequests.serve((path) => go(path)), [])
 
-  const search = () => void message.info(notBuiltText('Search'))
+  const search = () => (parts.SearchPalette ? setSearchEpoch(lock.epoch) : toast.info(notBuiltText('Search')))
   usePageEvent('kivo:open-dialer', () => {
-    if (!parts.CallOverlay) void message.info(notBuiltText('Calls'))
+    if (!parts.CallOverlay) toast.info(notBuiltText('Calls'))
   })
 
   const keys = useShellKeys({ off: lock.locked, search, call: () => openDialer() })
@@ -103,25 +107,30 @@ export function ShellBody({ shell, linesStatus, lock, onLogout }: ShellBodyProps
       >
         Skip to the page
       </a>
-      <Sidebar
-        routes={visibleRoutes(admin, practiceScope, hidden)}
-        activeId={active.id}
-        counts={signs.counts}
-        dots={signs.dots}
-        collapsed={collapsed}
-        onToggleCollapsed={toggleCollapsed}
-        onNavigate={(route: NavRoute) => open(route.path)}
-        userName={session.user_name || session.user_email || 'Account'}
-        practiceName={practiceName}
-        role={session.practice_role}
-        hasLine={lines.length > 0}
-        onSignOut={onLogout}
-        userKey={`${session.practice_id}:${session.user_email}`}
-      />
+      <PartGuard label="The sidebar">
+        <Sidebar
+          routes={routes}
+          activeId={active.id}
+          counts={signs.counts}
+          dots={signs.dots}
+          collapsed={collapsed}
+          onToggleCollapsed={toggleCollapsed}
+          onNavigate={(route: NavRoute) => open(route.path)}
+          userName={session.user_name || session.user_email || 'Account'}
+          practiceName={practiceName}
+          role={session.practice_role}
+          hasLine={lines.length > 0}
+          onSignOut={onLogout}
+          userKey={`${session.practice_id}:${session.user_email}`}
+        />
+      </PartGuard>
       <div className="kivo-shell__column">
         <ShellHeader keys={keys} onSearch={search} onCall={() => openDialer()} />
         <div className="kivo-shell__banners">
           <OfflineBanner />
+          <Part name="IncidentBanner" props={shell} />
+          <Part name="ShellNotices" props={shell} />
+          <Part name="UpdateBanner" props={shell} />
         </div>
         <main key={lock.epoch} ref={main} className="kivo-shell__main" tabIndex={-1}>
           {linesStatus === 'loading' ? (
@@ -137,18 +146,24 @@ export function ShellBody({ shell, linesStatus, lock, onLogout }: ShellBodyProps
         </main>
       </div>
       {/* A lock closes what is open above the page. */}
-      <PageGuard key={lock.epoch} instead={null}>
-        {parts.CallOverlay && <parts.CallOverlay {...shell} />}
-        {parts.SendFaxHost && practiceScope && <parts.SendFaxHost {...shell} />}
-        {!lock.locked && <KeyBackupPrompt />}
-        {!practiceScope && (
-          <ContactDrawer
-            phone={contact?.epoch === lock.epoch ? contact.phone : null}
-            shell={shell}
-            onClose={() => setContact(null)}
-          />
+      <Fragment key={lock.epoch}>
+        {!lock.locked && <Part name="ClosedLineReminder" props={shell} />}
+        <Part name="CallOverlay" props={shell} />
+        {searchEpoch === lock.epoch && (
+          <Part name="SearchPalette" props={{ ...shell, routes, onClose: () => setSearchEpoch(null) }} />
         )}
-      </PageGuard>
+        {practiceScope && <Part name="SendFaxHost" props={shell} />}
+        <PartGuard label="The key backup reminder">{!lock.locked && <KeyBackupPrompt />}</PartGuard>
+        {!practiceScope && (
+          <PartGuard label="The contact panel">
+            <ContactDrawer
+              phone={contact?.epoch === lock.epoch ? contact.phone : null}
+              shell={shell}
+              onClose={() => setContact(null)}
+            />
+          </PartGuard>
+        )}
+      </Fragment>
     </div>
   )
 }

@@ -4,7 +4,7 @@ import type { ReactNode } from 'react'
 import type { LineRecord } from '#shared/lines.ts'
 import type { SessionContext } from '#shared/session.ts'
 
-import type { RouteId } from './navRoutes.ts'
+import type { NavRoute, RouteId } from './navRoutes.ts'
 
 /** What the shell tells everything that it mounts; each component names what it reads. */
 export interface ShellProps {
@@ -134,16 +134,48 @@ export interface NavSigns {
 
 export type OptionalRoute = 'payments' | 'forms-newsletters'
 
-type Around = (props: ShellProps & { children: ReactNode }) => ReactNode
-type Above = (props: ShellProps) => ReactNode
+/** What stays mounted whichever page is open, by the name of its component, with its props. */
+export interface PartProps {
+  // Mounted by App.
+  /** Listens to the call card for the life of the page, signed in or not. */
+  CallControls: object
+  /** Mounted while this computer rings. */
+  RingService: object
+  RingOnlyStoppedBanner: object
+  UpdateRequiredGate: { signedIn: boolean }
+  UpdateToasts: object
+  OnboardingGate: { session: SessionContext; onComplete: () => void }
+  OnboardingWizard: { session: SessionContext; onComplete: () => void; onLogout: () => void }
 
-/** What the shell mounts for as long as someone is signed in, by the name of its component. */
-export interface ShellParts {
-  NeedYouProvider: Around
-  PracticeTodosProvider: Around
-  SendFormsProvider: Around
-  CallOverlay: Above
-  SendFaxHost: Above
+  // Around the shell.
+  NeedYouProvider: ShellProps & { children: ReactNode }
+  PracticeTodosProvider: ShellProps & { children: ReactNode }
+  SendFormsProvider: ShellProps & { children: ReactNode }
+
+  // Between the header and the page.
+  IncidentBanner: ShellProps
+  ShellNotices: ShellProps
+  UpdateBanner: ShellProps
+
+  // Above the page; a lock rebuilds them.
+  ClosedLineReminder: ShellProps
+  CallOverlay: ShellProps
+  /** Mounted while it is open. */
+  SearchPalette: ShellProps & { routes: readonly NavRoute[]; onClose: () => void }
+  SendFaxHost: ShellProps
+}
+
+export type PartName = keyof PartProps
+
+/** From outside in; each may use those before it. The shell waits for them, so their modules stay small. */
+export const PROVIDERS = ['NeedYouProvider', 'PracticeTodosProvider', 'SendFormsProvider'] as const
+
+/** What other features contribute to Today. Each rejects when its read fails; its feature declares the row type. */
+export interface TodaySources {
+  todayVisits: (shell: ShellProps) => Promise<unknown[]>
+  todayOpenings: (shell: ShellProps) => Promise<unknown[]>
+  todayForms: (shell: ShellProps) => Promise<unknown[]>
+  todayFaxes: (shell: ShellProps) => Promise<unknown[]>
 }
 
 interface SearchedFaxes {
@@ -174,9 +206,11 @@ export interface Feature {
   pages?: { readonly [Name in PageName]?: Loads<Name, PageProps<Name>> }
   /** Sections of the settings, loaded in the same way. */
   sections?: { readonly [Name in SectionName]?: Loads<Name, SectionProps> }
-  parts?: Partial<ShellParts>
+  /** Loaded in the same way when they are first mounted. */
+  parts?: { readonly [Name in PartName]?: Loads<Name, PartProps[Name]> }
+  today?: Partial<TodaySources>
   /** The feature's own part, read each time the search opens. */
   searchData?: (shell: ShellProps) => Promise<Partial<SearchData>>
-  /** A hook; it runs below the providers, as long as the shell is open. */
-  useNavSigns?: (shell: ShellProps) => NavSigns
+  /** Loads a hook that runs below the providers for as long as the shell is open. */
+  navSigns?: () => Promise<{ useNavSigns: (shell: ShellProps) => NavSigns }>
 }

@@ -1,0 +1,38 @@
+import type { ComponentType } from 'react'
+
+import { parts } from '#renderer/frame/routes.tsx'
+
+import type { PartName, PartProps } from './feature.ts'
+import { PartGuard } from './PartGuard.tsx'
+
+/** How each part is named when it breaks. */
+export const PART_LABELS: Record<PartName, string> = {
+  CallControls: 'Call controls',
+  RingService: 'Ringing for incoming calls',
+  RingOnlyStoppedBanner: 'The ringing notice',
+  UpdateRequiredGate: 'The update check',
+  UpdateToasts: 'Update notices',
+  OnboardingGate: 'Setup',
+  OnboardingWizard: 'Setup',
+  NeedYouProvider: 'The list of who needs you',
+  PracticeTodosProvider: 'The practice’s to-do list',
+  SendFormsProvider: 'Sending forms',
+  IncidentBanner: 'The service status',
+  ShellNotices: 'Practice notices',
+  UpdateBanner: 'Update notices',
+  ClosedLineReminder: 'The closed-line reminder',
+  CallOverlay: 'The dialer',
+  SearchPalette: 'Search',
+  SendFaxHost: 'Sending faxes',
+}
+
+/** Mounts a feature's part inside an error boundary of its own; nothing while no feature has registered it. */
+export function Part<Name extends PartName>({ name, props }: { name: Name; props: PartProps[Name] }) {
+  const Registered = parts[name] as ComponentType<object> | undefined
+  if (!Registered) return null
+  return (
+    <PartGuard label={PART_LABELS[name]}>
+      <Registered {...props} />
+    </PartGuard>
+  )
+}
