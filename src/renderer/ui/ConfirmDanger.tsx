@@ -1,6 +1,8 @@
 import './confirm.css'
-import { Button, Input, Modal, type InputRef } from 'antd'
-import { useId, useRef, useState, type ReactNode } from 'react'
+import { Input } from 'antd'
+import { useId, useState, type ReactNode } from 'react'
+
+import { Dialog } from './dialogs/Dialog.tsx'
 
 export interface ConfirmDangerProps {
   open: boolean
@@ -28,7 +30,6 @@ export function ConfirmDanger({
   extra,
 }: ConfirmDangerProps) {
   const fieldId = useId()
-  const field = useRef<InputRef>(null)
   const [typed, setTyped] = useState('')
   const [busy, setBusy] = useState(false)
   const [wasOpen, setWasOpen] = useState(open)
@@ -39,7 +40,6 @@ export function ConfirmDanger({
   const matches = typed.trim() === confirmText
 
   async function confirm() {
-    if (!matches || busy) return
     setBusy(true)
     try {
       await onConfirm()
@@ -49,24 +49,15 @@ export function ConfirmDanger({
   }
 
   return (
-    <Modal
+    <Dialog
       open={open}
       title={<span className="kivo-confirm__title">{title}</span>}
       width={500}
-      rootClassName="kivo-confirm"
-      afterOpenChange={(isOpen) => isOpen && field.current?.focus()}
-      onCancel={() => !busy && onCancel()}
-      keyboard={!busy}
-      mask={{ closable: !busy }}
-      closable={{ disabled: busy }}
-      footer={[
-        <Button key="cancel" disabled={busy} onClick={onCancel}>
-          Cancel
-        </Button>,
-        <Button key="confirm" type="primary" danger disabled={!matches} loading={busy} onClick={() => void confirm()}>
-          {confirmLabel}
-        </Button>,
-      ]}
+      className="kivo-confirm"
+      busy={busy}
+      action={{ label: confirmLabel, danger: true, disabled: !matches, onClick: confirm }}
+      closeOnOutsideClick
+      onClose={onCancel}
     >
       <div className="kivo-confirm__what">
         {consequencesTitle && <p className="kivo-confirm__what-title">{consequencesTitle}</p>}
@@ -81,15 +72,14 @@ export function ConfirmDanger({
         Type {confirmText} to confirm
       </label>
       <Input
-        ref={field}
+        autoFocus
         id={fieldId}
         value={typed}
         disabled={busy}
         autoComplete="off"
         spellCheck={false}
         onChange={(event) => setTyped(event.target.value)}
-        onPressEnter={() => void confirm()}
       />
-    </Modal>
+    </Dialog>
   )
 }

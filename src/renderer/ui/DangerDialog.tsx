@@ -1,9 +1,8 @@
 import './dangerDialog.css'
-import { Button, Modal } from 'antd'
 import { useState, type ReactNode } from 'react'
 
+import { Dialog } from './dialogs/Dialog.tsx'
 import { errText } from './errText.ts'
-import { useFocusBack } from './useFocusBack.ts'
 
 export interface DangerDialogProps {
   title: ReactNode
@@ -30,12 +29,10 @@ export function DangerDialog({
   onDone,
   extra,
 }: DangerDialogProps) {
-  useFocusBack()
   const [busy, setBusy] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
 
   async function confirm() {
-    if (busy) return
     setBusy(true)
     setFailure(null)
     try {
@@ -49,21 +46,15 @@ export function DangerDialog({
   }
 
   return (
-    <Modal
-      open
+    <Dialog
       title={title}
-      onCancel={() => !busy && onClose()}
-      keyboard={!busy}
-      mask={{ closable: !busy }}
-      closable={{ disabled: busy }}
-      footer={[
-        <Button key="keep" disabled={busy} onClick={onClose}>
-          {keepLabel}
-        </Button>,
-        <Button key="confirm" type="primary" danger disabled={busy} aria-busy={busy} onClick={() => void confirm()}>
-          {busy ? 'Working…' : confirmLabel}
-        </Button>,
-      ]}
+      width={520}
+      busy={busy}
+      error={failure}
+      cancelLabel={keepLabel}
+      action={{ label: confirmLabel, busyLabel: 'Working…', danger: true, onClick: confirm }}
+      closeOnOutsideClick
+      onClose={onClose}
     >
       <div className="kivo-danger-dialog">
         {lede && <p>{lede}</p>}
@@ -73,12 +64,7 @@ export function DangerDialog({
           ))}
         </ul>
         {extra}
-        {failure && (
-          <p className="kivo-danger-dialog__failure" role="alert">
-            {failure}
-          </p>
-        )}
       </div>
-    </Modal>
+    </Dialog>
   )
 }

@@ -1,8 +1,9 @@
 import './legalGate.css'
-import { Button, Checkbox, Modal } from 'antd'
+import { Button, Checkbox } from 'antd'
 
 import { LockEmergency } from '#renderer/calls/LockEmergency.tsx'
 import { useLockCovers } from '#renderer/frame/shell/lockCover.ts'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { DocumentIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
@@ -42,19 +43,17 @@ export function LegalAcceptanceGate({ canCall, onDecline, onAccepted }: LegalAcc
   )
 
   return (
-    <Modal
+    <Dialog
       open={docs.length > 0 && !locked}
       title={words.title}
       width={520}
       zIndex={LAYER}
       centered
       className="kivo-legal-gate"
-      closable={voluntary}
-      keyboard={voluntary}
-      mask={{ closable: false }}
-      onCancel={gate.postpone}
+      closeOnOutsideClick={false}
+      onClose={voluntary ? gate.postpone : undefined}
+      error={gate.error}
       footer={footer}
-      destroyOnHidden
     >
       <p className="kivo-legal-gate__text">{words.text}</p>
       <ul className="kivo-legal-gate__documents">
@@ -87,11 +86,6 @@ export function LegalAcceptanceGate({ canCall, onDecline, onAccepted }: LegalAcc
       <Checkbox checked={gate.agreed} disabled={busy} onChange={(event) => gate.setAgreed(event.target.checked)}>
         {words.agreement}
       </Checkbox>
-      {gate.error && (
-        <p className="kivo-legal-gate__error" role="alert">
-          {gate.error}
-        </p>
-      )}
-    </Modal>
+    </Dialog>
   )
 }

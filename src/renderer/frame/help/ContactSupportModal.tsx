@@ -1,6 +1,8 @@
 import './support.css'
-import { Button, Modal } from 'antd'
+import { Button } from 'antd'
 import { useEffect, useState } from 'react'
+
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
 import { HELP_COPY, SUPPORT_COPY } from './helpCopy.ts'
 import { readDiagnostics } from './readDiagnostics.ts'
@@ -19,11 +21,11 @@ export function ContactSupportModal({ onClose }: { onClose: () => void }) {
   }, [])
 
   return (
-    <Modal
-      open
+    <Dialog
       title={HELP_COPY.contact}
       width={560}
-      onCancel={onClose}
+      error={error}
+      onClose={onClose}
       footer={
         <>
           <Button onClick={copy}>{copied ? SUPPORT_COPY.copied : SUPPORT_COPY.copyDiagnostics}</Button>
@@ -43,12 +45,7 @@ export function ContactSupportModal({ onClose }: { onClose: () => void }) {
           {SUPPORT_COPY.didNotOpen}
           <SupportAddress onCopy={copyAddress} copied={addressCopied} />
         </p>
-        {error && (
-          <p className="kivo-support__error" role="alert">
-            {error}
-          </p>
-        )}
       </div>
-    </Modal>
+    </Dialog>
   )
 }

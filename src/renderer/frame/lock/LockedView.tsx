@@ -1,17 +1,17 @@
 import './lockedView.css'
-import { Input } from 'antd'
 import { useState, type FormEvent } from 'react'
 
 import { FingerprintIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { BrandMoment } from '#ui/moments/BrandMoment.tsx'
+import { PasswordField } from '#ui/PasswordField.tsx'
 
 import { LockAlert } from './LockAlert.tsx'
 import { LOCK_COPY, ROLE_CHANGED_LOCK_TEXT } from './lockCopy.ts'
 import type { Lock } from './useLock.ts'
 
 const FIELD = {
-  pin: { placeholder: 'Enter your PIN', inputMode: 'numeric', maxLength: 6, visibilityToggle: false },
+  pin: { placeholder: 'Enter your PIN', inputMode: 'numeric', maxLength: 6, revealable: false },
   password: { placeholder: 'Enter your password' },
 } as const
 
@@ -43,7 +43,7 @@ export function LockedView({ lock, way, userEmail, onSignOut }: LockedViewProps)
       {ways.touchId && (
         <button
           type="button"
-          className="kivo-btn-tinted kivo-locked-view__button"
+          className="kivo-btn-tinted kivo-btn-large kivo-locked-view__button"
           disabled={lockedOut}
           aria-busy={busy === 'touchId'}
           onClick={lock.touchId}
@@ -53,7 +53,7 @@ export function LockedView({ lock, way, userEmail, onSignOut }: LockedViewProps)
         </button>
       )}
       <form className="kivo-locked-view" onSubmit={(event) => void submit(event)}>
-        <Input.Password
+        <PasswordField
           // A field that was shut for a moment has lost the focus; a new one takes it.
           key={disabled ? 'shut' : 'open'}
           {...FIELD[way]}
@@ -67,7 +67,7 @@ export function LockedView({ lock, way, userEmail, onSignOut }: LockedViewProps)
         />
         <button
           type="submit"
-          className="kivo-btn-filled kivo-locked-view__button"
+          className="kivo-btn-filled kivo-btn-large kivo-locked-view__button"
           disabled={lockedOut}
           aria-busy={busy === 'form'}
         >

@@ -1,6 +1,8 @@
 import './recoveryDialog.css'
-import { Button, Modal } from 'antd'
+import { Button } from 'antd'
 import { useEffect, useState } from 'react'
+
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
 import { NewCodeModal } from './NewCodeModal.tsx'
 import { RecoveryCodeEntryModal } from './RecoveryCodeEntryModal.tsx'
@@ -14,8 +16,7 @@ const isTyping = () => document.activeElement?.matches('input, textarea, [conten
 /** Asks, now and then, whether the recovery code shall also back up the person's keys. */
 export function KeyBackupPrompt() {
   const [codeOrigin, setCodeOrigin] = useState<string | null>(null)
-  /** Undefined until there is a question: the shell opens sooner without the closed dialog. */
-  const [step, setStep] = useState<'ask' | 'type' | 'new' | null>()
+  const [step, setStep] = useState<'ask' | 'type' | 'new' | null>(null)
 
   useEffect(() => {
     let wanted = true
@@ -43,16 +44,15 @@ export function KeyBackupPrompt() {
     close()
   }
 
-  if (step === undefined) return null
+  if (step === null) return null
   if (step === 'type') return <RecoveryCodeEntryModal mode="enable" onClose={backToQuestion} onDone={close} />
   if (step === 'new') return <NewCodeModal onClose={backToQuestion} onDone={close} />
   return (
-    <Modal
-      open={step === 'ask'}
+    <Dialog
       title={COPY.promptTitle}
       width={580}
-      mask={{ closable: false }}
-      onCancel={() => answer('later')}
+      closeOnOutsideClick={false}
+      onClose={() => answer('later')}
       footer={
         <>
           <Button type="text" onClick={() => answer('never')}>
@@ -70,6 +70,6 @@ export function KeyBackupPrompt() {
         <p>{COPY.promptText}</p>
         {codeOrigin === 'server' && <p className="kivo-recovery-dialog__note">{COPY.promptServerMade}</p>}
       </div>
-    </Modal>
+    </Dialog>
   )
 }

@@ -1,6 +1,8 @@
 import './recoveryDialog.css'
-import { Button, Modal } from 'antd'
+import { Button } from 'antd'
 import { useState } from 'react'
+
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
 import { keysAtRisk, wouldLoseKeys } from './keysAtRisk.ts'
 import { spelled } from './recoveryCode.ts'
@@ -43,34 +45,21 @@ function MakeCode({ onClose, onMade }: { onClose: () => void; onMade: (made: New
   }
 
   return (
-    <Modal
-      open
+    <Dialog
       title={COPY.newTitle}
       width={440}
-      closable={!busy}
-      keyboard={!busy}
-      mask={{ closable: !busy }}
-      onCancel={onClose}
-      footer={
-        <>
-          <Button onClick={onClose} disabled={busy}>
-            Cancel
-          </Button>
-          <Button type="primary" danger={losses !== null} onClick={() => void make()} disabled={busy}>
-            {busy ? 'Making…' : losses ? COPY.lossAction : COPY.newAction}
-          </Button>
-        </>
-      }
+      busy={busy}
+      error={error}
+      action={{
+        label: losses ? COPY.lossAction : COPY.newAction,
+        busyLabel: 'Making…',
+        danger: losses !== null,
+        onClick: make,
+      }}
+      onClose={onClose}
     >
-      <div className="kivo-recovery-dialog">
-        {losses ? <Losses losses={losses} /> : <p>{COPY.newText}</p>}
-        {error && (
-          <p className="kivo-recovery-dialog__error" role="alert">
-            {error}
-          </p>
-        )}
-      </div>
-    </Modal>
+      <div className="kivo-recovery-dialog">{losses ? <Losses losses={losses} /> : <p>{COPY.newText}</p>}</div>
+    </Dialog>
   )
 }
 
@@ -100,13 +89,9 @@ function ShownCode({ code, backedUp, onDone }: NewCode & { onDone: () => void })
     )
 
   return (
-    <Modal
-      open
+    <Dialog
       title={COPY.shownTitle}
       width={440}
-      closable={false}
-      keyboard={false}
-      mask={{ closable: false }}
       footer={
         <>
           <Button onClick={() => void copy()}>{copied ? 'Copied' : 'Copy'}</Button>
@@ -124,6 +109,6 @@ function ShownCode({ code, backedUp, onDone }: NewCode & { onDone: () => void })
         <p>{COPY.keepSafe}</p>
         {!backedUp && <p className="kivo-recovery-dialog__note">{COPY.notBackedUp}</p>}
       </div>
-    </Modal>
+    </Dialog>
   )
 }

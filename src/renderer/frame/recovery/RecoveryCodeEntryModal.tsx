@@ -1,5 +1,5 @@
 import './recoveryDialog.css'
-import { Button, Modal } from 'antd'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
 import { RecoveryCodeField } from './RecoveryCodeField.tsx'
 import { RECOVERY_COPY as COPY } from './recoveryCopy.ts'
@@ -37,29 +37,17 @@ export function RecoveryCodeEntryModal({ mode, onClose, onDone }: RecoveryCodeEn
   const { title, text, action, send } = MODES[mode]
   const { field, busy, complete, submit } = useCodeEntry({ send, onDone })
   return (
-    <Modal
-      open
+    <Dialog
       title={title}
       width={440}
-      closable={!busy}
-      keyboard={!busy}
-      mask={{ closable: !busy }}
-      onCancel={onClose}
-      footer={
-        <>
-          <Button onClick={onClose} disabled={busy}>
-            Cancel
-          </Button>
-          <Button type="primary" onClick={() => submit()} disabled={busy || !complete}>
-            {busy ? 'Checking…' : action}
-          </Button>
-        </>
-      }
+      busy={busy}
+      action={{ label: action, busyLabel: 'Checking…', disabled: !complete, onClick: () => submit() }}
+      onClose={onClose}
     >
-      <form className="kivo-recovery-dialog" onSubmit={submit}>
+      <div className="kivo-recovery-dialog">
         <p>{text}</p>
         <RecoveryCodeField {...field} />
-      </form>
-    </Modal>
+      </div>
+    </Dialog>
   )
 }

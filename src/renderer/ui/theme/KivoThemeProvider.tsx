@@ -4,6 +4,8 @@ import { StyleProvider } from '@ant-design/cssinjs'
 import { App, ConfigProvider } from 'antd'
 import { useEffect, useMemo, useState, type ReactNode } from 'react'
 
+import { ConfirmHost } from '#ui/dialogs/ConfirmHost.tsx'
+
 import { resolveScheme } from './appearance.ts'
 import { BUTTON, SELECT, SPIN } from './busyIndicators.tsx'
 import { buildThemeConfig, FRAMEWORK_VARIABLES } from './themeConfig.ts'
@@ -33,7 +35,9 @@ export function KivoThemeProvider({ children }: { children: ReactNode }) {
     <StyleProvider layer>
       <ConfigProvider theme={outer}>
         <ConfigProvider theme={theme} spin={SPIN} button={BUTTON} select={SELECT}>
-          <App component={false}>{children}</App>
+          <App component={false}>
+            <ConfirmHost>{children}</ConfirmHost>
+          </App>
         </ConfigProvider>
       </ConfigProvider>
     </StyleProvider>

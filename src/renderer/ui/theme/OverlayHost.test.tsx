@@ -1,22 +1,26 @@
 import { render, screen } from '@testing-library/react'
-import { App, Modal, Select } from 'antd'
+import { Select } from 'antd'
 import { useEffect } from 'react'
 import { expect, test } from 'vitest'
 
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
+import { useToast } from '#ui/useToast.ts'
 
 import { KivoThemeProvider } from './KivoThemeProvider.tsx'
 import { OverlayHost } from './OverlayHost.tsx'
 
 function Shell() {
-  const { message, modal } = App.useApp()
+  const toast = useToast()
+  const confirm = useConfirm()
   useEffect(() => {
-    void message.info('Saved')
-    void modal.confirm({ title: 'Send it?' })
-  }, [message, modal])
+    toast.info('Saved')
+    void confirm({ title: 'Send it?', confirmLabel: 'Send' })
+  }, [toast, confirm])
   return (
     <>
-      <Modal open title="Maria Lopez" />
+      <Dialog title="Maria Lopez" />
       <DrawerPanel open title="Fax" onClose={() => {}} />
       <Select open options={[{ value: 'a', label: 'Front desk' }]} />
     </>

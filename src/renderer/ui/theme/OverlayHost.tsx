@@ -1,10 +1,14 @@
 import './overlayHost.css'
 import { App, ConfigProvider } from 'antd'
-import { useState, type ReactNode } from 'react'
+import { useEffect, useState, type ReactNode } from 'react'
+
+import { ConfirmHost } from '#ui/dialogs/ConfirmHost.tsx'
+
+import { CoveredContext } from './covered.ts'
 
 export interface OverlayHostProps {
   children: ReactNode
-  /** Shuts everything inside, with its dialogs and toasts: no pointer, no focus, no screen reader. */
+  /** Takes everything inside away from pointer, keyboard and screen reader, and closes its dialogs and toasts. */
   inert?: boolean
 }
 
@@ -16,9 +20,18 @@ export function OverlayHost({ children, inert = false }: OverlayHostProps) {
     <div ref={setHost} className="kivo-overlay-host" inert={inert}>
       <ConfigProvider getPopupContainer={place.getContainer}>
         <App component={false} message={place} notification={place}>
-          {children}
+          <CoveredContext value={inert}>
+            <ConfirmHost>{children}</ConfirmHost>
+          </CoveredContext>
+          {inert && <DismissToasts />}
         </App>
       </ConfigProvider>
     </div>
   )
+}
+
+function DismissToasts() {
+  const { message } = App.useApp()
+  useEffect(() => message.destroy(), [message])
+  return null
 }

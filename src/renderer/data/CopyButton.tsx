@@ -1,0 +1,47 @@
+import { useEffect, useState } from 'react'
+
+import { CheckIcon, CopyIcon } from '#ui/icons/icons.ts'
+import { useToast } from '#ui/useToast.ts'
+
+const COPIED_MS = 2000
+const LOOKS = { link: 'kivo-link', tinted: 'kivo-btn-tinted', icon: 'kivo-btn-icon' }
+
+export interface CopyButtonProps {
+  text: string
+  /** With the icon look, the button's name for screen readers and its tooltip. */
+  label?: string
+  copiedLabel?: string
+  look?: keyof typeof LOOKS
+}
+
+/** Copies `text` to the clipboard and says so for a moment. */
+export function CopyButton({ text, label = 'Copy', copiedLabel = 'Copied', look = 'link' }: CopyButtonProps) {
+  const toast = useToast()
+  const [copied, setCopied] = useState(false)
+
+  useEffect(() => {
+    if (!copied) return
+    const timer = setTimeout(() => setCopied(false), COPIED_MS)
+    return () => clearTimeout(timer)
+  }, [copied])
+
+  const copy = () =>
+    window.kivo.system.copyToClipboard(text).then(
+      () => setCopied(true),
+      () => toast.error('Couldn’t copy. Try again.'),
+    )
+
+  const shown = copied ? copiedLabel : label
+  const Icon = copied ? CheckIcon : CopyIcon
+  return (
+    <button
+      type="button"
+      className={LOOKS[look]}
+      aria-live="polite"
+      {...(look === 'icon' && { 'aria-label': shown, title: shown })}
+      onClick={() => void copy()}
+    >
+      {look === 'icon' ? <Icon size={16} /> : shown}
+    </button>
+  )
+}

@@ -1,0 +1,78 @@
+import { render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { useState, type ReactNode } from 'react'
+import { expect, test, vi } from 'vitest'
+
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+import { OverlayHost } from '#ui/theme/OverlayHost.tsx'
+
+import { Dialog } from './Dialog.tsx'
+import { useConfirm, type ConfirmOptions } from './useConfirm.ts'
+
+const shell = (children: ReactNode, locked = false) => (
+  <KivoThemeProvider>
+    <OverlayHost inert={locked}>{children}</OverlayHost>
+  </KivoThemeProvider>
+)
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+
+function Rename({ onSave }: { onSave: () => void }) {
+  const [open, setOpen] = useState(false)
+  return (
+    <>
+      <button onClick={() => setOpen(true)}>Rename</button>
+      <Dialog
+        open={open}
+        title="Maria Lopez"
+        action={{ label: 'Save', onClick: onSave }}
+        onClose={() => setOpen(false)}
+      >
+        <input aria-label="Name" />
+      </Dialog>
+    </>
+  )
+}
+
+test('a dialog returns the focus when closed, and stays closed after a lock', async () => {
+  const onSave = vi.fn<() => void>()
+  const { rerender } = render(shell(<Rename onSave={onSave} />))
+  await press('Rename')
+  await press('Save')
+  expect(onSave).toHaveBeenCalledOnce()
+  await press('Cancel')
+  await waitFor(() => expect(document.activeElement?.textContent).toBe('Rename'))
+
+  await press('Rename')
+  rerender(shell(<Rename onSave={onSave} />, true))
+  expect(screen.queryByText('Maria Lopez')).toBeNull()
+  rerender(shell(<Rename onSave={onSave} />))
+  expect(screen.queryByText('Maria Lopez')).toBeNull()
+})
+
+function Asker({ run, onAnswer }: Pick<ConfirmOptions, 'run'> & { onAnswer: (confirmed: boolean) => void }) {
+  const confirm = useConfirm()
+  const ask = () => confirm({ title: 'Remove it?', confirmLabel: 'Remove', ...(run && { run }) }).then(onAnswer)
+  return <button onClick={() => void ask()}>Ask</button>
+}
+
+test.each(['a lock', 'leaving the page'])('%s answers an open question with no', async (event) => {
+  const onAnswer = vi.fn<(confirmed: boolean) => void>()
+  const asker = <Asker onAnswer={onAnswer} />
+  const { rerender } = render(shell(asker))
+  await press('Ask')
+  rerender(event === 'a lock' ? shell(asker, true) : shell(null))
+  await waitFor(() => expect(onAnswer).toHaveBeenCalledExactlyOnceWith(false))
+  expect(screen.queryByText('Remove it?')).toBeNull()
+})
+
+test('a confirmation whose work fails says why and can be tried again', async () => {
+  const onAnswer = vi.fn<(confirmed: boolean) => void>()
+  const run = vi.fn<() => Promise<void>>().mockRejectedValueOnce(new Error('It is in use.'))
+  render(shell(<Asker run={run} onAnswer={onAnswer} />))
+  await press('Ask')
+  await press('Remove')
+  expect((await screen.findByRole('alert')).textContent).toBe('It is in use.')
+  expect(onAnswer).not.toHaveBeenCalled()
+  await press('Remove')
+  await waitFor(() => expect(onAnswer).toHaveBeenCalledExactlyOnceWith(true))
+})

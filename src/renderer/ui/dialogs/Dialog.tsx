@@ -1,0 +1,132 @@
+import './dialog.css'
+import { Button, Modal } from 'antd'
+import { useEffect, useEffectEvent, useId, type FormEvent, type ReactNode } from 'react'
+
+import { useCovered } from '#ui/theme/covered.ts'
+import { useFocusBack } from '#ui/useFocusBack.ts'
+
+export interface DialogAction {
+  label: ReactNode
+  onClick: () => unknown
+  disabled?: boolean | undefined
+  danger?: boolean | undefined
+  /** Shown while the dialog is busy; without it the button shows a loader. */
+  busyLabel?: ReactNode
+}
+
+export interface DialogProps {
+  open?: boolean
+  title: ReactNode
+  children?: ReactNode
+  /** Called for Cancel, Escape, the close button, a click outside and a lock. Without it the dialog can't be dismissed. */
+  onClose?: (() => void) | undefined
+  /** The main button. Enter in one of the dialog's fields presses it. */
+  action?: DialogAction | undefined
+  /** Null leaves the button out. */
+  cancelLabel?: ReactNode
+  /** Replaces the two buttons. */
+  footer?: ReactNode
+  /** Disables the buttons and keeps the dialog open. */
+  busy?: boolean | undefined
+  /** Announced below the content. */
+  error?: ReactNode
+  /** Defaults to true only without an `action`, so that a stray click never discards what was typed. */
+  closeOnOutsideClick?: boolean
+  width?: number
+  centered?: boolean
+  /** For a dialog outside the shell that has to lie above other dialogs or the lock screen. */
+  zIndex?: number | undefined
+  className?: string | undefined
+}
+
+/** Every modal dialog. A lock closes it, and the focus returns to whatever opened it. */
+export function Dialog({ open = true, ...props }: DialogProps) {
+  const covered = useCovered()
+  const close = useEffectEvent(() => props.onClose?.())
+  useEffect(() => {
+    if (open && covered) close()
+  }, [open, covered])
+  return open && !covered ? <OpenDialog {...props} /> : null
+}
+
+function OpenDialog({
+  title,
+  children,
+  onClose,
+  action,
+  cancelLabel = 'Cancel',
+  footer,
+  busy = false,
+  error,
+  closeOnOutsideClick = !action,
+  width = 480,
+  centered = false,
+  zIndex,
+  className,
+}: DialogProps) {
+  useFocusBack()
+  const formId = useId()
+  const dismissible = !!onClose && !busy
+
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    // React passes the event on through portals, to the form of a dialog that opened this one.
+    event.stopPropagation()
+    if (event.target === event.currentTarget && action && !action.disabled && !busy) action.onClick()
+  }
+
+  const buttons = action && (
+    <>
+      {onClose && cancelLabel !== null && (
+        <Button disabled={busy} onClick={onClose}>
+          {cancelLabel}
+        </Button>
+      )}
+      <Button
+        type="primary"
+        htmlType="submit"
+        form={formId}
+        danger={action.danger ?? false}
+        disabled={action.disabled || (busy && !!action.busyLabel)}
+        loading={busy && !action.busyLabel}
+        aria-busy={busy}
+      >
+        {(busy && action.busyLabel) || action.label}
+      </Button>
+    </>
+  )
+  const content = (
+    <>
+      {children}
+      {error && (
+        <p className="kivo-dialog__error" role="alert">
+          {error}
+        </p>
+      )}
+    </>
+  )
+
+  return (
+    <Modal
+      open
+      title={title}
+      width={width}
+      centered={centered}
+      {...(zIndex === undefined ? {} : { zIndex })}
+      {...(className === undefined ? {} : { className })}
+      closable={!!onClose && { disabled: busy }}
+      keyboard={dismissible}
+      mask={{ closable: dismissible && closeOnOutsideClick }}
+      onCancel={() => dismissible && onClose()}
+      footer={footer ?? buttons ?? null}
+    >
+      {action ? (
+        <form id={formId} noValidate onSubmit={submit}>
+          {content}
+        </form>
+      ) : (
+        content
+      )}
+    </Modal>
+  )
+}

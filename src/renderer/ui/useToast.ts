@@ -1,0 +1,53 @@
+import './toast.css'
+import { App } from 'antd'
+import { createElement, useMemo, type ReactNode } from 'react'
+
+export interface ToastOptions {
+  /** 0 keeps the toast until `dismiss`. */
+  seconds?: number
+  /** A toast replaces an earlier one with the same key. Defaults to the text. */
+  key?: string
+  action?: { label: string; onClick: () => void }
+}
+
+type Tone = 'success' | 'info' | 'warning' | 'error'
+
+export type Toast = Record<Tone, (text: ReactNode, options?: ToastOptions) => void> & {
+  dismiss: (key: string) => void
+}
+
+const SECONDS: Record<Tone, number> = { success: 3, info: 3, warning: 5, error: 5 }
+const SECONDS_WITH_ACTION = 8
+
+/** Short messages at the top of the window. Inside the shell, a lock covers and dismisses them. */
+export function useToast(): Toast {
+  const { message } = App.useApp()
+  return useMemo(() => {
+    const dismiss = (key: string) => message.destroy(key)
+    const show =
+      (type: Tone): Toast[Tone] =>
+      (text, { seconds, action, key = typeof text === 'string' ? text : crypto.randomUUID() } = {}) => {
+        const button =
+          action &&
+          createElement(
+            'button',
+            {
+              type: 'button',
+              className: 'kivo-link kivo-toast__action',
+              onClick() {
+                dismiss(key)
+                action.onClick()
+              },
+            },
+            action.label,
+          )
+        void message.open({
+          type,
+          key,
+          content: createElement('span', null, text, button),
+          duration: seconds ?? (action ? SECONDS_WITH_ACTION : SECONDS[type]),
+        })
+      }
+    return { success: show('success'), info: show('info'), warning: show('warning'), error: show('error'), dismiss }
+  }, [message])
+}
