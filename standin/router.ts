@@ -54,7 +54,7 @@ function routeOf([key, handler]: [string, Handler]): Route {
 }
 
 /** One HTTP server over a table of routes, which can be told to fail as real ones do. */
-export function createRouter(tables: Routes[]) {
+export function createRouter(tables: Routes[], now: () => number = Date.now) {
   const routes = tables.flatMap((table) => Object.entries(table)).map(routeOf)
   const failures: { key: string; failure: Failure; times: number }[] = []
   const seen: { method: string; path: string; body: unknown; headers: IncomingMessage['headers'] }[] = []
@@ -80,7 +80,7 @@ export function createRouter(tables: Routes[]) {
     if (failure?.kind === 'silent') return
     if (failure?.kind === 'answer') {
       await wait(failure.afterMs ?? 0)
-      return write(response, failure.answer)
+      return write(response, failure.answer, now())
     }
 
     const values = route?.match.exec(url.pathname)?.slice(1) ?? []
@@ -100,13 +100,13 @@ export function createRouter(tables: Routes[]) {
       : refuse(404, 'ROUTE_NOT_FOUND')
     if (failure?.kind === 'lost-answer') return void incoming.socket.destroy()
     if (failure?.kind === 'late') await wait(failure.ms)
-    write(response, given)
+    write(response, given, now())
   }
 
   const server: Server = createServer((incoming, response) => {
     answer(incoming, response).catch((error: unknown) => {
       console.error(error)
-      write(response, refuse(500, 'STANDIN_FAILED', {}, String(error)))
+      write(response, refuse(500, 'STANDIN_FAILED', {}, String(error)), now())
     })
   })
 
@@ -137,7 +137,8 @@ function jsonOf(bytes: Buffer): unknown {
   }
 }
 
-function write(response: ServerResponse, { status, body, headers }: Answer) {
+function write(response: ServerResponse, { status, body, headers }: Answer, now: number) {
+  response.setHeader('Date', new Date(now).toUTCString())
   const raw = Buffer.isBuffer(body) || typeof body === 'string'
   response.writeHead(status, { 'Content-Type': raw ? 'text/html; charset=utf-8' : 'application/json', ...headers })
   response.end(body === undefined || raw ? body : JSON.stringify(body))

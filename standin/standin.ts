@@ -28,10 +28,17 @@ export interface StandinOptions {
   file?: string
   port?: number
   now?: () => number
+  /** How far the service's clock is ahead of this computer's. */
+  clockOffsetMs?: number
+  /** Rounds every time down to a whole second, as some databases do. */
+  wholeSeconds?: boolean
 }
 
 /** The whole service on one loopback address: API, broker, portal, password check and realtime socket. */
-export async function startStandin({ livedIn, file, port = 0, now = Date.now }: StandinOptions = {}) {
+export async function startStandin({ livedIn, file, port = 0, ...clock }: StandinOptions = {}) {
+  const { now: localNow = Date.now, clockOffsetMs = 0, wholeSeconds } = clock
+  const step = wholeSeconds ? 1000 : 1
+  const now = () => Math.floor((localNow() + clockOffsetMs) / step) * step
   const signal = createSignal()
   let origin = ''
   const records = (file && readRecords(file)) || demoRecords()
@@ -43,25 +50,28 @@ export async function startStandin({ livedIn, file, port = 0, now = Date.now }: 
     feature: <T>(name: string, first: () => T) => (records.features[name] ??= first()) as T,
   }
   // One line a feature.
-  const router = createRouter([
-    signInRoutes(world),
-    accountRoutes(world),
-    legalRoutes(world),
-    signal.routes(world),
-    keyRoutes(world),
-    // Before the lines: "available" and "tts-preview" are no line's id.
-    lineNumberRoutes(world),
-    lineSettingRoutes(world),
-    lineRoutes(world),
-    lineMemberRoutes(world),
-    lineControlRoutes(world),
-    envelopeRoutes(world),
-    broadcastRoutes(world),
-    messageRoutes(world),
-    tollFreeRoutes(world),
-    scheduleRoutes(world),
-    contactRoutes(world),
-  ])
+  const router = createRouter(
+    [
+      signInRoutes(world),
+      accountRoutes(world),
+      legalRoutes(world),
+      signal.routes(world),
+      keyRoutes(world),
+      // Before the lines: "available" and "tts-preview" are no line's id.
+      lineNumberRoutes(world),
+      lineSettingRoutes(world),
+      lineRoutes(world),
+      lineMemberRoutes(world),
+      lineControlRoutes(world),
+      envelopeRoutes(world),
+      broadcastRoutes(world),
+      messageRoutes(world),
+      tollFreeRoutes(world),
+      scheduleRoutes(world),
+      contactRoutes(world),
+    ],
+    world.now,
+  )
   signal.attach(router.server)
   origin = await router.listen(port)
 

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
 import { linePath } from '#main/core/api/lineAnswers.ts'
+import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { notify } from '#main/core/desktop/notify.ts'
 import { openPrivately, opensSafely } from '#main/core/desktop/openPrivately.ts'
@@ -32,7 +33,8 @@ import { createTextNotices } from './textNotices.ts'
 import { createThreads } from './threadsCore.ts'
 
 const { info, warn, error } = logger
-const now = () => runtime().now()
+// Own texts sort among the service's rows, so they carry its time.
+const { now } = serviceClock
 const smsStore = createSmsStore(getDb)
 const fields = { encryptField, decryptField, encryptFieldFor, decryptFieldFor }
 const store = createMessagesStore(getDb)

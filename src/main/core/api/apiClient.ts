@@ -10,4 +10,5 @@ export const apiClient = makeClient(apiBaseUrl, 'api', {
   deviceHeader: true,
   offlineStamps: true,
   practiceContext: true,
+  serviceClock: true,
 })

@@ -1,4 +1,5 @@
 import { logger } from '#main/core/logger.ts'
+import { runtime } from '#main/core/runtime.ts'
 import { errorIn } from '#shared/read.ts'
 
 import { recordApiResponse } from './apiHealth.ts'
@@ -8,6 +9,7 @@ import { isLegalExemptPath, legalHold } from './legalHold.ts'
 import { offlineStamps } from './offlineStamps.ts'
 import { parseLargeJson } from './parseLargeJson.ts'
 import { passGates, type ClientOptions } from './responseGates.ts'
+import { serviceClock } from './serviceClock.ts'
 
 export interface CallOptions {
   method?: string
@@ -51,7 +53,9 @@ export function makeClient(baseUrl: string, logPrefix: string, client: ClientOpt
 
     const url = baseUrl + path
     const silence = call.silenceMs === undefined ? {} : { silenceMs: call.silenceMs }
+    const sentAt = runtime().now()
     const answer = await httpRequest(url, { method, headers, ...body, ...silence })
+    if (client.serviceClock) serviceClock.noteResponse(answer.headers.date, sentAt)
     const { status } = answer
     const data = parseJson(answer, logPrefix, url)
     recordApiResponse(status, errorIn(data).code)

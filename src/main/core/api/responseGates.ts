@@ -24,6 +24,8 @@ export interface ClientOptions {
   offlineStamps?: boolean
   /** Recognises the answer that the session has no practice. */
   practiceContext?: boolean
+  /** Its responses set the service's time. */
+  serviceClock?: boolean
 }
 
 /** Some answers mean the same wherever they come from. They are acted on here, before the calling service sees them. */
