@@ -35,4 +35,34 @@ const folderOrder = {
   },
 }
 
-export default { meta: { name: 'kivo' }, rules: { 'folder-order': folderOrder } }
+const OVERLAYS = {
+  Modal: '#ui/dialogs/Dialog.tsx',
+  Popconfirm: '#ui/dialogs/useConfirm.ts',
+  modal: '#ui/dialogs/useConfirm.ts',
+  message: '#ui/useToast.ts',
+  notification: '#ui/useToast.ts or App.useApp().notification',
+}
+
+/** The framework's own dialogs and static toasts stay open through a lock, some of them above the lock screen. */
+const lockableOverlays = {
+  create(context) {
+    const refuse = (node, name) =>
+      Object.hasOwn(OVERLAYS, name) &&
+      context.report({ node, message: `A lock would not close this: use ${OVERLAYS[name]}.` })
+    const isUseApp = (node) => node?.callee?.property?.name === 'useApp'
+    const checkHookMember = (node, name) => name !== 'notification' && refuse(node, name)
+    return {
+      ImportDeclaration({ source, specifiers }) {
+        if (source.value === 'antd') for (const node of specifiers) refuse(node, node.imported?.name)
+        const deep = /^antd\/(?:es|lib)\/(\w+)$/.exec(source.value)?.[1]
+        if (deep) refuse(source, deep)
+      },
+      VariableDeclarator({ id, init }) {
+        if (isUseApp(init)) for (const node of id.properties ?? []) checkHookMember(node, node.key?.name)
+      },
+      MemberExpression: ({ object, property }) => isUseApp(object) && checkHookMember(property, property.name),
+    }
+  },
+}
+
+export default { meta: { name: 'kivo' }, rules: { 'folder-order': folderOrder, 'lockable-overlays': lockableOverlays } }

@@ -1,4 +1,9 @@
-import { App, Button, Checkbox, DatePicker, Dropdown, Input, Radio, Select, Switch, TimePicker, Tooltip } from 'antd'
+import { App, Button, Checkbox, DatePicker, Input, Radio, Select, Switch, TimePicker, Tooltip } from 'antd'
+
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { PasswordField } from '#ui/PasswordField.tsx'
+import { RowMenu } from '#ui/RowMenu.tsx'
+import { useToast } from '#ui/useToast.ts'
 
 import { Specimen } from './Specimen.tsx'
 
@@ -8,34 +13,38 @@ const LINES = [
 ]
 
 function Overlays() {
-  const { message, modal, notification } = App.useApp()
+  const { notification } = App.useApp()
+  const toast = useToast()
+  const confirm = useConfirm()
+  const chosen = () => toast.info('Chosen')
   return (
     <div className="gallery-row">
-      <Button onClick={() => void message.success('Saved')}>Toast</Button>
-      <Button onClick={() => void message.error('The text wasn’t sent.')}>Failure</Button>
+      <Button onClick={() => toast.success('Saved')}>Toast</Button>
+      <Button onClick={() => toast.error('The text wasn’t sent.')}>Failure</Button>
       <Button onClick={() => notification.info({ title: 'Ana called 911', description: 'From Front desk' })}>
         Notice
       </Button>
-      <Button onClick={() => void modal.confirm({ title: 'Send it now?', content: 'It is late in Denver.' })}>
+      <Button
+        onClick={() => void confirm({ title: 'Send it now?', confirmLabel: 'Send', text: 'It is late in Denver.' })}
+      >
         Question
       </Button>
-      <Dropdown
-        trigger={['click']}
-        menu={{
-          items: [
-            { key: 'edit', label: 'Change lines…' },
-            { key: 'reset', label: 'Reset two-step sign-in…', disabled: true },
-            { type: 'divider' },
-            { key: 'remove', label: 'Remove from practice…', danger: true },
-          ],
-        }}
-      >
-        <Button>Menu</Button>
-      </Dropdown>
+      <RowMenu
+        label="Menu"
+        items={[
+          { label: 'Change lines…', onSelect: chosen },
+          { label: 'Reset two-step sign-in…', onSelect: chosen, disabled: true },
+          'divider',
+          { label: 'Remove from practice…', onSelect: chosen, danger: true },
+        ]}
+      />
       <Tooltip title="Calls ring here">
         <Button>Tip</Button>
       </Tooltip>
       <DatePicker aria-label="Day" />
+      <div>
+        <PasswordField aria-label="Password" />
+      </div>
       <TimePicker aria-label="Time" use12Hours format="h:mm a" />
     </div>
   )

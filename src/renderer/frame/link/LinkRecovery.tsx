@@ -27,7 +27,7 @@ export function LinkRecovery({ recovery, onBack }: LinkRecoveryProps) {
         }}
       >
         <RecoveryCodeField {...field} />
-        <button type="submit" className="kivo-btn-filled" disabled={field.busy || !complete}>
+        <button type="submit" className="kivo-btn-filled kivo-btn-large" disabled={field.busy || !complete}>
           {field.busy ? COPY.recoverySubmitting : COPY.recoverySubmit}
         </button>
       </form>
@@ -65,7 +65,7 @@ function ConfirmLink({ recovery, loading, devices }: ConfirmLinkProps) {
       <p className="kivo-link-recovery__hint">{copy.better}</p>
       <button
         type="button"
-        className="kivo-btn-filled kivo-link-recovery__confirm"
+        className="kivo-btn-filled kivo-btn-large"
         disabled={busy || loading}
         aria-busy={busy}
         onClick={link}

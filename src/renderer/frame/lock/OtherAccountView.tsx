@@ -18,7 +18,7 @@ export const OtherAccountView = ({ userEmail, onSignOut, onTryAgain }: OtherAcco
       Only {userEmail || 'the person who was signed in'} can pick up here. To use another account, sign out first.
       Anything unsent on this computer is cleared.
     </p>
-    <button type="button" className="kivo-btn-filled kivo-signed-out-view__button" onClick={onSignOut}>
+    <button type="button" className="kivo-btn-filled kivo-btn-large kivo-signed-out-view__button" onClick={onSignOut}>
       Sign out
     </button>
     <LinkButton onClick={onTryAgain}>Try again</LinkButton>

@@ -34,7 +34,7 @@ export function SignedOutView({ lock, signIn, userEmail, onSignOut }: SignedOutV
       {ways.renewOffered && (
         <button
           type="button"
-          className="kivo-btn-filled kivo-signed-out-view__button"
+          className="kivo-btn-filled kivo-btn-large kivo-signed-out-view__button"
           disabled={lockout.lockedUntil !== null || underWay}
           aria-busy={busy === 'touchId'}
           onClick={startOver(lock.touchId)}
@@ -45,7 +45,7 @@ export function SignedOutView({ lock, signIn, userEmail, onSignOut }: SignedOutV
       )}
       <button
         type="button"
-        className={`${ways.renewOffered ? 'kivo-btn-tinted' : 'kivo-btn-filled'} kivo-signed-out-view__button`}
+        className={`${ways.renewOffered ? 'kivo-btn-tinted' : 'kivo-btn-filled'} kivo-btn-large kivo-signed-out-view__button`}
         disabled={busy === 'touchId' || underWay}
         aria-busy={underWay}
         onClick={startOver(signIn.start)}

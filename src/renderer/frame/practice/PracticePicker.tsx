@@ -1,10 +1,11 @@
 import './practicePicker.css'
-import { App, Button, Tag } from 'antd'
+import { Button, Tag } from 'antd'
 import { useState } from 'react'
 
 import { resetPage } from '#renderer/data/resets.ts'
 import type { PracticeEntry } from '#renderer/frame/start/decideStart.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { useToast } from '#ui/useToast.ts'
 
 import { practiceInitials } from './nameWords.ts'
 import { switchFailureFromError, switchFailureText } from './switchFailure.ts'
@@ -17,19 +18,19 @@ export interface PracticePickerProps {
 }
 
 export function PracticePicker({ practices, onSelect, onCancel }: PracticePickerProps) {
-  const { message } = App.useApp()
+  const toast = useToast()
   const [switchingTo, setSwitchingTo] = useState<string | null>(null)
   const [gone, setGone] = useState<readonly string[]>([])
   const shown = practices.filter(({ id }) => !gone.includes(id))
 
   async function choose({ id, name }: PracticeEntry) {
     setSwitchingTo(id)
-    message.destroy()
+    toast.dismiss('switch-practice')
     try {
       await window.kivo.auth.switchPractice(id)
     } catch (error) {
       const failure = switchFailureFromError(error)
-      void message.error(switchFailureText(failure, name))
+      toast.error(switchFailureText(failure, name), { key: 'switch-practice' })
       setSwitchingTo(null)
       if (failure === 'invalid_practice') setGone([...gone, id])
       if (failure === 'sign_in_required') onCancel()

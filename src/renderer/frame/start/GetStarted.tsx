@@ -44,7 +44,7 @@ export const GetStarted = ({ starting, onStart }: GetStartedProps) => (
         <button
           key={action}
           type="button"
-          className={`${look} kivo-get-started__button`}
+          className={`${look} kivo-btn-large kivo-get-started__button`}
           aria-busy={starting === action}
           onClick={() => starting !== action && onStart(action)}
         >

@@ -1,8 +1,8 @@
-import { App } from 'antd'
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import type { AuthFlowStatus } from '#shared/session.ts'
 import { usePolling } from '#ui/usePolling.ts'
+import { useToast } from '#ui/useToast.ts'
 
 const POLL_INTERVAL_MS = 2000
 
@@ -21,7 +21,7 @@ export function useSignInFlow({ heardFlow, onSuccess }: SignInFlowOptions) {
   const [starting, setStarting] = useState<SignInAction | null>(null)
   const [pending, setPending] = useState<SignInAction | null>(null)
   const [finished, setFinished] = useState<string | null>(null)
-  const { message } = App.useApp()
+  const toast = useToast()
   const { auth } = window.kivo
 
   async function take(status: AuthFlowStatus) {
@@ -55,7 +55,7 @@ export function useSignInFlow({ heardFlow, onSuccess }: SignInFlowOptions) {
     if (started) setFlow(started)
     // The browser may not have opened.
     if (!started || started.status === 'error') {
-      void message.error('Failed to start authentication')
+      toast.error('Failed to start authentication')
       setPending(null)
     }
     setStarting(null)

@@ -43,7 +43,7 @@ function RestoreWithCode({ onDone }: { onDone: () => void }) {
       <RecoveryCodeField {...field} />
       <button
         type="button"
-        className="kivo-btn-filled"
+        className="kivo-btn-filled kivo-btn-large"
         disabled={busy || !complete}
         aria-busy={busy}
         onClick={() => submit()}

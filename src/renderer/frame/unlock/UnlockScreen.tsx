@@ -1,10 +1,10 @@
 import './unlockScreen.css'
-import { Input } from 'antd'
 import { useEffect, useId, useState } from 'react'
 
 import { useUnlockLockout, waitText, type UnlockLockout } from '#renderer/frame/lock/useUnlockLockout.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { BrandMoment } from '#ui/moments/BrandMoment.tsx'
+import { PasswordField } from '#ui/PasswordField.tsx'
 
 import { ForgotPassword } from './ForgotPassword.tsx'
 import { FORGOT_PASSWORD_COPY, KEYS_COPY } from './keysCopy.ts'
@@ -73,9 +73,8 @@ export function UnlockScreen({ email, onUnlock, onLogout, loading, error }: Unlo
         }}
       >
         <label htmlFor={id}>{KEYS_COPY.passwordLabel}</label>
-        <Input
+        <PasswordField
           id={id}
-          type="password"
           size="large"
           value={password}
           placeholder={KEYS_COPY.passwordLabel}
@@ -89,7 +88,7 @@ export function UnlockScreen({ email, onUnlock, onLogout, loading, error }: Unlo
         <p id={`${id}-problem`} className="kivo-unlock-screen__problem" role="alert">
           {problem}
         </p>
-        <button type="submit" className="kivo-btn-filled" disabled={!canSubmit} aria-busy={loading}>
+        <button type="submit" className="kivo-btn-filled kivo-btn-large" disabled={!canSubmit} aria-busy={loading}>
           {buttonText()}
         </button>
       </form>

@@ -25,6 +25,8 @@ const PALETTE = {
   field: ['#EEF2F1', '#1E2B29'],
   hairline: ['#E3E9E8', '#23312F'],
   separator: ['#DCE4E3', '#2C3B39'],
+  // In the dark, menus and dialogs have the colour of the cards beneath them, and a shadow doesn't show.
+  'overlay-edge': ['#00000000', '#3A4A48'],
   'control-outline': ['#7C908E', '#5C6E6B'],
   'switch-off': ['#C9D3D2', '#3A4A48'],
   'spine-marker': ['#1E7A71', '#52BDB1'],

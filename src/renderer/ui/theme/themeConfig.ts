@@ -29,6 +29,9 @@ function lookOf(scheme: ColorScheme): Look {
       colorErrorBg: color['coral-soft'],
       colorLinkHover: color.tint,
       colorLinkActive: color.tint,
+      // The framework draws its focus ring with these two.
+      colorPrimaryBorder: color.tint,
+      lineWidthFocus: 2,
       controlOutline: `${color.tint}47`,
       colorText: color.ink,
       colorTextSecondary: color.ink2,
@@ -67,6 +70,7 @@ function lookOf(scheme: ColorScheme): Look {
         primaryColor: color['on-ink'],
         dangerColor: color['on-coral'],
         borderRadius: 7,
+        fontWeight: 600,
         primaryShadow: 'none',
         defaultShadow: 'none',
         dangerShadow: 'none',
