@@ -1,15 +1,12 @@
+import type { ActiveCall, AudioPreferences, CallStatus, RingIdentityResult, SipCredentials } from '#shared/calls.ts'
+import type { EmergencyCalls } from '#shared/emergencyWording.ts'
 import { textOr } from '#shared/read.ts'
 
-import { afterDelivery, asGiven, call, nothing, payloadOnly, push, send } from './define.ts'
+import { afterDelivery, asGiven, call, push, send } from './define.ts'
 
 interface Page {
   limit?: number
   offset?: number
-}
-
-export interface AudioPreferences {
-  inputDeviceId: string | null
-  outputDeviceId: string | null
 }
 
 type DoneAnswer = { ok: true } | { ok: false; error: string }
@@ -23,10 +20,11 @@ interface CrisisCallback {
 }
 
 export const callManager = {
-  getState: call('CALL_GET_STATE').gives<unknown>('calls ring while locked; the caller’s name stays hidden'),
-  getSipCredentials: call('CALL_GET_SIP_CREDENTIALS', (lineId: string) => ({ lineId })).gives<unknown>(
+  getState: call('CALL_GET_STATE').gives<ActiveCall | null>('calls ring while locked; the caller’s name stays hidden'),
+  getSipCredentials: call('CALL_GET_SIP_CREDENTIALS', (lineId: string) => ({ lineId })).gives<SipCredentials | null>(
     'calls ring while locked',
   ),
+  /** Dial only if the result's status is "dialing": the call may have been cancelled or replaced meanwhile. */
   startOutbound: call(
     'CALL_START_OUTBOUND',
     (lineId: string, toNumber: string, options?: { e911Address?: string | null }) => ({
@@ -34,8 +32,9 @@ export const callManager = {
       toNumber,
       e911Address: textOr(options?.e911Address, null),
     }),
-  ).gives<unknown>('911 and 988 while locked; other numbers are refused there'),
-  emergencyCalls: call('CALL_EMERGENCY_CALLS', (lineId: string) => ({ lineId })),
+  ).gives<ActiveCall>('911 and 988 while locked; other numbers are refused there'),
+  emergencyCalls: call('CALL_EMERGENCY_CALLS', (lineId: string) => ({ lineId })).gives<EmergencyCalls>(),
+  /** Resolves with the call that the invite belongs to, new or already ringing. Rejects while there is another one. */
   handleIncoming: call(
     'CALL_HANDLE_INCOMING',
     (lineId: string, fromNumber: string, lineNumber: string, serverCallId?: string, screening?: unknown) => ({
@@ -45,14 +44,16 @@ export const callManager = {
       serverCallId,
       screening,
     }),
-  ).gives<unknown>('calls ring while locked'),
+  ).gives<ActiveCall>('calls ring while locked'),
   shouldRing: call('CALL_SHOULD_RING', (lineId: string) => ({ lineId })).gives<boolean>('calls ring while locked'),
   isRingMode: call('CALL_IS_RING_MODE', (lineId: string) => ({ lineId })).gives<boolean>('calls ring while locked'),
-  ringIdentity: call('CALL_RING_IDENTITY', (lineId: string) => ({ lineId })).gives<unknown>('calls ring while locked'),
+  ringIdentity: call('CALL_RING_IDENTITY', (lineId: string) => ({ lineId })).gives<RingIdentityResult>(
+    'calls ring while locked',
+  ),
   setIdentityLines: call('CALL_SET_IDENTITY_LINES', (lineIds: string[]) => ({ lineIds })).gives<void>(
     'calls ring while locked',
   ),
-  thisDeviceId: call('CALL_THIS_DEVICE_ID'),
+  thisDeviceId: call('CALL_THIS_DEVICE_ID').gives<string | null>(),
   ringOnlyAvailable: call('CALL_RING_ONLY_AVAILABLE').gives<boolean>(
     'calls can go on ringing when the sign-in has ended',
   ),
@@ -62,16 +63,21 @@ export const callManager = {
   onRingOnlyStopped: push('CALL_RING_ONLY_STOPPED_EVENT', (state: { stopped: boolean } | undefined) => [
     { stopped: state?.stopped === true },
   ]),
-  updateStatus: call('CALL_UPDATE_STATUS', (status: string, reason?: string) => ({ status, reason })).gives<void>(
-    'a call taken while locked',
+  updateStatus: call('CALL_UPDATE_STATUS', (status: CallStatus, reason?: string, callId?: string) => ({
+    status,
+    reason,
+    callId,
+  })).gives<void>('a call taken while locked'),
+  toggleMute: call('CALL_TOGGLE_MUTE', (callId?: string) => ({ callId })).gives<boolean>('a call taken while locked'),
+  toggleHold: call('CALL_TOGGLE_HOLD', (callId?: string) => ({ callId })).gives<boolean>('a call taken while locked'),
+  end: call('CALL_END', (callId?: string) => ({ callId })).gives<void>('a call taken while locked'),
+  onStateChange: push('CALL_STATE_EVENT', afterDelivery<ActiveCall | null>),
+  onNotificationAction: push(
+    'call:notification-action',
+    ({ action, callId }: { action: 'answer' | 'mute' | 'hold'; callId: string }) => [...afterDelivery(action), callId],
   ),
-  toggleMute: call('CALL_TOGGLE_MUTE').gives<boolean>('a call taken while locked'),
-  toggleHold: call('CALL_TOGGLE_HOLD').gives<boolean>('a call taken while locked'),
-  end: call('CALL_END').gives<void>('a call taken while locked'),
-  onStateChange: push('CALL_STATE_EVENT', afterDelivery<unknown>),
-  onNotificationAction: push('call:notification-action', afterDelivery<'answer' | 'mute' | 'hold'>),
-  onHangupWebrtc: push('call:hangup-webrtc', nothing),
-  onDtmf: push('call:dtmf', payloadOnly<string>),
+  onHangupWebrtc: push('call:hangup-webrtc', (callId: string) => [callId]),
+  onDtmf: push('call:dtmf', ({ digit, callId }: { digit: string; callId: string }) => [digit, callId]),
   logWebrtcEvent: send('call:webrtc-trace', (event: string, meta: Record<string, unknown> = {}) => [event, meta]),
 }
 
@@ -150,7 +156,7 @@ export const callbacks = {
 
 export const audio = {
   getPreferences: call('AUDIO_GET_PREFERENCES').gives<AudioPreferences>('calls ring while locked'),
-  setPreferences: call('AUDIO_SET_PREFERENCES', asGiven<Partial<AudioPreferences>>),
+  setPreferences: call('AUDIO_SET_PREFERENCES', asGiven<Partial<AudioPreferences>>).gives<AudioPreferences>(),
 }
 
 export const blockedNumbers = {
