@@ -59,6 +59,8 @@ export function createRouter(tables: Routes[], now: () => number = Date.now) {
   const failures: { key: string; failure: Failure; times: number }[] = []
   const seen: { method: string; path: string; body: unknown; headers: IncomingMessage['headers'] }[] = []
 
+  let reachable = (_path: string) => true
+
   function failureFor(keys: string[]): Failure | null {
     const planned = failures.find((entry) => entry.times > 0 && keys.includes(entry.key))
     if (!planned) return null
@@ -69,6 +71,7 @@ export function createRouter(tables: Routes[], now: () => number = Date.now) {
   async function answer(incoming: IncomingMessage, response: ServerResponse) {
     const url = new URL(incoming.url ?? '/', 'http://standin')
     const method = incoming.method ?? 'GET'
+    if (!reachable(url.pathname)) return void incoming.socket.destroy()
     const parts: Buffer[] = []
     for await (const part of incoming) parts.push(part as Buffer)
     const bytes = Buffer.concat(parts)
@@ -114,6 +117,10 @@ export function createRouter(tables: Routes[], now: () => number = Date.now) {
     server,
     /** Fails the next calls of a route, named as in its table; "*" stands for all. */
     fail: (key: string, failure: Failure, times = 1) => void failures.push({ key, failure, times }),
+    /** Drops the connection of every request whose path is refused here, as a broken network does. */
+    reachOnly: (isReachable: typeof reachable) => void (reachable = isReachable),
+    /** For routes that need the router itself. */
+    add: (table: Routes) => void routes.push(...Object.entries(table).map(routeOf)),
     heal: () => void failures.splice(0),
     seen,
     listen: (port = 0) =>

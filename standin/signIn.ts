@@ -93,6 +93,7 @@ export function signInRoutes(world: World): Routes {
         step,
         problem,
         fields: form,
+        people: records.people,
         practices: person
           ? practicesOf(person.sub).map((one) => ({ id: one.practice.id, name: one.practice.name }))
           : [],
@@ -143,7 +144,10 @@ export function signInRoutes(world: World): Routes {
       return ok({ device_code: code.deviceCode, user_code: code.userCode, interval: 2 })
     },
     'POST /device/poll': poll,
-    'GET /portal/': ({ query }) => ({ status: 200, body: portalPage({ step: 'sign-in', fields: query }) }),
+    'GET /portal/': ({ query }) => ({
+      status: 200,
+      body: portalPage({ step: 'sign-in', fields: query, people: records.people }),
+    }),
     'POST /portal/': submit,
     'GET /portal/setup/forgot': () => ({ status: 200, body: portalPage({ step: 'forgot' }) }),
 

@@ -3,6 +3,7 @@ import { writeFileSync, renameSync } from 'node:fs'
 import { accountRoutes } from './account.ts'
 import { broadcastRoutes } from './broadcasts.ts'
 import { contactRoutes } from './contacts.ts'
+import { demoPageRoutes } from './demo/demoPage.ts'
 import { demosOf } from './demo/demos.ts'
 import { seedWhenReady } from './demo/seedWhenReady.ts'
 import { envelopeRoutes } from './envelopes.ts'
@@ -76,6 +77,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
   origin = await router.listen(port)
 
   const demos = demosOf({ world, router, signal })
+  router.add(demoPageRoutes(world, demos))
   const stopSeeding = livedIn ? seedWhenReady(world, demos) : undefined
 
   const save = () => {

@@ -2,15 +2,39 @@ import { endSessions } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'
 
-export function computerDemo({ world }: DemoService): Demo {
+export function computerDemo({ world, router, signal }: DemoService): Demo {
+  let offline = false
+
+  /** Kivo learns of it when it reconnects. */
+  function endSession(code: string) {
+    endSessions(world, () => true, code)
+    signal.drop()
+  }
+
+  function toggleNetwork(): string {
+    offline = !offline
+    router.reachOnly((path) => !offline || path === '/')
+    signal.answerHandshakes(!offline)
+    if (offline) signal.drop()
+    return offline ? 'Kivo can’t reach the service now.' : 'The service is back.'
+  }
+
   return {
     title: 'This computer',
     actions: () => [
+      { label: offline ? 'Go back online' : 'Go offline', run: toggleNetwork },
+      {
+        label: 'Lock this computer',
+        run: () => {
+          endSession('AUTH_EXPIRED')
+          return 'The sign-in has expired, so Kivo locks in a moment.'
+        },
+      },
       {
         label: 'End the session',
         run: () => {
-          endSessions(world, () => true, 'AUTH_EXPIRED')
-          return 'The session has ended. Kivo notices at its next request.'
+          endSession('SESSION_SIGNED_OUT')
+          return 'The session was ended from elsewhere. Kivo says so in a moment.'
         },
       },
     ],
