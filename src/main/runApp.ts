@@ -6,6 +6,8 @@ import type { DesktopShell } from '#shell/api.ts'
 import { createDesktopShell, type ShellOptions } from '#shell/desktopShell.ts'
 
 import { DEVELOPMENT_SERVER } from './core/desktop/appPage.ts'
+import { privateTempFolder } from './core/desktop/privateTempFolder.ts'
+import { formatTerminalLog } from './core/desktop/terminalLog.ts'
 import { endWithoutBrowser, endWithoutStart } from './core/desktop/withoutBrowser.ts'
 import { kivoConfig } from './core/kivoConfig.ts'
 import { shortError } from './core/logEvent.ts'
@@ -36,6 +38,10 @@ export async function runApp(
   const resources = join(dirname(program), '..')
   const userData = appDataFolder()
   const args = argv.slice(2)
+
+  // Without a listener, this signal opens Node's debugger, and with it the keys, to every program on the computer.
+  if (packaged) process.on('SIGUSR1', () => {})
+  else formatTerminalLog(args.includes('--verbose'))
 
   // Left alone, one forgotten failure anywhere would end the process, and with it the calls and texts of a practice.
   for (const failure of ['unhandledRejection', 'uncaughtException'] as const)
@@ -71,7 +77,10 @@ export async function runApp(
     version,
     args,
     userData,
-    temp: tmpdir(),
+    // Checked at every use: the system may clean the folder away while Kivo runs.
+    get temp() {
+      return privateTempFolder(tmpdir(), userData)
+    },
     resources,
     shell,
     stringEncryption,

@@ -1,5 +1,4 @@
 import '#ui/styles.ts'
-import './frame/start/launchScreen.css'
 import { readAppearance } from '#ui/theme/appearance.ts'
 
 const root = document.getElementById('root')

@@ -41,7 +41,7 @@ export interface KivoConfig {
 
 export type KivoEnvironment = 'production' | 'staging'
 
-/** Named values, fixed when the application is built; a launch may name others, so that one bundle plays every build. */
+/** Named values, fixed when the application is built. */
 export type BuildSettings = Readonly<Record<string, string | undefined>>
 
 const SETTING = /^BUILD_KIVO_/

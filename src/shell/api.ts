@@ -9,6 +9,13 @@ export interface Rect {
   height: number
 }
 
+export interface Frame {
+  left: number
+  right: number
+  top: number
+  bottom: number
+}
+
 /**
  * A window is found by its role. The card has no frame, stays on top and is left out of the taskbar; dialogs are the
  * shell's own and in no list.
@@ -74,6 +81,8 @@ export interface WindowOptions extends PageOptions {
   minSize?: { width: number; height: number }
 }
 
+export type CloseAction = 'hide' | 'minimize' | 'close'
+
 export interface ShellWindow extends ShellPage {
   readonly role: WindowRole
   readonly visible: boolean
@@ -84,11 +93,13 @@ export interface ShellWindow extends ShellPage {
   bounds: () => Promise<Rect>
   /** Its place when it is neither maximized nor full-screen, as last seen. */
   normalBounds: () => Rect
+  /** What the desktop's title bar and borders add around the bounds. */
+  frame: () => Promise<Frame>
   setBounds: (bounds: Partial<Rect>) => void
   state: () => Promise<WindowState>
   setState: (state: WindowState) => void
   /** Asked at every attempt to close; without an answer the window only hides. */
-  onClose: (decide: () => 'hide' | 'close') => Off
+  onClose: (decide: () => CloseAction) => Off
   onFocus: (listener: (focused: boolean) => void) => Off
 }
 
@@ -162,6 +173,8 @@ export interface DesktopShell {
   /** What it returns takes the notice away. */
   notify: (notice: Notice, listener: (event: NoticeEvent) => void) => Off
   setTray: (tray: { icon: string; tooltip: string; menu: MenuItem[]; click: () => void }) => void
+  /** Whether the desktop shows the tray icon right now. */
+  hasTray: () => boolean
   ask: (question: Question) => Promise<number>
   showError: (title: string, text: string) => Promise<void>
   chooseFiles: (options: { title: string; filters: FileFilter[]; several?: boolean }) => Promise<string[]>

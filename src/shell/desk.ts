@@ -11,6 +11,7 @@ export interface Desk extends Pick<
   | 'noticesSupported'
   | 'notify'
   | 'setTray'
+  | 'hasTray'
   | 'openExternal'
   | 'idleSeconds'
   | 'shortcut'

@@ -76,6 +76,7 @@ export function createRecordingDesk() {
       clickTray = click
       recorded.tray = { tooltip, menu: menu.map((item) => (item === 'separator' ? '' : item.label)) }
     },
+    hasTray: () => true,
     openExternal: async (target) => void recorded.opened.push(target),
     idleSeconds: async () => idle,
     shortcut: async (keys, pressed) => {

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { apiClient } from '#main/core/api/apiClient.ts'
 import { bodyOrThrow, byStatus } from '#main/core/api/bodyOrThrow.ts'
 import { getDb } from '#main/core/database/db.ts'
+import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import {
   contactEvents,
@@ -72,7 +73,7 @@ const reconcile = createReconcileContacts({
   isOpen: () => practiceScope() && practiceKeys.ready(),
   people,
   syncTeamChat: syncTeamChat.run,
-  lineIds: () => linesService.list().map((line) => line.id),
+  lineIds: createLinesStore(getDb).ids,
   appointments: linesService.getSchedulingAppointments,
   chatVisitors,
   now,

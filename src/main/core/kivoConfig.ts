@@ -1,7 +1,13 @@
 import { type BuildSettings, buildSettingsIn, resolveKivoConfig } from '#shared/kivoConfig.ts'
 
-/** The settings this process runs with; its pages are given the same, as `globalThis.kivoBuildSettings`. */
-export const buildSettings: BuildSettings = buildSettingsIn({ ...import.meta.env, ...process.env })
+/**
+ * Fixed at build time; the pages are given the same, as `globalThis.kivoBuildSettings`. Only the entry points of the
+ * end-to-end tests read them at launch, so that one bundle can play every build.
+ */
+export const buildSettings: BuildSettings = buildSettingsIn({
+  ...import.meta.env,
+  ...(import.meta.env.TEST_ENTRY ? process.env : {}),
+})
 
 export const kivoConfig = Object.freeze(resolveKivoConfig(buildSettings))
 

@@ -76,7 +76,7 @@ export function createBrowserHost(options: HostOptions) {
     if (!page || ending) return
     if (page !== windows.find(({ role }) => role === 'main')) return page.destroy()
     // A window that nobody has used yet closes without asking. Only a new browser can bring the main one back.
-    mainWindow().hide()
+    if (mainWindow().closeAction() !== 'minimize') mainWindow().hide()
     void opened.end()
   }
 

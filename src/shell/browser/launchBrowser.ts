@@ -66,6 +66,8 @@ const FLAGS = [
   '--class=kivo',
   // Otherwise every page waits for a keyring's password box.
   '--password-store=basic',
+  // Otherwise a bar across the window warns about the resolver rules below. The sandbox is not affected.
+  '--test-type',
   '--no-first-run',
   '--no-default-browser-check',
   '--disable-background-networking',
@@ -126,7 +128,7 @@ function flagsFor({ platform, profile, headless, reachableHosts, extraFlags }: B
     `--host-resolver-rules=${hosts.join(', ')}`,
     ...(headless ? ['--headless=new'] : []),
     ...(!headless && platform === 'linux' && process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
-    ...(root ? ['--no-sandbox', '--test-type'] : []),
+    ...(root ? ['--no-sandbox'] : []),
     ...extraFlags,
   ]
 }

@@ -16,7 +16,13 @@ type Paused = Protocol.Fetch.RequestPausedEvent
 
 /** An empty page on every made-up host: a window opens there until its own page is ready to load. */
 export const BLANK_PATH = '/.blank'
-const BLANK: Reply = { headers: { 'Content-Type': 'text/html; charset=utf-8' }, body: '' }
+const BLANK: Reply = {
+  headers: {
+    'Content-Type': 'text/html; charset=utf-8',
+    'Content-Security-Policy': "default-src 'none'; frame-ancestors 'none'",
+  },
+  body: '',
+}
 
 /** A page may use nothing but what its own answer allows. */
 const NO_PERMISSIONS =

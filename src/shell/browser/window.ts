@@ -1,4 +1,4 @@
-import type { Rect, ShellWindow, WindowOptions, WindowState } from '#shell/api.ts'
+import type { CloseAction, Frame, Rect, ShellWindow, WindowOptions, WindowState } from '#shell/api.ts'
 import { createEvents } from '#shell/events.ts'
 
 import type { Connection } from './connection.ts'
@@ -9,6 +9,7 @@ export interface LiveWindow extends ShellWindow, LivePage {
   readonly options: WindowOptions
   /** Takes the window that a started browser has opened for this page. */
   takePlace: (browser: Connection, targetId: string, handle: number | null, main?: number | null) => Promise<void>
+  closeAction: () => CloseAction
   /** What the desktop calls it, where this is known. */
   handle: () => number | null
 }
@@ -23,6 +24,9 @@ export interface WindowDeps {
 const CALM_MS = 10_000
 const AGAIN_MS = 3_000
 
+/** Outside X11 the browser's own bounds include the frame. */
+const NO_FRAME: Frame = { left: 0, right: 0, top: 0, bottom: 0 }
+
 /** A page with a place on the screen. Closing it only hides it, unless someone decides otherwise. */
 export function createWindow(page: LivePage, options: WindowOptions, { x11, onScreen }: WindowDeps): LiveWindow {
   const { on, emit } = createEvents<{ focus: [focused: boolean] }>()
@@ -30,7 +34,7 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
   let visible = options.role === 'main'
   let focused = false
   let normalBounds = options.bounds
-  let decide: () => 'hide' | 'close' = () => (options.role === 'main' ? 'hide' : 'close')
+  let decide: () => CloseAction = () => (options.role === 'main' ? 'hide' : 'close')
 
   async function takePlace(browser: Connection, targetId: string, handle: number | null, main?: number | null) {
     const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
@@ -45,8 +49,10 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
   }
 
   function mayClose(): boolean {
-    if (decide() === 'close') return true
-    hide()
+    const action = decide()
+    if (action === 'close') return true
+    if (action === 'minimize') setState('minimized')
+    else hide()
     return false
   }
 
@@ -59,8 +65,13 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
   function show() {
     visible = true
     if (place?.handle) return void x11?.present(place.handle)
-    if (onScreen) setState('normal')
+    if (onScreen) restore().catch(() => {})
     if (place && !page.destroyed) page.session.tell('Page.bringToFront')
+  }
+
+  /** A maximized window stays maximized. */
+  async function restore() {
+    if ((await look()).state === 'minimized') setState('normal')
   }
 
   function setState(windowState: WindowState) {
@@ -109,12 +120,14 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
         return visible && focused
       },
       takePlace,
+      closeAction: () => decide(),
       handle: () => place?.handle ?? null,
       show,
       hide,
       focus: show,
       bounds: async () => (await look()).bounds,
       normalBounds: () => normalBounds,
+      frame: async () => (place?.handle && x11 ? x11.frameOf(place.handle) : NO_FRAME),
       setBounds,
       state: async () => (await look()).state,
       setState,

@@ -1,3 +1,4 @@
+import type { Frame } from '#shell/api.ts'
 import type { X11Display } from '#shell/x11Display.ts'
 
 const SUBSTRUCTURE = 0x18_0000
@@ -50,6 +51,10 @@ export async function createX11Windows({ client, root, ask }: X11Display) {
       const windows = await numbersOf(root, '_NET_CLIENT_LIST')
       const owners = await Promise.all(windows.map((window) => numbersOf(window, '_NET_WM_PID').catch(() => [])))
       return windows.filter((_, at) => owners[at]?.[0] === pid)
+    },
+    frameOf: async (window: number): Promise<Frame> => {
+      const [left = 0, right = 0, top = 0, bottom = 0] = await numbersOf(window, '_NET_FRAME_EXTENTS').catch(() => [])
+      return { left, right, top, bottom }
     },
     /** No frame, above all others, not in the taskbar, from its next showing on. */
     makeCard: async (window: number) => {

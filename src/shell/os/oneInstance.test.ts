@@ -9,8 +9,9 @@ import { claimInstance } from './oneInstance.ts'
 test('of many launches at once one starts, and hears the arguments of all others', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'kivo-instance-'))
   onTestFinished(() => rm(folder, { recursive: true }))
-  // What a killed instance leaves behind.
+  // What a killed instance and a failing disk leave behind.
   await writeFile(join(folder, 'instance.sock'), '')
+  await writeFile(join(folder, 'instance.lock'), 'damaged '.repeat(100))
 
   const heard: string[] = []
   const launch = (_: unknown, index: number) =>

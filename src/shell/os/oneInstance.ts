@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync, rmSync, truncateSync } from 'node:fs'
 import { connect, createServer, type Socket } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -8,6 +8,7 @@ import Database from 'better-sqlite3'
 
 const RETRY_MS = 50
 const GIVE_UP_MS = 10_000
+const DAMAGED = ['SQLITE_NOTADB', 'SQLITE_CORRUPT']
 
 export interface InstanceDeps {
   /** The user-data folder: whoever holds its lock is the one instance over these data. */
@@ -51,8 +52,10 @@ function locked(file: string): boolean {
     lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE')
     held.push(lock)
     return true
-  } catch {
+  } catch (error) {
     lock.close()
+    // The file's content means nothing. Emptied rather than replaced, it stays the file that other launches lock.
+    if (error instanceof Database.SqliteError && DAMAGED.includes(error.code)) truncateSync(file)
     return false
   }
 }

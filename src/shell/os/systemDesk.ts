@@ -36,7 +36,7 @@ export function createSystemDesk(app: App, log: Log, page: SystemPage | null = n
   let computer: Bus | null = null
   let display: X11Display | null = null
   let notices: Awaited<ReturnType<typeof createNotices>> | null = null
-  let showTray: ReturnType<typeof createTray> | null = null
+  let trayIcon: ReturnType<typeof createTray> | null = null
   let takeShortcut: ReturnType<typeof createShortcuts> | null = null
   let tellsSleep = false
   let stopClock: Off = () => {}
@@ -54,7 +54,7 @@ export function createSystemDesk(app: App, log: Log, page: SystemPage | null = n
   async function joinSession() {
     session = await openBus('session')
     if (!session) return logOnce('session_bus_missing', {})
-    showTray = createTray(session, app.id, logOnce)
+    trayIcon = createTray(session, app.id, logOnce)
     notices = await createNotices({ bus: session, appName: app.name, appId: app.id, icon: app.icon, log: logOnce })
     return hearLockScreen(session, emit)
   }
@@ -87,9 +87,10 @@ export function createSystemDesk(app: App, log: Log, page: SystemPage | null = n
       return () => {}
     },
     setTray: (tray) => {
-      if (!showTray) return logOnce('tray_missing', {})
-      showTray(tray).catch((error: unknown) => logOnce('tray_failed', { error: String(error) }))
+      if (!trayIcon) return logOnce('tray_missing', {})
+      trayIcon.show(tray).catch((error: unknown) => logOnce('tray_failed', { error: String(error) }))
     },
+    hasTray: () => trayIcon?.isShown() ?? false,
     setBadge: (count) => {
       if (session) setBadge(session, app.id, count)
     },

@@ -17,7 +17,7 @@ test('joins a panel that starts after the application, and follows its menu', as
   png.data.set([0x11, 0x22, 0x33, 0xff])
   await writeFile(icon, PNG.sync.write(png))
   const [log, click, quit, update] = [mock(), mock(), mock(), mock()]
-  const show = createTray(application, 'kivo', log)
+  const { show } = createTray(application, 'kivo', log)
   await show({ icon, tooltip: 'Kivo', menu: [{ label: 'Quit', click: quit }], click })
   expect(log).toHaveBeenCalledWith('tray_missing', {})
 

@@ -17,6 +17,7 @@ type Tray = Parameters<DesktopShell['setTray']>[0]
 export function createTray(bus: Bus, id: string, log: (event: string, meta: Record<string, unknown>) => void) {
   const menu = createTrayMenu(bus)
   let shown: Tray | null = null
+  let joined = false
   let pixmaps: Pixmap[] = []
   const itemName = `${ITEM.interface}-${process.pid}-1`
 
@@ -43,17 +44,19 @@ export function createTray(bus: Bus, id: string, log: (event: string, meta: Reco
   async function join() {
     const watcher = { name: WATCHER, path: '/StatusNotifierWatcher', interface: WATCHER }
     await bus.call(watcher, 'RegisterStatusNotifierItem', 's', itemName)
+    joined = true
   }
 
   async function begin() {
     await bus.claim(itemName)
     await bus.watch(WATCHER, (served) => {
+      joined = false
       if (served) join().catch((error: unknown) => log('tray_refused', { error: String(error) }))
       else log('tray_missing', {})
     })
   }
 
-  return async (tray: Tray) => {
+  async function show(tray: Tray) {
     const first = shown === null
     const newIcon = tray.icon !== shown?.icon
     shown = tray
@@ -63,4 +66,6 @@ export function createTray(bus: Bus, id: string, log: (event: string, meta: Reco
     if (newIcon) bus.tell(ITEM.path, ITEM.interface, 'NewIcon')
     bus.tell(ITEM.path, ITEM.interface, 'NewToolTip')
   }
+
+  return { show, isShown: () => joined }
 }

@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3'
 
+import { DEMO_PRACTICE } from '#main/core/demo/demoTexts.ts'
 import type { LineMemberRecord, LineRecord } from '#shared/lines.ts'
 
 /** What a refresh overwrites; a line keeps its practice and the time it was first seen with. */
@@ -85,7 +86,9 @@ export function createLinesStore(getDb: () => Database) {
   }
 
   return {
-    ids: (): string[] => getDb().prepare<[], string>('SELECT id FROM lines').pluck().all(),
+    /** Without the lines of the development seed, which the service doesn't know. */
+    ids: (): string[] =>
+      getDb().prepare<[string], string>('SELECT id FROM lines WHERE practice_id <> ?').pluck().all(DEMO_PRACTICE),
     list,
     get,
     save,

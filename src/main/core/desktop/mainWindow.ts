@@ -10,10 +10,11 @@ import type { ShellWindow } from '#shell/api.ts'
 
 import { createAppFiles } from './appFiles.ts'
 import { APP_HOST, DEVELOPMENT_SERVER, START_PAGE } from './appPage.ts'
-import { cspViolationSummary, mainCspHeaders } from './contentSecurityPolicy.ts'
+import { cspViolationSummary } from './contentSecurityPolicy.ts'
 import { openExternalLink } from './openExternalLink.ts'
-import { SCREENS_PERMISSIONS, logRefusedPermissions } from './pagePermissions.ts'
+import { logRefusedPermissions } from './pagePermissions.ts'
 import { boundsOnScreen, relaunchStatePath, takeRelaunchState, type RelaunchState } from './relaunchState.ts'
+import { screenHeaders } from './screenHeaders.ts'
 
 const NAVIGATE_AFTER_LOAD_MS = 300
 const SIZE = { width: 2560, height: 1600 }
@@ -34,24 +35,18 @@ export function showMainWindow(path?: string): void {
 
 function pageOptions() {
   const { packaged, resources } = runtime()
-  const headers = Object.entries(mainCspHeaders(kivoConfig, { dev: !packaged, mode: kivoConfig.cspMode }))
   const bridge = readFileSync(join(resources, 'bridge/page.js'), 'utf8')
   return {
     origin: packaged ? `https://${APP_HOST}` : DEVELOPMENT_SERVER,
     bridge: `globalThis.kivoBuildSettings = ${JSON.stringify(buildSettings)};\n${bridge}`,
     storage: pageStorage,
     ...(packaged
-      ? {
-          answer: createAppFiles(join(resources, 'renderer'), {
-            ...Object.fromEntries(headers.map(([name, [policy]]) => [name, policy])),
-            'Permissions-Policy': SCREENS_PERMISSIONS,
-          }),
-        }
+      ? { answer: createAppFiles(join(resources, 'renderer'), screenHeaders(kivoConfig, { dev: false })) }
       : {}),
   }
 }
 
-async function boundsFor(state: RelaunchState | null) {
+async function boundsFor(window: ShellWindow, state: RelaunchState | null) {
   const areas = await runtime().shell.workAreas()
   const restored = state && boundsOnScreen(state.bounds, areas)
   if (state)
@@ -64,9 +59,13 @@ async function boundsFor(state: RelaunchState | null) {
     })
   const [area] = areas
   if (restored || !area) return restored ?? { x: 0, y: 0, ...SIZE }
-  const width = Math.min(SIZE.width, area.width)
-  const height = Math.min(SIZE.height, area.height)
-  return { x: area.x + (area.width - width) / 2, y: area.y + (area.height - height) / 2, width, height }
+  const { left, right, top, bottom } = await window.frame()
+  const room = { width: area.width - left - right, height: area.height - top - bottom }
+  const width = Math.min(SIZE.width, room.width)
+  const height = Math.min(SIZE.height, room.height)
+  const x = area.x + left + Math.floor((room.width - width) / 2)
+  const y = area.y + top + Math.floor((room.height - height) / 2)
+  return { x, y, width, height }
 }
 
 /** The one window of the screens. Closing it only hides it: the calls live in its page. */
@@ -80,8 +79,9 @@ export async function createMainWindow(isQuitting: () => boolean): Promise<Shell
     minSize: MIN_SIZE,
   })
   // Where the displays are is known only once a window is open.
-  window.setBounds(await boundsFor(state))
-  window.onClose(() => (isQuitting() ? 'close' : 'hide'))
+  window.setBounds(await boundsFor(window, state))
+  // Without a tray icon there would be no way back to a hidden window.
+  window.onClose(() => (isQuitting() ? 'close' : shell.hasTray() ? 'hide' : 'minimize'))
   window.on(
     'open-window',
     (url) => void openExternalLink(url, { source: 'window_open', parent: window }).catch(() => {}),

@@ -1,4 +1,5 @@
 import { existsSync, lstatSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 
 import { kivoConfig } from '#main/core/kivoConfig.ts'
@@ -51,14 +52,14 @@ export function removeKivoBusLeftoversWith({ marker, socket, registry }: OldBusP
 
 export function removeKivoBusLeftovers(): void {
   try {
-    const { platform, temp, userData, now } = runtime()
+    const { platform, userData, now } = runtime()
     const { environment } = kivoConfig
     const production = environment === 'production'
     const result = removeKivoBusLeftoversWith(
       {
         marker: join(userData, BUS_REMOVED_FILE),
         socket:
-          platform === 'win32' ? null : join(temp, `kivo-bus-kivo-line${production ? '' : `-${environment}`}.sock`),
+          platform === 'win32' ? null : join(tmpdir(), `kivo-bus-kivo-line${production ? '' : `-${environment}`}.sock`),
         registry: join(dirname(userData), production ? 'Kivo' : `Kivo ${environment}`, 'app-registry.json'),
       },
       now,
