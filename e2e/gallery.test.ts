@@ -1,7 +1,5 @@
 import { execFile } from 'node:child_process'
-import { readFileSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
-import { createRequire } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -10,8 +8,8 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 
-const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
-const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']
+import { accessibilityFaults } from './support/axe.ts'
+
 const configFile = join(import.meta.dirname, '../tools/gallery/vite.config.ts')
 
 let outDir: string
@@ -39,18 +37,11 @@ async function open(chapter: string, options = {}): Promise<Page> {
   return page
 }
 
-/** Each fault is a rule of WCAG 2.2 AA and the element that breaks it. */
-async function faultsOf(page: Page): Promise<string[]> {
-  await page.evaluate(AXE)
-  return page.evaluate(`axe.run({ runOnly: ${JSON.stringify(RULES)} }).then(({ violations }) =>
-    violations.flatMap(({ id, nodes }) => nodes.map(({ target }) => id + ': ' + target.join(' '))))`)
-}
-
 const CHAPTERS = ['buttons', 'controls', 'pages', 'spine', 'states', 'icons', 'loaders']
 
 test.each(CHAPTERS)('%s: everyone can read and reach it, in both schemes', async (chapter) => {
   const page = await open(chapter)
-  expect(await faultsOf(page)).toEqual([])
+  expect(await accessibilityFaults(page)).toEqual([])
   await page.close()
 })
 
@@ -76,7 +67,7 @@ test.each([
   await page.keyboard.press('Enter')
   const dialog = page.getByRole('dialog', { name: title })
   await dialog.waitFor()
-  expect(await faultsOf(page)).toEqual([])
+  expect(await accessibilityFaults(page)).toEqual([])
   await expect.poll(() => dialog.evaluate((element) => element.matches(':focus-within'))).toBe(true)
   await page.keyboard.press('Escape')
   await dialog.waitFor({ state: 'hidden' })

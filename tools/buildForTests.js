@@ -4,5 +4,5 @@ import { execFileSync } from 'node:child_process'
 export function setup() {
   // The test runner's own NODE_ENV would build the screens as for development.
   const env = { ...process.env, NODE_ENV: 'production' }
-  execFileSync(process.execPath, ['tools/build.js', 'bridge', 'icons', 'screens', 'e2e'], { stdio: 'inherit', env })
+  execFileSync(process.execPath, ['tools/build.js', '-main'], { stdio: 'inherit', env })
 }

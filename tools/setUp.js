@@ -20,7 +20,8 @@ const PROGRAMS = {
 
 const folders = process.env.PATH.split(delimiter)
 const isThere = (program) => folders.some((folder) => existsSync(join(folder, program)))
-const missingOf = (packages) => packages.filter((name) => !PROGRAMS[name].some(isThere))
+export const findProgram = (name) => PROGRAMS[name].find(isThere)
+const missingOf = (packages) => packages.filter((name) => !findProgram(name))
 
 /** Installs what is missing if it may, which is as root on Debian; gives what is still missing. */
 export function getPrograms(packages) {

@@ -24,7 +24,7 @@ export interface StartedKivo {
 
 /** A computer with a keychain and a service of its own, where someone has signed in before. */
 export async function withSignedIn<T>(work: (start: () => StartedKivo, folder: string) => Promise<T>): Promise<T> {
-  execFileSync(process.execPath, ['tools/build.js', 'bridge', 'icons', 'screens', 'e2e'])
+  execFileSync(process.execPath, ['tools/build.js', '-main'])
   const folder = mkdtempSync(join(tmpdir(), 'kivo-bench-'))
   const [session, service] = await Promise.all([startOwnSession({ keychain: true, home: folder }), startStandin()])
   const environment = {

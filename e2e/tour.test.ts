@@ -1,0 +1,69 @@
+// Opens every page and settings section of the lived-in practice. `npm run tour` keeps a picture of each.
+import type { Page } from 'playwright-core'
+import { expect, test, vi } from 'vitest'
+
+import { visibleRoutes } from '#renderer/frame/shell/navRoutes.ts'
+import { seededDemos } from '#standin/demo/seedWhenReady.ts'
+
+import { readFeeds } from './support/atTheDesk.ts'
+import { accessibilityFaults } from './support/axe.ts'
+import { launchKivo } from './support/launch.ts'
+import { signIn } from './support/signIn.ts'
+import { serve, soon } from './support/steps.ts'
+
+const PICTURES = process.env.TOUR_PICTURES
+
+function pathsOf(practiceBuild: boolean): string[] {
+  return visibleRoutes(true, practiceBuild).map(({ path }) => path)
+}
+
+/** Waits until nothing on the page is loading or moving any more. */
+async function settled(page: Page): Promise<void> {
+  let before = ''
+  await vi.waitFor(
+    async () => {
+      const [last, now] = [before, await page.locator('body').innerText()]
+      before = now
+      expect(now).toBe(last)
+      expect(await page.locator('[aria-busy="true"]').count()).toBe(0)
+    },
+    { ...soon, interval: 300 },
+  )
+}
+
+test.each(['practice', 'line-only'] as const)(
+  'every page of the %s build opens without an error, a policy violation or an accessibility fault',
+  async (build) => {
+    const service = await serve({ livedIn: build === 'practice' })
+    const kivo = await launchKivo({ service, build })
+    const page = await signIn(kivo)
+    await page.setViewportSize({ width: 1440, height: 900 })
+    await page.getByRole('navigation').first().waitFor()
+    if (build === 'practice') await vi.waitUntil(() => seededDemos(service.world).length > 0, soon)
+    await readFeeds(page)
+
+    const faults: string[] = []
+    let at = ''
+    page.on('pageerror', (error) => faults.push(`${at}: ${error.message}`))
+    page.on('console', (message) => {
+      if (message.text().includes('Content Security Policy')) faults.push(`${at}: ${message.text()}`)
+    })
+
+    for (const path of pathsOf(build === 'practice')) {
+      at = path
+      await page.evaluate(`location.hash = ${JSON.stringify(path)}`)
+      for (const colorScheme of ['light', 'dark'] as const) {
+        await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
+        await settled(page)
+        const broken = await page.getByText(/stopped working/).allInnerTexts()
+        faults.push(
+          ...[...broken, ...(await accessibilityFaults(page))].map((fault) => `${path} (${colorScheme}): ${fault}`),
+        )
+        const name = path.slice(1).replaceAll(/\W+/g, '-')
+        if (PICTURES) await page.screenshot({ path: `${PICTURES}/${build}/${name}.${colorScheme}.png` })
+      }
+    }
+    expect(faults).toEqual([])
+  },
+  600_000,
+)

@@ -1,0 +1,21 @@
+import { cpSync, existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+/** Packages with native code can't be bundled. */
+export const NATIVE_PACKAGES = ['better-sqlite3', 'sodium-native', '@napi-rs/keyring']
+
+/** Needed only to install or compile them. */
+const INSTALLERS = ['prebuild-install']
+const SOURCES = /better-sqlite3[/\\](deps|src|build[/\\]Release[/\\]obj.*)$/
+
+/** Copies them with their dependencies. Of optional ones, only those for this platform are installed. */
+export function copyNativePackages(to) {
+  const names = new Set(NATIVE_PACKAGES)
+  for (const name of names) {
+    const folder = join('node_modules', name)
+    if (INSTALLERS.includes(name) || !existsSync(folder)) continue
+    cpSync(folder, join(to, folder), { recursive: true, dereference: true, filter: (path) => !SOURCES.test(path) })
+    const { dependencies, optionalDependencies } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
+    for (const dependency of Object.keys({ ...dependencies, ...optionalDependencies })) names.add(dependency)
+  }
+}
