@@ -16,20 +16,59 @@ export function isDay(text: string): boolean {
   return parsed !== null && !Number.isNaN(parsed.getTime()) && parsed.toISOString().startsWith(text)
 }
 
-const WEEKDAY = new Intl.DateTimeFormat('en-US', { weekday: 'long' })
-const MONTH_AND_DAY = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric' })
+const STYLES = {
+  /** "Monday" */
+  weekday: { weekday: 'long' },
+  /** "Mon" */
+  shortWeekday: { weekday: 'short' },
+  /** "Mar 4" */
+  monthDay: { month: 'short', day: 'numeric' },
+  /** "Mon, Mar 4" */
+  weekdayMonthDay: { weekday: 'short', month: 'short', day: 'numeric' },
+  /** "Mar 4, 2026" */
+  date: { month: 'short', day: 'numeric', year: 'numeric' },
+  /** "March 4, 2026" */
+  longDate: { month: 'long', day: 'numeric', year: 'numeric' },
+  /** "03/04/2026" */
+  numericDate: { month: '2-digit', day: '2-digit', year: 'numeric' },
+  /** "9:05 AM" */
+  clock: { hour: 'numeric', minute: '2-digit' },
+} satisfies Record<string, Intl.DateTimeFormatOptions>
+
+export type DateStyle = keyof typeof STYLES
+
+// Building a formatter costs about fifty times as much as using one.
+const formatters = new Map<string, Intl.DateTimeFormat>()
+
+/** US English, in the given IANA zone or else this computer's. An invalid time gives an empty string. */
+export function formatDate(at: number, style: DateStyle, zone?: string): string {
+  if (Number.isNaN(new Date(at).getTime())) return ''
+  const key = `${style} ${zone ?? ''}`
+  const formatter = formatters.get(key) ?? new Intl.DateTimeFormat('en-US', { ...STYLES[style], timeZone: zone })
+  formatters.set(key, formatter)
+  // Some ICU versions put a narrow no-break space before "AM".
+  return formatter.format(at).replace(/\s/g, ' ')
+}
+
+/** Formats a calendar day such as "2026-03-04", which is the same day in every zone. */
+export const formatDay = (day: string, style: DateStyle): string =>
+  isDay(day) ? formatDate(Date.parse(day), style, 'UTC') : ''
+
+/** The calendar day of a time: "2026-03-04". */
+export const dayOf = (at: number, zone?: string): string =>
+  formatDate(at, 'numericDate', zone).replace(/^(\d+)\/(\d+)\/(\d+)$/, '$3-$1-$2')
 
 /** The heading of a day in a list that looks back: "Today", "Yesterday", "Monday", "Mar 4". */
 export function dayLabel(at: number, now: number): string {
   const offset = dayOffset(at, now)
   if (offset >= 0) return 'Today'
   if (offset === -1) return 'Yesterday'
-  return (offset >= -6 ? WEEKDAY : MONTH_AND_DAY).format(at)
+  return formatDate(at, offset >= -6 ? 'weekday' : 'monthDay')
 }
 
 /** "9:05 am" */
-export function timeLabel(at: number): string {
-  const date = new Date(at)
-  const hour = date.getHours()
-  return `${hour % 12 || 12}:${String(date.getMinutes()).padStart(2, '0')} ${hour < 12 ? 'am' : 'pm'}`
-}
+export const timeLabel = (at: number, zone?: string): string => formatDate(at, 'clock', zone).toLowerCase()
+
+/** "Tue Mar 4, 2:30 pm" */
+export const apptLabel = (at: number, zone?: string): string =>
+  `${formatDate(at, 'shortWeekday', zone)} ${formatDate(at, 'monthDay', zone)}, ${timeLabel(at, zone)}`

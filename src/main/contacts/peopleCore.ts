@@ -1,5 +1,5 @@
-import { oneMoreRun } from '#main/core/async/oneMoreRun.ts'
 import { matchKey, normalizeEmail, normalizePhone, type PersonRecord } from '#shared/contacts.ts'
+import { oneMoreRun } from '#shared/oneMoreRun.ts'
 import type { TextingConsentRecord } from '#shared/textingConsent.ts'
 
 import { withTextingConsent } from './consentRecords.ts'

@@ -1,3 +1,5 @@
+import { createStore } from '#renderer/data/createStore.ts'
+import { onReset } from '#renderer/data/resets.ts'
 import type { MyCalls } from '#shared/lines.ts'
 
 export interface MyCallsApi {
@@ -10,39 +12,32 @@ export interface MyCallsApi {
 
 /** One record of the person's own call settings for all screens. */
 export function createMyCallsStore(api: () => MyCallsApi) {
-  let record: MyCalls | null = null
+  const store = createStore<MyCalls | null>(null)
   // A read that began before a change, or before a sign-out, tells of a state that is over.
   let changes = 0
-  const listeners = new Set<() => void>()
 
   function publish(next: MyCalls | null) {
-    record = next
-    for (const listener of listeners) listener()
+    store.set(next)
     return next
   }
 
   async function refresh() {
     const before = changes
-    const answer = await api()
-      .myCalls()
-      .catch(() => record)
-    return before === changes ? publish(answer) : record
+    const answer = await api().myCalls().catch(store.get)
+    return before === changes ? publish(answer) : store.get()
   }
 
   async function change(run: (api: MyCallsApi) => Promise<MyCalls>) {
     const own = ++changes
     const answer = await run(api())
-    if (own !== changes) return record
+    if (own !== changes) return store.get()
     changes += 1
     return publish(answer)
   }
 
   return {
-    get: () => record,
-    subscribe: (listener: () => void) => {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
+    get: store.get,
+    subscribe: store.subscribe,
     refresh,
     /** Without a length the pause lasts as long as this person's pauses do. */
     pause: () => change((calls) => calls.pause()),
@@ -57,3 +52,4 @@ export function createMyCallsStore(api: () => MyCallsApi) {
 }
 
 export const myCallsStore = createMyCallsStore(() => window.kivo.lineControls)
+onReset(myCallsStore.clear)

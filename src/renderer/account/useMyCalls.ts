@@ -1,7 +1,8 @@
-import { useEffect, useSyncExternalStore } from 'react'
+import { useEffect } from 'react'
 
+import { useStore } from '#renderer/data/createStore.ts'
+import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import type { MyCalls } from '#shared/lines.ts'
-import { usePolling } from '#ui/usePolling.ts'
 
 import { myCallsStore } from './myCallsStore.ts'
 
@@ -10,12 +11,11 @@ const AFTER_PAUSE_MS = 1_000
 /** A timer takes no longer delay; its record is looked at again then. */
 const LONGEST_TIMER_MS = 2 ** 31 - 1
 
-const stayAway = () => () => {}
 const refresh = () => void myCallsStore.refresh()
 
 /** The person's own call settings; watched, they follow what other devices change. */
 export function useMyCalls({ watch = false, active = true } = {}): MyCalls | null {
-  const calls = useSyncExternalStore(active ? myCallsStore.subscribe : stayAway, myCallsStore.get)
+  const calls = useStore(myCallsStore)
   const watching = watch && active
   const pauseEnds = Date.parse(calls?.paused_until ?? '')
 
@@ -23,16 +23,7 @@ export function useMyCalls({ watch = false, active = true } = {}): MyCalls | nul
     if (active) refresh()
   }, [active])
 
-  useEffect(() => {
-    if (!watching) return
-    window.addEventListener('focus', refresh)
-    const stop = window.kivo.signal.onEnvelope(({ type }) => type === 'my-calls' && refresh())
-    return () => {
-      window.removeEventListener('focus', refresh)
-      stop()
-    }
-  }, [watching])
-  usePolling(refresh, POLL_MS, watching)
+  useLiveRefresh(myCallsStore.refresh, { signals: ['my-calls'], pollMs: POLL_MS }, watching)
 
   useEffect(() => {
     if (!watching || Number.isNaN(pauseEnds)) return

@@ -1,3 +1,5 @@
+import { onReset } from './resets.ts'
+
 // Texts that someone typed and hasn't sent. They live in the page's session storage and never reach a file.
 
 const PREFIX = 'draft::'
@@ -30,3 +32,5 @@ export function clearAllDrafts(): void {
     // Storage that can't be read holds nothing either.
   }
 }
+
+onReset(clearAllDrafts)

@@ -1,5 +1,55 @@
-import { QueryClient } from '@tanstack/react-query'
+import { QueryClient, type Query, type QueryKey } from '@tanstack/react-query'
 
+import { onReset } from './resets.ts'
+
+// Requests go to the main process, which also answers offline. In the library's default mode a query would hang while
+// offline, and a mutation would run by itself once the network is back.
 export const queryClient = new QueryClient({
-  defaultOptions: { queries: { retry: 1, refetchOnWindowFocus: false } },
+  defaultOptions: {
+    queries: { networkMode: 'always', retry: 1, refetchOnWindowFocus: false },
+    mutations: { networkMode: 'always' },
+  },
 })
+
+onReset(() => queryClient.clear())
+
+const queuedReloads = new WeakMap<Query, Promise<void>>()
+
+/** A read that is already running may have missed the change, so exactly one more follows it. */
+function reloadQuery(query: Query): Promise<void> {
+  const queued = queuedReloads.get(query) ?? run()
+  queuedReloads.set(query, queued)
+  return queued
+
+  async function run() {
+    await query.promise?.catch(() => {})
+    queuedReloads.delete(query)
+    await queryClient.invalidateQueries({ predicate: (other) => other === query }, { cancelRefetch: false })
+  }
+}
+
+/** Reloads the queries on screen whose key starts with `key`; the others reload when next shown. Never rejects. */
+export async function reloadQueries(key: QueryKey, { exact = false } = {}): Promise<void> {
+  await Promise.all(queryClient.getQueryCache().findAll({ queryKey: key, exact }).map(reloadQuery))
+}
+
+/** Shows the result of a write at once. A read that started before the write is dropped and repeated. */
+export function setQuery<Data>(key: QueryKey, next: Data | ((current: Data) => Data)): void {
+  const filter = { queryKey: key, exact: true }
+  const wasReading = queryClient.isFetching(filter) > 0
+  if (wasReading) void queryClient.cancelQueries(filter)
+  queryClient.setQueryData<Data>(key, (current) => {
+    if (!(next instanceof Function)) return next
+    return current === undefined ? undefined : next(current)
+  })
+  if (wasReading) void reloadQueries(key, { exact: true })
+}
+
+/** At a lock, nothing that was read before stays in memory. Queries on screen read again if the lock allows it. */
+export const forgetQueries = (): void => void queryClient.resetQueries()
+
+/** After a lock, reads again what was refused during it. */
+export function retryFailedQueries(): void {
+  const failed = queryClient.getQueryCache().findAll({ predicate: ({ state }) => state.status === 'error' })
+  for (const query of failed) void reloadQuery(query)
+}

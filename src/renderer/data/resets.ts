@@ -1,15 +1,26 @@
-// oxlint-disable-next-line kivo/folder-order
-import { myCallsStore } from '#renderer/account/myCallsStore.ts'
-// oxlint-disable-next-line kivo/folder-order
-import { navRequests } from '#renderer/frame/shell/navRequests.ts'
+const resets = new Set<() => void>()
+let epoch = 0
 
-import { clearAllDrafts } from './drafts.ts'
-import { queryClient } from './queryClient.ts'
+/** Registers what must be forgotten about one person and practice. A module that was never loaded holds nothing. */
+export function onReset(reset: () => void): () => void {
+  resets.add(reset)
+  return () => void resets.delete(reset)
+}
 
-/** What the page knows of one person and practice: one line a feature. */
-const resets: (() => void)[] = [() => queryClient.clear(), clearAllDrafts, myCallsStore.clear, navRequests.clear]
-
-/** At sign-out, before another practice, and when another person signed in. */
+/** Runs at sign-out, at a practice switch, and when another person signs in. */
 export function resetPage(): void {
-  for (const reset of resets) reset()
+  epoch += 1
+  for (const reset of resets) {
+    try {
+      reset()
+    } catch (error) {
+      reportError(error)
+    }
+  }
+}
+
+/** Call before a wait; the returned check says whether its result still belongs to the current person and practice. */
+export function sameSession(): () => boolean {
+  const started = epoch
+  return () => started === epoch
 }

@@ -1,8 +1,9 @@
-import { act, renderHook } from '@testing-library/react'
+import { act, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { tellPages } from './pageEvents.ts'
 import { ShowcaseContext } from './showcase.ts'
+import { playKivo } from './testBridge.ts'
 import { useContactNames } from './useContactNames.ts'
 
 afterEach(() => {
@@ -14,7 +15,7 @@ test('names follow the newest question, and equal numbers ask nothing', async ()
   const batchLookupNames = vi.fn<(phones: string[]) => Promise<Record<string, string>>>(
     () => new Promise((answer) => answers.push(answer)),
   )
-  vi.stubGlobal('kivo', { contacts: { batchLookupNames } })
+  playKivo({ contacts: { batchLookupNames } })
   const { result, rerender } = renderHook((phones: (string | null)[]) => useContactNames(phones), {
     initialProps: ['+1b', '+1a', null, '+1a'],
   })
@@ -23,11 +24,11 @@ test('names follow the newest question, and equal numbers ask nothing', async ()
 
   rerender(['+1c'])
   act(() => tellPages('kivo-contacts-changed', null))
-  expect(batchLookupNames).toHaveBeenCalledTimes(3)
-  await act(async () => answers[2]?.({ '+1c': 'Cleo' }))
-  await act(async () => answers[1]?.({ '+1c': 'Old name' }))
-  await act(async () => answers[0]?.({ '+1a': 'Ana' }))
-  expect(result.current).toEqual({ '+1c': 'Cleo' })
+  answers[1]?.({ '+1c': 'Old name' })
+  await waitFor(() => expect(batchLookupNames).toHaveBeenCalledTimes(3))
+  answers[2]?.({ '+1c': 'Cleo' })
+  answers[0]?.({ '+1a': 'Ana' })
+  await waitFor(() => expect(result.current).toEqual({ '+1c': 'Cleo' }))
 
   rerender([])
   expect([result.current, batchLookupNames.mock.calls.length]).toEqual([{}, 3])

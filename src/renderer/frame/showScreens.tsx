@@ -5,6 +5,7 @@ import { createHashRouter, RouterProvider } from 'react-router'
 import { config } from 'zod'
 
 import { queryClient } from '#renderer/data/queryClient.ts'
+import { onReset } from '#renderer/data/resets.ts'
 import type { SessionContext } from '#shared/session.ts'
 import { keepFocus } from '#ui/keepFocus.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
@@ -25,6 +26,8 @@ export function showScreens(root: HTMLElement, firstSession: Promise<SessionCont
     </AppGuard>
   )
   const router = createHashRouter([{ path: '*', element }])
+  // The address may hold a client's number, and the next person starts on their own first page.
+  onReset(() => void router.navigate('/', { replace: true }))
   createRoot(root).render(
     <StrictMode>
       <QueryClientProvider client={queryClient}>

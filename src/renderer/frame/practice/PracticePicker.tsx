@@ -4,6 +4,7 @@ import { useState } from 'react'
 
 import { resetPage } from '#renderer/data/resets.ts'
 import type { PracticeEntry } from '#renderer/frame/start/decideStart.ts'
+import { beforeLeaving } from '#ui/beforeLeaving.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useToast } from '#ui/useToast.ts'
 
@@ -27,6 +28,7 @@ export function PracticePicker({ practices, onSelect, onCancel }: PracticePicker
     setSwitchingTo(id)
     toast.dismiss('switch-practice')
     try {
+      await beforeLeaving()
       await window.kivo.auth.switchPractice(id)
     } catch (error) {
       const failure = switchFailureFromError(error)

@@ -1,4 +1,6 @@
+import { createStore } from '#renderer/data/createStore.ts'
 import { tellPages } from '#renderer/data/pageEvents.ts'
+import { sameSession } from '#renderer/data/resets.ts'
 import type { Membership } from '#shared/ipcChannels/core.ts'
 import { practiceCallerId } from '#shared/placeText.ts'
 import { listOf, recordOf, textOrNull } from '#shared/read.ts'
@@ -52,24 +54,21 @@ interface PracticeContextDeps {
 
 /** The practice in use, as every screen names it. */
 export function createPracticeContext({ getSnapshot, memberships }: PracticeContextDeps) {
-  let state: PracticeContextState = {
+  const store = createStore<PracticeContextState>({
     practiceId: null,
     practiceName: '',
     memberships: null,
     callerId: NO_CALLER_ID,
-  }
+  })
   let reloading: Promise<void> | null = null
   let loadingMemberships = false
-  const listeners = new Set<() => void>()
 
-  function publish(change: Partial<PracticeContextState>) {
-    state = { ...state, ...change }
-    for (const listener of listeners) listener()
-  }
+  const publish = (change: Partial<PracticeContextState>) => store.set((state) => ({ ...state, ...change }))
 
   async function readCallerId() {
-    const { practiceId } = state
+    const { practiceId } = store.get()
     const snapshot = await getSnapshot().catch(() => null)
+    const state = store.get()
     if (practiceId !== state.practiceId) return
     publish({ callerId: snapshot ? callerIdFrom(snapshot) : { ...state.callerId, loaded: true } })
   }
@@ -82,13 +81,11 @@ export function createPracticeContext({ getSnapshot, memberships }: PracticeCont
   }
 
   return {
-    get: () => state,
-    subscribe: (listener: () => void) => {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
+    get: store.get,
+    subscribe: store.subscribe,
     /** The shell alone says which practice is in use. Nothing of another one stays. */
     setPracticeContext: (practiceId: string | null, practiceName: string) => {
+      const state = store.get()
       if (practiceId === state.practiceId && practiceName === state.practiceName) return
       const other = practiceId !== state.practiceId
       if (other) reloading = null
@@ -97,7 +94,7 @@ export function createPracticeContext({ getSnapshot, memberships }: PracticeCont
     reloadCallerId,
     /** Shows a name that was just saved, or null for the suggestion. */
     applyCallerIdSaved: (chosen: string | null) => {
-      const { callerId } = state
+      const { callerId } = store.get()
       const name = chosen ?? callerId.suggestions[0] ?? null
       publish({ callerId: { ...callerId, chosen, name, updatedAt: new Date().toISOString(), renamed: null } })
     },
@@ -106,12 +103,13 @@ export function createPracticeContext({ getSnapshot, memberships }: PracticeCont
       tellPages('kivo-caller-id-changed', null)
     },
     loadMemberships: async () => {
-      if (loadingMemberships || state.memberships) return
+      if (loadingMemberships || store.get().memberships) return
+      const isCurrent = sameSession()
       loadingMemberships = true
       const answer = await memberships().catch(() => [])
       loadingMemberships = false
       // Everyone belongs somewhere: an empty answer means that the service couldn't tell, so the next page asks again.
-      if (answer.length > 0) publish({ memberships: answer })
+      if (answer.length > 0 && isCurrent()) publish({ memberships: answer })
     },
   }
 }

@@ -1,12 +1,12 @@
-import { useEffect, useSyncExternalStore } from 'react'
+import { useEffect } from 'react'
 
+import { useStore } from '#renderer/data/createStore.ts'
 import type { Membership } from '#shared/ipcChannels/core.ts'
 
 import { practiceInitials } from './nameWords.ts'
 import { practiceContext, reloadCallerId, type CallerIdState, type PracticeContextState } from './practiceContext.ts'
 
-const useContextPart = <Part>(part: (state: PracticeContextState) => Part): Part =>
-  useSyncExternalStore(practiceContext.subscribe, () => part(practiceContext.get()))
+const useContextPart = <Part>(part: (state: PracticeContextState) => Part): Part => useStore(practiceContext, part)
 
 export const usePracticeName = (): string => useContextPart((state) => state.practiceName)
 

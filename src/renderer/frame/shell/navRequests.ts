@@ -1,4 +1,5 @@
 import { onPageEvent } from '#renderer/data/pageEvents.ts'
+import { onReset } from '#renderer/data/resets.ts'
 
 /**
  * Every request to open a path, from the main process and from the pages. One that comes before the shell shows waits for
@@ -42,3 +43,4 @@ function createNavRequests() {
 }
 
 export const navRequests = createNavRequests()
+onReset(navRequests.clear)

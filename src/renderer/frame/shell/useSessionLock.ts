@@ -2,7 +2,9 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 import { clearAllDrafts } from '#renderer/data/drafts.ts'
 import { tellPages } from '#renderer/data/pageEvents.ts'
+import { forgetQueries, retryFailedQueries } from '#renderer/data/queryClient.ts'
 import type { LockReason } from '#shared/session.ts'
+import { beforeLeaving } from '#ui/beforeLeaving.ts'
 
 interface SessionLock {
   locked: boolean
@@ -17,6 +19,7 @@ export function useSessionLock(beforeOpening: () => Promise<unknown> | null) {
   const open = () => setLock((before) => ({ ...before, locked: false }))
 
   const onUnlocked = useEffectEvent(() => {
+    retryFailedQueries()
     const wait = beforeOpening()
     if (!wait) return open()
     // It may have locked again meanwhile.
@@ -27,6 +30,8 @@ export function useSessionLock(beforeOpening: () => Promise<unknown> | null) {
     const { session } = window.kivo
     function close(reason: LockReason | null) {
       tellPages('kivo:before-lock', null)
+      void beforeLeaving()
+      forgetQueries()
       // After signing in again, a person whose sign-in merely ended goes on writing.
       if (reason !== 'session_ended') clearAllDrafts()
       setLock(({ epoch }) => ({ locked: true, reason, epoch: epoch + 1 }))

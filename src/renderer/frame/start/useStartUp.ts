@@ -4,6 +4,7 @@ import { resetPage } from '#renderer/data/resets.ts'
 import { isBeforeShell, practiceSelectionAllowed } from '#renderer/frame/appState.ts'
 import { isWrongPassword, refreshLines, unlockErrorText, unlockKeys } from '#renderer/frame/unlock/unlockKeys.ts'
 import type { SessionContext } from '#shared/session.ts'
+import { beforeLeaving } from '#ui/beforeLeaving.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
 import { practiceSelection, decideOpened, decideStart, failedState, type StartScreen } from './decideStart.ts'
@@ -80,6 +81,7 @@ export function useStartUp(getSession: StartCalls['getSession']) {
   /** Rejects when this computer could not sign out; the screen then stays. */
   async function handleLogout() {
     const { auth, callManager } = window.kivo
+    await beforeLeaving()
     await callManager.end().catch(() => {})
     await auth.cancelFlow().catch(() => {})
     await auth.logout()

@@ -1,3 +1,5 @@
+import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
+
 export type DonePhase = 'rest' | 'pressed' | 'ticked' | 'folding' | 'hidden'
 
 /** Milliseconds; tokens.css is written from them too. */
@@ -187,7 +189,7 @@ export function createDoneController(options: DoneOptions = {}) {
 /** One owner's mistake must not keep the others' work from being done. */
 function runSafely(work: () => void | Promise<void>) {
   try {
-    void work()
+    finishBeforeLeaving(work())
   } catch (error) {
     reportError(error)
   }

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 
+import { useBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { useReducedMotion } from '#ui/theme/useReducedMotion.ts'
 
 import { createDoneController, type DoneController, type DoneTiming } from './doneController.ts'
@@ -20,11 +21,9 @@ export function useDoneState(timing?: Partial<DoneTiming>, reduceMotionOverride?
   useEffect(() => controller.setReduceMotion(reduceMotion), [controller, reduceMotion])
   useEffect(() => {
     window.addEventListener('pagehide', controller.dispose)
-    return () => {
-      window.removeEventListener('pagehide', controller.dispose)
-      controller.dispose()
-    }
+    return () => window.removeEventListener('pagehide', controller.dispose)
   }, [controller])
+  useBeforeLeaving(controller.dispose)
   return state
 }
 

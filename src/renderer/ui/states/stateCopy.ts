@@ -66,6 +66,7 @@ export const searchEmptyCopy = (query: string) => ({
 export const loadErrorCopy = (what: string) => ({
   title: `Couldn’t load ${what}`,
   text: `Kivo couldn’t reach the server. Your ${what} are safe.`,
+  stale: `Couldn’t refresh ${what}. What you see may be out of date.`,
   action: 'Try again',
   busy: 'Trying…',
 })

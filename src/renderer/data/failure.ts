@@ -1,0 +1,77 @@
+import { parseApiError } from '#shared/apiErrorText.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { errText } from '#ui/errText.ts'
+
+export interface Failure {
+  /** "unknown": the request may have been carried out, so it must not be repeated without checking. */
+  kind: 'refused' | 'notSent' | 'unknown'
+  code: string | null
+  text: string
+}
+
+export interface FailureWords {
+  /** Shown when the refusal brings no sentence of its own. */
+  failure?: string
+  /** The caller's own sentences by error code. They replace the service's and the defaults. */
+  codes?: Readonly<Record<string, string>>
+}
+
+export const FAILURE_COPY = {
+  notSent: 'Nothing was sent. Check your connection and try again.',
+  unknown: 'Kivo can’t tell whether that went through. Check before you try again.',
+  check: 'Check',
+  rateLimited: 'Too many requests at once. Wait a moment and try again.',
+  locked: 'Unlock Kivo and try again.',
+}
+
+const THROWN_CODE = /(?:^|: )([A-Z][A-Z0-9_]+)(?::|$)/
+
+/** A result record that reports a failure. */
+export const isRefusal = (result: unknown): result is { ok: false } => recordOf(result).ok === false
+
+function read(error: unknown): { code: string | null; status: number | null; message: unknown } {
+  if (isRefusal(error)) {
+    const result = recordOf(error)
+    // Only a thrown status says whether the request arrived; in a result the service has put that into the code.
+    const status = numberOrNull(result.status) === 429 ? 429 : null
+    return { code: textOrNull(result.code), status, message: result.message ?? result.error }
+  }
+  const refusal = parseApiError(error)
+  const thrown = error instanceof Error ? THROWN_CODE.exec(error.message)?.[1] : null
+  return { code: refusal ? refusal.code : (thrown ?? null), status: refusal?.status ?? null, message: error }
+}
+
+/** Reads a thrown error or an `{ ok: false }` result: what is known of the request, and the sentence to show. */
+export function failureOf(error: unknown, { failure, codes = {} }: FailureWords = {}): Failure {
+  const { code, status, message } = read(error)
+  const own = (name: string | null) => (name !== null && Object.hasOwn(codes, name) ? codes[name] : undefined)
+
+  if (code === 'NOT_SENT') return { kind: 'notSent', code, text: own(code) ?? FAILURE_COPY.notSent }
+  if (code === 'VAULT_LOCKED') return { kind: 'notSent', code, text: own(code) ?? FAILURE_COPY.locked }
+  if (code === 'UNKNOWN') {
+    return { kind: 'unknown', code, text: own(code) ?? errText(message, FAILURE_COPY.unknown) }
+  }
+  const sentence = own(code)
+  if (sentence) return { kind: 'refused', code, text: sentence }
+  if (status === 429) return { kind: 'notSent', code, text: errText(message, FAILURE_COPY.rateLimited) }
+  if (status !== null && (status === 0 || status === 408 || status >= 500)) {
+    return { kind: 'unknown', code, text: own('UNKNOWN') ?? FAILURE_COPY.unknown }
+  }
+  return { kind: 'refused', code, text: errText(message, failure) }
+}
+
+export type Settled<Result> = { result: Exclude<Result, { ok: false }>; failure: null } | { failure: Failure }
+
+/** Runs a request; a throw and an `{ ok: false }` result both count as a failure. */
+export async function settle<Result>(
+  work: () => Result | Promise<Result>,
+  words?: FailureWords,
+): Promise<Settled<Result>> {
+  try {
+    const result = await work()
+    if (isRefusal(result)) return { failure: failureOf(result, words) }
+    return { result: result as Exclude<Result, { ok: false }>, failure: null }
+  } catch (error) {
+    return { failure: failureOf(error, words) }
+  }
+}

@@ -1,0 +1,83 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+
+import { useToast } from '#ui/useToast.ts'
+
+import { FAILURE_COPY, settle, type Failure, type FailureWords } from './failure.ts'
+import { sameSession } from './resets.ts'
+
+export interface ActionOptions<Args extends unknown[], Result> extends FailureWords {
+  /** Runs after a success, unless the person signed out or switched practice meanwhile. */
+  onDone?: (result: Exclude<Result, { ok: false }>, ...args: Args) => unknown
+  /** Reloads whatever shows whether the request went through. Offered as a button when the outcome is unknown. */
+  check?: () => unknown
+  /** The caller shows `error` itself. A failure that arrives after it has unmounted is still toasted. */
+  inline?: boolean
+  /** For an action on the rows of a list: each key is busy on its own. */
+  keyOf?: (...args: Args) => string
+}
+
+export interface Action<Args extends unknown[]> {
+  /** Ignored while the same action is running. */
+  run: (...args: Args) => void
+  /** Like `run`, and resolves whether it succeeded. */
+  attempt: (...args: Args) => Promise<boolean>
+  busy: boolean
+  isBusy: (key: string) => boolean
+  failure: Failure | null
+  /** The failure's sentence. */
+  error: string | null
+  clear: () => void
+}
+
+/** What a button does: one request at a time, a busy state, and a failure in words. The functions keep their identity. */
+export function useAction<Args extends unknown[], Result>(
+  work: (...args: Args) => Result | Promise<Result>,
+  options: ActionOptions<NoInfer<Args>, Result> = {},
+): Action<Args> {
+  const toast = useToast()
+  const [busyKeys, setBusyKeys] = useState<readonly string[]>([])
+  const [failure, setFailure] = useState<Failure | null>(null)
+  const latest = useRef({ work, options, toast, mounted: true })
+  useLayoutEffect(() => {
+    latest.current = { work, options, toast, mounted: true }
+    return () => void (latest.current.mounted = false)
+  })
+
+  const [controls] = useState(() => {
+    const running = new Set<string>()
+
+    function report(failed: Failure) {
+      const { options: now, toast: show, mounted } = latest.current
+      setFailure(failed)
+      if (now.inline && mounted) return
+      if (failed.kind !== 'unknown') return show.error(failed.text)
+      show.warning(failed.text, now.check && { action: { label: FAILURE_COPY.check, onClick: now.check } })
+    }
+
+    async function attempt(...args: Args): Promise<boolean> {
+      const pressed = latest.current
+      const key = pressed.options.keyOf?.(...args) ?? ''
+      if (running.has(key)) return false
+      const isCurrent = sameSession()
+      setBusyKeys([...running.add(key)])
+      setFailure(null)
+      const settled = await settle(() => pressed.work(...args), pressed.options)
+      running.delete(key)
+      setBusyKeys([...running])
+      if (!isCurrent()) return false
+      if (settled.failure) report(settled.failure)
+      else pressed.options.onDone?.(settled.result, ...args)
+      return !settled.failure
+    }
+
+    return { attempt, run: (...args: Args) => void attempt(...args), clear: () => setFailure(null) }
+  })
+
+  return {
+    ...controls,
+    busy: busyKeys.length > 0,
+    isBusy: (key) => busyKeys.includes(key),
+    failure,
+    error: failure?.text ?? null,
+  }
+}

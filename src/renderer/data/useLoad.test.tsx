@@ -1,0 +1,94 @@
+import { onlineManager } from '@tanstack/react-query'
+import { act, render, renderHook, screen, waitFor } from '@testing-library/react'
+import { userEvent } from '@testing-library/user-event'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { createStore } from './createStore.ts'
+import { draftKey, loadDraft, saveDraft } from './drafts.ts'
+import { Loaded } from './Loaded.tsx'
+import { resetPage } from './resets.ts'
+import { playKivo } from './testBridge.ts'
+import { useLoad } from './useLoad.ts'
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+  onlineManager.setOnline(true)
+})
+
+function slowReads() {
+  const answers: ((value: string) => void)[] = []
+  const load = () => new Promise<string>((resolve) => answers.push(resolve))
+  const useTexts = () => useLoad({ key: ['messages', 'list'], load, live: { signals: ['sms'] } })
+  return { answers, useTexts }
+}
+
+const pause = () => act(() => new Promise<void>((resolve) => setTimeout(resolve, 10)))
+
+test('a burst of events costs one reload and one more, however many components listen', async () => {
+  const kivo = playKivo({})
+  const { answers, useTexts } = slowReads()
+  const { result } = renderHook(() => [useTexts(), useTexts()])
+  answers[0]?.('first')
+  kivo.push('signal', 'onEnvelope', { type: 'calls' })
+  await pause()
+  expect(answers).toHaveLength(1)
+
+  for (let count = 0; count < 51; count++) kivo.push('signal', 'onEnvelope', { type: 'sms' })
+  await pause()
+  expect(answers).toHaveLength(2)
+  answers[1]?.('second')
+  await pause()
+  answers[2]?.('third')
+  await pause()
+  expect([answers.length, ...result.current.map(({ data }) => data)]).toEqual([3, 'third', 'third'])
+})
+
+test('a read that started before a write does not undo it', async () => {
+  playKivo({})
+  const { answers, useTexts } = slowReads()
+  const { result } = renderHook(useTexts)
+  act(() => result.current.set('written'))
+  answers[0]?.('before the write')
+  await pause()
+  expect([result.current.data, answers.length]).toEqual(['written', 2])
+})
+
+test('the next person gets no cached answer, late write, store value or draft of the last one', async () => {
+  playKivo({})
+  const { answers, useTexts } = slowReads()
+  const store = createStore('nobody')
+  const first = renderHook(useTexts)
+  answers[0]?.('Ana’s texts')
+  await waitFor(() => expect(first.result.current.data).toBeDefined())
+  store.set('Ana')
+  saveDraft(draftKey('sms', '1'), 'Hello')
+  first.unmount()
+
+  resetPage()
+  first.result.current.set('a late result')
+  const next = renderHook(useTexts)
+  expect([next.result.current.data, store.get(), loadDraft(draftKey('sms', '1'))]).toEqual([undefined, 'nobody', ''])
+})
+
+test('offline, a failed read offers a retry, and a later failure keeps the last good data', async () => {
+  playKivo({})
+  onlineManager.setOnline(false)
+  const load = vi.fn<() => Promise<string>>().mockRejectedValue(new Error('down'))
+  function Calls() {
+    const calls = useLoad({ key: ['calls', 'list'], load, live: {} })
+    return (
+      <Loaded from={calls} what="calls">
+        {(text) => <p>{text}</p>}
+      </Loaded>
+    )
+  }
+  render(<Calls />)
+  await screen.findByText('Couldn’t load calls')
+  load.mockResolvedValueOnce('Two calls')
+  await userEvent.click(screen.getByRole('button', { name: 'Try again' }))
+  await screen.findByText('Two calls')
+
+  window.dispatchEvent(new Event('focus'))
+  await screen.findByText(/may be out of date/)
+  expect(screen.queryByText('Two calls')).not.toBeNull()
+})

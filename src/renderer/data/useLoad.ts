@@ -1,0 +1,72 @@
+import { hashKey, keepPreviousData, useQuery } from '@tanstack/react-query'
+import { useMemo } from 'react'
+
+import { queryClient, reloadQueries, setQuery } from './queryClient.ts'
+import { sameSession } from './resets.ts'
+import { useLiveRefresh, type LiveOptions } from './useLiveRefresh.ts'
+
+export interface LoadOptions<Data> {
+  /** `[feature, what, ...everything that changes the answer]`, as plain JSON values. */
+  key: readonly [feature: string, ...rest: unknown[]]
+  /** Must reject when the read fails: a failed read is not an empty list. Resolve null, not undefined, for "none". */
+  load: () => Promise<Data>
+  /** When to reload. Without it the data is read once per mount. */
+  live?: LiveOptions | undefined
+  enabled?: boolean
+  /** Keeps showing the previous key's data while the new key loads. Never use it where the key names a person. */
+  keepPrevious?: boolean
+  /** A component that mounts within this time of the last read uses the cache without reading again. */
+  freshMs?: number
+}
+
+export interface Load<Data> {
+  /** The last good answer. */
+  data: Data | undefined
+  /** The first read is running. */
+  loading: boolean
+  /** The last read failed and there is nothing to show. */
+  failed: boolean
+  /** The last read failed and `data` is from an earlier one. */
+  stale: boolean
+  error: Error | null
+  /** Never rejects. */
+  reload: () => Promise<void>
+  /** Shows the result of a write at once. A function is applied only if there is data. */
+  set: (next: Data | ((current: Data) => Data)) => void
+}
+
+/** Reads through the request cache: all components with the same key share one request and one answer. */
+export function useLoad<Data>(options: LoadOptions<Data>): Load<Data> {
+  const { key, load, live, enabled = true, keepPrevious = false, freshMs = 0 } = options
+  const { data, error, isError, errorUpdateCount } = useQuery(
+    {
+      queryKey: key,
+      queryFn: () => load(),
+      enabled,
+      staleTime: freshMs,
+      // The library pauses a retry while the window is hidden, which would hold up every reload behind it.
+      retry: false,
+      ...(keepPrevious && { placeholderData: keepPreviousData }),
+    },
+    queryClient,
+  )
+
+  const hash = hashKey(key)
+  const { reload, set } = useMemo(() => controlsOf<Data>(JSON.parse(hash)), [hash])
+  useLiveRefresh(reload, live ?? {}, enabled && live !== undefined)
+
+  // The library clears the error while it retries; the failure stays on screen until there is something better.
+  const failed = data === undefined && errorUpdateCount > 0
+  const loading = enabled && data === undefined && !failed
+  return { data, loading, failed, stale: data !== undefined && isError, error, reload, set }
+}
+
+function controlsOf<Data>(key: unknown[]): Pick<Load<Data>, 'reload' | 'set'> {
+  const isCurrent = sameSession()
+  return {
+    reload: () => reloadQueries(key, { exact: true }),
+    set: (next) => {
+      if (isCurrent()) setQuery(key, next)
+    },
+  }
+}

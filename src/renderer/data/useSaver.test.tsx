@@ -1,0 +1,68 @@
+import { act, renderHook, waitFor } from '@testing-library/react'
+import { App } from 'antd'
+import { expect, test, vi } from 'vitest'
+
+import { beforeLeaving } from '#ui/beforeLeaving.ts'
+
+import { resetPage } from './resets.ts'
+import { useLoad } from './useLoad.ts'
+import { usePatched } from './usePatched.ts'
+import { useSaver } from './useSaver.ts'
+
+function slowService<Result>() {
+  const answers: ((result: Result) => void)[] = []
+  const send = vi.fn<(...args: unknown[]) => Promise<Result>>(() => new Promise((resolve) => answers.push(resolve)))
+  return { send, answer: (index: number, result: Result) => act(async () => answers[index]?.(result)) }
+}
+
+test('saves go one at a time with the newest edit and version, and signing out waits for the last', async () => {
+  const { send, answer } = slowService<object>()
+  const { result } = renderHook(() => useSaver({ key: 'name', saved: 'A', version: 1, save: send }))
+  act(() => result.current.change('A'))
+  await act(result.current.flush)
+  expect(send).not.toHaveBeenCalled()
+
+  act(() => result.current.change('B'))
+  act(() => void result.current.flush())
+  act(() => result.current.change('C'))
+  act(() => result.current.change('D'))
+  const left = vi.fn<() => void>()
+  void beforeLeaving().then(left)
+  await answer(0, { version: 2 })
+  expect([result.current.value, result.current.status, left.mock.calls]).toEqual(['D', 'saving', []])
+  await answer(1, { version: 3 })
+  expect([result.current.status, left.mock.calls.length]).toEqual(['saved', 1])
+  expect(send.mock.calls).toEqual([
+    ['B', 1],
+    ['D', 2],
+  ])
+})
+
+test('an edit that failed on leaving comes back for the same person only', async () => {
+  const save = vi.fn<() => Promise<unknown>>().mockResolvedValue({ ok: false, code: 'NOT_SENT' })
+  const open = () => renderHook(() => useSaver({ key: 'name', saved: 'A', save }))
+  const first = open()
+  await act(async () => first.result.current.change('B'))
+  first.unmount()
+  await beforeLeaving()
+  expect(save).toHaveBeenCalled()
+
+  const second = open()
+  await waitFor(() => expect(second.result.current).toMatchObject({ value: 'B', status: 'failed' }))
+  second.unmount()
+  resetPage()
+  expect(open().result.current.value).toBe('A')
+})
+
+test('patches show at once, go out in order, and a refusal takes back only its own', async () => {
+  const { send, answer } = slowService<{ ok: false } | undefined>()
+  const load = async () => ({ chat: false, voice: false })
+  const { result } = renderHook(() => usePatched(useLoad({ key: ['settings'], load }), send), { wrapper: App })
+  await waitFor(() => expect(result.current.value).toBeDefined())
+  await act(async () => void [result.current.patch({ chat: true }), result.current.patch({ voice: true })])
+  expect([result.current.value, send.mock.calls.length]).toEqual([{ chat: true, voice: true }, 1])
+  await answer(0, { ok: false })
+  expect(result.current.value).toEqual({ chat: false, voice: true })
+  await answer(1, undefined)
+  expect(result.current).toMatchObject({ value: { chat: false, voice: true }, saving: false })
+})

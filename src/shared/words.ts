@@ -1,0 +1,54 @@
+type Part = string | false | null | undefined
+
+/** Joins the non-empty parts with " · ". */
+export const dots = (...parts: Part[]): string => parts.filter(Boolean).join(' · ')
+
+/** "Ana", "Ana and Ben", "Ana, Ben and Cleo" */
+export function andList(items: readonly string[]): string {
+  return items.length < 2 ? (items[0] ?? '') : `${items.slice(0, -1).join(', ')} and ${items.at(-1)}`
+}
+
+const COUNT = new Intl.NumberFormat('en-US')
+
+/** "1 call", "1,200 calls" */
+export const plural = (count: number, one: string, many = `${one}s`): string =>
+  `${COUNT.format(count)} ${count === 1 ? one : many}`
+
+export const capitalize = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
+
+/** The first word of a name. A name that starts with a title ("Dr. Ana Ruiz") stays whole. */
+export function firstName(name: string | null | undefined): string | undefined {
+  const whole = name?.trim() ?? ''
+  const [first = ''] = whole.split(/\s/, 1)
+  return (first.endsWith('.') ? whole : first) || undefined
+}
+
+/** Seconds as "0:42" or "10:05"; empty when there are none to tell. */
+export function fmtClock(seconds: number | null | undefined): string {
+  if (typeof seconds !== 'number' || !Number.isFinite(seconds)) return ''
+  const whole = Math.max(0, Math.round(seconds))
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
+}
+
+const KB = 1024
+const MB = 1024 * KB
+
+/** "340 KB", "1.2 MB" */
+export const fileSize = (bytes: number): string =>
+  bytes >= MB ? `${(bytes / MB).toFixed(1)} MB` : `${Math.round(bytes / KB)} KB`
+
+const MIN_SEARCH_DIGITS = 3
+const digitsOf = (text: string) => text.replace(/\D/g, '')
+
+/**
+ * The rule of every search field: one of the words contains the query, ignoring case, or the query has at least three
+ * digits and one of the numbers contains them. A blank query matches everything.
+ */
+export function searchFor(query: string): (words: readonly Part[], phones?: readonly Part[]) => boolean {
+  const text = query.trim().toLowerCase()
+  const digits = digitsOf(text)
+  return (words, phones = []) =>
+    text === '' ||
+    words.some((word) => word && word.toLowerCase().includes(text)) ||
+    (digits.length >= MIN_SEARCH_DIGITS && phones.some((phone) => phone && digitsOf(phone).includes(digits)))
+}
