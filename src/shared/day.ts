@@ -21,6 +21,8 @@ const STYLES = {
   weekday: { weekday: 'long' },
   /** "Mon" */
   shortWeekday: { weekday: 'short' },
+  /** "Mar" */
+  month: { month: 'short' },
   /** "Mar 4" */
   monthDay: { month: 'short', day: 'numeric' },
   /** "Mon, Mar 4" */

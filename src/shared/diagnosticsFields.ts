@@ -1,5 +1,6 @@
 // What support may learn of a computer. Both processes pass everything through this list, so that no names, numbers,
 // messages, answers or passwords leave with it.
+import { dayOffset, formatDate, timeLabel } from './day.ts'
 import { DAY_MS } from './day.ts'
 import { numberOrNull, oneOf, recordOf } from './read.ts'
 
@@ -108,13 +109,9 @@ export function allowListed(value: unknown): SupportDiagnostics {
   return Object.fromEntries(fields) as SupportDiagnostics
 }
 
-const clock = (at: number) =>
-  new Date(at).toLocaleTimeString('en-US', { hour: 'numeric', minute: '2-digit' }).replace(/\s/g, ' ').toLowerCase()
-
 function when(at: number | null, now: number): string {
   if (at === null) return 'never'
-  if (new Date(at).toDateString() === new Date(now).toDateString()) return clock(at)
-  return `${new Date(at).toLocaleDateString('en-US', { month: 'short', day: 'numeric' })}, ${clock(at)}`
+  return dayOffset(at, now) === 0 ? timeLabel(at) : `${formatDate(at, 'monthDay')}, ${timeLabel(at)}`
 }
 
 const OS_NAMES: Record<string, string> = { darwin: 'Mac', win32: 'Windows' }
@@ -143,7 +140,7 @@ export interface DiagnosticsNow {
 /** The report as people read it and paste it into an e-mail. */
 export function diagnosticsLines(about: SupportDiagnostics, { online, update, now = Date.now() }: DiagnosticsNow) {
   const recent = <Event extends { at: number }>(event: Event | null, words: (event: Event) => string) =>
-    event && now - event.at <= DAY_MS ? `${words(event)} at ${clock(event.at)}` : 'none in 24 hours'
+    event && now - event.at <= DAY_MS ? `${words(event)} at ${timeLabel(event.at)}` : 'none in 24 hours'
   const updateWord = UPDATE_WORDS[update ?? '']
   const keyState = about.inboxKeyState && ` (${about.inboxKeyState.replace('_', ' ')})`
 

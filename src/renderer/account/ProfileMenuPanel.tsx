@@ -1,5 +1,4 @@
-import { useState } from 'react'
-
+import { useAction } from '#renderer/data/useAction.ts'
 import type { MyCalls } from '#shared/lines.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
@@ -57,23 +56,18 @@ export function ProfileMenuPanel({
   onNavigate,
   onSignOut,
 }: ProfileMenuPanelProps) {
-  const [busy, setBusy] = useState(false)
-  const [error, setError] = useState<string | null>(null)
   const paused = pausedUntil(calls, now) !== null
   const who = roleLine(role, practiceName)
 
-  async function setPaused(pause: boolean) {
-    setError(null)
-    setBusy(true)
-    try {
-      await (pause ? myCallsStore.pause() : myCallsStore.resume())
-      onChanged()
-    } catch {
-      setError(pause ? PROFILE_COPY.pauseFailed : PROFILE_COPY.resumeFailed)
-    } finally {
-      setBusy(false)
-    }
-  }
+  const {
+    run: setPaused,
+    busy,
+    failure,
+  } = useAction((pause: boolean) => (pause ? myCallsStore.pause() : myCallsStore.resume()), {
+    inline: true,
+    onDone: onChanged,
+  })
+  const error = failure && (paused ? PROFILE_COPY.resumeFailed : PROFILE_COPY.pauseFailed)
 
   function leaveBy(go: () => void) {
     onClose()
@@ -124,7 +118,7 @@ export function ProfileMenuPanel({
               aria-label={PROFILE_COPY.pause}
               checked={paused}
               loading={busy}
-              onChange={(on) => void setPaused(on)}
+              onChange={(on) => setPaused(on)}
             />
           </div>
           {error && (
@@ -135,7 +129,7 @@ export function ProfileMenuPanel({
           <p className="kivo-profile-menu__hint">
             {paused ? PROFILE_COPY.paused : PROFILE_COPY.notPaused}
             {paused ? (
-              <LinkButton disabled={busy} onClick={() => void setPaused(false)}>
+              <LinkButton disabled={busy} onClick={() => setPaused(false)}>
                 {PROFILE_COPY.resume}
               </LinkButton>
             ) : (

@@ -1,4 +1,6 @@
+import { dayOffset, formatDate } from '#shared/day.ts'
 import type { MyCalls } from '#shared/lines.ts'
+import { capitalize, dots } from '#shared/words.ts'
 
 export interface ProfileLink {
   key: 'profile' | 'sign-in' | 'notifications' | 'sounds' | 'shortcuts'
@@ -41,17 +43,13 @@ export function presence(calls: MyCalls | null, hasLine: boolean, now: number) {
     : ({ text: 'Signed in', tone: 'quiet' } as const)
 }
 
-const clock = new Intl.DateTimeFormat('en-US', { hour: 'numeric', minute: '2-digit' })
-const day = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric' })
-
 export function pauseSwitchSub(calls: MyCalls, now: number): string {
   const end = pausedUntil(calls, now)
   if (!end) return calls.pause_hours === 1 ? 'For 1 hour' : `For ${calls.pause_hours} hours`
-  const sameDay = new Date(end).toDateString() === new Date(now).toDateString()
-  return sameDay ? `Until ${clock.format(end)}` : `Until ${day.format(end)}, ${clock.format(end)}`
+  const clock = formatDate(end, 'clock')
+  return dayOffset(end, now) === 0 ? `Until ${clock}` : `Until ${formatDate(end, 'monthDay')}, ${clock}`
 }
 
 export function roleLine(role: string | undefined, practiceName: string): string {
-  const words = role ? role.charAt(0).toUpperCase() + role.slice(1).toLowerCase() : ''
-  return [words, practiceName].filter(Boolean).join(' · ')
+  return dots(role && capitalize(role.toLowerCase()), practiceName)
 }

@@ -2,8 +2,9 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
 import { tellPages, usePageEvent } from '#renderer/data/pageEvents.ts'
 import { queryClient } from '#renderer/data/queryClient.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { LEGAL_DOCUMENTS, type LegalDocument, type LegalStatus } from '#shared/legal.ts'
-import { errText } from '#ui/errText.ts'
 
 import { LEGAL_COPY } from './legalCopy.ts'
 import { legalDocsToShow, legalStatusStep } from './legalRules.ts'
@@ -13,9 +14,6 @@ export function useLegalGate(onAccepted: () => void) {
   const [status, setStatus] = useState<LegalStatus | null>(null)
   const [review, setReview] = useState<readonly LegalDocument[] | null>(null)
   const [agreed, setAgreed] = useState(false)
-  const [busy, setBusy] = useState(false)
-  const [openingBaa, setOpeningBaa] = useState(false)
-  const [error, setError] = useState<string | null>(null)
   const pending = useRef(false)
   const { docs, voluntary } = legalDocsToShow(status, review)
   const shown = docs.length > 0
@@ -43,12 +41,7 @@ export function useLegalGate(onAccepted: () => void) {
     return window.kivo.legal.onRequired(() => look())
   }, [])
 
-  useEffect(() => {
-    if (!shown) return
-    const onFocus = () => look()
-    window.addEventListener('focus', onFocus)
-    return () => window.removeEventListener('focus', onFocus)
-  }, [shown])
+  useLiveRefresh(reload, { pollMs: false }, shown)
 
   usePageEvent('kivo:legal-review', (asked) => {
     const known = asked.filter((document) => LEGAL_DOCUMENTS.includes(document))
@@ -56,38 +49,25 @@ export function useLegalGate(onAccepted: () => void) {
     reload()
   })
 
-  async function accept() {
-    setBusy(true)
-    setError(null)
-    try {
-      const next = await window.kivo.legal.accept([...docs])
+  const accept = useAction(() => window.kivo.legal.accept([...docs]), {
+    inline: true,
+    failure: LEGAL_COPY.acceptFailed,
+    onDone: (next) => {
       setAgreed(false)
       setReview(null)
       apply(next)
       tellPages('kivo:practice-todos-stale', null)
-    } catch (failure) {
-      setError(errText(failure, LEGAL_COPY.acceptFailed))
-    } finally {
-      setBusy(false)
-    }
-  }
+    },
+  })
 
-  async function read(document: LegalDocument) {
-    const about = status?.current[document]
-    setError(null)
-    if (document !== 'baa') {
-      if (about) await window.kivo.system.openExternal(about.url).catch(() => setError(LEGAL_COPY.openFailed))
-      return
-    }
-    setOpeningBaa(true)
-    try {
-      await window.kivo.legal.openBaa(about?.version || null)
-    } catch (failure) {
-      setError(errText(failure, LEGAL_COPY.openFailed))
-    } finally {
-      setOpeningBaa(false)
-    }
-  }
+  const read = useAction(
+    async (document: LegalDocument) => {
+      const about = status?.current[document]
+      if (document === 'baa') await window.kivo.legal.openBaa(about?.version || null)
+      else if (about) await window.kivo.system.openExternal(about.url)
+    },
+    { inline: true, failure: LEGAL_COPY.openFailed, keyOf: (document) => document },
+  )
 
   return {
     docs,
@@ -95,11 +75,17 @@ export function useLegalGate(onAccepted: () => void) {
     current: status?.current ?? {},
     agreed,
     setAgreed,
-    busy,
-    openingBaa,
-    error,
-    accept: () => void accept(),
-    read: (document: LegalDocument) => void read(document),
+    busy: accept.busy,
+    openingBaa: read.isBusy('baa'),
+    error: accept.error ?? read.error,
+    accept: () => {
+      read.clear()
+      accept.run()
+    },
+    read: (document: LegalDocument) => {
+      accept.clear()
+      read.run(document)
+    },
     postpone: () => setReview(null),
   }
 }

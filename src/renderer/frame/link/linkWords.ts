@@ -1,5 +1,6 @@
-import { DAY_MS } from '#shared/day.ts'
+import { DAY_MS, formatDate } from '#shared/day.ts'
 import type { ApproverDevice, OwnLinkRequest, WaitingFor } from '#shared/deviceLinks.ts'
+import { andList, capitalize } from '#shared/words.ts'
 
 type NamedDevice = Pick<ApproverDevice, 'device_name' | 'platform'>
 type Approvers = OwnLinkRequest['approver_devices']
@@ -30,9 +31,6 @@ const WAITING_DEVICE: Readonly<Record<string, string>> = {
 }
 
 const timeOf = (time: string | null | undefined): number => (time ? Date.parse(time) : NaN)
-const short = (time: number, parts: Intl.DateTimeFormatOptions) => new Date(time).toLocaleDateString('en-US', parts)
-
-const capitalised = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
 
 const otherDeviceLabel = ({ device_name, platform }: NamedDevice): string =>
   device_name?.trim() || (OTHER_DEVICE[platform ?? ''] ?? 'a device')
@@ -41,8 +39,7 @@ const otherDeviceLabel = ({ device_name, platform }: NamedDevice): string =>
 export function otherDevicesList(devices: readonly NamedDevice[]): string {
   const labels = devices.map(otherDeviceLabel)
   const shown = labels.length > 3 ? [...labels.slice(0, 3), `${labels.length - 3} more`] : labels
-  const last = shown.at(-1) ?? ''
-  return shown.length > 1 ? `${shown.slice(0, -1).join(', ')} and ${last}` : last
+  return andList(shown)
 }
 
 export function lastUsedWords(time: string | null | undefined, now: number): string | null {
@@ -52,7 +49,7 @@ export function lastUsedWords(time: string | null | undefined, now: number): str
   const days = Math.max(0, Math.round((midnight(now) - midnight(used)) / DAY_MS))
   if (days === 0) return 'today'
   if (days === 1) return 'yesterday'
-  return days < 14 ? `${days} days ago` : `on ${short(used, { month: 'short', day: 'numeric' })}`
+  return days < 14 ? `${days} days ago` : `on ${formatDate(used, 'monthDay')}`
 }
 
 const platformWord = (platform: string | null): string | undefined => PLATFORM_WORD[platform ?? '']
@@ -60,7 +57,7 @@ const platformWord = (platform: string | null): string | undefined => PLATFORM_W
 function approverLine(device: ApproverDevice, now: number): string {
   const name = device.device_name?.trim()
   const platform = name && platformWord(device.platform)
-  const who = platform ? `${name} (${platform})` : name || capitalised(otherDeviceLabel(device))
+  const who = platform ? `${name} (${platform})` : name || capitalize(otherDeviceLabel(device))
   const used = lastUsedWords(device.last_seen_at, now)
   return used ? `${who}, last used ${used}` : who
 }
@@ -78,7 +75,7 @@ function waitingForDate(time: string | null | undefined, now: number): string | 
   const used = timeOf(time)
   if (Number.isNaN(used)) return null
   const year = new Date(used).getFullYear()
-  const day = `${new Date(used).getDate()} ${short(used, { month: 'short' })}`
+  const day = `${new Date(used).getDate()} ${formatDate(used, 'month')}`
   return year === new Date(now).getFullYear() ? day : `${day} ${year}`
 }
 
@@ -118,7 +115,7 @@ export function recoveryConfirmCopy(devices: readonly NamedDevice[] | null, remo
   const keeping = () => {
     if (!devices) return 'Your other phones and computers stay linked and keep working.'
     if (none) return 'No other phones or computers are signed in.'
-    return `${capitalised(list)} ${one ? 'stays linked and keeps' : 'stay linked and keep'} working.`
+    return `${capitalize(list)} ${one ? 'stays linked and keeps' : 'stay linked and keep'} working.`
   }
   const removal = () => {
     if (!devices)

@@ -1,3 +1,4 @@
+import { formatDate } from '#shared/day.ts'
 import { formatPhone } from '#shared/phone.ts'
 
 export interface CallerIdFold {
@@ -49,8 +50,7 @@ export function foldNoteText({ amp, accent }: Pick<CallerIdFold, 'amp' | 'accent
 }
 
 export function savedOn(iso: string | null | undefined): string {
-  const at = new Date(iso ?? '')
-  return Number.isNaN(at.getTime()) ? '' : at.toLocaleDateString('en-US', { month: 'short', day: 'numeric' })
+  return formatDate(Date.parse(iso ?? ''), 'monthDay')
 }
 
 interface FailedLine {

@@ -2,6 +2,7 @@ import './recoveryDialog.css'
 import { Button } from 'antd'
 import { useState } from 'react'
 
+import { useAction } from '#renderer/data/useAction.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
 import { keysAtRisk, wouldLoseKeys } from './keysAtRisk.ts'
@@ -24,37 +25,34 @@ export function NewCodeModal({ onClose, onDone }: NewCodeModalProps) {
 }
 
 function MakeCode({ onClose, onMade }: { onClose: () => void; onMade: (made: NewCode) => void }) {
-  const [busy, setBusy] = useState(false)
-  const [error, setError] = useState<string | null>(null)
   const [losses, setLosses] = useState<string[] | null>(null)
 
-  async function make() {
-    setBusy(true)
-    setError(null)
-    try {
-      const { codes, backed_up: backedUp } = await window.kivo.recoveryCodes.regenerate(losses !== null)
-      const [code, ...others] = codes
-      if (code && others.length === 0) return onMade({ code, backedUp })
-      setError(TRY_AGAIN)
-    } catch (refusal) {
-      const lost = wouldLoseKeys(refusal) ? await keysAtRisk().catch(() => null) : null
-      if (lost) setLosses(lost)
-      else setError(TRY_AGAIN)
-    }
-    setBusy(false)
-  }
+  const make = useAction(
+    async () => {
+      try {
+        const { codes, backed_up: backedUp } = await window.kivo.recoveryCodes.regenerate(losses !== null)
+        const [code, ...others] = codes
+        if (!code || others.length > 0) throw new Error('NOT_ONE_CODE')
+        onMade({ code, backedUp })
+      } catch (refusal) {
+        if (!wouldLoseKeys(refusal)) throw refusal
+        setLosses(await keysAtRisk())
+      }
+    },
+    { inline: true },
+  )
 
   return (
     <Dialog
       title={COPY.newTitle}
       width={440}
-      busy={busy}
-      error={error}
+      busy={make.busy}
+      error={make.failure && TRY_AGAIN}
       action={{
         label: losses ? COPY.lossAction : COPY.newAction,
         busyLabel: 'Making…',
         danger: losses !== null,
-        onClick: make,
+        onClick: make.run,
       }}
       onClose={onClose}
     >

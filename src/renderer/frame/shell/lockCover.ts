@@ -1,18 +1,9 @@
-import { useSyncExternalStore } from 'react'
+import { createStore, useStore } from '#renderer/data/createStore.ts'
 
-let covers = false
-const listeners = new Set<() => void>()
+const covers = createStore(false, { keep: true })
 
 /** Set by whoever shows the lock screen above the shell. */
-export function setLockCovers(next: boolean): void {
-  covers = next
-  for (const listener of listeners) listener()
-}
-
-function subscribe(listener: () => void) {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
+export const setLockCovers = covers.set
 
 /** Whether the lock screen covers the window; what lies beneath it, but outside the shell, then closes. */
-export const useLockCovers = (): boolean => useSyncExternalStore(subscribe, () => covers)
+export const useLockCovers = (): boolean => useStore(covers)

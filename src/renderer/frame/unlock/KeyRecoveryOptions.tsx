@@ -1,6 +1,7 @@
 import './keyRecovery.css'
 import { useId, useState, type ReactNode } from 'react'
 
+import { useAction } from '#renderer/data/useAction.ts'
 import { TRY_AGAIN } from '#renderer/frame/recovery/recoveryCopy.ts'
 import { ChevronRightIcon } from '#ui/icons/icons.ts'
 
@@ -8,25 +9,21 @@ import { KEY_RECOVERY_COPY as COPY } from './keyRecoveryCopy.ts'
 
 export function KeyRecoveryOptions({ onDone }: { onDone: () => void }) {
   const [panel, setPanel] = useState<'other' | 'continue' | null>(null)
-  const [checking, setChecking] = useState(false)
-  const [note, setNote] = useState<string | null>(null)
   const toggle = (which: 'other' | 'continue') => () => setPanel(panel === which ? null : which)
 
-  async function checkAgain() {
-    setChecking(true)
-    setNote(null)
-    const answer = await window.kivo.lineKeys.recheckRecovery().catch(() => null)
-    if (answer && !answer.needed) return onDone()
-    setNote(answer ? COPY.otherNothing : TRY_AGAIN)
-    setChecking(false)
-  }
+  const [stillNeeded, setStillNeeded] = useState(false)
+  const check = useAction(() => window.kivo.lineKeys.recheckRecovery(), {
+    inline: true,
+    onDone: ({ needed }) => (needed ? setStillNeeded(true) : onDone()),
+  })
+  const note = check.failure ? TRY_AGAIN : stillNeeded && !check.busy && COPY.otherNothing
 
   return (
     <div className="kivo-key-recovery__options">
       <Option title={COPY.otherTitle} open={panel === 'other'} onToggle={toggle('other')}>
         <p>{COPY.otherText}</p>
-        <button type="button" className="kivo-btn-tinted" disabled={checking} onClick={() => void checkAgain()}>
-          {checking ? COPY.otherChecking : COPY.otherCheck}
+        <button type="button" className="kivo-btn-tinted" disabled={check.busy} onClick={check.run}>
+          {check.busy ? COPY.otherChecking : COPY.otherCheck}
         </button>
         {note && <p role="status">{note}</p>}
       </Option>

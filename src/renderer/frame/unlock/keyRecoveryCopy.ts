@@ -1,4 +1,5 @@
 import { failureText } from '#renderer/frame/recovery/recoveryCopy.ts'
+import { formatDate } from '#shared/day.ts'
 
 export const KEY_RECOVERY_COPY = {
   title: 'Your password changed',
@@ -20,8 +21,7 @@ export const KEY_RECOVERY_COPY = {
   signOut: 'Sign out',
 } as const
 
-const retryTime = (time: number): string =>
-  new Date(time).toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' })
+const retryTime = (time: number): string => formatDate(time, 'clock')
 
 /** As in every dialog, but this screen knows when the next try counts, and shows the other computer's way below. */
 export function recoveryErrorText(reason: string, retryAt?: number): string {

@@ -1,5 +1,5 @@
 import './loaderr.css'
-import { useState } from 'react'
+import { useTransition } from 'react'
 
 import { loadErrorCopy } from './stateCopy.ts'
 
@@ -10,17 +10,8 @@ export interface LoadErrorProps {
 }
 
 export function LoadError({ what, onRetry }: LoadErrorProps) {
-  const [busy, setBusy] = useState(false)
+  const [busy, retry] = useTransition()
   const copy = loadErrorCopy(what)
-
-  async function retry() {
-    setBusy(true)
-    try {
-      await onRetry()
-    } finally {
-      setBusy(false)
-    }
-  }
 
   return (
     <div className="kivo-loaderr" role="alert">
@@ -31,7 +22,7 @@ export function LoadError({ what, onRetry }: LoadErrorProps) {
         className="kivo-btn-tinted kivo-loaderr__action"
         disabled={busy}
         aria-busy={busy}
-        onClick={() => void retry()}
+        onClick={() => retry(async () => void (await onRetry()))}
       >
         {busy ? copy.busy : copy.action}
       </button>
