@@ -32,7 +32,7 @@ export interface Action<Args extends unknown[]> {
 /** What a button does: one request at a time, a busy state, and a failure in words. The functions keep their identity. */
 export function useAction<Args extends unknown[], Result>(
   work: (...args: Args) => Result | Promise<Result>,
-  options: ActionOptions<NoInfer<Args>, Result> = {},
+  options: NoInfer<ActionOptions<Args, Result>> = {},
 ): Action<Args> {
   const toast = useToast()
   const [busyKeys, setBusyKeys] = useState<readonly string[]>([])
