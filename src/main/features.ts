@@ -1,7 +1,7 @@
 // Everything the main process consists of. The bare imports register feed processors, signal work, session-end steps
 // and late-bound hooks; a service that loads on first use registers through its small `…Listeners.ts` file.
-import './calls/callFeedService.ts'
-import './calls/callMarks.ts'
+import './calls/feed/callFeedService.ts'
+import './calls/feed/callMarks.ts'
 import './contacts/contactsService.ts'
 import './core/session/practicePlace.ts'
 import './core/session/sessionService.ts'
