@@ -17,6 +17,7 @@ feed recording
 feed sms_message
 feed voicemail
 feed voicemail_transcript
+line sync after: outbound_calls_merge_failed
 line sync before: line_key_updates_check_failed
 line sync beside: practice_key_sync_failed
 session leaving: queued texts

@@ -15,6 +15,7 @@ import './messages/messagesService.ts'
 import './signIn/lockService.ts'
 import './signIn/wipeService.ts'
 import { accountHandlers } from './account/accountIpc.ts'
+import { callHistoryHandlers } from './calls/history/callHistoryIpc.ts'
 import { contactHandlers } from './contacts/contactsIpc.ts'
 import type { HandlerTable } from './ipc/registerIpcHandlers.ts'
 import { keyHandlers } from './keys/keysIpc.ts'
@@ -39,5 +40,6 @@ export const handlerTables: HandlerTable[] = [
   lineControlHandlers,
   userHandlers,
   feedHandlers,
+  callHistoryHandlers,
   messageHandlers,
 ]

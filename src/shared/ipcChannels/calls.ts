@@ -4,21 +4,6 @@ import { textOr } from '#shared/read.ts'
 
 import { afterDelivery, asGiven, call, push, send } from './define.ts'
 
-interface Page {
-  limit?: number
-  offset?: number
-}
-
-type DoneAnswer = { ok: true } | { ok: false; error: string }
-type RecordingAnswer = { ok: true; voicemailId: string } | { ok: false }
-
-interface CrisisCallback {
-  ok: true
-  callback_id: string
-  status: string
-  mobile_last4: string | null
-}
-
 export const callManager = {
   getState: call('CALL_GET_STATE').gives<ActiveCall | null>('calls ring while locked; the caller’s name stays hidden'),
   getSipCredentials: call('CALL_GET_SIP_CREDENTIALS', (lineId: string) => ({ lineId })).gives<SipCredentials | null>(
@@ -81,101 +66,9 @@ export const callManager = {
   logWebrtcEvent: send('call:webrtc-trace', (event: string, meta: Record<string, unknown> = {}) => [event, meta]),
 }
 
-export const calls = {
-  list: call('CALLS_LIST', (lineId: string, page?: Page) => ({ lineId, ...page })),
-  listAll: call('CALLS_LIST_ALL', (page: Page = {}) => page),
-  get: call('CALLS_GET', (callId: string) => ({ callId })),
-  lineSummary: call('CALLS_LINE_SUMMARY', (lineId: string, sinceDays?: number) => ({ lineId, sinceDays })),
-  getTranscript: call('CALLS_GET_TRANSCRIPT', (callId: string) => ({ callId })),
-  answerCall: call('CALLS_ANSWER_CALL', (lineId: string) => ({ lineId })),
-  hangupActive: call('CALLS_HANGUP_ACTIVE', (lineId: string) => ({ lineId })),
-  sendToVoicemail: call('CALLS_SEND_TO_VOICEMAIL', (lineId: string) => ({ lineId })),
-  fetchHistory: call('CALLS_FETCH_HISTORY', (lineId: string, page?: { limit?: number; cursor?: string }) => ({
-    lineId,
-    ...page,
-  })),
-  fetchRecording: call('CALLS_FETCH_RECORDING', (lineId: string, callId: string) => ({
-    lineId,
-    callId,
-  })).gives<RecordingAnswer>(),
-  deleteRecording: call('CALLS_DELETE_RECORDING', (lineId: string, callId: string) => ({ lineId, callId })),
-  markSeen: call('CALLS_MARK_SEEN', (callId: string) => ({ callId })).gives<void>(),
-  markCrisisHandled: call('CALLS_CRISIS_HANDLED', (lineId: string, callId: string, reason?: string | null) => ({
-    lineId,
-    callId,
-    reason: reason ?? null,
-  })).gives<DoneAnswer>(),
-  undoCrisisHandled: call('CALLS_CRISIS_HANDLED', (lineId: string, callId: string) => ({
-    lineId,
-    callId,
-    undo: true,
-  })).gives<DoneAnswer>(),
-  markDone: call('CALLS_DONE', (lineId: string, callId: string) => ({ lineId, callId })).gives<DoneAnswer>(),
-  holdWithMusic: call('CALLS_HOLD_WITH_MUSIC', (lineId: string) => ({ lineId })).gives<unknown>(
-    'a call taken while locked',
-  ),
-  unholdWithMusic: call('CALLS_UNHOLD_WITH_MUSIC', (lineId: string) => ({ lineId })).gives<unknown>(
-    'a call taken while locked',
-  ),
-  crisisCallback: call('CALLS_CRISIS_CALLBACK', (lineId: string, callId: string, number: string) => ({
-    lineId,
-    callId,
-    number,
-  })).gives<CrisisCallback>(),
-  unbridged: {
-    stats: call('CALLS_STATS', (lineId: string, sinceDays?: number) => ({ lineId, sinceDays })),
-  },
-}
-
-export const voicemails = {
-  list: call('VOICEMAILS_LIST', (lineId: string, page?: { limit?: number }) => ({ lineId, ...page })),
-  listAll: call('VOICEMAILS_LIST_ALL', (page: { limit?: number } = {}) => page),
-  getByCallId: call('VOICEMAILS_GET_BY_CALL_ID', (callId: string) => ({ callId })),
-  markListened: call('VOICEMAILS_MARK_LISTENED', (voicemailId: string) => ({ voicemailId })),
-  delete: call('VOICEMAILS_DELETE', (voicemailId: string) => ({ voicemailId })),
-  getDecryptedAudio: call('VOICEMAILS_GET_DECRYPTED_AUDIO', (voicemailId: string) => ({ voicemailId })),
-  downloadAudio: call('VOICEMAILS_DOWNLOAD_AUDIO', (voicemailId: string, password: string) => ({
-    voicemailId,
-    password,
-  })),
-  getTranscript: call('VOICEMAILS_GET_TRANSCRIPT', (voicemailId: string) => ({ voicemailId })),
-  unbridged: {
-    get: call('VOICEMAILS_GET', (voicemailId: string) => ({ voicemailId })),
-    saveTranscript: call('VOICEMAILS_SAVE_TRANSCRIPT', (voicemailId: string, transcript: string) => ({
-      voicemailId,
-      transcript,
-    })),
-  },
-}
-
-export const callbacks = {
-  listOpen: call('CALLBACKS_LIST_OPEN'),
-  forCall: call('CALLBACKS_FOR_CALL', (callId: string) => ({ callId })),
-  markDone: call('CALLBACKS_MARK_DONE', (id: string) => ({ id })),
-}
-
 export const audio = {
   getPreferences: call('AUDIO_GET_PREFERENCES').gives<AudioPreferences>('calls ring while locked'),
   setPreferences: call('AUDIO_SET_PREFERENCES', asGiven<Partial<AudioPreferences>>).gives<AudioPreferences>(),
-}
-
-export const blockedNumbers = {
-  list: call('BLOCKED_NUMBERS_LIST'),
-  block: call('BLOCKED_NUMBERS_BLOCK', (number: string, source: string, lineIds?: string[]) => ({
-    number,
-    source,
-    lineIds,
-  })),
-  unblock: call('BLOCKED_NUMBERS_UNBLOCK', (number: string) => ({ number })),
-}
-
-export const blockedCalls = {
-  list: call('BLOCKED_CALLS_LIST', (lineIds: string[], days: number) => ({ lineIds, days })),
-  allow: call('BLOCKED_CALLS_ALLOW', (lineId: string, callId: string, undo?: boolean) => ({
-    lineId,
-    callId,
-    undo,
-  })).gives<DoneAnswer>(),
 }
 
 export const emergency = {

@@ -2,6 +2,7 @@
 
 import * as account from './account.ts'
 import * as automations from './automations.ts'
+import * as callHistory from './callHistory.ts'
 import * as calls from './calls.ts'
 import * as contacts from './contacts.ts'
 import * as core from './core.ts'
@@ -27,6 +28,7 @@ import * as today from './today.ts'
 export const areas = {
   ...account,
   ...automations,
+  ...callHistory,
   ...calls,
   ...contacts,
   ...core,

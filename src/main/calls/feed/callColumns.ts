@@ -1,26 +1,16 @@
-import { oneOf, recordOf } from '#shared/read.ts'
+import {
+  CRISIS_REASONS,
+  CRISIS_STEP_KINDS,
+  CRISIS_STEP_RESULTS,
+  TRANSFER_STATUSES,
+  type AiTransfer,
+  type CrisisStep,
+} from '#shared/callHistory.ts'
+import { screeningFromLog, sealedScreening } from '#shared/callScreening.ts'
+import { oneOf, recordOf, textOrNull } from '#shared/read.ts'
 
 // What the practice did about a call, as it stands in the columns of the call history. A source that lacks a field says
 // nothing, and what is stored stays; one that names it empty clears it.
-
-const KINDS = ['flagged', 'tried', 'lifeline', '988_given', 'caller_left', 'failed'] as const
-const RESULTS = ['connected', 'no_answer', 'voicemail', 'failed'] as const
-const CRISIS_REASONS = ['called_back', 'reached_other_way', 'handled_by_on_call'] as const
-const TRANSFER_STATUSES = ['ringing', 'answered', 'missed'] as const
-
-export interface CrisisStep {
-  kind: (typeof KINDS)[number]
-  at: number | null
-  /** Only of a "tried" step. */
-  name?: string | null
-  result?: (typeof RESULTS)[number]
-}
-
-export interface AiTransfer {
-  to_name: string
-  status: (typeof TRANSFER_STATUSES)[number]
-  answered_by_name: string | null
-}
 
 type Source = Readonly<Record<string, unknown>>
 
@@ -38,11 +28,11 @@ export function normalizeCrisisSteps(raw: unknown): CrisisStep[] | null {
   if (!Array.isArray(raw)) return null
   return raw.flatMap((value): CrisisStep[] => {
     const step = recordOf(value)
-    const kind = oneOf(KINDS, step.kind)
+    const kind = oneOf(CRISIS_STEP_KINDS, step.kind)
     if (!kind) return []
     const at = timeOf(step.at)
     return kind === 'tried'
-      ? [{ kind, at, name: trimmed(step.name), result: oneOf(RESULTS, step.result) ?? 'failed' }]
+      ? [{ kind, at, name: trimmed(step.name), result: oneOf(CRISIS_STEP_RESULTS, step.result) ?? 'failed' }]
       : [{ kind, at }]
   })
 }
@@ -53,7 +43,7 @@ export function parseCrisisSteps(json: string | null): CrisisStep[] | null {
     if (!Array.isArray(steps)) return null
     return steps.flatMap((value): CrisisStep[] => {
       const step = recordOf(value)
-      const kind = oneOf(KINDS, step.kind)
+      const kind = oneOf(CRISIS_STEP_KINDS, step.kind)
       return kind ? [{ ...step, kind, at: typeof step.at === 'number' ? step.at : null }] : []
     })
   } catch {
@@ -91,6 +81,13 @@ export function callDoneColumns(source: Source) {
   return { done_at: at, done_by_name: at === null ? null : nameOf(done.done_by) }
 }
 
+export function allowedColumns(source: Source) {
+  if (!('allowed' in source)) return null
+  const allowed = recordOf(source.allowed)
+  const at = timeOf(allowed.at)
+  return { allowed_at: at, allowed_by_name: at === null ? null : nameOf(allowed.by) }
+}
+
 export function parseAiTransfer(raw: unknown): AiTransfer | null | undefined {
   if (raw === undefined) return undefined
   let record = recordOf(raw)
@@ -104,4 +101,20 @@ export function parseAiTransfer(raw: unknown): AiTransfer | null | undefined {
   if (!status) return null
   const name = (value: unknown) => trimmed(value)?.slice(0, 80) ?? null
   return { to_name: name(record.to_name) ?? 'another line', status, answered_by_name: name(record.answered_by_name) }
+}
+
+/** What a call log says beyond the call itself, whether it came by the feed or by the history fetch. */
+export function callLogColumns(log: Source, openedScreening: unknown) {
+  const crisis = recordOf(log.crisis)
+  const crisisStatus = textOrNull(crisis.status)
+  const screening = screeningFromLog(log, sealedScreening(openedScreening))
+  const transfer = parseAiTransfer(log.ai_transfer)
+  return {
+    ...(crisisStatus ? { crisis_status: crisisStatus, crisis_connected_to: textOrNull(crisis.connected_to) } : {}),
+    ...crisisHandledColumns(log),
+    ...callDoneColumns(log),
+    ...peopleColumns(log),
+    ...(screening === undefined ? {} : { screening: screening && JSON.stringify(screening) }),
+    ...(transfer === undefined ? {} : { ai_transfer: transfer && JSON.stringify(transfer) }),
+  }
 }

@@ -1,3 +1,4 @@
+import { mergeLocalCallDuplicates } from '#main/calls/history/callMergeStore.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { callbackNotice, type NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { notify } from '#main/core/desktop/notify.ts'
@@ -8,6 +9,7 @@ import { runtime } from '#main/core/runtime.ts'
 import { encryptField } from '#main/core/secrets/fieldEncryption.ts'
 import { processFeedItems, type FeedContext } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
+import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { openSealedForLine, sealToLine } from '#main/lines/feed/lineSyncService.ts'
 import { formatPhoneDisplay, getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
 
@@ -18,6 +20,13 @@ import { createCallsStore } from './callsStore.ts'
 
 export const callsStore = createCallsStore(getDb)
 export const callbacksStore = createCallbacksStore(getDb)
+
+export function mergeLocalCalls(lineId?: string): void {
+  for (const [direction, count] of Object.entries(mergeLocalCallDuplicates(getDb())))
+    if (count > 0) logger.info(`${direction}_calls_merged`, { line_id: lineId, count })
+}
+
+onLineSync('after', 'outbound_calls_merge_failed', mergeLocalCalls)
 
 async function callerName(practiceId: string, phone: string): Promise<string> {
   return (await getContactName(practiceId, phone.replaceAll(/[^\d+]/g, ''))) ?? formatPhoneDisplay(phone)

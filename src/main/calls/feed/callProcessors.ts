@@ -3,10 +3,9 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import type { FeedContext, FeedProcessor } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
-import { screeningFromLog, sealedScreening } from '#shared/callScreening.ts'
 import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
-import { callDoneColumns, crisisHandledColumns, parseAiTransfer, peopleColumns } from './callColumns.ts'
+import { callLogColumns } from './callColumns.ts'
 import type { CallsStore } from './callsStore.ts'
 
 export interface CallProcessorsDeps {
@@ -59,28 +58,16 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
     const direction = textOrNull(meta.direction) ?? 'inbound'
     const outcome = textOrNull(meta.outcome) ?? 'missed'
     const numbers = eitherOf(contactNumbers(item), numbersIn(meta))
-    const crisis = recordOf(meta.crisis)
-    const screening = screeningFromLog(
+    const columns = callLogColumns(
       { ...meta, screening_caller_left: item.screening_caller_left ?? meta.screening_caller_left },
-      sealedScreening(openOrNull(item, item.screening_sealed_b64)),
+      openOrNull(item, item.screening_sealed_b64),
     )
-    const transfer = parseAiTransfer(meta.ai_transfer)
-    const jsonOf = (value: unknown) => (value === null ? null : JSON.stringify(value))
 
     const before = store.storeItem(() => {
       const stored = store.outcomeOf(id)
       const call = { line_id, direction, ...numbers, duration_s: numberOrNull(meta.duration_s), outcome, created_at }
       store.saveLog({ id, ...call }, 'direction' in meta)
-      store.setColumns(id, {
-        ...(textOrNull(crisis.status)
-          ? { crisis_status: textOrNull(crisis.status), crisis_connected_to: textOrNull(crisis.connected_to) }
-          : {}),
-        ...crisisHandledColumns(meta),
-        ...callDoneColumns(meta),
-        ...peopleColumns(meta),
-        ...(screening === undefined ? {} : { screening: jsonOf(screening) }),
-        ...(transfer === undefined ? {} : { ai_transfer: jsonOf(transfer) }),
-      })
+      store.setColumns(id, columns)
       return stored
     })
     if (before === null || (before !== outcome && outcome !== 'missed'))

@@ -42,6 +42,13 @@ const UPSERT_LOG = `${INSERT}
         THEN excluded.outcome
       ELSE calls.outcome END`
 
+/** The service's row can lag behind an answer on this computer. */
+const STAYS_ANSWERED = `calls.outcome = 'answered' AND excluded.outcome IN ('missed', 'no_answer')`
+
+const UPSERT_FETCHED = `${INSERT}
+    duration_s = iif(${STAYS_ANSWERED}, calls.duration_s, excluded.duration_s),
+    outcome = iif(${STAYS_ANSWERED} OR ${KEEPS_OUTCOME}, calls.outcome, excluded.outcome)`
+
 export function createCallsStore(getDb: () => Database) {
   const upsert = (row: CallRow, outcome: string) =>
     getDb()
@@ -57,6 +64,7 @@ export function createCallsStore(getDb: () => Database) {
       void getDb()
         .prepare(UPSERT_LOG)
         .run({ ...row, saysDirection: Number(saysDirection) }),
+    saveFetched: (row: CallRow): void => void getDb().prepare(UPSERT_FETCHED).run(row),
     saveVoicemailCall: (row: CallRow): void => void upsert(row, 'excluded.outcome'),
     /** For a recording or a transcript of a call: what became of the call is told elsewhere. */
     saveCall: (row: CallRow): void => void upsert(row, 'calls.outcome'),

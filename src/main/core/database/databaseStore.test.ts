@@ -66,7 +66,9 @@ test.each([2, 10, 17, 24, 30, 43])(
 
     runMigrations(db)
     expect(schemaOf(db)).toEqual(schemaOf(createTestDatabase().getDb()))
-    expect(db.prepare("SELECT value FROM meta WHERE key = 'schema_version'").pluck().get()).toBe('44')
+    expect(db.prepare("SELECT value FROM meta WHERE key = 'schema_version'").pluck().get()).toBe(
+      String(MIGRATIONS.length),
+    )
     expect(db.prepare('SELECT device_id, owner_sub FROM device_keys').all()).toEqual([
       { device_id: 'd1', owner_sub: 'kivo:1' },
     ])

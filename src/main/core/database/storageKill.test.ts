@@ -46,8 +46,8 @@ async function killDuring(task: string, inFolder: string, after = 0): Promise<vo
 
 test.each([
   { task: 'migration', from: 30 },
-  { task: 'purge', from: 44 },
-  { task: 'write', from: 44 },
+  { task: 'purge', from: MIGRATIONS.length },
+  { task: 'write', from: MIGRATIONS.length },
 ])('a process killed in the middle of a $task loses no row', async ({ task, from }) => {
   const own = mkdtempSync(join(folder, 'database-'))
   const file = join(own, 'kivo-line.db')
@@ -70,7 +70,9 @@ test.each([
   expect(
     db.prepare('SELECT count(*) FROM messages JOIN conversations ON conversation_id = conversations.id').pluck().get(),
   ).toBe(1)
-  expect(db.prepare("SELECT value FROM meta WHERE key = 'schema_version'").pluck().get()).toBe('44')
+  expect(db.prepare("SELECT value FROM meta WHERE key = 'schema_version'").pluck().get()).toBe(
+    String(MIGRATIONS.length),
+  )
   expect(db.pragma('integrity_check', { simple: true })).toBe('ok')
   database.close()
 })

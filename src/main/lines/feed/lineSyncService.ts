@@ -14,7 +14,7 @@ import { createFeedStore } from './feedStore.ts'
 import { createLineSync } from './lineSyncCore.ts'
 import { createOpenSealed } from './openSealed.ts'
 
-export const { openSealedForLine, openSealedBytesForLine } = createOpenSealed(lineKeyCache)
+export const { openSealedForLine, openSealedOrNull, openSealedBytesForLine } = createOpenSealed(lineKeyCache)
 
 /** Null while this computer holds no key of the line. */
 export function sealToLine(lineId: string, payload: unknown): string | null {

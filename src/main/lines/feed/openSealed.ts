@@ -27,9 +27,22 @@ export function createOpenSealed(keys: LineKeys) {
     throw failure instanceof Error ? failure : new Error('sealed_open_failed')
   }
 
+  const openSealedForLine = (lineId: string, sealed: SealedPayload, version?: number | null): unknown =>
+    openWithLineKeys(lineId, version, (pair) => openSealedPayload(sealed, pair))
+
+  /** For a sealed field that a record can do without, such as a caller's number. */
+  function openSealedOrNull(lineId: string, sealed: unknown, version: unknown): unknown {
+    if (typeof sealed !== 'string' || !sealed) return null
+    try {
+      return openSealedForLine(lineId, { ciphertext_b64: sealed }, typeof version === 'number' ? version : null)
+    } catch {
+      return null
+    }
+  }
+
   return {
-    openSealedForLine: (lineId: string, sealed: SealedPayload, version?: number | null): unknown =>
-      openWithLineKeys(lineId, version, (pair) => openSealedPayload(sealed, pair)),
+    openSealedForLine,
+    openSealedOrNull,
     openSealedBytesForLine: (lineId: string, sealed: SealedPayload, version?: number | null): Buffer =>
       openWithLineKeys(lineId, version, (pair) => openSealedMessage(sealed, pair)),
   }

@@ -211,4 +211,8 @@ export const FROM_25: Migration[] = [
     ],
   },
   { version: 44, run: assignDeviceKeyOwners },
+  {
+    version: 45,
+    statements: ['CREATE INDEX IF NOT EXISTS idx_voicemails_call ON voicemails (call_id, id, duration_s, listened_at)'],
+  },
 ]

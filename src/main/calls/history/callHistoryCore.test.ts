@@ -1,0 +1,178 @@
+import { expect, test, vi } from 'vitest'
+
+import { createCallbacksStore } from '#main/calls/feed/callbacksStore.ts'
+import { createCallsStore } from '#main/calls/feed/callsStore.ts'
+import { AnswerLostError } from '#main/core/api/httpRequest.ts'
+import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
+import { createTestDatabase } from '#main/core/database/testDatabase.ts'
+import type { Saved } from '#main/core/desktop/saveAs.ts'
+
+import { createCallHistory } from './callHistoryCore.ts'
+import { createCallHistoryStore } from './callHistoryStore.ts'
+import { createHistoryFetch } from './historyFetchCore.ts'
+import { createPracticeMarks } from './practiceMarksCore.ts'
+import { createRecordings } from './recordingsCore.ts'
+import { createVoicemailAudio } from './voicemailAudioCore.ts'
+import { createVoicemailsStore } from './voicemailsStore.ts'
+
+const HISTORY = 'GET /lines/l/call-history?limit=100'
+const RECORDING = '/lines/l/calls/c/recording'
+const AT = '2026-03-04T10:00:00Z'
+const lost = new AnswerLostError('reset')
+const page = (item: object) => gives({ items: [{ id: 'c', created_at: AT, ...item }] })
+
+/** One stored call "c" with the voicemail "v". JSON stands in for sealing. */
+function setUp(outcome = 'voicemail', audio = '{"audio_b64":"c291bmQ="}') {
+  const { getDb } = createTestDatabase()
+  const routes: Parameters<typeof createTestRequest>[0] = {}
+  const { request, seen } = createTestRequest(routes)
+  const session = { current: true }
+  const saveAs = vi.fn<(file: { bytes: Uint8Array }) => Promise<Saved>>(async () => ({ path: 'saved.mp3' }))
+  const log = () => {}
+  const deps = {
+    request,
+    calls: createCallsStore(getDb),
+    callbacks: createCallbacksStore(getDb),
+    history: createCallHistoryStore(getDb),
+    voicemails: createVoicemailsStore(getDb),
+    requireSession: async () => {},
+    epochGuard: () => () => session.current,
+    activePractice: () => 'p',
+    openOrNull: () => null,
+    open: (_line: string, { ciphertext_b64 }: { ciphertext_b64: string }): unknown => JSON.parse(ciphertext_b64),
+    sealToLine: (_line: string, payload: unknown) => JSON.stringify(payload),
+    verifyPassword: async (password: string) => password === 'right',
+    encryptField: async (_practice: string, text: string | Uint8Array) => Buffer.from(text).reverse(),
+    decryptField: async (_practice: string, bytes: Uint8Array) => Buffer.from(bytes).reverse(),
+    now: () => 1000,
+    saveAs,
+    merge: log,
+    changed: log,
+    info: log,
+    warn: log,
+    error: log,
+  }
+  const numbers = { from_number: '+15035550142', to_number: '' }
+  deps.calls.saveCall({
+    id: 'c',
+    line_id: 'l',
+    direction: 'inbound',
+    ...numbers,
+    duration_s: 75,
+    outcome,
+    created_at: 1,
+  })
+  deps.calls.addVoicemail({ id: 'v', call_id: 'c', audio, duration_s: 12 })
+  const { fetchHistory, readBack } = createHistoryFetch(deps)
+  const service = {
+    fetchHistory,
+    ...createCallHistory(deps),
+    ...createPracticeMarks({ ...deps, readBack }),
+    ...createRecordings({ ...deps, readBack }),
+  }
+  return { service, sound: createVoicemailAudio(deps), routes, seen, session, saveAs }
+}
+
+test.each([
+  { stored: 'answered', fetched: 'missed', outcome: 'answered', duration_s: 75 },
+  { stored: 'ai_handled', fetched: 'answered', outcome: 'ai_handled', duration_s: 0 },
+  { stored: 'crisis_988', fetched: 'ringing', outcome: 'crisis_988', duration_s: 0 },
+  { stored: 'answered', fetched: 'voicemail', outcome: 'voicemail', duration_s: 0 },
+])(
+  'a stored $stored call fetched as $fetched is $outcome and keeps its number',
+  async ({ stored, fetched, ...row }) => {
+    const { service, routes } = setUp(stored)
+    routes[HISTORY] = page({ outcome: fetched })
+    await service.fetchHistory('l', { limit: 100 })
+    expect(service.getCall('c')).toMatchObject({ ...row, from_number: '+15035550142' })
+  },
+)
+
+test('a recording deleted elsewhere leaves a missed call, unless the person has signed out meanwhile', async () => {
+  const { service, routes, session } = setUp()
+  routes[HISTORY] = page({ outcome: 'voicemail', recording_deleted: true })
+  session.current = false
+  await service.fetchHistory('l', { limit: 100 })
+  expect(service.getLineSummary('l')).toEqual({ total_calls: 1, avg_duration_s: 75, unlistened_voicemails: 1 })
+  session.current = true
+  await service.fetchHistory('l', { limit: 100 })
+  expect(service.listCalls('l')).toMatchObject([{ outcome: 'missed', recording_deleted: true }])
+  expect(service.listVoicemails('l')).toEqual([])
+})
+
+const done = { done: { done_at: AT, done_by: { name: 'Sam' } } }
+
+test.each([
+  { why: 'is stored at once', answer: gives(done), by: 'Sam' },
+  { why: 'on an answered call changes nothing', answer: refuses(409, 'NOT_DONEABLE') },
+  { why: 'on an old server', answer: { status: 404, data: null }, error: 'doesn’t support' },
+  { why: 'on an unknown call', answer: refuses(404, 'CALL_NOT_FOUND'), error: 'Couldn’t mark it done' },
+  { why: 'whose answer is lost is read back', answer: lost, readBack: page(done), by: 'Sam' },
+  { why: 'that never arrived', answer: lost, readBack: page({ done: null }), error: 'Couldn’t mark it done' },
+  { why: 'that can’t be read back', answer: lost, readBack: lost, error: 'can’t tell' },
+])('Done $why', async ({ answer, readBack = lost, by = null, error = 'succeeded' }) => {
+  const { service, routes } = setUp()
+  Object.assign(routes, { 'POST /lines/l/calls/c/done': answer, [HISTORY]: readBack })
+  const result = await service.setDoneOnServer('l', 'c', 'done')
+  expect(result.ok ? 'succeeded' : result.error).toContain(error)
+  expect(service.getCall('c')?.done_by_name).toBe(by)
+})
+
+test('a crisis takes only known reasons, and stays handled when the undo comes too late', async () => {
+  const { service, routes, seen } = setUp('crisis_988')
+  const path = '/lines/l/calls/c/crisis-handled'
+  routes[`POST ${path}`] = gives({ crisis_handled: { handled_at: AT } })
+  routes[`DELETE ${path}`] = refuses(409, 'UNDO_EXPIRED')
+  expect(await service.setCrisisHandledOnServer('l', 'c', { reason: 'bored' })).toMatchObject({ ok: false })
+  await service.setCrisisHandledOnServer('l', 'c', { reason: null })
+  expect(seen).toEqual([{ path: `POST ${path}`, body: {} }])
+  expect(await service.setCrisisHandledOnServer('l', 'c', 'undo')).toMatchObject({
+    error: 'It’s too late to undo this.',
+  })
+  expect(service.getCall('c')?.crisis_handled_at).toBe(Date.parse(AT))
+})
+
+test.each([
+  { why: 'refused', answer: refuses(403), ends: 'recording_delete_failed:403' },
+  { why: 'lost and not read back', answer: lost, ends: 'recording_delete_unknown' },
+  { why: 'lost but done', answer: lost, readBack: page({ recording_deleted: true }), ends: 'deleted' },
+  { why: 'done', answer: gives({}), ends: 'deleted' },
+])('deleting a voicemail, $why', async ({ answer, readBack = lost, ends }) => {
+  const { service, routes } = setUp()
+  Object.assign(routes, { [`DELETE ${RECORDING}`]: answer, [HISTORY]: readBack })
+  const result = await service.deleteVoicemail('v').then(
+    () => 'deleted',
+    (error: Error) => error.message,
+  )
+  expect([result, service.getVoicemail('v') === null]).toEqual([ends, ends === 'deleted'])
+})
+
+test('a recording fetched again keeps its row and its length', async () => {
+  const { service, sound, routes } = setUp()
+  routes[`GET ${RECORDING}`] = gives({ data: { envelope_id: 'v', call_id: 'c', audio_b64: 'bmV3' } })
+  expect(await service.fetchRecording('l', 'c')).toEqual({ ok: true, voicemailId: 'v' })
+  expect(sound.getDecryptedAudio('v')).toMatchObject({ audio_b64: 'bmV3', duration_s: 12 })
+})
+
+test.each([
+  { stored: 'SUQzAAAA', plays: 'SUQzAAAA' },
+  { stored: 'https://example.com/a.mp3', plays: undefined },
+])('audio stored as $stored plays $plays', ({ stored, plays }) => {
+  expect(setUp('voicemail', stored).sound.getDecryptedAudio('v')?.audio_b64).toBe(plays)
+})
+
+test('a download needs the password, and a failed write is not called saved', async () => {
+  const { sound, saveAs } = setUp()
+  await expect(sound.downloadAudio('v', 'wrong')).rejects.toThrow('incorrect_password')
+  expect(saveAs).not.toHaveBeenCalled()
+  expect(await sound.downloadAudio('v', 'right')).toEqual({ saved: true, path: 'saved.mp3' })
+  expect(saveAs.mock.calls[0]?.[0].bytes).toEqual(Buffer.from('sound'))
+  saveAs.mockResolvedValue({ error: 'ENOSPC' })
+  await expect(sound.downloadAudio('v', 'right')).rejects.toThrow('ENOSPC')
+})
+
+test('a transcript made here reads back, cut to its limit', async () => {
+  const { sound } = setUp()
+  await sound.saveTranscript('v', `Hello${'.'.repeat(60_000)}`)
+  expect(await sound.getTranscript('v')).toBe('Hello'.padEnd(50_000, '.'))
+})

@@ -1,0 +1,85 @@
+import type { Database } from 'better-sqlite3'
+
+import type { CallRow } from '#main/calls/feed/callsStore.ts'
+import type { CallHistoryRow, LineCallSummary } from '#shared/callHistory.ts'
+
+type Parsed = 'recording_deleted' | 'crisis_steps' | 'screening' | 'ai_transfer' | 'callback'
+
+export interface StoredCall extends Omit<CallHistoryRow, Parsed> {
+  recording_deleted: number
+  crisis_steps: string | null
+  screening: string | null
+  ai_transfer: string | null
+}
+
+export interface LocalCallRow extends CallRow {
+  /** The service's id of an inbound call, when the ring carried one. */
+  server_call_id: string | null
+}
+
+export interface Page {
+  limit: number
+  offset: number
+}
+
+export function createCallHistoryStore(getDb: () => Database) {
+  const newestFirst = (where: string, id: string, { limit, offset }: Page) =>
+    getDb()
+      .prepare<[string, number, number], StoredCall>(
+        `SELECT * FROM calls WHERE ${where} ORDER BY created_at DESC LIMIT ? OFFSET ?`,
+      )
+      .all(id, limit, offset)
+
+  return {
+    ofLine: (lineId: string, page: Page) => newestFirst('line_id = ?', lineId, page),
+    ofPractice: (practiceId: string, page: Page) =>
+      newestFirst('line_id IN (SELECT id FROM lines WHERE practice_id = ?)', practiceId, page),
+    get: (id: string): StoredCall | null =>
+      getDb().prepare<[string], StoredCall>('SELECT * FROM calls WHERE id = ?').get(id) ?? null,
+    addLocal: (row: LocalCallRow): void =>
+      void getDb()
+        .prepare(
+          `INSERT OR IGNORE INTO calls
+             (id, line_id, direction, from_number, to_number, duration_s, outcome, created_at, server_call_id)
+           VALUES (@id, @line_id, @direction, @from_number, @to_number, @duration_s, @outcome, @created_at, @server_call_id)`,
+        )
+        .run(row),
+    markSeen: (id: string, at: number): void =>
+      void getDb().prepare('UPDATE calls SET seen_at = ? WHERE id = ? AND seen_at IS NULL').run(at, id),
+    forgetRecording(callId: string): void {
+      const db = getDb()
+      db.transaction(() => {
+        db.prepare('DELETE FROM voicemails WHERE call_id = ?').run(callId)
+        db.prepare('UPDATE calls SET recording_deleted = 1 WHERE id = ?').run(callId)
+      })()
+    },
+    transcript: (callId: string) =>
+      getDb()
+        .prepare<[string], { transcript: string | null; summary: string | null }>(
+          `SELECT nullif(CAST(transcript_enc AS TEXT), '') AS transcript, nullif(CAST(summary_enc AS TEXT), '') AS summary
+           FROM call_transcripts WHERE call_id = ?`,
+        )
+        .get(callId) ?? null,
+    countByOutcome: (lineId: string, since: number): Record<string, number> =>
+      Object.fromEntries(
+        getDb()
+          .prepare<[string, number], [string, number]>(
+            'SELECT outcome, count(*) FROM calls WHERE line_id = ? AND created_at >= ? GROUP BY outcome',
+          )
+          .raw()
+          .all(lineId, since),
+      ),
+    summary: (lineId: string, since: number) =>
+      getDb()
+        .prepare(
+          `SELECT count(*) AS total_calls, nullif(round(avg(duration_s)), 0) AS avg_duration_s,
+             (SELECT count(*) FROM voicemails JOIN calls ON calls.id = call_id
+              WHERE line_id = @lineId AND listened_at IS NULL AND outcome IN ('voicemail', 'missed', 'no_answer')
+             ) AS unlistened_voicemails
+           FROM calls WHERE line_id = @lineId AND created_at >= @since`,
+        )
+        .get({ lineId, since }) as LineCallSummary,
+  }
+}
+
+export type CallHistoryStore = ReturnType<typeof createCallHistoryStore>

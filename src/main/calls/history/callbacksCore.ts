@@ -1,0 +1,58 @@
+import type { CallbackRow, CallbacksStore } from '#main/calls/feed/callbacksStore.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
+import type { CallbackRequest } from '#shared/callHistory.ts'
+import { recordOf, textOrNull } from '#shared/read.ts'
+
+export interface CallbacksDeps extends Pick<FieldEncryption, 'decryptField'> {
+  callbacks: CallbacksStore
+  activePractice: () => string | null
+  now: () => number
+  info: LogEvent
+  warn: LogEvent
+}
+
+export function createCallbacks({ callbacks, activePractice, ...deps }: CallbacksDeps) {
+  async function detailsOf(practiceId: string, { id, detailsEnc }: CallbackRow): Promise<Record<string, unknown>> {
+    if (!detailsEnc) return {}
+    try {
+      return recordOf(JSON.parse((await deps.decryptField(practiceId, detailsEnc)).toString()))
+    } catch (error) {
+      // Only the name: a parser's message quotes what the caller said.
+      deps.warn('callback_details_unreadable', { id, error: error instanceof Error ? error.name : 'unknown' })
+      return {}
+    }
+  }
+
+  async function present(practiceId: string, row: CallbackRow): Promise<CallbackRequest> {
+    const details = await detailsOf(practiceId, row)
+    return {
+      id: row.id,
+      line_id: row.lineId,
+      call_id: row.callId,
+      caller_phone: row.callerPhone,
+      caller_email: textOrNull(details.caller_email),
+      best_time: row.bestTime,
+      department: row.department,
+      reason: textOrNull(details.reason),
+      created_at: row.createdAt,
+      done_at: row.doneAt,
+    }
+  }
+
+  return {
+    async listOpen(): Promise<CallbackRequest[]> {
+      const practiceId = activePractice()
+      return practiceId ? Promise.all(callbacks.listOpen(practiceId).map((row) => present(practiceId, row))) : []
+    },
+    async forCall(callId: string): Promise<CallbackRequest | null> {
+      const practiceId = activePractice()
+      const row = callbacks.forCalls([callId]).get(callId)
+      return practiceId && row ? present(practiceId, row) : null
+    },
+    /** On this computer only: the service has no record of it. */
+    markDone(id: string): void {
+      if (callbacks.markDone(id, deps.now())) deps.info('callback_request_done', { id })
+    },
+  }
+}

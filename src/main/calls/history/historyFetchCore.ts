@@ -1,0 +1,94 @@
+import { allowedColumns, callLogColumns } from '#main/calls/feed/callColumns.ts'
+import type { CallsStore } from '#main/calls/feed/callsStore.ts'
+import { asApiError } from '#main/core/api/bodyOrThrow.ts'
+import { linePath } from '#main/core/api/lineAnswers.ts'
+import { shortError, type LogEvent } from '#main/core/logEvent.ts'
+import type { ApiRequest } from '#main/core/signedInRequest.ts'
+import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
+import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+
+import type { CallHistoryStore, StoredCall } from './callHistoryStore.ts'
+
+export interface HistoryFetchDeps {
+  request: ApiRequest
+  requireSession: () => Promise<unknown>
+  epochGuard: () => () => boolean
+  calls: CallsStore
+  history: CallHistoryStore
+  openOrNull: OpenSealed['openSealedOrNull']
+  merge: (lineId: string) => void
+  now: () => number
+  warn: LogEvent
+}
+
+interface HistoryPage {
+  limit?: number | null
+  cursor?: string | null
+}
+
+/** After a lost answer: the call as the service has it now, or null when that can't be told. */
+export type ReadBack = (lineId: string, callId: string) => Promise<StoredCall | null>
+
+/** Copies a page of a line's call history from the service into the local table. */
+export function createHistoryFetch({ request, calls, history, warn, ...deps }: HistoryFetchDeps) {
+  function storeItem(lineId: string, item: Record<string, unknown>): void {
+    const id = textOrNull(item.id)
+    if (!id) return
+    const open = (sealed: unknown) => deps.openOrNull(lineId, sealed, item.key_version)
+    const numbers = recordOf(open(item.contact_sealed_b64))
+    const columns = { ...callLogColumns(item, open(item.screening_sealed_b64)), ...allowedColumns(item) }
+    calls.storeItem(() => {
+      calls.saveFetched({
+        id,
+        line_id: lineId,
+        direction: textOrNull(item.direction) ?? 'inbound',
+        from_number: textOf(numbers.from_number),
+        to_number: textOf(numbers.to_number),
+        duration_s: numberOrNull(item.duration_s) ?? 0,
+        outcome: textOrNull(item.outcome) ?? 'missed',
+        created_at: Date.parse(textOf(item.created_at)) || deps.now(),
+      })
+      calls.setColumns(id, columns)
+      if (item.recording_deleted === true) history.forgetRecording(id)
+    })
+  }
+
+  function store(lineId: string, items: Record<string, unknown>[]): boolean {
+    try {
+      for (const item of items) storeItem(lineId, item)
+      deps.merge(lineId)
+      return true
+    } catch (error) {
+      warn('call_history_store_failed', { line_id: lineId, error: shortError(error) })
+      return false
+    }
+  }
+
+  async function fetchPage(lineId: string, { limit, cursor }: HistoryPage) {
+    const isCurrent = deps.epochGuard()
+    await deps.requireSession()
+    const query = new URLSearchParams({ ...(limit ? { limit: String(limit) } : {}), ...(cursor ? { cursor } : {}) })
+    const answer = await request(linePath(lineId, `/call-history?${query.toString()}`))
+    if (answer.status === 0) throw asApiError('call_history', answer)
+    const items = listOf(recordOf(answer.data).items).map(recordOf)
+    const stored = items.length > 0 && isCurrent() && store(lineId, items)
+    return { body: answer.data, stored: stored ? items : [] }
+  }
+
+  async function fetchHistory(lineId: string, page: HistoryPage = {}): Promise<unknown> {
+    const { body } = await fetchPage(lineId, page)
+    return body ?? { ok: false, items: [], next_cursor: null, has_more: false }
+  }
+
+  const readBack: ReadBack = async (lineId, callId) => {
+    try {
+      const { stored } = await fetchPage(lineId, { limit: 100 })
+      return stored.some((item) => item.id === callId) ? history.get(callId) : null
+    } catch (error) {
+      warn('call_read_back_failed', { line_id: lineId, error: shortError(error) })
+      return null
+    }
+  }
+
+  return { fetchHistory, readBack }
+}

@@ -1,0 +1,110 @@
+import type { FileToSave, Saved } from '#main/core/desktop/saveAs.ts'
+import { shortError, type LogEvent } from '#main/core/logEvent.ts'
+import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
+import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
+import type { VoicemailAudio } from '#shared/callHistory.ts'
+import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+
+import type { VoicemailsStore } from './voicemailsStore.ts'
+
+const TRANSCRIPT_MAX = 50_000
+/** An ID3 tag or an MP3 frame header, in base64. */
+const PLAIN_AUDIO = /^(SUQz|\/\+N|\/\/u)/
+
+export interface VoicemailAudioDeps extends Pick<FieldEncryption, 'encryptField' | 'decryptField'> {
+  voicemails: VoicemailsStore
+  open: OpenSealed['openSealedForLine']
+  activePractice: () => string | null
+  /** Rejects when the password couldn't be checked. */
+  verifyPassword: (password: string) => Promise<boolean>
+  saveAs: (file: FileToSave) => Promise<Saved>
+  info: LogEvent
+  warn: LogEvent
+  error: LogEvent
+}
+
+export function createVoicemailAudio({ voicemails, open, info, warn, error, ...deps }: VoicemailAudioDeps) {
+  function decryptAudioPayload({ line_id, audio }: { line_id: string; audio: string }): string {
+    try {
+      return textOf(recordOf(open(line_id, { ciphertext_b64: audio })).audio_b64)
+    } catch (failure) {
+      // Checked second: a sealed box starts with random bytes, and now and then those look like an MP3 header.
+      if (PLAIN_AUDIO.test(audio)) return audio
+      throw failure
+    }
+  }
+
+  /** For playback. The opened audio never reaches the disk. */
+  function getDecryptedAudio(voicemailId: string): VoicemailAudio | null {
+    const ids = { voicemail_id: voicemailId }
+    const stored = voicemails.audio(voicemailId)
+    if (!stored?.audio) {
+      warn(stored ? 'voicemail_no_audio' : 'voicemail_not_found', ids)
+      return null
+    }
+    try {
+      const audio_b64 = decryptAudioPayload(stored)
+      if (audio_b64) return { audio_b64, duration_s: stored.duration_s, mime: 'audio/mpeg' }
+      warn('voicemail_empty_audio', ids)
+    } catch (failure) {
+      error('voicemail_decrypt_failed', { ...ids, line_id: stored.line_id, error: shortError(failure) })
+    }
+    return null
+  }
+
+  async function downloadAudio(voicemailId: string, password: string) {
+    if (!voicemailId || !password) throw new Error('voicemail_id and password required')
+    if (!(await deps.verifyPassword(password))) throw new Error('incorrect_password')
+    const stored = voicemails.audio(voicemailId)
+    if (!stored?.audio) throw new Error('voicemail_not_found')
+    const bytes = Buffer.from(decryptAudioPayload(stored), 'base64')
+    if (bytes.length === 0) throw new Error('voicemail_audio_empty')
+    const name = `voicemail-${voicemailId}.mp3`
+    const saved = await deps.saveAs({ title: 'Save Voicemail', name, filterName: 'Audio', bytes })
+    if ('error' in saved) throw new Error(saved.error)
+    if ('canceled' in saved) return { saved: false } as const
+    info('voicemail_downloaded', { voicemail_id: voicemailId })
+    return { saved: true, path: saved.path } as const
+  }
+
+  async function saveTranscript(voicemailId: string, transcript: string): Promise<void> {
+    const ids = { voicemail_id: voicemailId }
+    if (!voicemailId || !transcript) throw new Error('voicemail_id and transcript required')
+    const practiceId = deps.activePractice()
+    if (!practiceId) throw new Error('No active session')
+    if (!voicemails.get(voicemailId)) throw new Error('voicemail_not_found')
+    const encrypted = await deps
+      .encryptField(practiceId, transcript.slice(0, TRANSCRIPT_MAX))
+      .catch((failure: unknown) => {
+        error('voicemail_transcript_encrypt_failed', { ...ids, error: shortError(failure) })
+        throw new Error('transcript_encrypt_failed')
+      })
+    if (voicemails.saveLocalTranscript(voicemailId, encrypted)) info('voicemail_transcript_saved', ids)
+    else warn('voicemail_transcript_save_no_rows', ids)
+  }
+
+  async function getTranscript(voicemailId: string): Promise<string | null> {
+    const stored = voicemails.transcript(voicemailId)
+    if (!stored?.sealed) return null
+    const { line_id, sealed, local } = stored
+    try {
+      if (!local)
+        return typeof sealed === 'string'
+          ? textOrNull(recordOf(open(line_id, { ciphertext_b64: sealed })).transcript)
+          : null
+      const practiceId = deps.activePractice()
+      const encrypted = typeof sealed === 'string' ? Buffer.from(sealed, 'base64') : sealed
+      return practiceId ? (await deps.decryptField(practiceId, encrypted)).toString() : null
+    } catch (failure) {
+      const nonce_type = local ? 'local' : 'server'
+      error('voicemail_transcript_decrypt_failed', {
+        voicemail_id: voicemailId,
+        nonce_type,
+        error: shortError(failure),
+      })
+      return null
+    }
+  }
+
+  return { getDecryptedAudio, downloadAudio, saveTranscript, getTranscript }
+}

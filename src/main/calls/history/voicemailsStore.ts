@@ -1,0 +1,55 @@
+import type { Database } from 'better-sqlite3'
+
+import type { VoicemailRow } from '#main/calls/feed/callsStore.ts'
+import type { VoicemailRecord } from '#shared/callHistory.ts'
+
+const FROM = 'FROM voicemails JOIN calls ON calls.id = call_id'
+// Without the index, SQLite reads through each row's audio to reach the columns behind it.
+const SELECT = `SELECT voicemails.id, call_id, line_id, from_number, created_at, voicemails.duration_s, listened_at
+  FROM voicemails INDEXED BY idx_voicemails_call JOIN calls ON calls.id = call_id`
+
+export function createVoicemailsStore(getDb: () => Database) {
+  const select = (where: string, id: string, limit: number) =>
+    getDb()
+      .prepare<[string, number], VoicemailRecord>(`${SELECT} WHERE ${where} ORDER BY created_at DESC LIMIT ?`)
+      .all(id, limit)
+
+  return {
+    ofLine: (lineId: string, limit: number) => select('line_id = ?', lineId, limit),
+    ofPractice: (practiceId: string, limit: number) =>
+      select('line_id IN (SELECT id FROM lines WHERE practice_id = ?)', practiceId, limit),
+    get: (id: string) => select('voicemails.id = ?', id, 1)[0] ?? null,
+    ofCall: (callId: string) => select('call_id = ?', callId, 1)[0] ?? null,
+    markListened: (id: string, at: number): void =>
+      void getDb().prepare('UPDATE voicemails SET listened_at = ? WHERE id = ?').run(at, id),
+    saveRecording: (row: VoicemailRow): void =>
+      void getDb()
+        .prepare(
+          `INSERT INTO voicemails (id, call_id, audio_path_enc, audio_path_nonce, duration_s)
+           VALUES (@id, @call_id, @audio, '', @duration_s)
+           ON CONFLICT (id) DO UPDATE SET call_id = excluded.call_id, audio_path_enc = excluded.audio_path_enc,
+             audio_path_nonce = '', duration_s = coalesce(excluded.duration_s, voicemails.duration_s)`,
+        )
+        .run(row),
+    audio: (id: string) =>
+      getDb()
+        .prepare<[string], { line_id: string; audio: string; duration_s: number | null }>(
+          `SELECT line_id, audio_path_enc AS audio, voicemails.duration_s ${FROM} WHERE voicemails.id = ?`,
+        )
+        .get(id) ?? null,
+    /** `local` is 1 for a transcript made on this computer, which is encrypted with the practice's field key. */
+    transcript: (id: string) =>
+      getDb()
+        .prepare<[string], { line_id: string; sealed: Buffer | string | null; local: number }>(
+          `SELECT line_id, transcript_enc AS sealed, CAST(transcript_nonce AS TEXT) IS 'local' AS local
+           ${FROM} WHERE voicemails.id = ?`,
+        )
+        .get(id) ?? null,
+    saveLocalTranscript: (id: string, encrypted: Buffer): boolean =>
+      getDb()
+        .prepare(`UPDATE voicemails SET transcript_enc = ?, transcript_nonce = 'local' WHERE id = ?`)
+        .run(encrypted, id).changes > 0,
+  }
+}
+
+export type VoicemailsStore = ReturnType<typeof createVoicemailsStore>
