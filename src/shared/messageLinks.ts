@@ -10,7 +10,7 @@ const BARE_DOMAIN = `(?<![@\\w./-])(?:${LABEL}\\.)+(?:${BARE_TLDS})(?![a-z0-9-])
 const MESSAGE_LINK_RE = new RegExp(`${WRITTEN_ADDRESS}|${BARE_DOMAIN}`, 'gi')
 
 // A sentence ends after the link, not in it.
-const MESSAGE_LINK_TRAILING = /[.,;:!?)\]}"'’”]+$/
+const MESSAGE_LINK_TRAILING = new Set(`.,;:!?)]}"'’”`)
 
 export type MessagePiece = { kind: 'text'; text: string } | { kind: 'link'; text: string; url: string }
 
@@ -19,10 +19,11 @@ export function lowerHost(link: string): string {
   return link.replace(/^(https?:\/\/)?[^/?#\s]+/i, (head) => head.toLowerCase())
 }
 
-/** All of a message, cut where links begin and end. */
-export function splitLinks(text: string): MessagePiece[] {
+/** All of a message, cut where links begin and end. What follows the first `mostLinks` links stays plain. */
+export function splitLinks(text: string, mostLinks = Infinity): MessagePiece[] {
   const pieces: MessagePiece[] = []
   let from = 0
+  let links = 0
   for (const match of text.matchAll(MESSAGE_LINK_RE)) {
     const link = withoutTrailing(match[0])
     const url = lowerHost(/^https?:\/\//i.test(link) ? link : `https://${link}`)
@@ -30,17 +31,20 @@ export function splitLinks(text: string): MessagePiece[] {
     if (match.index > from) pieces.push({ kind: 'text', text: text.slice(from, match.index) })
     pieces.push({ kind: 'link', text: lowerHost(link), url })
     from = match.index + link.length
+    if (++links >= mostLinks) break
   }
   if (from < text.length) pieces.push({ kind: 'text', text: text.slice(from) })
   return pieces
 }
 
+// Scans from the end: a pattern anchored there takes quadratic time on a long run of brackets.
 function withoutTrailing(candidate: string): string {
-  const trailing = MESSAGE_LINK_TRAILING.exec(candidate)?.[0] ?? ''
-  const kept = candidate.slice(0, candidate.length - trailing.length)
-  return trailing === ')' && kept.includes('(') ? candidate : kept
+  let end = candidate.length
+  while (MESSAGE_LINK_TRAILING.has(candidate.charAt(end - 1))) end -= 1
+  const kept = candidate.slice(0, end)
+  return candidate.slice(end) === ')' && kept.includes('(') ? candidate : kept
 }
 
 export function firstLink(text: string): string | null {
-  return splitLinks(text).find((piece) => piece.kind === 'link')?.url ?? null
+  return splitLinks(text, 1).find((piece) => piece.kind === 'link')?.url ?? null
 }

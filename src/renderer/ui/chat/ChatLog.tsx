@@ -1,0 +1,84 @@
+import './chatLog.css'
+import { useLayoutEffect, useRef, useState, type ReactNode } from 'react'
+
+import { cx } from '#ui/cx.ts'
+import { ArrowDownIcon } from '#ui/icons/icons.ts'
+
+import type { BubbleSide } from './bubbleShape.ts'
+
+/** Someone this close to the end is following the conversation. */
+const NEAR_END_PX = 40
+
+export interface ChatLogProps {
+  label: string
+  /** Identifies the newest message. */
+  newestKey?: string | undefined
+  /** The person has just sent the newest message from this pane, so they want to see it wherever they had scrolled. */
+  newestIsOwn?: boolean
+  children: ReactNode
+}
+
+/**
+ * The scrolling list of a chat. It stays at its end while messages arrive, unless the person has scrolled up: then the
+ * view holds still and a button leads to what is new.
+ */
+export function ChatLog({ label, newestKey, newestIsOwn = false, children }: ChatLogProps) {
+  // The scroller is a reversed column, so position 0 is the end and the browser itself keeps it there.
+  const scroller = useRef<HTMLDivElement>(null)
+  const [left, setLeft] = useState<{ atKey: string | undefined } | null>(null)
+  const isAway = left !== null
+  const toEnd = () => scroller.current?.scrollTo({ top: 0 })
+
+  useLayoutEffect(() => {
+    if (newestIsOwn) scroller.current?.scrollTo({ top: 0 })
+  }, [newestKey, newestIsOwn])
+
+  return (
+    <div className="kivo-chat-log">
+      <div
+        ref={scroller}
+        className={cx('kivo-chat-log__scroller', !isAway && 'kivo-chat-log__scroller--following')}
+        role="log"
+        aria-label={label}
+        tabIndex={0}
+        onScroll={({ currentTarget }) => {
+          const away = currentTarget.scrollTop < -NEAR_END_PX
+          if (away !== isAway) setLeft(away ? { atKey: newestKey } : null)
+        }}
+      >
+        <div className="kivo-chat-log__rows">{children}</div>
+      </div>
+      {left && left.atKey !== newestKey && (
+        <button type="button" className="kivo-chat-log__new" onClick={toEnd}>
+          <ArrowDownIcon size={14} />
+          New messages
+        </button>
+      )}
+    </div>
+  )
+}
+
+export interface ChatRowProps {
+  side: BubbleSide
+  /** Not the first of its run. */
+  continues?: boolean
+  /** The bubble. */
+  children: ReactNode
+  /** A caption under the bubble. */
+  below?: ReactNode
+}
+
+export function ChatRow({ side, continues = false, children, below }: ChatRowProps) {
+  return (
+    <div
+      className={cx(
+        'kivo-chat-log__row',
+        side === 'right' && 'kivo-chat-log__row--right',
+        continues && 'kivo-chat-log__row--continues',
+      )}
+    >
+      {children}
+      {below && <div className="kivo-chat-log__caption">{below}</div>}
+    </div>
+  )
+}
