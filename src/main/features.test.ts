@@ -21,6 +21,8 @@ line sync after: outbound_calls_merge_failed
 line sync before: line_key_updates_check_failed
 line sync beside: practice_key_sync_failed
 session leaving: queued texts
+session left: conversation changes
+session left: link previews
 session left: member names
 session left: practice place
 session left: unsettled requests
@@ -33,6 +35,7 @@ signal form_submission
 signal link_request_expired
 signal people
 signal port_out
+signal quick_replies
 signal scheduling_waitlist
 signal website_chat
 `

@@ -11,7 +11,9 @@ import './lines/feed/lineSyncService.ts'
 import './lines/memberName.ts'
 import './lines/signal/signalClient.ts'
 import './lines/signal/signalNotices.ts'
+import './messages/links/linkPreviewService.ts'
 import './messages/messagesService.ts'
+import './practice/quickReplies/quickRepliesListeners.ts'
 import './signIn/lockService.ts'
 import './signIn/wipeService.ts'
 import { accountHandlers } from './account/accountIpc.ts'
@@ -25,6 +27,7 @@ import { lineControlHandlers } from './lines/lineControlsIpc.ts'
 import { lineHandlers } from './lines/linesIpc.ts'
 import { userHandlers } from './lines/usersIpc.ts'
 import { messageHandlers } from './messages/messagesIpc.ts'
+import { quickReplyHandlers } from './practice/quickReplies/quickRepliesIpc.ts'
 import { signInHandlers } from './signIn/signInIpc.ts'
 import { systemHandlers } from './system/systemIpc.ts'
 
@@ -42,4 +45,5 @@ export const handlerTables: HandlerTable[] = [
   feedHandlers,
   callHistoryHandlers,
   messageHandlers,
+  quickReplyHandlers,
 ]

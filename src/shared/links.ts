@@ -1,5 +1,18 @@
 // Which addresses may be opened, shown or looked up. Both processes judge by these rules.
 
+export interface LinkPreviewCard {
+  /** The page's address after redirects. */
+  url: string
+  host: string
+  title: string | null
+  description: string | null
+  siteName: string | null
+  /** A data URL. */
+  image: string | null
+  /** The host of the link as written, when a redirect led elsewhere. */
+  via: string | null
+}
+
 interface LinkRule {
   /** Also takes what travels in the clear. */
   http?: boolean

@@ -66,6 +66,10 @@ export interface DecryptedMessage {
   direction: TextDirection
   body: string
   attachments?: MediaItem[]
+  /** How many files `attachments` of the bridge area `messages` gives for it. */
+  attachments_count: number
+  /** Sent from this computer with files that haven't come back with its copy on the feed. */
+  files_pending: boolean
   sender_id: string | null
   sender_verified: number
   status: MessageStatus
@@ -96,6 +100,27 @@ export interface ConversationPreview {
   direction: TextDirection
   status: MessageStatus
   automatic: AutomaticKind | null
+}
+
+/** A conversation with its newest text, if it has one. */
+export interface ListedConversation extends ConversationRecord {
+  preview: ConversationPreview | null
+}
+
+/** Where a reader of `ConversationChanges` left off. */
+export interface ConversationCursor {
+  scope: string
+  revision: number
+}
+
+export interface ConversationChanges {
+  /** The reader drops what it held: the whole list follows. */
+  reset: boolean
+  changed: ListedConversation[]
+  removed: string[]
+  /** Ask again with the cursor for the rest. */
+  more: boolean
+  cursor: ConversationCursor
 }
 
 export type CancelAnswer = { ok: true } | { ok: false; error: string }

@@ -1,10 +1,11 @@
 import type { HandlersOf } from '#main/ipc/handlers.ts'
-import type { conversations, messages } from '#shared/ipcChannels/messages.ts'
+import type { conversations, links, messages } from '#shared/ipcChannels/messages.ts'
 import { textOf, textOr, textsIn } from '#shared/read.ts'
 
+import { linkPreviewService } from './links/linkPreviewService.ts'
 import { messagesService } from './messagesService.ts'
 
-export const messageHandlers: HandlersOf<{ conversations: typeof conversations; messages: typeof messages }> = {
+export const messageHandlers: HandlersOf<{ conversations: typeof conversations; messages: typeof messages; links: typeof links }> = {
   CONVERSATIONS_LIST: ({ lineId }) => messagesService.listConversations(textOf(lineId)),
   CONVERSATIONS_LIST_ALL: () => messagesService.listAllConversations(),
   CONVERSATIONS_GET: ({ conversationId }) => messagesService.getConversation(textOf(conversationId)),
@@ -12,10 +13,12 @@ export const messageHandlers: HandlersOf<{ conversations: typeof conversations; 
   CONVERSATIONS_UNREAD_TOTAL: () => messagesService.getTotalUnread(),
   CONVERSATIONS_UNREAD_LINE: ({ lineId }) => messagesService.getLineUnread(textOf(lineId)),
   CONVERSATIONS_PREVIEWS: () => messagesService.conversationPreviews(),
+  CONVERSATIONS_CHANGES: ({ cursor }) => messagesService.conversationChanges(cursor),
 
   MESSAGES_LIST: ({ conversationId, ...page }) => messagesService.listMessages(textOf(conversationId), page),
   MESSAGES_LIST_DECRYPTED: ({ conversationId, ...page }) =>
     messagesService.listDecryptedMessages(textOf(conversationId), page),
+  MESSAGES_ATTACHMENTS: ({ messageId }) => messagesService.attachmentsOf(textOf(messageId)),
   MESSAGES_SEND: ({ lineId, toPhone, body, mediaUrls, sendAt }) =>
     messagesService.send(textOf(lineId), textOf(toPhone), textOf(body), textsIn(mediaUrls), textOr(sendAt, null)),
   MESSAGES_CANCEL_SCHEDULED: (messageId) => messagesService.cancelScheduled(textOf(messageId)),
@@ -32,4 +35,7 @@ export const messageHandlers: HandlersOf<{ conversations: typeof conversations; 
     messagesService.saveAttachment(data_b64, textOf(mime), textOf(filename)),
   MESSAGES_OPEN_ATTACHMENT: ({ data_b64, mime, filename }) =>
     messagesService.openAttachment(data_b64, textOf(mime), textOf(filename)),
+
+  LINKS_PREVIEW: ({ url }) => linkPreviewService.preview(url),
+  LINKS_OPEN: ({ url }) => linkPreviewService.open(url),
 }

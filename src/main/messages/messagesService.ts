@@ -22,6 +22,7 @@ import { signalOpened } from '#main/lines/signal/signalClient.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 import { createAttachments } from './attachments.ts'
+import { createConversationChanges } from './conversationChangesStore.ts'
 import { createMessagesStore } from './messagesStore.ts'
 import { createRetryTexts } from './retryTextsCore.ts'
 import { createScheduledTexts } from './scheduledTextsCore.ts'
@@ -38,6 +39,7 @@ const { now } = serviceClock
 const smsStore = createSmsStore(getDb)
 const fields = { encryptField, decryptField, encryptFieldFor, decryptFieldFor }
 const store = createMessagesStore(getDb)
+const changes = createConversationChanges(getDb)
 const deps = {
   store,
   fields,
@@ -87,7 +89,7 @@ function markOptOutHandled(conversationId: string, handled: boolean): number {
 
 /** Clients' texts: what the screens read and send. */
 export const messagesService = {
-  ...createThreads(deps),
+  ...createThreads({ ...deps, changes }),
   ...createSendTexts({
     ...deps,
     newId: randomUUID,
@@ -109,3 +111,4 @@ const catchUp = () => messagesService.catchUp().catch(() => {})
 signalOpened.add(() => void catchUp())
 // Signing out removes every text from this computer, also those that wait to go out.
 onSessionEnd('leaving', 'queued texts', catchUp)
+onSessionEnd('left', 'conversation changes', changes.forget)

@@ -36,6 +36,13 @@ export interface NewText extends Pick<OutgoingRow, 'id' | 'line_id' | 'contact_p
 
 type PreviewRow = Omit<ConversationPreview, 'body'> & { conversation_id: string; body_enc: Buffer }
 
+type ListedRow = ConversationRecord & Omit<ConversationPreview, 'body'> & { body_enc: Buffer | null }
+
+/** A text without its files, which can run to megabytes. */
+export type ThreadRow = Omit<MessageRow, 'attachments_enc' | 'telnyx_message_id'> & { has_files: 0 | 1 }
+
+const NEWEST_TEXT = `SELECT rowid FROM messages WHERE conversation_id = c.id AND status <> 'cancelled'
+  ORDER BY created_at DESC, rowid DESC LIMIT 1`
 const OUTGOING = `SELECT m.id, m.body_enc, m.attachments_enc, m.send_at, m.created_at, c.line_id, c.contact_phone
   FROM messages m JOIN conversations c ON c.id = m.conversation_id
   WHERE m.direction = 'outbound' AND m.automatic IS NULL`
@@ -65,12 +72,20 @@ export function createMessagesStore(getDb: () => Database) {
     getDb()
       .prepare<[string], PreviewRow>(
         `SELECT m.conversation_id, m.body_enc, m.direction, m.status, m.automatic
-         FROM conversations c JOIN lines l ON l.id = c.line_id JOIN messages m ON m.rowid = (
-           SELECT rowid FROM messages WHERE conversation_id = c.id AND status <> 'cancelled'
-           ORDER BY created_at DESC, rowid DESC LIMIT 1)
+         FROM conversations c JOIN lines l ON l.id = c.line_id JOIN messages m ON m.rowid = (${NEWEST_TEXT})
          WHERE l.practice_id = ?`,
       )
       .all(practiceId)
+
+  /** Those of the given conversations that are the practice's, each with the newest text that isn't cancelled. */
+  const listed = (practiceId: string, ids: string[]): ListedRow[] =>
+    getDb()
+      .prepare<[string, string], ListedRow>(
+        `SELECT c.*, m.body_enc, m.direction, m.status, m.automatic
+         FROM json_each(?) asked CROSS JOIN conversations c ON c.id = asked.value CROSS JOIN lines l ON l.id = c.line_id
+         LEFT JOIN messages m ON m.rowid = (${NEWEST_TEXT}) WHERE l.practice_id = ?`,
+      )
+      .all(JSON.stringify(ids), practiceId)
 
   /** Oldest first, counted from the oldest. */
   const list = (conversationId: string, limit: number, offset: number): MessageRow[] =>
@@ -81,10 +96,12 @@ export function createMessagesStore(getDb: () => Database) {
       .all(conversationId, limit, offset)
 
   /** Oldest first, counted from the newest, without the cancelled ones. */
-  const newest = (conversationId: string, limit: number, offset: number): MessageRow[] =>
+  const newest = (conversationId: string, limit: number, offset: number): ThreadRow[] =>
     getDb()
-      .prepare<[string, number, number], MessageRow>(
-        `SELECT * FROM messages WHERE conversation_id = ? AND status <> 'cancelled'
+      .prepare<[string, number, number], ThreadRow>(
+        `SELECT id, conversation_id, direction, body_enc, sender_id, sender_verified, status, created_at, send_at,
+           automatic, opt_out, attachments_count, typeof(attachments_enc) <> 'null' AS has_files
+         FROM messages WHERE conversation_id = ? AND status <> 'cancelled'
          ORDER BY created_at DESC, rowid DESC LIMIT ? OFFSET ?`,
       )
       .all(conversationId, limit, offset)
@@ -184,6 +201,12 @@ export function createMessagesStore(getDb: () => Database) {
     conversationsOfPractice: (practiceId: string) => conversationsWhere('l.practice_id = ?', practiceId),
     conversation: (id: string): ConversationRecord | null => conversationsWhere('c.id = ?', id)[0] ?? null,
     previews,
+    listed,
+    sealedFiles: (id: string): Buffer | undefined =>
+      getDb()
+        .prepare<[string], Buffer>('SELECT attachments_enc FROM messages WHERE id = ? AND attachments_count > 0')
+        .pluck()
+        .get(id),
     list,
     newest,
     count: (conversationId: string): number =>

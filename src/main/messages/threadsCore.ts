@@ -7,21 +7,28 @@ import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import {
   UNREADABLE_TEXT,
+  type ConversationChanges,
+  type ConversationCursor,
   type ConversationPreview,
   type ConversationRecord,
   type DecryptedMessage,
+  type ListedConversation,
   type MediaItem,
 } from '#shared/messages.ts'
 import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
-import type { MessageRow, MessagesStore } from './messagesStore.ts'
+import type { ConversationChangesStore } from './conversationChangesStore.ts'
+import type { MessagesStore, ThreadRow } from './messagesStore.ts'
 import { readOptOut } from './optOutHints.ts'
 
 const PAGE_SIZE = 100
+/** Opening this many previews holds up the main process for a few milliseconds. */
+const CHANGES_AT_ONCE = 400
 const LARGEST_MEDIA = 25 * 1024 * 1024
 
 export interface ThreadsDeps {
   store: MessagesStore
+  changes: Pick<ConversationChangesStore, 'changedSince'>
   fields: Pick<FieldEncryption, 'decryptField' | 'decryptFieldFor'>
   request: ApiRequest
   activeSession: () => Promise<ActiveSession | null>
@@ -35,8 +42,14 @@ export interface PageOptions {
 }
 
 /** The conversations as the screens read them, opened one at a time. */
-export function createThreads({ store, fields, request, activeSession, packaged, warn }: ThreadsDeps) {
+export function createThreads({ store, changes, fields, request, activeSession, packaged, warn }: ThreadsDeps) {
   const practice = async () => (await activeSession().catch(() => null))?.practiceId ?? null
+
+  async function requirePractice(): Promise<string> {
+    const practiceId = await practice()
+    if (!practiceId) throw new Error('No active session')
+    return practiceId
+  }
 
   async function listAllConversations(): Promise<ConversationRecord[]> {
     const practiceId = await practice()
@@ -54,15 +67,31 @@ export function createThreads({ store, fields, request, activeSession, packaged,
     return previews
   }
 
-  async function listDecryptedMessages(conversationId: string, options?: PageOptions): Promise<DecryptedMessage[]> {
+  async function conversationChanges(cursor: ConversationCursor | null): Promise<ConversationChanges> {
+    const practiceId = await requirePractice()
+    const { ids, ...position } = changes.changedSince(practiceId, cursor, CHANGES_AT_ONCE)
+    const changed: ListedConversation[] = []
+    for (const { body_enc, direction, status, automatic, ...conversation } of store.listed(practiceId, ids)) {
+      const body = body_enc && (await bodyOf(practiceId, body_enc).catch(() => UNREADABLE_TEXT))
+      changed.push({ ...conversation, preview: body === null ? null : { body, direction, status, automatic } })
+    }
+    const present = new Set(changed.map(({ id }) => id))
+    return { ...position, changed, removed: ids.filter((id) => !present.has(id)) }
+  }
+
+  async function listDecryptedMessages(conversationId: string, options?: PageOptions & { withoutFiles?: boolean | undefined }): Promise<DecryptedMessage[]> {
     const practiceId = await practice()
     if (!practiceId && packaged()) throw new Error('No active session — cannot decrypt messages')
     const messages: DecryptedMessage[] = []
     for (const row of store.newest(conversationId, ...pageOf(options))) {
       // Without a session, a development build shows its made-up texts, which are stored as they are.
-      messages.push(practiceId ? await opened(practiceId, row) : shown(row, row.body_enc.toString()))
+      const message = practiceId ? await opened(practiceId, row) : shown(row, row.body_enc.toString())
+      messages.push(message)
+      if (!practiceId || row.attachments_count === 0 || options?.withoutFiles) continue
+      const attachments = await attachmentsOf(row.id).catch(() => [])
+      if (attachments.length > 0) message.attachments = attachments
       // Pictures take long to open. Calls are answered in between.
-      if (row.attachments_count > 0) await setImmediate()
+      await setImmediate()
     }
     return messages
   }
@@ -70,23 +99,25 @@ export function createThreads({ store, fields, request, activeSession, packaged,
   const bodyOf = async (practiceId: string, sealed: Buffer): Promise<string> =>
     sealed.length > 0 ? (await fields.decryptField(practiceId, sealed)).toString() : ''
 
-  async function opened(practiceId: string, row: MessageRow): Promise<DecryptedMessage> {
+  async function opened(practiceId: string, row: ThreadRow): Promise<DecryptedMessage> {
     const { id: message_id, conversation_id } = row
     const body = await bodyOf(practiceId, row.body_enc).catch(() => {
       warn('message_decrypt_failed', { message_id, conversation_id })
       return UNREADABLE_TEXT
     })
-    const attachments = row.attachments_enc && row.attachments_count > 0 ? await mediaOf(practiceId, row) : []
-    return { ...shown(row, body), ...(attachments.length > 0 ? { attachments } : {}) }
+    return shown(row, body)
   }
 
-  async function mediaOf(practiceId: string, { id, attachments_enc }: MessageRow): Promise<MediaItem[]> {
+  async function attachmentsOf(messageId: string): Promise<MediaItem[]> {
+    const practiceId = await requirePractice()
+    const sealed = store.sealedFiles(messageId)
+    if (!sealed) return []
     try {
-      const media = await fields.decryptFieldFor(practiceId, 'attachments', attachments_enc ?? Buffer.alloc(0))
+      const media = await fields.decryptFieldFor(practiceId, 'attachments', sealed)
       return listOf(JSON.parse(media.toString())).filter(isMedia)
-    } catch {
-      warn('attachment_decrypt_failed', { message_id: id })
-      return []
+    } catch (error) {
+      warn('attachment_decrypt_failed', { message_id: messageId })
+      throw error
     }
   }
 
@@ -108,6 +139,8 @@ export function createThreads({ store, fields, request, activeSession, packaged,
     listAllConversations,
     getConversation: store.conversation,
     conversationPreviews,
+    conversationChanges,
+    attachmentsOf,
     listMessages: (conversationId: string, options?: PageOptions) => store.list(conversationId, ...pageOf(options)),
     listDecryptedMessages,
     countMessages: store.count,
@@ -124,7 +157,7 @@ const pageOf = ({ limit, offset }: PageOptions = {}): [limit: number, offset: nu
   wholeOr(offset, 0),
 ]
 
-function shown(row: MessageRow, body: string): DecryptedMessage {
+function shown(row: ThreadRow, body: string): DecryptedMessage {
   const { id, conversation_id, direction, sender_id, sender_verified, status, created_at, send_at, automatic } = row
   const opt_out = direction === 'inbound' ? readOptOut(row.opt_out) : null
   return {
@@ -132,6 +165,8 @@ function shown(row: MessageRow, body: string): DecryptedMessage {
     conversation_id,
     direction,
     body,
+    attachments_count: row.attachments_count,
+    files_pending: row.has_files === 1 && row.attachments_count === 0,
     sender_id,
     sender_verified,
     status,

@@ -6,12 +6,16 @@ import type {
   BulkTextList,
   BulkTextOptions,
 } from '#shared/bulkTexts.ts'
+import type { LinkPreviewCard } from '#shared/links.ts'
 import type {
   CancelAnswer,
   CancelledTexts,
+  ConversationChanges,
+  ConversationCursor,
   ConversationPreview,
   ConversationRecord,
   DecryptedMessage,
+  MediaItem,
   OpenOptOut,
   SavedAttachment,
   SentMessage,
@@ -32,6 +36,10 @@ export const conversations = {
   get: call('CONVERSATIONS_GET', (conversationId: string) => ({ conversationId })).gives<ConversationRecord | null>(),
   markRead: call('CONVERSATIONS_MARK_READ', (conversationId: string) => ({ conversationId })).gives<void>(),
   previews: call('CONVERSATIONS_PREVIEWS').gives<Record<string, ConversationPreview>>(),
+  /** The list with its previews, as far as it changed after the cursor. */
+  changes: call('CONVERSATIONS_CHANGES', (cursor: ConversationCursor | null) => ({
+    cursor,
+  })).gives<ConversationChanges>(),
   unbridged: {
     list: call('CONVERSATIONS_LIST', (lineId: string) => ({ lineId })).gives<ConversationRecord[]>(),
     unreadTotal: call('CONVERSATIONS_UNREAD_TOTAL').gives<number>(),
@@ -42,8 +50,9 @@ export const conversations = {
 export const messages = {
   listDecrypted: call(
     'MESSAGES_LIST_DECRYPTED',
-    (conversationId: string, options?: { limit?: number; offset?: number }) => ({ conversationId, ...options }),
+    (conversationId: string, options?: { limit?: number; offset?: number; withoutFiles?: boolean }) => ({ conversationId, ...options }),
   ).gives<DecryptedMessage[]>(),
+  attachments: call('MESSAGES_ATTACHMENTS', (messageId: string) => ({ messageId })).gives<MediaItem[]>(),
   send: call(
     'MESSAGES_SEND',
     (lineId: string, toPhone: string, body: string, mediaUrls?: string[], sendAt?: string) => ({
@@ -162,6 +171,6 @@ export const bulkTexts = {
 }
 
 export const links = {
-  preview: call('LINKS_PREVIEW', (url: string) => ({ url })),
-  open: call('LINKS_OPEN', (url: string) => ({ url })),
+  preview: call('LINKS_PREVIEW', (url: string) => ({ url })).gives<LinkPreviewCard | null>(),
+  open: call('LINKS_OPEN', (url: string) => ({ url })).gives<void>(),
 }

@@ -1,3 +1,4 @@
+import type { QuickRepliesState, QuickReply } from '#shared/quickReplies.ts'
 import type { PictureFile } from '#shared/pictureFile.ts'
 
 import { asGiven, call } from './define.ts'
@@ -35,10 +36,10 @@ export const team = {
 }
 
 export const quickReplies = {
-  list: call('QUICK_REPLIES_LIST'),
-  create: call('QUICK_REPLIES_CREATE', (label: string, body: string) => ({ label, body })),
-  update: call('QUICK_REPLIES_UPDATE', (id: string, label: string, body: string) => ({ id, label, body })),
-  remove: call('QUICK_REPLIES_REMOVE', (id: string) => ({ id })),
-  reorder: call('QUICK_REPLIES_REORDER', (ids: string[]) => ({ ids })),
-  state: call('QUICK_REPLIES_STATE'),
+  list: call('QUICK_REPLIES_LIST').gives<QuickReply[]>(),
+  create: call('QUICK_REPLIES_CREATE', (label: string, body: string) => ({ label, body })).gives<QuickReply>(),
+  update: call('QUICK_REPLIES_UPDATE', (id: string, label: string, body: string) => ({ id, label, body })).gives<void>(),
+  remove: call('QUICK_REPLIES_REMOVE', (id: string) => ({ id })).gives<void>(),
+  reorder: call('QUICK_REPLIES_REORDER', (ids: string[]) => ({ ids })).gives<void>(),
+  state: call('QUICK_REPLIES_STATE').gives<QuickRepliesState>(),
 }

@@ -1,0 +1,140 @@
+import { createInTurn } from '#main/core/async/inTurn.ts'
+import { dataOf, type ApiRequest, type ServiceAnswer, type ServiceCall } from '#main/core/signedInRequest.ts'
+import type { QuickRepliesState, QuickReply } from '#shared/quickReplies.ts'
+import { errorIn, errorMessageIn, idOf, listOf, recordOf, textOf } from '#shared/read.ts'
+
+import type { CachedReply, QuickRepliesStore } from './quickRepliesStore.ts'
+import { isSeeded, sameReply, trimmed } from './templates.ts'
+
+const PATH = '/practice/quick-replies'
+
+const TEXT = {
+  offline: 'You’re offline. Try again when you’re connected.',
+  oldServer: 'This needs a newer Kivo server.',
+  unknown: 'Kivo can’t tell if that was saved. Look at the list before you try again.',
+  failed: 'Something went wrong. Try again.',
+}
+const REFUSALS = new Map([
+  ['ADMIN_REQUIRED', 'Only owners and admins can change quick replies.'],
+  ['QUICK_REPLIES_FULL', 'You can have up to 50 quick replies. Delete one to add another.'],
+  ['NOT_FOUND', 'Someone else deleted this reply. The list is up to date now.'],
+  ['LABEL_TOO_LONG', 'Labels can be up to 40 characters.'],
+  ['BODY_TOO_LONG', 'Messages can be up to 1000 characters.'],
+])
+
+export interface QuickRepliesDeps extends QuickRepliesStore {
+  api: ApiRequest
+  epochGuard: () => () => boolean
+}
+
+interface Listed {
+  items: CachedReply[]
+  canEdit: unknown
+}
+
+/** The practice's quick replies. The service's list is the truth; this computer's copy answers while it can't be had. */
+export function createQuickReplies({ api, epochGuard, ...cache }: QuickRepliesDeps) {
+  // One at a time: two reads would both import, and a slow read would overwrite what a later write stored.
+  const inTurn = createInTurn()
+
+  function run<T>(work: (assertCurrent: () => void) => Promise<T>): Promise<T> {
+    const isCurrent = epochGuard()
+    const assertCurrent = () => {
+      if (!isCurrent()) throw new Error('No active session')
+    }
+    return inTurn(PATH, async () => {
+      assertCurrent()
+      return work(assertCurrent)
+    })
+  }
+
+  async function ask(path: string, call: ServiceCall, assertCurrent: () => void) {
+    const answer = await api(path, { ...call, usable: (data) => Array.isArray(recordOf(data).quick_replies) })
+    assertCurrent()
+    return { answer, listed: listedIn(dataOf(answer)) }
+  }
+
+  function take({ items, canEdit }: Listed): QuickRepliesState {
+    if (cache.migrated()) cache.writeCache(items)
+    return { replies: numbered(items), can_edit: canEdit !== false, source: 'practice' }
+  }
+
+  async function read(assertCurrent: () => void): Promise<QuickRepliesState> {
+    const { listed } = await ask(PATH, {}, assertCurrent)
+    if (!listed) return { replies: numbered(cache.readCache()), can_edit: null, source: 'cache' }
+    if (cache.migrated()) return take(listed)
+
+    const own = cache.readCache().filter((row) => !isSeeded(row) && !listed.items.some((one) => sameReply(one, row)))
+    let whole: Listed | null = listed
+    if (own.length > 0) {
+      if (listed.canEdit !== true) return take({ ...listed, canEdit: false })
+      const call = { method: 'POST', body: { replies: own.map(trimmed) } }
+      whole = (await ask(`${PATH}/import`, call, assertCurrent)).listed
+    }
+    if (whole) cache.markMigrated()
+    return take(whole ?? listed)
+  }
+
+  /** `shows` tells from the list whether a change whose answer was lost has been made. */
+  function write(path: string, call: ServiceCall, shows: (replies: QuickReply[]) => boolean): Promise<QuickReply[]> {
+    return run(async (assertCurrent) => {
+      const { answer, listed } = await ask(path, call, assertCurrent)
+      if (listed) return take(listed).replies
+      if (answer.outcome === 'unknown') {
+        const { replies, source } = await read(assertCurrent)
+        if (source === 'practice' && shows(replies)) return replies
+        throw new Error(source === 'practice' ? errorMessageIn(answer.data) || TEXT.failed : TEXT.unknown)
+      }
+      if (errorIn(answer.data).code === 'NOT_FOUND') await read(assertCurrent)
+      throw new Error(refusalText(answer))
+    })
+  }
+
+  const pathOf = (id: string) => `${PATH}/${encodeURIComponent(id)}`
+  const state = () => run(read)
+
+  async function create(label: string, body: string): Promise<QuickReply> {
+    const isNew = (reply: QuickReply) => sameReply(reply, { label, body })
+    const replies = await write(PATH, { method: 'POST', body: { label, body } }, (now) => now.some(isNew))
+    const created = replies.findLast(isNew) ?? replies.at(-1)
+    if (!created) throw new Error(TEXT.failed)
+    return created
+  }
+
+  async function update(id: string, label: string, body: string): Promise<void> {
+    await write(pathOf(id), { method: 'PATCH', body: { label, body } }, (now) =>
+      now.some((reply) => reply.id === id && sameReply(reply, { label, body })),
+    )
+  }
+
+  async function remove(id: string): Promise<void> {
+    await write(pathOf(id), { method: 'DELETE' }, (now) => now.every((reply) => reply.id !== id))
+  }
+
+  async function reorder(ids: string[]): Promise<void> {
+    await write(`${PATH}/order`, { method: 'PUT', body: { ids } }, (now) => ids.every((id, at) => now[at]?.id === id))
+  }
+
+  return { state, list: async () => (await state()).replies, create, update, remove, reorder }
+}
+
+function listedIn(data: unknown): Listed | null {
+  if (data === null) return null
+  const { quick_replies, can_edit } = recordOf(data)
+  const items = listOf(quick_replies).flatMap((item) => {
+    const { id, label, body } = recordOf(item)
+    const ownId = idOf(id)
+    return ownId ? { id: ownId, label: textOf(label), body: textOf(body) } : []
+  })
+  return { items, canEdit: can_edit }
+}
+
+const numbered = (items: CachedReply[]): QuickReply[] => items.map((item, sort_order) => ({ ...item, sort_order }))
+
+function refusalText({ status, data }: ServiceAnswer): string {
+  const code = textOf(errorIn(data).code)
+  if (status === 0) return TEXT.offline
+  if (code === 'NO_SESSION') return TEXT.failed
+  if (status === 404 && code !== 'NOT_FOUND') return TEXT.oldServer
+  return REFUSALS.get(code) ?? errorMessageIn(data) ?? TEXT.failed
+}
