@@ -1,0 +1,53 @@
+// What keeps a line, or the whole practice, from texting right now.
+import type { LineRecord } from '#shared/lines.ts'
+import { isTollFreeE164 } from '#shared/phone.ts'
+
+const UNDER_REVIEW = ['PENDING', 'REGISTRATION_PENDING', 'TELNYX_REVIEW', 'MNO_REVIEW']
+const TOLL_FREE_HINT =
+  'Toll-free numbers can text after a one-time carrier verification, usually decided within 1–2 weeks. Calls and voicemail work meanwhile.'
+const STILL_ARRIVE = 'Texts people send you still arrive in Messages.'
+
+interface Explained {
+  title: string
+  text: string
+}
+
+type GatedLine = Pick<LineRecord, 'sms_enabled' | 'telnyx_number' | 'campaign_status'>
+
+/** Why a line can't text yet; null when it can, or when it isn't known. */
+export function textingGate(line: GatedLine | undefined, name: string): Explained | null {
+  if (!line || line.sms_enabled) return null
+  const title = 'Texting isn’t on yet'
+  const otherWay = `To reach ${name} another way, send a secure chat by email.`
+  if (isTollFreeE164(line.telnyx_number)) return { title, text: `${TOLL_FREE_HINT} ${otherWay}` }
+  if (UNDER_REVIEW.includes(line.campaign_status?.toUpperCase() ?? ''))
+    return { title, text: `The phone carriers are reviewing your practice. Calls work now. ${otherWay}` }
+  return { title, text: 'Texting starts once your practice is registered with the phone carriers. Calls work now.' }
+}
+
+export type ThreadBlock = { kind: 'refusal'; text: string } | ({ kind: 'gate' } & Explained)
+
+export function threadBlock({ refusal, gate }: { refusal: string | null; gate: Explained | null }): ThreadBlock | null {
+  return refusal ? { kind: 'refusal', text: refusal } : gate && { kind: 'gate', ...gate }
+}
+
+export interface NewTextBlock {
+  title: string
+  lead: string
+  causes: ({ key: 'registration' | 'limit' } & Explained)[]
+}
+
+export function newTextBlocked(state: { noTextLine: boolean; limit: { resumesAt: string } | null }): NewTextBlock | null {
+  const causes: NewTextBlock['causes'] = []
+  if (state.noTextLine) {
+    const text = 'Phone carriers have to approve your practice before any line can text. Calls work now.'
+    causes.push({ key: 'registration', title: 'Texting isn’t registered yet', text })
+  }
+  if (state.limit) {
+    const text = `Texts start again at ${state.limit.resumesAt}.`
+    causes.push({ key: 'limit', title: 'Today’s texting limit is reached', text })
+  }
+  if (causes.length === 0) return null
+  const lead = causes.length > 1 ? `Two things are in the way. ${STILL_ARRIVE}` : STILL_ARRIVE
+  return { title: 'You can’t send texts right now', lead, causes }
+}

@@ -1,0 +1,28 @@
+import { useLoad } from '#renderer/data/useLoad.ts'
+
+export interface TextContact {
+  phone: string
+  name?: string | undefined
+}
+
+const NONE: TextContact[] = []
+
+async function listTextContacts(): Promise<TextContact[]> {
+  const cards = await window.kivo.contacts.listAll()
+  return cards
+    .filter((card) => card.phone_norm)
+    .map(({ phone_norm, display_name, first_name, last_name }) => ({
+      phone: phone_norm,
+      name: display_name || `${first_name} ${last_name}`.trim(),
+    }))
+}
+
+/** The contacts that have a phone number, for choosing recipients. */
+export function useTextContacts(): TextContact[] {
+  const { data } = useLoad({
+    key: ['messages', 'textContacts'],
+    load: listTextContacts,
+    live: { signals: ['people'], pageEvents: ['kivo-contacts-changed'], pollMs: false },
+  })
+  return data ?? NONE
+}

@@ -1,0 +1,61 @@
+// What the cancel dialog edits. Apart from cancelWho.ts, so that the screens don't load its schema.
+import type { CancelWho } from './cancelWho.ts'
+import { dayOf, isDay, MINUTE_MS } from './day.ts'
+
+/** How far "when they asked" may lie ahead of this computer's clock. */
+export const CANCEL_WHO_SKEW_MS = MINUTE_MS
+
+export const CANCEL_WHO_COPY = {
+  question: 'Who asked to cancel?',
+  client: 'The client',
+  practice: 'The practice',
+  when: 'When did they ask?',
+  rescheduled: 'They booked another time instead',
+  prefilled: 'From their “Cancel” text. Change it if they asked another time.',
+  needWho: 'Choose who asked to cancel.',
+  needTime: 'Enter when the client asked.',
+  future: 'When they asked can’t be later than now.',
+  beforeBooked: 'When they asked can’t be before the visit was booked.',
+  bulk: 'These cancels are recorded as the practice’s, so no fee is offered.',
+}
+
+export interface CancelWhoDraft {
+  who: CancelWho['cancel_source'] | null
+  /** Local, "YYYY-MM-DD". */
+  date: string
+  /** Local, "HH:MM". */
+  time: string
+  rescheduled: boolean
+  /** Date and time came from a suggestion, not from the clock. */
+  prefilled: boolean
+}
+
+export const localParts = (at: number) => ({ date: dayOf(at), time: new Date(at).toTimeString().slice(0, 5) })
+
+/** NaN for a day or time that doesn't exist. */
+export const fromLocalParts = (date: string, time: string): number =>
+  isDay(date) && /^([01]\d|2[0-3]):[0-5]\d$/.test(time) ? new Date(`${date}T${time}`).getTime() : Number.NaN
+
+export const maxCancelWhoDate = (now: number): string => localParts(now).date
+
+export function initialCancelWho(now: number, suggestedAt?: number | string | null): CancelWhoDraft {
+  const suggested = typeof suggestedAt === 'string' ? Date.parse(suggestedAt) : (suggestedAt ?? 0)
+  const prefilled = suggested > 0 && suggested <= now + CANCEL_WHO_SKEW_MS
+  return { who: null, ...localParts(prefilled ? Math.min(suggested, now) : now), rescheduled: false, prefilled }
+}
+
+export function cancelWhoPayload(
+  { who, date, time, rescheduled }: CancelWhoDraft,
+  now: number,
+  bookedAt?: string | null,
+): { ok: true; value: CancelWho } | { ok: false; error: string } {
+  if (!who) return { ok: false, error: CANCEL_WHO_COPY.needWho }
+  if (who === 'practice') return { ok: true, value: { cancel_source: who, rescheduled } }
+  const asked = fromLocalParts(date, time)
+  if (Number.isNaN(asked)) return { ok: false, error: CANCEL_WHO_COPY.needTime }
+  if (asked > now + CANCEL_WHO_SKEW_MS) return { ok: false, error: CANCEL_WHO_COPY.future }
+  const bookedMinute = Math.floor(Date.parse(bookedAt ?? '') / MINUTE_MS) * MINUTE_MS
+  if (asked < bookedMinute) return { ok: false, error: CANCEL_WHO_COPY.beforeBooked }
+  const client_asked_at = new Date(Math.min(asked, now)).toISOString()
+  return { ok: true, value: { cancel_source: who, client_asked_at, rescheduled } }
+}
