@@ -15,6 +15,7 @@ import { lineNumberRoutes } from './lineNumbers.ts'
 import { lineRoutes } from './lines.ts'
 import { lineSettingRoutes } from './lineSettings.ts'
 import { messageRoutes } from './messages.ts'
+import { messagingSettingRoutes } from './messagingSettings.ts'
 import { createRouter } from './router.ts'
 import { scheduleRoutes } from './schedule.ts'
 import { createSignal } from './signal.ts'
@@ -67,6 +68,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       envelopeRoutes(world),
       broadcastRoutes(world),
       messageRoutes(world),
+      messagingSettingRoutes(world),
       tollFreeRoutes(world),
       scheduleRoutes(world),
       contactRoutes(world),

@@ -1,7 +1,8 @@
 import { z } from 'zod'
 
-/** How far a client's clock may run ahead of this computer's. */
-const CANCEL_WHO_SKEW_MS = 60_000
+import { CANCEL_WHO_SKEW_MS, type CancelWho } from './cancelWhoDraft.ts'
+
+export type { CancelWho }
 
 const cancelWho = z.discriminatedUnion('cancel_source', [
   z.strictObject({ cancel_source: z.literal('practice'), rescheduled: z.boolean() }),
@@ -11,9 +12,6 @@ const cancelWho = z.discriminatedUnion('cancel_source', [
     rescheduled: z.boolean(),
   }),
 ])
-
-/** Who cancelled an appointment, and when the client asked for it. */
-export type CancelWho = z.infer<typeof cancelWho>
 
 export function parseCancelWho(value: unknown, now: number): CancelWho | undefined {
   if (value === undefined || value === null) return undefined

@@ -1,5 +1,4 @@
 // What the cancel dialog edits. Apart from cancelWho.ts, so that the screens don't load its schema.
-import type { CancelWho } from './cancelWho.ts'
 import { dayOf, isDay, MINUTE_MS } from './day.ts'
 
 /** How far "when they asked" may lie ahead of this computer's clock. */
@@ -18,6 +17,11 @@ export const CANCEL_WHO_COPY = {
   beforeBooked: 'When they asked can’t be before the visit was booked.',
   bulk: 'These cancels are recorded as the practice’s, so no fee is offered.',
 }
+
+/** Who cancelled an appointment, and when the client asked for it. */
+export type CancelWho =
+  | { cancel_source: 'practice'; rescheduled: boolean }
+  | { cancel_source: 'client'; client_asked_at: string; rescheduled: boolean }
 
 export interface CancelWhoDraft {
   who: CancelWho['cancel_source'] | null

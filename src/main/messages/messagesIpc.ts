@@ -5,7 +5,11 @@ import { textOf, textOr, textsIn } from '#shared/read.ts'
 import { linkPreviewService } from './links/linkPreviewService.ts'
 import { messagesService } from './messagesService.ts'
 
-export const messageHandlers: HandlersOf<{ conversations: typeof conversations; messages: typeof messages; links: typeof links }> = {
+export const messageHandlers: HandlersOf<{
+  conversations: typeof conversations
+  messages: typeof messages
+  links: typeof links
+}> = {
   CONVERSATIONS_LIST: ({ lineId }) => messagesService.listConversations(textOf(lineId)),
   CONVERSATIONS_LIST_ALL: () => messagesService.listAllConversations(),
   CONVERSATIONS_GET: ({ conversationId }) => messagesService.getConversation(textOf(conversationId)),

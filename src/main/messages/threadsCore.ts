@@ -79,7 +79,10 @@ export function createThreads({ store, changes, fields, request, activeSession, 
     return { ...position, changed, removed: ids.filter((id) => !present.has(id)) }
   }
 
-  async function listDecryptedMessages(conversationId: string, options?: PageOptions & { withoutFiles?: boolean | undefined }): Promise<DecryptedMessage[]> {
+  async function listDecryptedMessages(
+    conversationId: string,
+    options?: PageOptions & { withoutFiles?: boolean | undefined },
+  ): Promise<DecryptedMessage[]> {
     const practiceId = await practice()
     if (!practiceId && packaged()) throw new Error('No active session — cannot decrypt messages')
     const messages: DecryptedMessage[] = []

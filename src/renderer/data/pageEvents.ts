@@ -20,6 +20,8 @@ export interface PageEvents {
   /** The lock rebuilds the page next: open panels hand over what is typed in them. */
   'kivo:before-lock': null
   'kivo-contacts-changed': null
+  /** The daily limit paused outgoing texts. */
+  'kivo-texting-paused': null
   'kivo-caller-id-changed': null
   /** A group text waits for the Messages page to take it. */
   'kivo:group-text': null

@@ -50,7 +50,10 @@ export const conversations = {
 export const messages = {
   listDecrypted: call(
     'MESSAGES_LIST_DECRYPTED',
-    (conversationId: string, options?: { limit?: number; offset?: number; withoutFiles?: boolean }) => ({ conversationId, ...options }),
+    (conversationId: string, options?: { limit?: number; offset?: number; withoutFiles?: boolean }) => ({
+      conversationId,
+      ...options,
+    }),
   ).gives<DecryptedMessage[]>(),
   attachments: call('MESSAGES_ATTACHMENTS', (messageId: string) => ({ messageId })).gives<MediaItem[]>(),
   send: call(

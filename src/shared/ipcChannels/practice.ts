@@ -1,5 +1,5 @@
-import type { QuickRepliesState, QuickReply } from '#shared/quickReplies.ts'
 import type { PictureFile } from '#shared/pictureFile.ts'
+import type { QuickRepliesState, QuickReply } from '#shared/quickReplies.ts'
 
 import { asGiven, call } from './define.ts'
 
@@ -38,7 +38,11 @@ export const team = {
 export const quickReplies = {
   list: call('QUICK_REPLIES_LIST').gives<QuickReply[]>(),
   create: call('QUICK_REPLIES_CREATE', (label: string, body: string) => ({ label, body })).gives<QuickReply>(),
-  update: call('QUICK_REPLIES_UPDATE', (id: string, label: string, body: string) => ({ id, label, body })).gives<void>(),
+  update: call('QUICK_REPLIES_UPDATE', (id: string, label: string, body: string) => ({
+    id,
+    label,
+    body,
+  })).gives<void>(),
   remove: call('QUICK_REPLIES_REMOVE', (id: string) => ({ id })).gives<void>(),
   reorder: call('QUICK_REPLIES_REORDER', (ids: string[]) => ({ ids })).gives<void>(),
   state: call('QUICK_REPLIES_STATE').gives<QuickRepliesState>(),

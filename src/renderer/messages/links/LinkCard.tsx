@@ -21,7 +21,7 @@ export function LinkCard({ text, place }: { text: string; place: LinkPlace }) {
 
 function RuledLinkCard({ url, mode, why }: { url: string; mode: PreviewMode; why: string | null }) {
   const [tapped, setTapped] = useState(false)
-  const allowed = usePracticeAllows(true)
+  const allowed = usePracticeAllows()
   const wanted = allowed === true && (mode === 'auto' || tapped)
   const { data: card, failed } = useLinkPreview(url, wanted)
   if (wanted && card) return <LinkCardView card={card} opens={url} />

@@ -23,8 +23,8 @@ export function resetLinkPreviewSwitch(): void {
 }
 
 /** Undefined until the switch has been read. */
-export const usePracticeAllows = (enabled: boolean): boolean | undefined =>
-  useLoad({ key: SWITCH_KEY, load: practiceAllows, enabled, freshMs: Infinity }).data
+export const usePracticeAllows = (): boolean | undefined =>
+  useLoad({ key: SWITCH_KEY, load: practiceAllows, freshMs: Infinity }).data
 
 async function layoutOf(source: string | null): Promise<PictureLayout> {
   if (!source) return { kind: 'none' }

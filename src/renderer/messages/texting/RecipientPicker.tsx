@@ -44,7 +44,11 @@ function OpenPicker({ contacts, chosen, onClose, onAdd }: Omit<RecipientPickerPr
       title="Choose from Contacts"
       width={440}
       onClose={onClose}
-      action={{ label: picked.length > 0 ? `Add ${picked.length}` : 'Add', disabled: picked.length === 0, onClick: add }}
+      action={{
+        label: picked.length > 0 ? `Add ${picked.length}` : 'Add',
+        disabled: picked.length === 0,
+        onClick: add,
+      }}
     >
       <Input
         autoFocus

@@ -78,7 +78,11 @@ export function SendLater(props: SendLaterProps) {
   )
 }
 
-function SendLaterPanel({ value, onCancel, onSchedule }: Pick<SendLaterProps, 'value' | 'onSchedule'> & Cancellable) {
+interface SendLaterPanelProps extends Pick<SendLaterProps, 'value' | 'onSchedule'> {
+  onCancel: () => void
+}
+
+function SendLaterPanel({ value, onCancel, onSchedule }: SendLaterPanelProps) {
   const id = useId()
   const panel = useRef<HTMLDivElement>(null)
   const [now, setNow] = useState(Date.now)
@@ -161,8 +165,4 @@ function SendLaterPanel({ value, onCancel, onSchedule }: Pick<SendLaterProps, 'v
       </div>
     </div>
   )
-}
-
-interface Cancellable {
-  onCancel: () => void
 }

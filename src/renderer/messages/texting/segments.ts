@@ -1,4 +1,5 @@
 // How carriers count a text: the 7-bit GSM alphabet where it suffices, else UTF-16.
+import { plural } from '#shared/words.ts'
 
 const GSM_BASIC = new Set(
   '@£$¥èéùìòÇ\nØø\rÅåΔ_ΦΓΛΩΠΨΣΘΞÆæßÉ !"#¤%&\'()*+,-./0123456789:;<=>?' +
@@ -12,12 +13,15 @@ export function segmentInfo(text: string): { chars: number; segments: number; un
   const unicode = characters.some((one) => !GSM_BASIC.has(one) && !GSM_EXTENSION.has(one))
   const units = unicode ? text.length : characters.length + characters.filter((one) => GSM_EXTENSION.has(one)).length
   const [single, joined] = unicode ? [70, 67] : [160, 153]
-  return { chars: characters.length, segments: units <= single ? Math.min(units, 1) : Math.ceil(units / joined), unicode }
+  return {
+    chars: characters.length,
+    segments: units <= single ? Math.min(units, 1) : Math.ceil(units / joined),
+    unicode,
+  }
 }
 
 /** "172 characters · 2 segments"; empty for an empty text. */
 export function segmentText(body: string): string {
   const { chars, segments } = segmentInfo(body)
-  if (chars === 0) return ''
-  return `${chars} ${chars === 1 ? 'character' : 'characters'} · ${segments} ${segments === 1 ? 'segment' : 'segments'}`
+  return chars === 0 ? '' : `${plural(chars, 'character')} · ${plural(segments, 'segment')}`
 }

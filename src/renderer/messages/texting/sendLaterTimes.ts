@@ -1,4 +1,4 @@
-import { DAY_MS, dayOffset, HOUR_MS, MINUTE_MS, startOfDay, timeLabel } from '#shared/day.ts'
+import { DAY_MS, dayOf, dayOffset, formatDate, HOUR_MS, MINUTE_MS, startOfDay, timeLabel } from '#shared/day.ts'
 
 const STEP_MINUTES = 15
 const MINUTES_OF_DAY = 24 * 60
@@ -8,25 +8,17 @@ const DEFAULT_MINUTES = 9 * 60
 
 export const SEND_LATER_HINT = 'From 5 minutes to 7 days from now, in this computer’s time.'
 
-const DAY_WORDS = new Intl.DateTimeFormat('en-US', { weekday: 'short', month: 'short', day: 'numeric' })
-
 /** A local day as "YYYY-MM-DD" and the minutes after its midnight. */
 export interface DayAndMinutes {
   day: string
   minutes: number
 }
 
-export function dayKey(at: number): string {
-  const date = new Date(at)
-  return [date.getFullYear(), date.getMonth() + 1, date.getDate()].map((n) => String(n).padStart(2, '0')).join('-')
-}
-
 export const sendLaterAt = (day: string, minutes: number): number => new Date(`${day}T00:00`).setMinutes(minutes)
 
-export function dayAndMinutesOf(at: number): DayAndMinutes {
-  const date = new Date(at)
-  return { day: dayKey(at), minutes: date.getHours() * 60 + date.getMinutes() }
-}
+const minutesOf = (at: number) => new Date(at).getHours() * 60 + new Date(at).getMinutes()
+
+export const dayAndMinutesOf = (at: number): DayAndMinutes => ({ day: dayOf(at), minutes: minutesOf(at) })
 
 /** Why the service wouldn't accept a text for that time; null when it would. */
 export function sendLaterError(at: number, now: number): 'too-soon' | 'too-far' | null {
@@ -38,7 +30,7 @@ export function sendLaterTimes(day: string, now: number): { value: number; label
   return Array.from({ length: MINUTES_OF_DAY / STEP_MINUTES }, (_, step) => step * STEP_MINUTES).flatMap((value) => {
     const at = sendLaterAt(day, value)
     // The hour that is skipped when the clocks go forward would show twice.
-    const exists = dayAndMinutesOf(at).minutes === value
+    const exists = minutesOf(at) === value
     return exists && !sendLaterError(at, now) ? { value, label: timeLabel(at) } : []
   })
 }
@@ -46,19 +38,20 @@ export function sendLaterTimes(day: string, now: number): { value: number; label
 /** Noon keeps to the right calendar day when the clocks change. */
 const noonAfter = (days: number, now: number) => startOfDay(now) + days * DAY_MS + 12 * HOUR_MS
 
-const dayWords = (at: number, now: number) => ['Today', 'Tomorrow'][dayOffset(at, now)] ?? DAY_WORDS.format(at)
+const dayWords = (at: number, now: number) =>
+  ['Today', 'Tomorrow'][dayOffset(at, now)] ?? formatDate(at, 'weekdayMonthDay')
 
 export function sendLaterDays(now: number): { value: string; label: string }[] {
   return Array.from({ length: REACH_DAYS + 1 }, (_, days) => noonAfter(days, now))
-    .map((noon) => ({ value: dayKey(noon), label: dayWords(noon, now) }))
+    .map((noon) => ({ value: dayOf(noon), label: dayWords(noon, now) }))
     .filter(({ value }) => sendLaterTimes(value, now).length > 0)
 }
 
 /** Tomorrow at 9:00, which always lies between the shortest lead and the longest reach. */
 export const defaultSendLater = (now: number): DayAndMinutes => ({
-  day: dayKey(noonAfter(1, now)),
+  day: dayOf(noonAfter(1, now)),
   minutes: DEFAULT_MINUTES,
 })
 
 /** "Thu, Mar 5 at 9:00 am". It names the date, so it stays true on a screen that is left open overnight. */
-export const scheduledWhen = (at: number): string => `${DAY_WORDS.format(at)} at ${timeLabel(at)}`
+export const scheduledWhen = (at: number): string => `${formatDate(at, 'weekdayMonthDay')} at ${timeLabel(at)}`

@@ -37,7 +37,10 @@ export interface NewTextBlock {
   causes: ({ key: 'registration' | 'limit' } & Explained)[]
 }
 
-export function newTextBlocked(state: { noTextLine: boolean; limit: { resumesAt: string } | null }): NewTextBlock | null {
+export function newTextBlocked(state: {
+  noTextLine: boolean
+  limit: { resumesAt: string } | null
+}): NewTextBlock | null {
   const causes: NewTextBlock['causes'] = []
   if (state.noTextLine) {
     const text = 'Phone carriers have to approve your practice before any line can text. Calls work now.'
