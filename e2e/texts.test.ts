@@ -104,6 +104,49 @@ test('whatever answer gets lost, a text goes out once and isn’t called unsent'
   expect(await conversations(page)).toMatchObject([{ unread_count: 0 }])
 })
 
+test.each([-600_000, 600_000])(
+  'with the service’s clock %i ms off, lost answers text nobody twice and threads keep their order',
+  async (clockOffsetMs) => {
+    const { service, page } = await atTheDesk({ clockOffsetMs, wholeSeconds: true })
+    const { router, world } = service
+    const broadcast = () =>
+      run(page, `lines.sendBroadcast('${FRONT}', ['+15035550101', '+15035550102'], 'Closed today')`)
+    const remind = () => run(page, `lines.sendReminder('${FRONT}', '+15035550103', 'visit', { time: '3 PM' })`)
+
+    for (const route of ['broadcast', 'reminder']) router.fail(`POST /lines/:id/sms/${route}`, { kind: 'lost-answer' })
+    router.fail('GET /lines/:id/envelopes', { kind: 'answer', answer: { status: 503 } }, Infinity)
+    for (let press = 0; press < 3; press += 1) {
+      expect(await broadcast()).toMatchObject({ error_code: 'UNKNOWN' })
+      await expect(remind()).rejects.toThrow('UNKNOWN')
+    }
+    router.heal()
+    expect([await broadcast(), await remind()]).toMatchObject([{ ok: true, sent: 2 }, { ok: true }])
+    expect(sentTexts(world)).toHaveLength(3)
+
+    // More than a page, most of them within one second.
+    const parts = Array.from({ length: 70 }, (_, at) => `part ${at}`)
+    for (const body of parts) textFromClient(world, FRONT, { from: MAYA, body })
+    await vi.waitFor(async () => expect(await thread(page)).toHaveLength(70), soon)
+    await wait(1000)
+    await run(page, `messages.send('${FRONT}', '${MAYA}', 'Got it')`)
+    await wait(2000)
+    textFromClient(world, FRONT, { from: MAYA, body: 'Thanks' })
+    const bodies = async () => (await thread(page)).map(({ body }) => body)
+    await vi.waitFor(async () => expect(await bodies()).toEqual([...parts, 'Got it', 'Thanks']), soon)
+  },
+)
+
+test('a text that is damaged on the disk is fetched again', async () => {
+  const { service, kivo, page } = await atTheDesk()
+  textFromClient(service.world, FRONT, { from: MAYA, body: 'Can we talk?' })
+  for (let at = 0; at < 160; at += 1) textFromClient(service.world, FRONT, { from: '+15035550101', body: 'Hello' })
+  await vi.waitFor(() => expect(rowsOf(kivo, 'messages')).toBe(161), soon)
+  const db = new Sqlite(join(kivo.userData(), 'kivo-line.db'))
+  db.prepare(`UPDATE messages SET body_enc = x'00' WHERE conversation_id = ?`).run(WITH_MAYA)
+  db.close()
+  await vi.waitFor(async () => expect(await thread(page)).toMatchObject([{ body: 'Can we talk?' }]), soon)
+})
+
 test('a text written without a connection goes out by itself once there is one', async () => {
   const { service, page } = await atTheDesk()
   const busy = { kind: 'answer', answer: { status: 429 } } as const

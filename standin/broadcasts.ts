@@ -21,7 +21,6 @@ const unreachable = (world: World, practiceId: string) =>
 
 /** One text to many, and reminders. */
 export function broadcastRoutes(world: World): Routes {
-  const done = () => world.feature<Record<string, unknown>>('broadcasts', () => ({}))
   const among = (numbers: string[], to: string) => numbers.some((one) => samePhone(one, to))
 
   return {
@@ -34,9 +33,7 @@ export function broadcastRoutes(world: World): Routes {
       })
     }),
     'POST /lines/:id/sms/broadcast': ofLine(world, (line, { body }, { person }) => {
-      const { recipients, body: words, send_at, request_id } = recordOf(body)
-      const known = done()[textOf(request_id)]
-      if (known) return ok(known)
+      const { recipients, body: words, send_at } = recordOf(body)
       const numbers = textsIn(recipients)
       if (numbers.some((to) => emergencyCodeOf(to))) return refuse(422, 'emergency_text_refused')
 
@@ -52,21 +49,15 @@ export function broadcastRoutes(world: World): Routes {
         const { telnyxId } = sendText(world, line, { to, ...text })
         return { to, ok: true, telnyx_message_id: telnyxId }
       })
-      const answer = { ok: true, sent: results.length, failed: 0, skipped, texting_paused: false, results }
-      if (request_id) done()[textOf(request_id)] = answer
-      return ok(answer)
+      return ok({ ok: true, sent: results.length, failed: 0, skipped, texting_paused: false, results })
     }),
     'POST /lines/:id/sms/reminder': ofLine(world, (line, { body }, { person }) => {
-      const { to, template, variables, request_id } = recordOf(body)
-      const known = done()[textOf(request_id)]
-      if (known) return ok(known)
+      const { to, template, variables } = recordOf(body)
       if (among(unreachable(world, line.practiceId).optedOut, textOf(to))) return refuse(422, 'opted_out')
       const words = Object.values(recordOf(variables)).map(textOf).filter(Boolean).join(', ')
       const text = `Reminder (${textOf(template)}): ${words}`
       sendText(world, line, { to: textOf(to), body: text, senderId: person.sub })
-      const answer = { ok: true, body: text }
-      if (request_id) done()[textOf(request_id)] = answer
-      return ok(answer)
+      return ok({ ok: true, body: text })
     }),
   }
 }

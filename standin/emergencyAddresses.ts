@@ -9,7 +9,6 @@ interface EmergencyRecords {
   addresses: { id: string; text: string }[]
   default_id: string | null
   acknowledged: boolean
-  requests: Record<string, string>
 }
 
 export const emergencyRecords = (world: World, practiceId: string) =>
@@ -18,20 +17,18 @@ export const emergencyRecords = (world: World, practiceId: string) =>
       addresses: [{ id: 'willow-office', text: '1200 SW Willow St, Portland, OR 97205' }],
       default_id: 'willow-office',
       acknowledged: true,
-      requests: {},
     },
     harbor: {
       addresses: [{ id: 'harbor-office', text: '48 Harbor Way, Suite 3, Astoria, OR 97103' }],
       default_id: 'harbor-office',
       acknowledged: true,
-      requests: {},
     },
-  }))[practiceId] ??= { addresses: [], default_id: null, acknowledged: false, requests: {} })
+  }))[practiceId] ??= { addresses: [], default_id: null, acknowledged: false })
 
-/** Null when the address isn't one that 911 could find. The same request makes the same address once. */
+/** Null when the address isn't one that 911 could find. */
 export function addEmergencyAddress(world: World, practiceId: string, body: unknown) {
   const emergency = emergencyRecords(world, practiceId)
-  const { address, make_default, request_id } = recordOf(body)
+  const { address, make_default } = recordOf(body)
   const form = recordOf(address)
   const [street, more, city, state, zip] = [
     'street_address',
@@ -42,10 +39,9 @@ export function addEmergencyAddress(world: World, practiceId: string, body: unkn
   ].map((field) => textOf(form[field]).trim())
   if (!street || !city || !state || !/^\d{5}/.test(zip ?? '')) return null
 
-  const id = emergency.requests[textOf(request_id)] ?? randomUUID()
-  if (request_id) emergency.requests[textOf(request_id)] = id
+  const id = randomUUID()
   const added = { id, text: `${[street, more, city].filter(Boolean).join(', ')}, ${state} ${zip}` }
-  emergency.addresses = [...emergency.addresses.filter((one) => one.id !== id), added]
+  emergency.addresses.push(added)
   if (make_default === true || !emergency.default_id) emergency.default_id = id
   return added
 }

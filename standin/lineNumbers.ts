@@ -10,8 +10,6 @@ import { signedIn, timestamp, type World } from './world.ts'
 
 /** Finding a free number, making it a line, and giving a line up. */
 export function lineNumberRoutes(world: World): Routes {
-  /** The lines that orders made: the same order buys one number. */
-  const orders = () => world.feature<Record<string, string>>('numberOrders', () => ({}))
   const isTaken = (number: string) => lineRecords(world).some((line) => line.number === number)
 
   return {
@@ -30,10 +28,6 @@ export function lineNumberRoutes(world: World): Routes {
       const { practiceId } = caller
       if (!isAdmin(world, caller)) return refuse(403, 'ADMIN_REQUIRED', {}, 'Only admins can add lines.')
       const given = recordOf(body)
-      const order = textOf(given.request_id)
-      const made = lineRecords(world).find((line) => line.id === orders()[order])
-      if (made) return ok({ data: lineAnswer(world, made) })
-
       const number = textOf(given.phone_number)
       if (isTaken(number)) return refuse(409, 'NUMBER_UNAVAILABLE', {}, 'Someone else took this number.')
       const local = lineRecords(world).some((line) => line.practiceId === practiceId && !isTollFreeE164(line.number))
@@ -58,7 +52,6 @@ export function lineNumberRoutes(world: World): Routes {
         },
       }
       lineRecords(world).push(line)
-      if (order) orders()[order] = line.id
       return ok({ data: lineAnswer(world, line) })
     }),
 

@@ -20,14 +20,13 @@ function signIn(sub: string) {
   }
 }
 
-test('one order buys one number; members see their own lines only', async () => {
+test('a number is sold once, whatever the request id; members see their own lines only', async () => {
   const [dana, sam] = [signIn('kivo:dana'), signIn('kivo:sam')]
   const free = (await dana('GET', '/lines/available?area_code=971&limit=1')).body.numbers as unknown as object[]
   const order = { ...free[0], display_name: 'Billing', request_id: 'r1' }
-  const bought = await dana('POST', '/lines', order)
-  expect(await dana('POST', '/lines', order)).toEqual(bought)
-  expect(await dana('POST', '/lines', { ...order, request_id: 'r2' })).toMatchObject({ status: 409 })
-  expect(await sam('POST', '/lines', { ...order, request_id: 'r3' })).toMatchObject({ status: 403 })
+  await dana('POST', '/lines', order)
+  expect(await dana('POST', '/lines', order)).toMatchObject({ status: 409 })
+  expect(await sam('POST', '/lines', order)).toMatchObject({ status: 403 })
   const namesFor = async (who: typeof dana) =>
     ((await who('GET', '/lines')).body.lines as unknown as { display_name: string }[]).map((line) => line.display_name)
   expect([await namesFor(dana), await namesFor(sam)]).toEqual([['Front desk', 'Dana', 'Billing'], ['Front desk']])

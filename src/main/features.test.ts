@@ -26,6 +26,7 @@ session left: link previews
 session left: member names
 session left: practice place
 session left: unsettled requests
+session left: damaged texts
 signal call_done
 signal crisis_handled
 signal device_linked_by_recovery

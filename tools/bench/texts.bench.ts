@@ -57,6 +57,7 @@ async function computer(folder: string, feed: Item[]) {
   const key = randomBytes(32).toString('base64')
   const { openSealedForLine } = createOpenSealed({ getKeypair: () => pair, getAllKeypairs: () => [pair] })
   const { processSmsMessages } = createTextFeed({
+    fetchAgain: silent,
     store: createSmsStore(getDb),
     openSealedForLine,
     fields: createFieldEncryption({
@@ -88,7 +89,8 @@ async function computer(folder: string, feed: Item[]) {
     practiceId: async () => 'willow',
     store: createFeedStore(getDb),
     lineIds: () => ['l1'],
-    keyVersion: () => 1,
+    keyVersions: () => [1],
+    passedUnasked: silent,
     epochGuard: () => () => true,
     now: Date.now,
     info: silent,

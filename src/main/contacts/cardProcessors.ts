@@ -12,7 +12,7 @@ export interface CardProcessorsDeps {
   warn: LogEvent
 }
 
-/** Cards that other computers of a line made, changed or deleted. They come newest first. */
+/** Cards that other computers of a line made, changed or deleted. They may come in any order. */
 export function createCardProcessors({ cards, open, warn }: CardProcessorsDeps) {
   function reading(
     failed: string,
@@ -21,11 +21,15 @@ export function createCardProcessors({ cards, open, warn }: CardProcessorsDeps) 
     const process: FeedProcessor = async (item, context) => {
       const { line_id, ciphertext_b64, key_version, envelope_id } = item
       if (!ciphertext_b64) return null
+      let isOpen = false
       try {
-        return await work(open(line_id, { ciphertext_b64 }, key_version), item, context)
+        const content = open(line_id, { ciphertext_b64 }, key_version)
+        isOpen = true
+        return await work(content, item, context)
       } catch (error) {
         warn(failed, { envelope_id, error: String(error) })
-        return null
+        if (isOpen) throw error
+        return 'unreadable'
       }
     }
     return process

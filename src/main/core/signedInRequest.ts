@@ -50,7 +50,7 @@ export function createSignedInRequest({ client, token }: SignedInRequestDeps): A
       if (error instanceof NotSentError) {
         return withoutAnswer(0, 'notSent', 'NOT_SENT', 'Nothing was sent. Check your connection and try again.')
       }
-      if (error instanceof AnswerLostError) return withoutAnswer(0, 'unknown', 'UNKNOWN', '')
+      if (error instanceof AnswerLostError) return UNKNOWN_ANSWER
       throw error
     }
   }
@@ -59,6 +59,8 @@ export function createSignedInRequest({ client, token }: SignedInRequestDeps): A
 function withoutAnswer(status: number, outcome: Outcome, code: string, message: string): ServiceAnswer {
   return { status, outcome, data: { error: { code, message, details: {} } } }
 }
+
+export const UNKNOWN_ANSWER = withoutAnswer(0, 'unknown', 'UNKNOWN', '')
 
 function outcomeOf(
   { status, data }: ApiResponse,

@@ -1,31 +1,54 @@
 import { expect, test } from 'vitest'
 
 import type { Outcome } from './signedInRequest.ts'
-import { createUnsettled } from './unsettledCore.ts'
+import { createUnsettled, type ReadBack } from './unsettledCore.ts'
 
-test('a wish keeps its id and body until its outcome is known, for ten minutes', async () => {
-  let clock = 0
+function setUp(readBack?: ReadBack<string>) {
+  const clock = { now: 0 }
   let ids = 0
-  const { send, clear } = createUnsettled({ now: () => clock, newId: () => `id${(ids += 1)}` })
-  const sealed = (id: string) => `${id}, sealed at ${clock}`
-  const press = async (outcome: Outcome, content = 'refund 5') => {
-    const bodies: string[] = []
-    const wish = { operation: 'refund', target: 'invoice1', content }
-    await send(wish, sealed, async ({ body }) => {
-      bodies.push(body)
-      return { outcome }
-    })
-    return bodies[0]
+  const bodies: string[] = []
+  const { send, clear } = createUnsettled({ now: () => clock.now, newId: () => `id${(ids += 1)}` })
+  async function press(outcome: Outcome, { content = 'refund 5', status = 0 } = {}) {
+    const answer = await send(
+      { operation: 'refund', target: 'invoice1', content },
+      (id) => `${id} at ${clock.now}`,
+      async ({ body }) => {
+        bodies.push(body)
+        return { status, outcome, data: null }
+      },
+      readBack,
+    )
+    return answer.outcome
   }
+  return { press, bodies, clock, clear }
+}
 
-  expect(await press('unknown')).toBe('id1, sealed at 0')
-  clock = 60_000
-  expect(await press('unknown', 'refund 6')).toBe('id2, sealed at 60000')
-  expect(await Promise.all([press('unknown'), press('unknown')])).toEqual(['id1, sealed at 0', 'id1, sealed at 0'])
-  expect(await press('done')).toBe('id1, sealed at 0')
-  expect(await press('unknown')).toBe('id3, sealed at 60000')
-  clock += 10 * 60_000 + 1
-  expect(await press('unknown')).toBe(`id4, sealed at ${clock}`)
+test('a request keeps its id and body until its outcome is known, for ten minutes', async () => {
+  const { press, bodies, clock, clear } = setUp()
+  await press('unknown')
+  clock.now = 1
+  await press('unknown', { content: 'refund 6' })
+  await press('done')
+  await press('unknown')
+  expect(bodies.splice(0)).toEqual(['id1 at 0', 'id2 at 1', 'id1 at 0', 'id3 at 1'])
+  clock.now = 600_002
+  await press('unknown')
   clear()
-  expect(await press('done')).toBe(`id5, sealed at ${clock}`)
+  await press('notSent')
+  await Promise.all([press('done'), press('done')])
+  expect(bodies).toEqual(['id4 at 600002', 'id5 at 600002', 'id6 at 600002'])
+})
+
+test('after a lost answer, an attempt that is not sent or has no session settles nothing', async () => {
+  const { press, bodies } = setUp()
+  await press('unknown')
+  expect([await press('notSent'), await press('refused', { status: 401 })]).toEqual(['unknown', 'unknown'])
+  expect(await press('refused', { status: 422 })).toBe('refused')
+  expect(new Set(bodies).size).toBe(1)
+})
+
+test('nothing is repeated while the read-back fails', async () => {
+  const { press, bodies } = setUp(() => Promise.reject(new Error('offline')))
+  expect([await press('unknown'), await press('done')]).toEqual(['unknown', 'unknown'])
+  expect(bodies).toHaveLength(1)
 })

@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto'
 
-import type { ServiceAnswer } from './signedInRequest.ts'
+import { UNKNOWN_ANSWER, type ServiceAnswer } from './signedInRequest.ts'
 
 const KEPT_MS = 10 * 60 * 1000
 
-/** What a person asked for. Two presses with equal wishes are one wish as long as the first one isn't settled. */
+/** What a person asked for. An equal request counts as a repeat of it until its outcome is known. */
 export interface Wish {
   operation: string
   /** What it is done to: a number, an invoice, a conversation. */
@@ -12,9 +12,22 @@ export interface Wish {
   content: unknown
 }
 
-interface Sent<Body> {
+export interface Sent<Body> {
+  /** The idempotency key. */
   id: string
   body: Body
+  /** Local time of the first attempt. */
+  at: number
+}
+
+/** Finds what an earlier attempt did. Null when it did nothing; rejects when that can't be told. */
+export type ReadBack<Body> = (sent: Sent<Body>) => Promise<ServiceAnswer | null>
+
+interface Entry {
+  sent: Promise<Sent<unknown>>
+  lastSentAt: number
+  mayHaveArrived: boolean
+  running: Promise<ServiceAnswer> | null
 }
 
 export interface UnsettledDeps {
@@ -23,41 +36,60 @@ export interface UnsettledDeps {
 }
 
 /**
- * For work that must not be done twice. After a lost answer the same wish goes out again with the same id and the very
- * same body, so that the service knows it; a body that is sealed anew would be another one.
+ * For requests that must not take effect twice. After one "unknown" only the service's decision settles a request: until
+ * then every repeat has the same id and body, and stays "unknown" even if it can't be sent at all.
  */
 export function createUnsettled({ now, newId }: UnsettledDeps) {
-  const kept = new Map<string, { at: number; sent: Promise<Sent<unknown>> }>()
+  const entries = new Map<string, Entry>()
 
-  async function send<Body, Answer extends Pick<ServiceAnswer, 'outcome'>>(
+  /** Pass `readBack` unless the service is known to honour the id: nothing is then repeated before it found nothing. */
+  function send<Body>(
     wish: Wish,
     build: (id: string) => Body | Promise<Body>,
-    request: (sent: Sent<Body>) => Promise<Answer>,
-  ): Promise<Answer> {
-    for (const [key, { at }] of kept) if (now() - at > KEPT_MS) kept.delete(key)
+    request: (sent: Sent<Body>) => Promise<ServiceAnswer>,
+    readBack?: ReadBack<Body>,
+  ): Promise<ServiceAnswer> {
+    for (const [key, { lastSentAt, running }] of entries)
+      if (!running && now() - lastSentAt > KEPT_MS) entries.delete(key)
     const key = createHash('sha256')
       .update(JSON.stringify([wish.operation, wish.target, wish.content]))
       .digest('hex')
-    const entry = kept.get(key) ?? { at: now(), sent: make(build) }
-    kept.set(key, entry)
-    const settled = () => {
-      if (kept.get(key) === entry) kept.delete(key)
-    }
+    const entry = entries.get(key) ?? { sent: make(build), lastSentAt: now(), mayHaveArrived: false, running: null }
+    entries.set(key, entry)
 
-    // Only this wish's own bodies are kept under its key.
-    const sent = await (entry.sent as Promise<Sent<Body>>).catch((error: unknown) => {
-      settled()
-      throw error
+    // A double click joins the attempt that is under way.
+    entry.running ??= attempt(entry, request, readBack).finally(() => {
+      entry.running = null
+      if (!entry.mayHaveArrived && entries.get(key) === entry) entries.delete(key)
     })
-    const answer = await request(sent)
-    if (answer.outcome !== 'unknown') settled()
+    return entry.running
+  }
+
+  async function attempt<Body>(
+    entry: Entry,
+    request: (sent: Sent<Body>) => Promise<ServiceAnswer>,
+    readBack?: ReadBack<Body>,
+  ): Promise<ServiceAnswer> {
+    // The key covers the operation, so the body has this caller's type.
+    const sent = await (entry.sent as Promise<Sent<Body>>)
+    const isRepeat = entry.mayHaveArrived
+    let answer = isRepeat ? await readBack?.(sent).catch(() => UNKNOWN_ANSWER) : null
+    if (!answer) {
+      entry.mayHaveArrived = true
+      entry.lastSentAt = now()
+      answer = await request(sent)
+      if (answer.outcome === 'unknown') answer = (await readBack?.(sent).catch(() => null)) ?? answer
+    }
+    // Without a session the service decides nothing about the request.
+    if (isRepeat && (answer.outcome === 'notSent' || answer.status === 401)) return UNKNOWN_ANSWER
+    entry.mayHaveArrived = answer.outcome === 'unknown'
     return answer
   }
 
   async function make<Body>(build: (id: string) => Body | Promise<Body>): Promise<Sent<Body>> {
     const id = newId()
-    return { id, body: await build(id) }
+    return { id, at: now(), body: await build(id) }
   }
 
-  return { send, clear: () => kept.clear() }
+  return { send, clear: () => entries.clear() }
 }

@@ -10,6 +10,7 @@ registerTable('meta', 'device', { keepWhere: "key = 'schema_version'" })
 // Created on first use, by their services.
 registerTable('pin_lock', 'device')
 registerTable('unlock_attempts', 'device')
+registerTable('line_feed_open_items', 'practice')
 
 export const PEOPLE_META_KEYS = {
   cursor: registerMetaKeys('people_cursor:', 'practice'),

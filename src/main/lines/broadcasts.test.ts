@@ -13,16 +13,16 @@ const TO: [string, string, string] = ['+15035550101', '+15035550102', '+15035550
 function newBroadcasts(routes: Parameters<typeof createTestRequest>[0]) {
   const played = createTestRequest(routes)
   let ids = 0
-  const unsettled = createUnsettled({ now: () => 0, newId: () => `id${(ids += 1)}` })
+  const unsettled = createUnsettled({ now: () => 1000, newId: () => `id${(ids += 1)}` })
   const { request } = played
   const sentCopies = createSentCopies({
     request,
     openSealedForLine: (_line, { ciphertext_b64 }) => JSON.parse(ciphertext_b64),
-    now: () => 1000,
+    serviceClock: { now: () => 1000, earliestAt: (time) => time },
   })
   return {
     ...played,
-    ...createBroadcasts({ request, requireSession: async () => ({}), unsettled, sentCopies, now: () => 1000 }),
+    ...createBroadcasts({ request, requireSession: async () => ({}), unsettled, sentCopies }),
   }
 }
 
@@ -89,11 +89,17 @@ test('a lost answer is settled by the copies that come back, and nobody is texte
   expect(posts()).toBe(1)
 })
 
-test('a text that left no trace goes out again as the same request', async () => {
+test('a text goes out again, as the same request, only once the whole feed shows no trace of it', async () => {
   const routes: Parameters<typeof newBroadcasts>[0] = { [PATH]: new AnswerLostError('ECONNRESET') }
   const { sendBroadcast, seen } = newBroadcasts(routes)
   await sendBroadcast('a', TO, 'Hi')
   routes[PATH] = gives({ ok: true, sent: 3 })
+  const unreadable = gives({ items: [{ ...copy(TO[0], 2000), ciphertext_b64: 'sealed to a newer key' }] })
+  for (const feed of [refuses(503), gives({}), unreadable]) {
+    routes['GET /lines/a/envelopes?limit=50'] = feed
+    expect(await sendBroadcast('a', TO, 'Hi')).toMatchObject({ ok: false, error_code: 'UNKNOWN' })
+  }
+  routes['GET /lines/a/envelopes?limit=50'] = gives({ items: [] })
   expect(await sendBroadcast('a', TO, 'Hi')).toMatchObject({ ok: true, sent: 3 })
   const sent = seen.filter(({ path }) => path === PATH)
   expect(sent[1]).toEqual(sent[0])

@@ -16,11 +16,10 @@ const NOBODY: RecipientCheck = { opted_out: [], blocked: [] }
 export interface BroadcastsDeps extends AskDeps {
   unsettled: Pick<typeof unsettled, 'send'>
   sentCopies: SentCopies
-  now: () => number
 }
 
 /** One text to many, each of whom gets it in a conversation of their own. */
-export function createBroadcasts({ request, requireSession, unsettled, sentCopies, now }: BroadcastsDeps) {
+export function createBroadcasts({ request, requireSession, unsettled, sentCopies }: BroadcastsDeps) {
   const ask = createAsk({ request, requireSession })
 
   async function sendBroadcast(
@@ -32,19 +31,11 @@ export function createBroadcasts({ request, requireSession, unsettled, sentCopie
     await requireSession()
     const path = linePath(lineId, '/sms/broadcast')
     const text = { recipients, body, ...(sendAt ? { send_at: sendAt } : {}) }
-    let isRepeated = true
     const answer = await unsettled.send(
       { operation: 'broadcast', target: lineId, content: text },
-      (request_id) => {
-        isRepeated = false
-        return { at: now(), text: { ...text, request_id } }
-      },
-      async ({ body: sent }) => {
-        const arrived = isRepeated ? await whatArrived(lineId, text, sent.at) : null
-        if (arrived) return arrived
-        const given = await request(path, { method: 'POST', body: sent.text, refusals: REFUSALS })
-        return given.outcome === 'unknown' ? ((await whatArrived(lineId, text, sent.at)) ?? given) : given
-      },
+      (request_id) => ({ ...text, request_id }),
+      (sent) => request(path, { method: 'POST', body: sent.body, refusals: REFUSALS }),
+      (sent) => whatArrived(lineId, text, sent.at),
     )
     if (answer.outcome === 'done') return sentResult(answer.data, Boolean(sendAt))
     const code = codeIn(answer)
@@ -59,7 +50,9 @@ export function createBroadcasts({ request, requireSession, unsettled, sentCopie
     { recipients, body }: { recipients: string[]; body: string },
     since: number,
   ): Promise<ServiceAnswer | null> {
-    const copies = await sentCopies(lineId, body, since)
+    const copies = (await sentCopies(lineId, since)).filter(
+      (copy) => copy.body.trim() === body.trim() && recipients.some((to) => samePhone(to, copy.to)),
+    )
     if (copies.length === 0) return null
     const { opted_out, blocked } = await checkRecipients(lineId, recipients).catch(() => NOBODY)
     const skipped = [

@@ -39,7 +39,7 @@ test('a missing feature is none, a refusal is said in the service’s words', as
   await expect(newControls({}, false).controls.all()).rejects.toThrow('Not signed in')
 })
 
-test('a new 911 address comes back, or what the service proposes; a lost answer repeats the same request', async () => {
+test('a new 911 address comes back, or what the service proposes; a lost answer is read back', async () => {
   const address = {
     street_address: '1 Main',
     extended_address: '',
@@ -51,12 +51,15 @@ test('a new 911 address comes back, or what the service proposes; a lost answer 
   const routes: Parameters<typeof newControls>[0] = { [path]: new AnswerLostError('ECONNRESET') }
   const { controls, seen } = newControls(routes)
   expect(await controls.addEmergencyAddress(address, true)).toMatchObject({ ok: false, code: 'UNKNOWN' })
-  routes[path] = gives({ address: { id: 'a', text: '1 Main, Salem' } })
+  routes['GET /practice/emergency-addresses'] = gives({
+    addresses: [{ id: 'a', text: '1 Main, Salem 97301' }],
+    default_id: 'a',
+  })
   expect(await controls.addEmergencyAddress(address, true)).toEqual({
     ok: true,
-    address: { id: 'a', text: '1 Main, Salem' },
+    address: { id: 'a', text: '1 Main, Salem 97301' },
   })
-  expect(seen[1]).toEqual(seen[0])
+  expect(seen.filter((call) => call.path === path)).toHaveLength(1)
   routes[path] = {
     status: 422,
     data: { error: { code: 'ADDRESS_SUGGESTED', message: 'Check it', suggested: { locality: 'Keizer' } } },

@@ -3,7 +3,7 @@ import { idInPath, linePath, type AskDeps } from '#main/core/api/lineAnswers.ts'
 import type { ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import type { CloseLine, EmergencyAddressInput, LineOwner, ServerLine } from '#shared/lines.ts'
-import { errorIn, listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import {
   emergencyAddressesFromApi,
@@ -55,6 +55,7 @@ export function createLineControls({ request, requireSession, unsettled, refresh
           body,
           usable: (data) => emergencyAddressFromApi(recordOf(data).address) !== null,
         }),
+      () => findEmergencyAddress(address, makeDefault),
     )
     const added = answer.outcome === 'done' ? emergencyAddressFromApi(recordOf(answer.data).address) : null
     if (added) return { ok: true as const, address: added }
@@ -65,6 +66,20 @@ export function createLineControls({ request, requireSession, unsettled, refresh
       message: wordsOf(answer),
       suggested: suggestedFromApi(suggested),
     }
+  }
+
+  async function findEmergencyAddress(
+    wanted: EmergencyAddressInput,
+    asDefault: boolean,
+  ): Promise<ServiceAnswer | null> {
+    const { addresses, default_id } = emergencyAddressesFromApi(await ask('/practice/emergency-addresses'))
+    const parts = [wanted.street_address, wanted.extended_address, wanted.postal_code].map((part) =>
+      textOf(part).trim().toLowerCase(),
+    )
+    const address = addresses.find(
+      ({ id, text }) => parts.every((part) => text.toLowerCase().includes(part)) && (!asDefault || id === default_id),
+    )
+    return address ? { status: 200, outcome: 'done', data: { address } } : null
   }
 
   async function setCallerIdName(

@@ -1,43 +1,76 @@
 import { byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, idInPath, linePath, recordIn, type AskDeps } from '#main/core/api/lineAnswers.ts'
+import { UNKNOWN_ANSWER, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
-import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+import type { ReadBack } from '#main/core/unsettledCore.ts'
+import { samePhone } from '#shared/phone.ts'
+import { textsIn, listOf, recordOf, textOrNull } from '#shared/read.ts'
 
 import { calendarStartUrlPath, isCalendarConsentUrl } from './calendarConnect.ts'
+import type { SentCopies } from './sentCopies.ts'
 
 export interface LineFeaturesDeps extends AskDeps {
   unsettled: Pick<typeof unsettled, 'send'>
+  sentCopies: SentCopies
 }
 
 /** What a line can be asked to do once: send a reminder or a fax, learn an answer, connect a calendar. */
-export function createLineFeatures({ request, requireSession, unsettled }: LineFeaturesDeps) {
+export function createLineFeatures({ request, requireSession, unsettled, sentCopies }: LineFeaturesDeps) {
   const ask = createAsk({ request, requireSession })
   const learning = (lineId: string, rest = '') => linePath(lineId, `/ai-learning${rest}`)
 
-  /** After a lost answer the same press goes out with the same id, so that nobody is sent anything twice. */
   async function sendOnce(
     lineId: string,
     path: string,
     tag: string,
     content: object,
+    readBack: ReadBack<object>,
   ): Promise<Record<string, unknown>> {
     await requireSession()
     const answer = await unsettled.send(
       { operation: path, target: lineId, content },
       (request_id) => ({ ...content, request_id }),
       ({ body }) => request(linePath(lineId, path), { method: 'POST', body }),
+      readBack,
     )
-    if (answer.outcome !== 'done') throw byStatus(tag, answer)
+    if (answer.outcome !== 'done') throw byStatus(tag, answer.outcome === 'unknown' ? UNKNOWN_ANSWER : answer)
     return recordOf(answer.data)
   }
 
   async function sendReminder(lineId: string, to: string, template: string, variables?: unknown) {
-    const sent = await sendOnce(lineId, '/sms/reminder', 'reminder_send_failed', { to, template, variables })
+    const sent = await sendOnce(
+      lineId,
+      '/sms/reminder',
+      'reminder_send_failed',
+      { to, template, variables },
+      ({ at }) => findReminder(lineId, to, variables, at),
+    )
     return { ok: sent.ok === true, body: textOrNull(sent.body) }
   }
 
+  /** The service words a reminder itself, so its copy is recognised by the values that were filled in. */
+  async function findReminder(
+    lineId: string,
+    to: string,
+    variables: unknown,
+    since: number,
+  ): Promise<ServiceAnswer | null> {
+    const copies = (await sentCopies(lineId, since)).filter((copy) => samePhone(copy.to, to))
+    if (copies.length === 0) return null
+    const values = textsIn(Object.values(recordOf(variables)))
+    const reminder = copies.find(({ body }) => values.every((value) => body.includes(value.trim())))
+    return reminder ? { status: 200, outcome: 'done', data: { ok: true, body: reminder.body } } : UNKNOWN_ANSWER
+  }
+
   async function sendFax(lineId: string, to: string, mediaUrl: string, quality?: string) {
-    const sent = await sendOnce(lineId, '/fax/send', 'fax_send_failed', { to, media_url: mediaUrl, quality })
+    // A line's fax leaves no copy to look for, so one that may have gone out is not repeated.
+    const sent = await sendOnce(
+      lineId,
+      '/fax/send',
+      'fax_send_failed',
+      { to, media_url: mediaUrl, quality },
+      async () => UNKNOWN_ANSWER,
+    )
     return { ok: sent.ok === true, fax_id: textOrNull(sent.fax_id) }
   }
 

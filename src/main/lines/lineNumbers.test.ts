@@ -7,7 +7,7 @@ import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { testToken } from '#main/core/session/testToken.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
 
-import { createLineNumbers } from './lineNumbers.ts'
+import { createLineNumbers, provisionOptionsFrom } from './lineNumbers.ts'
 
 const TOKEN = testToken({ sub: 'ana' })
 const NUMBER = '+15035550123'
@@ -42,7 +42,11 @@ function newNumbers(routes: Parameters<typeof createTestRequest>[0]) {
 test('a new number succeeds once it is the practice’s, and says who isn’t on it', async () => {
   const numbers = newNumbers({ 'POST /lines': gives({ data: { id: 'n', display_name: 'New' } }) })
   const assignedMembers = ['bo', 'cy'].map((userId) => ({ userId, role: 'member' }))
-  const line = await numbers.provision(NUMBER, 'New', { assignedMembers, addSelf: true, forwardedFrom: '' })
+  const line = await numbers.provision(
+    NUMBER,
+    'New',
+    provisionOptionsFrom({ assignedMembers, addSelf: true, forwardedFrom: '', ein: '12', emergencyLineId: '../x' }),
+  )
   expect(line).toMatchObject({ id: 'n', telnyx_number: NUMBER, practice_id: 'p', members_not_added: ['cy'] })
   expect(numbers.seen[0]?.body).toEqual({ phone_number: NUMBER, display_name: 'New', request_id: 'id' })
   expect(numbers.added).toEqual(['bo member', 'ana admin'])

@@ -4,6 +4,7 @@ import type { LinesStore } from '#main/core/database/linesStore.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { tokenSub } from '#main/core/session/sessionClaims.ts'
+import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import type { LineRecord, NewLine, NewLineOptions } from '#shared/lines.ts'
 import { samePhone } from '#shared/phone.ts'
@@ -103,17 +104,20 @@ export function createLineNumbers(deps: LineNumbersDeps) {
       (request_id) => ({ ...wanted, request_id }),
       ({ body }) =>
         request('/lines', { method: 'POST', body, usable: (data) => lineId(recordOf(recordOf(data).data)) !== '' }),
+      () => findOrder(phoneNumber),
     )
-    if (answer.outcome === 'done') return recordOf(recordOf(answer.data).data)
+    // An order from before a restart may have gone through without a response; its number is then taken, by this practice.
+    const isTaken = errorIn(answer.data).code === 'NUMBER_UNAVAILABLE'
+    const settled = (isTaken && (await findOrder(phoneNumber).catch(() => null))) || answer
+    if (settled.outcome !== 'done') throw asApiError('line_provision_failed', answer)
+    return recordOf(recordOf(settled.data).data)
+  }
 
-    // An earlier order may have gone through without an answer; its number is then taken, by this practice.
-    const { code } = errorIn(answer.data)
-    const ours =
-      answer.outcome === 'unknown' || code === 'NUMBER_UNAVAILABLE'
-        ? (await listed())?.find((line) => samePhone(lineNumber(line), phoneNumber))
-        : null
-    if (!ours) throw asApiError('line_provision_failed', answer)
-    return ours
+  async function findOrder(phoneNumber: string): Promise<ServiceAnswer | null> {
+    const lines = await listed()
+    if (!lines) throw new Error('lines_fetch_failed')
+    const line = lines.find((one) => samePhone(lineNumber(one), phoneNumber))
+    return line ? { status: 200, outcome: 'done', data: { data: line } } : null
   }
 
   /** A line without a key gets one when the keys are opened next. */
@@ -147,6 +151,18 @@ export function createLineNumbers(deps: LineNumbersDeps) {
   }
 
   return { searchAvailable, provision, deactivate }
+}
+
+/** What a page may choose. The practice's business identity is not among it. */
+export function provisionOptionsFrom(options: NewLineOptions): NewLineOptions {
+  const emergencyLineId = textOrNull(options.emergencyLineId)
+  return {
+    assignedMembers: options.assignedMembers ?? [],
+    addSelf: options.addSelf === true,
+    emergencyAddressId: textOrNull(options.emergencyAddressId),
+    emergencyLineId: emergencyLineId && /^[\w-]{1,100}$/.test(emergencyLineId) ? emergencyLineId : null,
+    forwardedFrom: textOrNull(options.forwardedFrom),
+  }
 }
 
 const given = (name: string, value: unknown) => (textOrNull(value) ? { [name]: value } : {})

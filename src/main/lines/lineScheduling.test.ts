@@ -23,7 +23,7 @@ function newScheduling(routes: Parameters<typeof createTestRequest>[0]) {
     },
     nameFor: async (_practice, phone) => {
       if (phone === '+1503') throw new Error('no contacts')
-      return phone === '+15035550101' ? 'Ana Lund' : null
+      return phone === '5035550101' ? 'Ana Lund' : null
     },
   })
   return { ...played, ...scheduling, opened }
@@ -36,7 +36,7 @@ test('appointments carry their callers, opened by the line to call back from', a
       line_id: 'x',
       from_hash: 'h',
       alert_line_id: 'desk',
-      alert_contact_sealed_b64: sealed('desk', { from_number: '1 503 555 0101', name: 'A' }),
+      alert_contact_sealed_b64: sealed('desk', { from_number: '(503) 555-0101', name: 'A' }),
       contact_sealed_b64: sealed('cal', { from_number: '1' }),
     },
     {
@@ -56,7 +56,7 @@ test('appointments carry their callers, opened by the line to call back from', a
       id: 'known',
       line_id: 'cal',
       alert_line_id: 'desk',
-      caller_number: '1 503 555 0101',
+      caller_number: '(503) 555-0101',
       caller_name: 'Ana Lund',
       action_line_id: 'desk',
     },

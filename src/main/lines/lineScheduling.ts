@@ -74,7 +74,7 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
 
     const names = new Map<string, Promise<string | null>>()
     const nameFor = (number: string): Promise<string | null> => {
-      const phone = `+${number.replace(/\D/g, '')}`
+      const phone = number.replace(/[^+\d]/g, '')
       const name = names.get(phone) ?? deps.nameFor(practiceId, phone).catch(() => null)
       names.set(phone, name)
       return name

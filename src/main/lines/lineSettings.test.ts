@@ -6,17 +6,20 @@ import { createUnsettled } from '#main/core/unsettledCore.ts'
 
 import { createLineFeatures } from './lineFeatures.ts'
 import { createLineSettings } from './lineSettings.ts'
+import type { SentCopy } from './sentCopies.ts'
 import { createTextingRegistration } from './textingRegistration.ts'
 
 function newSettings(routes: Parameters<typeof createTestRequest>[0]) {
   const { request, seen } = createTestRequest(routes)
   const mirrored: unknown[] = []
   const names: string[] = []
+  const copies: SentCopy[] = []
   const deps = { request, requireSession: async () => ({}) }
   return {
     seen,
     mirrored,
     names,
+    copies,
     ...createLineSettings({
       ...deps,
       epochGuard: () => () => true,
@@ -24,7 +27,11 @@ function newSettings(routes: Parameters<typeof createTestRequest>[0]) {
       place: { setName: (name) => void names.push(name), refresh: async () => {} },
     }),
     ...createTextingRegistration(deps),
-    ...createLineFeatures({ ...deps, unsettled: createUnsettled({ now: () => 0, newId: () => 'id' }) }),
+    ...createLineFeatures({
+      ...deps,
+      sentCopies: async () => copies,
+      unsettled: createUnsettled({ now: () => 0, newId: () => 'id' }),
+    }),
   }
 }
 
@@ -128,10 +135,14 @@ test('a reminder and an answer that may have gone through aren’t sent as new',
     'GET /lines/a/ai-learning': gives({ data: { faqs: [{ question: 'Open?', answer: 'Yes' }] } }),
   }
   const line = newSettings(routes)
-  await expect(line.sendReminder('a', '+1', 'visit', {})).rejects.toThrow('reminder_send_failed|0|UNKNOWN')
-  routes['POST /lines/a/sms/reminder'] = gives({ ok: true, body: 'See you' })
-  expect(await line.sendReminder('a', '+1', 'visit', {})).toEqual({ ok: true, body: 'See you' })
-  expect(line.seen[1]).toEqual(line.seen[0])
+  const to = '+15035550101'
+  const remind = () => line.sendReminder('a', to, 'visit', { time: '3 PM' })
+  await expect(remind()).rejects.toThrow('reminder_send_failed|0|UNKNOWN')
+  line.copies.push({ to, body: 'Another text', telnyx_message_id: null })
+  await expect(remind()).rejects.toThrow('reminder_send_failed|0|UNKNOWN')
+  line.copies.push({ to, body: 'See you at 3 PM', telnyx_message_id: null })
+  expect(await remind()).toEqual({ ok: true, body: 'See you at 3 PM' })
+  expect(line.seen).toHaveLength(1)
   await line.addAiFaq('a', 'Open?', 'Yes')
   await expect(line.addAiFaq('a', 'Open?', 'No')).rejects.toThrow('ai_faq_add_failed')
 })

@@ -10,6 +10,7 @@ import { parseCancelWho } from '#shared/cancelWho.ts'
 import type { lines } from '#shared/ipcChannels/lines.ts'
 import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
 
+import { provisionOptionsFrom } from './lineNumbers.ts'
 import { linesService } from './linesService.ts'
 
 /** The practice's own records, which the bridge has among the lines. */
@@ -56,7 +57,7 @@ export const lineHandlers: HandlersOf<Omit<typeof lines, OfPractice>> = {
 
   LINES_SEARCH_AVAILABLE: (wanted) => linesService.searchAvailable(wanted),
   LINES_PROVISION: ({ phoneNumber, displayName, ...options }) =>
-    linesService.provision(phoneNumber, displayName, options),
+    linesService.provision(phoneNumber, displayName, provisionOptionsFrom(options)),
   LINES_DEACTIVATE: ({ lineId }) => linesService.deactivate(lineId),
   LINES_SEND_BROADCAST: ({ lineId, recipients, body, sendAt }) =>
     linesService.sendBroadcast(lineId, textsIn(recipients), body, sendAt),

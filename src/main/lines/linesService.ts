@@ -1,3 +1,4 @@
+import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { contactNameFor, getActiveSession, noteServiceLines } from '#main/core/lateBound.ts'
@@ -35,6 +36,7 @@ const deps = {
   keys: lineKeyManager,
   ensureLineKeypair: lineKeyManager.ensureLineKeypair,
   unsettled,
+  sentCopies: createSentCopies({ request: signedInRequest, openSealedForLine, serviceClock }),
   place: practicePlace,
   noteLines: noteServiceLines.run,
   packaged: () => runtime().packaged,
@@ -62,7 +64,7 @@ export const linesService = {
   ...scheduling,
   ...createPracticeInvites(deps),
   ...createLineNumbers({ ...deps, ...lines, ...members, ...callFrom }),
-  ...createBroadcasts({ ...deps, sentCopies: createSentCopies({ ...deps, openSealedForLine }) }),
+  ...createBroadcasts(deps),
   ...createLineSettings(deps),
   ...createTextingRegistration(deps),
   ...createLineFeatures(deps),

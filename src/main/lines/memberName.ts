@@ -13,14 +13,10 @@ onSessionEnd('left', 'member names', () => {
   names = null
 })
 
-/**
- * A colleague's name. The list is kept for ten minutes, and waited for no longer than a notice may. It is read again for
- * someone who isn't on it: they may be new, or it was only what this computer knows of the lines' members.
- */
+/** A colleague's name. The list is read at most once in ten minutes, and waited for no longer than a notice may. */
 export async function memberName(sub: string | null): Promise<string | null> {
   if (!sub) return null
-  const known = names && runtime().now() - names.readAt <= NAMES_FRESH_MS ? names.byId.get(sub) : null
-  if (known) return known
+  if (names && runtime().now() - names.readAt <= NAMES_FRESH_MS) return names.byId.get(sub) ?? null
   const isCurrent = sessionEpoch.guard()
   const users = await within(
     NAMES_LIMIT_MS,

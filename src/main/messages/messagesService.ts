@@ -54,7 +54,8 @@ const deps = {
   warn,
 }
 
-const { processSmsMessages } = createTextFeed({
+const textFeed = createTextFeed({
+  fetchAgain: lineSyncService.fetchAgain,
   store: smsStore,
   openSealedForLine,
   fields,
@@ -69,7 +70,8 @@ const { processSmsMessages } = createTextFeed({
   }),
   warn,
 })
-processFeedRuns({ sms_message: processSmsMessages })
+processFeedRuns({ sms_message: textFeed.processSmsMessages })
+onSessionEnd('left', 'damaged texts', textFeed.clear)
 
 async function uploadMedia(lineId: string, data_b64: string, mime: string, filename: string) {
   await requireSession()
@@ -89,7 +91,7 @@ function markOptOutHandled(conversationId: string, handled: boolean): number {
 
 /** Clients' texts: what the screens read and send. */
 export const messagesService = {
-  ...createThreads({ ...deps, changes }),
+  ...createThreads({ ...deps, changes, repairText: textFeed.repairText }),
   ...createSendTexts({
     ...deps,
     newId: randomUUID,

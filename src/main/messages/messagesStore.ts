@@ -214,6 +214,13 @@ export function createMessagesStore(getDb: () => Database) {
         .prepare<[string], number>('SELECT COUNT(*) FROM messages WHERE conversation_id = ?')
         .pluck()
         .get(conversationId) ?? 0,
+    lineOf: (messageId: string): string | undefined =>
+      getDb()
+        .prepare<[string], string>(
+          'SELECT c.line_id FROM messages m JOIN conversations c ON c.id = m.conversation_id WHERE m.id = ?',
+        )
+        .pluck()
+        .get(messageId),
     markRead,
     unreadOfLine: (lineId: string) => unread('c.line_id = ?', lineId),
     unreadOfPractice: (practiceId: string) => unread('l.practice_id = ?', practiceId),

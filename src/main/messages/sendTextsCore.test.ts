@@ -116,6 +116,12 @@ test('pressing "Send" again while a text hangs sends the same text; afterwards e
   expect(sentIds()).toEqual(['m1', 'm1', 'm1', 'm1', 'm2'])
 })
 
+test('the same words with another picture are another text', async () => {
+  const { send, sentIds } = computer(offline, offline)
+  for (const picture of ['a', 'b', 'a']) await send('l1', MAYA, 'The way in', [`https://media/${picture}`])
+  expect(sentIds()).toEqual(['m1', 'm2', 'm1'])
+})
+
 test('failed texts go out again as they were, with their pictures, until the service asks for a pause', async () => {
   const { send, retryFailed, rows, seen, answers, pass } = computer(offline, offline, offline)
   await send('l1', MAYA, 'one', ['https://media/1'])

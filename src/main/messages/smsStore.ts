@@ -16,6 +16,8 @@ export interface SmsStoreInput extends StoredStatus {
   contactPhoneNorm: string
   /** When the text came: a scheduled one moves later, its conversation doesn't. */
   arrivedAt: number
+  /** Among texts with the same time, it comes before those that are stored already. */
+  older: boolean
   bodyEnc: Buffer
   senderId: string | null
   attachmentsEnc: Buffer | null
@@ -48,10 +50,11 @@ const prepareStatements = (db: Database) => ({
        RETURNING id`,
     )
     .pluck(),
-  saveMessage: db.prepare<[string, SmsStoreInput]>(
-    `INSERT INTO messages (id, conversation_id, direction, body_enc, sender_id, status, created_at, attachments_enc,
+  // Threads sort by time and then by rowid, so a text from an older page takes a rowid below all others.
+  saveMessage: db.prepare<[number, string, SmsStoreInput]>(
+    `INSERT INTO messages (rowid, id, conversation_id, direction, body_enc, sender_id, status, created_at, attachments_enc,
        attachments_count, send_at, telnyx_message_id, automatic, opt_out)
-     VALUES (@id, ?, @direction, @bodyEnc, @senderId, @status, @created_at, @attachmentsEnc,
+     VALUES (IIF(?, (SELECT MIN(rowid) - 1 FROM messages), NULL), @id, ?, @direction, @bodyEnc, @senderId, @status, @created_at, @attachmentsEnc,
        @attachmentsCount, @send_at, @telnyxMessageId, @automatic, @optOut)`,
   ),
 })
@@ -75,7 +78,7 @@ export function createSmsStore(getDb: () => Database) {
     const { saveConversation, saveMessage } = statements()
     // Gives nothing while a wipe keeps the practice's tables shut.
     const conversation = saveConversation.get(text)
-    return conversation !== undefined && saveMessage.run(conversation, text).changes > 0
+    return conversation !== undefined && saveMessage.run(Number(text.older), conversation, text).changes > 0
   }
 
   function storeTogether(texts: SmsStoreInput[]): SmsStoreInput[] {
@@ -118,6 +121,15 @@ export function createSmsStore(getDb: () => Database) {
       .run(status, created_at, telnyxMessageId, id)
   }
 
+  function replaceSealedFields(text: SmsStoreInput): void {
+    getDb()
+      .prepare<[SmsStoreInput]>(
+        `UPDATE messages SET body_enc = @bodyEnc, attachments_enc = @attachmentsEnc, attachments_count = @attachmentsCount
+         WHERE id = @id`,
+      )
+      .run(text)
+  }
+
   function setOptOut(id: string, optOut: string): void {
     getDb().prepare('UPDATE messages SET opt_out = ? WHERE id = ?').run(optOut, id)
   }
@@ -146,7 +158,15 @@ export function createSmsStore(getDb: () => Database) {
       .run(handled ? at : null, conversationId).changes
   }
 
-  return { storedTexts, storeSmsMessages, setStanding, setOptOut, listOpenOptOuts, setOptOutHandled }
+  return {
+    storedTexts,
+    storeSmsMessages,
+    setStanding,
+    replaceSealedFields,
+    setOptOut,
+    listOpenOptOuts,
+    setOptOutHandled,
+  }
 }
 
 export type SmsStore = ReturnType<typeof createSmsStore>

@@ -40,6 +40,7 @@ function computer() {
       textingConsent: (phone, meta) => void told.push(['consent', phone, meta]),
     }),
     notifyStored: () => {},
+    fetchAgain: () => {},
     tellOfText: createTextNotices({
       notify: ({ title, body }) => notices.push({ title, body }),
       nameOf: async () => null,
@@ -173,18 +174,21 @@ test('texts of every version of the key open, whatever version they name, and ot
     { id: 'm2', version: 2 },
     { id: 'm3', version: 3, names: 9 },
   ].map((item) => ({ ...item, text: fromMaya }))
-  await read([...texts, { id: 'm4', text: fromMaya, version: 4, names: 4 }])
+  const failures = await read([...texts, { id: 'm4', text: fromMaya, version: 4, names: 4 }])
+  expect([...failures]).toEqual([['m4', 'unreadable']])
   expect(rows.count(`l1::${MAYA}`)).toBe(3)
   await read([{ id: 'm4', text: fromMaya }])
   expect(rows.count(`l1::${MAYA}`)).toBe(4)
 })
 
 test('a text that can’t be stored costs none of its neighbours, and none is stored after a sign-out', async () => {
-  const { read, rows, getDb, leave } = computer()
+  const { read, rows, getDb, fields, leave } = computer()
   getDb().exec(
     `CREATE TRIGGER broken BEFORE INSERT ON messages WHEN NEW.id = 'bad' BEGIN SELECT RAISE(ABORT, 'no'); END`,
   )
-  await read(['m1', 'bad', 'm2'].map((id) => ({ id, text: fromMaya })))
+  vi.spyOn(fields, 'encryptField').mockRejectedValueOnce(new Error('keychain busy'))
+  const failures = await read(['unsealed', 'm1', 'bad', 'm2'].map((id) => ({ id, text: fromMaya })))
+  expect(Object.fromEntries(failures)).toEqual({ unsealed: 'failed', bad: 'failed' })
   expect(rows.conversation(`l1::${MAYA}`)).toMatchObject({ unread_count: 2 })
   const late = read([{ id: 'm3', text: fromMaya }])
   leave()

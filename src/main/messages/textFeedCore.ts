@@ -1,7 +1,7 @@
 import type { ContactEvents } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
-import type { FeedContext } from '#main/lines/feed/feedProcessors.ts'
+import type { FeedContext, FeedFailures } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { listOf, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
@@ -20,6 +20,7 @@ export interface TextFeedDeps {
   notifyStored: (event: SignalEnvelopeEvent) => void
   /** A client's new text may raise a notice. */
   tellOfText: (text: TextNotice) => void
+  fetchAgain: (lineId: string, envelopeId: string) => void
   warn: LogEvent
 }
 
@@ -32,25 +33,49 @@ interface OpenedText {
 
 /** Takes the texts of a line's feed: what clients wrote, and the copies of what the practice sent from anywhere. */
 export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
-  async function processSmsMessages(items: LineEnvelope[], context: FeedContext): Promise<void> {
-    const known = store.storedTexts(items.map((item) => item.envelope_id))
-    for (const item of items) {
-      const text = known.get(item.envelope_id)
-      if (text) readAgain(item, text)
+  /** Ids of stored texts that no longer decrypt. Each is looked for once: it may have left the feed. */
+  const damaged = new Set<string>()
+
+  function repairText(lineId: string, id: string): void {
+    if (damaged.has(id)) return
+    damaged.add(id)
+    deps.fetchAgain(lineId, id)
+  }
+
+  async function processSmsMessages(items: LineEnvelope[], context: FeedContext): Promise<FeedFailures> {
+    const failures: FeedFailures = new Map()
+    const fail = (envelope_id: string, error: unknown) => {
+      failures.set(envelope_id, 'failed')
+      warn('line_sync_process_failed', { envelope_id, type: 'sms_message', error: String(error) })
     }
+    const known = store.storedTexts(items.map((item) => item.envelope_id))
     const opened: OpenedText[] = []
-    for (const item of items)
-      if (item.ciphertext_b64 && !known.has(item.envelope_id))
-        opened.push(...(await open(item, item.ciphertext_b64, context.practiceId)))
-    if (!context.isCurrent()) return
-    const stored = new Set(
-      store.storeSmsMessages(
-        opened.map(({ input }) => input),
-        ({ id }, error) =>
-          warn('line_sync_process_failed', { envelope_id: id, type: 'sms_message', error: String(error) }),
-      ),
-    )
-    for (const text of opened) if (stored.has(text.input)) tellOf(text, context)
+    for (const item of items) {
+      const { envelope_id: id, ciphertext_b64 } = item
+      const stored = known.get(id)
+      try {
+        if (stored) readAgain(item, stored)
+        if (!ciphertext_b64 || (stored && !damaged.has(id))) continue
+        const text = await open(item, ciphertext_b64, context)
+        if (!context.isCurrent()) return failures
+        if (!text) failures.set(id, 'unreadable')
+        else if (stored) replaceDamaged(text)
+        else opened.push(text)
+      } catch (error) {
+        fail(id, error)
+      }
+    }
+    if (!context.isCurrent()) return failures
+    const inputs = opened.map(({ input }) => input)
+    const added = new Set(store.storeSmsMessages(inputs, ({ id }, error) => fail(id, error)))
+    for (const text of opened) if (added.has(text.input)) tellOf(text, context)
+    return failures
+  }
+
+  function replaceDamaged({ input }: OpenedText): void {
+    store.replaceSealedFields(input)
+    damaged.delete(input.id)
+    deps.notifyStored({ type: 'sms', lineId: input.lineId })
   }
 
   /** The words of a stored text never change; what became of it does. */
@@ -75,7 +100,11 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     }
   }
 
-  async function open(item: LineEnvelope, ciphertext_b64: string, practiceId: string): Promise<OpenedText[]> {
+  async function open(
+    item: LineEnvelope,
+    ciphertext_b64: string,
+    { practiceId, older = false }: FeedContext,
+  ): Promise<OpenedText | null> {
     const { envelope_id, line_id, meta, created_at } = item
     let text: Record<string, unknown>
     try {
@@ -83,7 +112,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     } catch (error) {
       const hint = 'Message cannot be displayed — encryption key may have changed'
       warn('line_sync_decrypt_failed', { envelope_id, line_id, error: String(error), hint })
-      return []
+      return null
     }
     const directions = ['inbound', 'outbound'] as const
     const direction = oneOf(directions, text.direction) ?? oneOf(directions, meta.direction) ?? 'inbound'
@@ -108,6 +137,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
       contactPhone,
       contactPhoneNorm: normalizePhone(contactPhone),
       arrivedAt: created_at,
+      older,
       direction,
       automatic,
       status: standing.status,
@@ -121,7 +151,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
       optOut: hint && JSON.stringify(hint),
       contactHash: inbound && item.from_hash?.startsWith('ph_') ? item.from_hash : null,
     }
-    return [{ item, body, input }]
+    return { item, body, input }
   }
 
   function tellOf({ item, body, input }: OpenedText, { practiceId, announce, isCurrent }: FeedContext): void {
@@ -137,5 +167,5 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
       deps.events()?.textSent(contactPhone, created_at)
   }
 
-  return { processSmsMessages }
+  return { processSmsMessages, repairText, clear: () => damaged.clear() }
 }

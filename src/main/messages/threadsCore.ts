@@ -1,9 +1,10 @@
 import { setImmediate } from 'node:timers/promises'
 
 import { linePath } from '#main/core/api/lineAnswers.ts'
+import { quietly } from '#main/core/async/quietly.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
+import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import {
   UNREADABLE_TEXT,
@@ -33,6 +34,8 @@ export interface ThreadsDeps {
   request: ApiRequest
   activeSession: () => Promise<ActiveSession | null>
   packaged: () => boolean
+  /** Replaces a damaged text with its copy from the feed. */
+  repairText: (lineId: string, messageId: string) => void
   warn: LogEvent
 }
 
@@ -42,7 +45,16 @@ export interface PageOptions {
 }
 
 /** The conversations as the screens read them, opened one at a time. */
-export function createThreads({ store, changes, fields, request, activeSession, packaged, warn }: ThreadsDeps) {
+export function createThreads({
+  store,
+  changes,
+  fields,
+  request,
+  activeSession,
+  packaged,
+  repairText,
+  warn,
+}: ThreadsDeps) {
   const practice = async () => (await activeSession().catch(() => null))?.practiceId ?? null
 
   async function requirePractice(): Promise<string> {
@@ -104,8 +116,9 @@ export function createThreads({ store, changes, fields, request, activeSession, 
 
   async function opened(practiceId: string, row: ThreadRow): Promise<DecryptedMessage> {
     const { id: message_id, conversation_id } = row
-    const body = await bodyOf(practiceId, row.body_enc).catch(() => {
+    const body = await bodyOf(practiceId, row.body_enc).catch((error: unknown) => {
       warn('message_decrypt_failed', { message_id, conversation_id })
+      repairIfDamaged(message_id, error)
       return UNREADABLE_TEXT
     })
     return shown(row, body)
@@ -120,8 +133,14 @@ export function createThreads({ store, changes, fields, request, activeSession, 
       return listOf(JSON.parse(media.toString())).filter(isMedia)
     } catch (error) {
       warn('attachment_decrypt_failed', { message_id: messageId })
+      repairIfDamaged(messageId, error)
       throw error
     }
+  }
+
+  function repairIfDamaged(messageId: string, error: unknown): void {
+    const lineId = error instanceof FieldUnreadableError && store.lineOf(messageId)
+    if (lineId) quietly(() => repairText(lineId, messageId))
   }
 
   /** The receipt goes out by itself; the screens may reload at once. */

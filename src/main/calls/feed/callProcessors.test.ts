@@ -86,7 +86,7 @@ test('the feed tells of an outbound call’s recording before the call itself', 
 test('a voicemail is stored sealed, told once, and gone for good when its recording was deleted', async () => {
   const { getDb, feed, row, told } = history()
   const sealed = '{"from_number":"+1555","audio_b64":"SUQz"}'
-  expect(await feed('voicemail', { ciphertext_b64: 'broken' })).toBeNull()
+  expect(await feed('voicemail', { ciphertext_b64: 'broken' })).toBe('unreadable')
   expect(row('calls', 'c1')).toBeUndefined()
   expect(await feed('voicemail', { call_id: 'c1', duration_s: 65, ciphertext_b64: sealed })).toBe('new')
   expect(await feed('voicemail', { call_id: 'c1', ciphertext_b64: sealed })).toBe('known')

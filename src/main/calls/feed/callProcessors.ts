@@ -57,7 +57,8 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
     const { envelope_id: id, line_id, meta, created_at } = item
     const direction = textOrNull(meta.direction) ?? 'inbound'
     const outcome = textOrNull(meta.outcome) ?? 'missed'
-    const numbers = eitherOf(contactNumbers(item), numbersIn(meta))
+    const contact = openOrNull(item, item.contact_sealed_b64)
+    const numbers = eitherOf(numbersIn(contact), numbersIn(meta))
     const columns = callLogColumns(
       { ...meta, screening_caller_left: item.screening_caller_left ?? meta.screening_caller_left },
       openOrNull(item, item.screening_sealed_b64),
@@ -79,6 +80,8 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
         at: created_at,
         lineId: line_id,
       })
+    // The row is there already; its numbers follow once their key has arrived.
+    if (item.contact_sealed_b64 && contact === null) return 'unreadable'
     return before === null ? 'new' : 'known'
   }
 
@@ -109,7 +112,7 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
     const { callId, durationS } = callOf(item)
     if (store.hasVoicemail(id) || store.recordingIsDeleted(callId)) return 'known'
     const sound = audioOf(item, 'line_sync_voicemail_decrypt_failed')
-    if (!sound) return null
+    if (!sound) return item.ciphertext_b64 ? 'unreadable' : null
     const call = { line_id, direction: 'inbound', ...sound.numbers, duration_s: durationS, created_at }
     store.storeItem(() => {
       store.saveVoicemailCall({ id: callId, outcome: 'voicemail', ...call })
@@ -129,7 +132,7 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
     const sound = known
       ? { audio: '', numbers: contactNumbers(item) }
       : audioOf(item, 'line_sync_recording_decrypt_failed')
-    if (!sound) return null
+    if (!sound) return item.ciphertext_b64 ? 'unreadable' : null
     const call = { line_id, direction: 'inbound', ...sound.numbers, duration_s: durationS, created_at }
     store.storeItem(() => {
       store.saveCall({ id: callId, outcome: 'answered', ...call })

@@ -65,7 +65,7 @@ export function createCallbackProcessor({ store, info, warn, ...deps }: Callback
     const payload = payloadOf(item)
     if (typeof payload === 'string') {
       warn('line_sync_callback_request_skipped', { envelope_id: id, line_id: lineId, result: payload })
-      return null
+      return payload === 'unreadable' ? payload : null
     }
     const details = JSON.stringify({ caller_email: payload.callerEmail, reason: payload.reason })
     const row = {

@@ -24,34 +24,45 @@ const WRAPPED = {
   ciphertext: 'a5+CCaHxvmeU4quFDl71uX4dNEohMkFxu77uao4MZJENGQ8rubMVzs1X4USIbaMxozbmsy8IGAS97HoD',
 }
 
-test('a password key opens the copy that another device wrapped, and only that password does', async () => {
-  const key = await deriveLineKey('correct horse battery', salt)
-  expect(decryptField(WRAPPED, key)).toEqual(privateKey)
+/** Argon2 is slow on purpose, and takes as long as the machine's load makes it. */
+const NO_TIMEOUT = 0
 
-  const ours = encryptField(privateKey, key)
-  expect(ours).not.toEqual(encryptField(privateKey, key))
-  const plain = Buffer.from('bb06c8c0b1dd5bfd4e40f4e297a2d0e64da7ef94b4b8ec20989021c8b41536ad', 'hex')
-  const decipher = createDecipheriv('aes-256-gcm', plain, Buffer.from(ours.nonce, 'base64'))
-  expect(decipher.update(Buffer.from(ours.ciphertext, 'base64').subarray(0, -16)).toString()).toBe(toB64(privateKey))
+test(
+  'a password key opens the copy that another device wrapped, and only that password does',
+  async () => {
+    const key = await deriveLineKey('correct horse battery', salt)
+    expect(decryptField(WRAPPED, key)).toEqual(privateKey)
 
-  const other = await deriveLineKey('correct horse batterY', salt)
-  expect(() => decryptField(WRAPPED, other)).toThrow('wrapped_by_another_key')
-  key.forget()
-  expect(() => decryptField(WRAPPED, key)).toThrow('password_key_forgotten')
-  expect(() => encryptField(privateKey, key)).toThrow('password_key_forgotten')
-})
+    const ours = encryptField(privateKey, key)
+    expect(ours).not.toEqual(encryptField(privateKey, key))
+    const plain = Buffer.from('bb06c8c0b1dd5bfd4e40f4e297a2d0e64da7ef94b4b8ec20989021c8b41536ad', 'hex')
+    const decipher = createDecipheriv('aes-256-gcm', plain, Buffer.from(ours.nonce, 'base64'))
+    expect(decipher.update(Buffer.from(ours.ciphertext, 'base64').subarray(0, -16)).toString()).toBe(toB64(privateKey))
 
-test('key pairs, match hashes and recovery codes give the fixed values', async () => {
-  expect(toB64(keypairOf(privateKey).publicKey)).toBe('B6N8vBQgk8i3VdwbEOhstCY3StFqqFPtC9/AsrhtHHw=')
-  expect(matchHash(deriveMatchKey(privateKey, 'prac_1'), 'phone:+15551234567')).toBe(
-    'EQLwzkguo4AMhzKQkZBU8z3ZMRis7EV8fUJiTWOtOyw',
-  )
-  expect(recoveryCodeVerifier('ABCD-EFGH-JKMN-PQRS')).toBe(
-    '5edf9730f9c5089c9b8ac5246c12f3a03b26054a0037561860428398a3c22d74',
-  )
-  const backup = await deriveBackupKeypair('ABCDEFGHJKMNPQRS', salt)
-  expect(toB64(backup.publicKey)).toBe('xTv/beLfdqDeOJSpclcmVU6C8aV3rncZL0f2Veev4Xg=')
-})
+    const other = await deriveLineKey('correct horse batterY', salt)
+    expect(() => decryptField(WRAPPED, other)).toThrow('wrapped_by_another_key')
+    key.forget()
+    expect(() => decryptField(WRAPPED, key)).toThrow('password_key_forgotten')
+    expect(() => encryptField(privateKey, key)).toThrow('password_key_forgotten')
+  },
+  NO_TIMEOUT,
+)
+
+test(
+  'key pairs, match hashes and recovery codes give the fixed values',
+  async () => {
+    expect(toB64(keypairOf(privateKey).publicKey)).toBe('B6N8vBQgk8i3VdwbEOhstCY3StFqqFPtC9/AsrhtHHw=')
+    expect(matchHash(deriveMatchKey(privateKey, 'prac_1'), 'phone:+15551234567')).toBe(
+      'EQLwzkguo4AMhzKQkZBU8z3ZMRis7EV8fUJiTWOtOyw',
+    )
+    expect(recoveryCodeVerifier('ABCD-EFGH-JKMN-PQRS')).toBe(
+      '5edf9730f9c5089c9b8ac5246c12f3a03b26054a0037561860428398a3c22d74',
+    )
+    const backup = await deriveBackupKeypair('ABCDEFGHJKMNPQRS', salt)
+    expect(toB64(backup.publicKey)).toBe('xTv/beLfdqDeOJSpclcmVU6C8aV3rncZL0f2Veev4Xg=')
+  },
+  NO_TIMEOUT,
+)
 
 test('a sealed box opens with its own pair alone', () => {
   const [mine, other] = [generateLineKeypair(), generateLineKeypair()]

@@ -6,6 +6,8 @@ export interface FeedContext {
   practiceId: string
   /** Whether a notice may tell of the item. */
   announce: boolean
+  /** From a page below the newest. These come newest first; the items of the newest page come oldest first. */
+  older?: boolean
   /**
    * False once the person has signed out or left the practice. Ask it after every wait, right before writing: the tables
    * have been emptied by then.
@@ -13,10 +15,13 @@ export interface FeedContext {
   isCurrent: () => boolean
 }
 
-/** Stores an item, which it may have met before. */
+/** Items that weren't stored, by id: "unreadable" when no key opened them, else "failed". They are fetched again. */
+export type FeedFailures = Map<string, 'unreadable' | 'failed'>
+
+/** Stores an item, which it may have met before. To get it again later, it rejects or resolves with "unreadable". */
 export type FeedProcessor = (item: LineEnvelope, context: FeedContext) => Promise<unknown>
 /** Takes neighbours on a page at once, for what comes in great numbers. A failure of one item is its own to log. */
-export type FeedRunProcessor = (items: LineEnvelope[], context: FeedContext) => Promise<unknown>
+export type FeedRunProcessor = (items: LineEnvelope[], context: FeedContext) => Promise<FeedFailures>
 
 const processors = new Map<string, FeedRunProcessor>()
 const inRuns = new Set<string>()
@@ -25,7 +30,12 @@ const inRuns = new Set<string>()
 export function processFeedItems(table: Readonly<Record<string, FeedProcessor>>): void {
   for (const [type, process] of Object.entries(table)) {
     noteRegistration(`feed ${type}`)
-    processors.set(type, (items, context) => Promise.all(items.map((item) => process(item, context))))
+    processors.set(type, async (items, context) => {
+      const failures: FeedFailures = new Map()
+      for (const item of items)
+        if ((await process(item, context)) === 'unreadable') failures.set(item.envelope_id, 'unreadable')
+      return failures
+    })
     inRuns.delete(type)
   }
 }
@@ -44,11 +54,14 @@ export const processorOf = (type: string): FeedRunProcessor | undefined => proce
 const isShort = ({ ciphertext_b64 }: LineEnvelope) => (ciphertext_b64?.length ?? 0) < 20_000
 
 /** The items in their order; short neighbours of a kind that is taken in runs stay together. */
-export function runsOf(items: LineEnvelope[]): [LineEnvelope, ...LineEnvelope[]][] {
+export function runsOf(
+  items: LineEnvelope[],
+  announces: (item: LineEnvelope) => boolean,
+): [LineEnvelope, ...LineEnvelope[]][] {
   const runs: [LineEnvelope, ...LineEnvelope[]][] = []
   for (const item of items) {
     const run = runs.at(-1)
-    const alike = run && run[0].type === item.type && run[0].backfilled === item.backfilled
+    const alike = run && run[0].type === item.type && announces(run[0]) === announces(item)
     if (alike && inRuns.has(item.type) && isShort(run[0]) && isShort(item)) run.push(item)
     else runs.push([item])
   }

@@ -4,6 +4,8 @@ import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { FEED_NEWEST_META_KEY } from '#main/core/wipeClasses.ts'
 
+import { createOpenItemsStore } from './openItemsStore.ts'
+
 /**
  * Stores what a feed can give again, without waiting for the disk. A power cut may take the newest of it, never something
  * older than what stays, so the next look begins before the gap.
@@ -30,6 +32,7 @@ export function createFeedStore(getDb: () => Database) {
   const statements = perConnection(getDb, prepareStatements)
 
   return {
+    openItems: createOpenItemsStore(getDb),
     /** The newest item up to which nothing is missing; empty when there was none, null before the line's first pass. */
     newest: (lineId: string): string | null => meta.get(FEED_NEWEST_META_KEY + lineId),
     saveNewest: (lineId: string, envelopeId: string): void =>

@@ -6,7 +6,7 @@ export interface LinePassDeps {
   /** Null when the page couldn't be had. */
   fetchPage: (cursor: string | null) => Promise<EnvelopePage | null>
   /** Stores the items and tells whether what was read earlier begins among them. */
-  process: (items: LineEnvelope[], place: { fromTop: boolean; firstPass: boolean }) => Promise<boolean>
+  process: (items: LineEnvelope[], place: { cursor: string | null; firstPass: boolean }) => Promise<boolean>
   saveCursor: (cursor: string | null) => void
   staleCursor: () => void
 }
@@ -26,7 +26,7 @@ export async function runLinePass(deps: LinePassDeps): Promise<LinePass> {
   const firstPass = deps.cursor === undefined
   const top = await deps.fetchPage(null)
   if (!top) return { ok: false, count: 0, gap: null }
-  const joins = await deps.process(top.items, { fromTop: true, firstPass })
+  const joins = await deps.process(top.items, { cursor: null, firstPass })
   const count = top.items.length
 
   // Others lie between this page and what was read earlier. The walk starts over there.
@@ -52,7 +52,7 @@ export async function readOlderPage(deps: Omit<LinePassDeps, 'cursor'>, cursor: 
     deps.staleCursor()
     return { ok: true, count: 0, gap: null }
   }
-  const joins = await deps.process(older.items, { fromTop: false, firstPass: false })
+  const joins = await deps.process(older.items, { cursor, firstPass: false })
   const next = older.next === cursor ? null : older.next
   deps.saveCursor(next)
   return { ok: true, count: older.items.length, gap: next !== null && !joins ? 'stays' : null }

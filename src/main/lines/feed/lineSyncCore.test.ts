@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 
@@ -7,43 +7,66 @@ import { createFeedStore } from './feedStore.ts'
 import { createLineSync } from './lineSyncCore.ts'
 
 /** A line's feed of numbered texts, newest first, as the service pages it. */
-function computer(feed: { length: number }) {
+function computer(feed: { length: number; rotatedAt?: number }) {
+  const keyVersions = [1]
+  /** Items that can't be stored, or opened with any key. */
+  const broken = new Map<string, 'failed' | 'unreadable'>()
   const stored = new Map<string, boolean>()
   processFeedItems({
-    sms_message: async ({ envelope_id }, { announce }: FeedContext) => {
+    sms_message: async ({ envelope_id, key_version }, { announce }: FeedContext) => {
       await Promise.resolve()
+      if (broken.get(envelope_id) === 'failed') throw new Error('SQLITE_BUSY')
+      if (broken.has(envelope_id) || !keyVersions.includes(key_version ?? 1)) return 'unreadable'
       if (!stored.has(envelope_id)) stored.set(envelope_id, announce)
+      return null
     },
   })
   let signedIn = true
+  onTestFinished(() => void (signedIn = false))
   const store = createFeedStore(createTestDatabase().getDb)
   const fails = new Set<string>()
   let pages = 0
-  const line = createLineSync({
-    request: async (path) => {
-      await Promise.resolve()
-      pages += 1
-      const cursor = new URL(path, 'http://x').searchParams.get('cursor')
-      if (fails.has(cursor ?? 'top')) return { status: 500, outcome: 'unknown', data: null }
-      const from = cursor === null ? feed.length : Number(cursor)
-      const ids = Array.from({ length: Math.min(50, from) }, (_, at) => from - at)
-      const data = {
-        items: ids.map((id) => ({ envelope_id: `m${id}`, type: 'sms_message' })),
-        has_more: from > 50,
-        next_cursor: String(from - 50),
-      }
-      return { status: 200, outcome: 'done', data }
-    },
-    practiceId: () => Promise.resolve('willow'),
+  const start = () =>
+    createLineSync({
+      request: async (path) => {
+        await Promise.resolve()
+        pages += 1
+        const cursor = new URL(path, 'http://x').searchParams.get('cursor')
+        if (fails.has(cursor ?? 'top')) return { status: 500, outcome: 'unknown', data: null }
+        const from = cursor === null ? feed.length : Number(cursor)
+        const ids = Array.from({ length: Math.min(50, from) }, (_, at) => from - at)
+        const data = {
+          items: ids.map((id) => ({
+            envelope_id: `m${id}`,
+            type: 'sms_message',
+            key_version: id > (feed.rotatedAt ?? Infinity) ? 2 : 1,
+          })),
+          has_more: from > 50,
+          next_cursor: String(from - 50),
+        }
+        return { status: 200, outcome: 'done', data }
+      },
+      practiceId: () => Promise.resolve('willow'),
+      store,
+      lineIds: () => ['l1'],
+      keyVersions: () => [...keyVersions],
+      passedUnasked: () => {},
+      epochGuard: () => () => signedIn,
+      now: () => 0,
+      info: () => {},
+      warn: () => {},
+    })
+  return {
+    ...start(),
+    start,
+    keyVersions,
+    broken,
+    stored,
     store,
-    lineIds: () => ['l1'],
-    keyVersion: () => 1,
-    epochGuard: () => () => signedIn,
-    now: () => 0,
-    info: () => {},
-    warn: () => {},
-  })
-  return { ...line, stored, store, fails, pages: () => pages, signOut: () => (signedIn = false) }
+    fails,
+    pages: () => pages,
+    signOut: () => (signedIn = false),
+  }
 }
 
 test('a new computer reads the newest page silently, and walks back a page at each later look', async () => {
@@ -98,4 +121,68 @@ test('a page that fails keeps its place; after a sign-out nothing more is stored
   signOut()
   expect((await running).ok).toBe(false)
   expect([stored.size, store.cursor('l1')]).toEqual([50, '150'])
+})
+
+/** Lets a minute pass at a time, and the passes that it starts run to their end. */
+function useFakeMinutes() {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  return async (minutes: number) => {
+    for (let minute = 0; minute < minutes; minute += 1) {
+      vi.advanceTimersByTime(60_000)
+      for (let turn = 0; turn < 3000; turn += 1) await new Promise(setImmediate)
+    }
+  }
+}
+
+test('items sealed to a key that comes late are all read when it does, also after a restart', async () => {
+  const feed = { length: 2000, rotatedAt: 2000 }
+  const { sync, start, stored, keyVersions } = computer(feed)
+  await sync('l1')
+  feed.length += 180
+  for (let pass = 0; pass < 3; pass += 1) await sync('l1')
+  keyVersions.push(2)
+  await start().sync('l1')
+  expect(Array.from({ length: 180 }, (_, at) => `m${2001 + at}`).filter((id) => !stored.has(id))).toEqual([])
+})
+
+test('an item that failed is retried with its notice; one that never opens holds nothing up and is given up', async () => {
+  const passMinutes = useFakeMinutes()
+  const feed = { length: 1000 }
+  const { sync, stored, broken, pages } = computer(feed)
+  await sync('l1')
+  broken.set('m1001', 'failed').set('m1002', 'unreadable')
+  feed.length += 2
+  await sync('l1')
+  feed.length += 120
+  await sync('l1')
+  expect([stored.has('m1001'), stored.has('m1003'), stored.has('m1122')]).toEqual([false, true, true])
+
+  broken.delete('m1001')
+  await passMinutes(2)
+  expect(stored.get('m1001')).toBe(true)
+  const settled = pages()
+  await passMinutes(2)
+  expect(pages()).toBe(settled)
+})
+
+test('a failed read is retried without another signal, and a gap of any size is closed', async () => {
+  const passMinutes = useFakeMinutes()
+  const feed = { length: 10 }
+  const { sync, stored, fails } = computer(feed)
+  await sync('l1')
+  feed.length += 2500
+  fails.add('top')
+  await sync('l1')
+  await passMinutes(1)
+  fails.clear()
+  await passMinutes(2)
+  expect(stored.size).toBe(2510)
+})
+
+test('an item that has left the feed is searched for once', async () => {
+  const { sync, fetchAgain, store } = computer({ length: 200 })
+  fetchAgain('l1', 'gone')
+  await sync('l1')
+  expect(store.openItems.due('l1', [1])).toEqual([])
 })

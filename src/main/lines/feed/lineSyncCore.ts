@@ -1,5 +1,3 @@
-import { setImmediate } from 'node:timers/promises'
-
 import { linePath } from '#main/core/api/lineAnswers.ts'
 import { attempt } from '#main/core/async/attempt.ts'
 import { keepTrying } from '#main/core/async/keepTrying.ts'
@@ -7,25 +5,28 @@ import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
 import { oneMoreRun } from '#shared/oneMoreRun.ts'
 
-import { processorOf, runsOf, type FeedContext } from './feedProcessors.ts'
-import { pageFromApi, type LineEnvelope } from './feedRecords.ts'
+import { pageFromApi } from './feedRecords.ts'
 import { stepsAt } from './feedSteps.ts'
 import type { FeedStore } from './feedStore.ts'
 import { readOlderPage, runLinePass, type LinePassDeps } from './linePass.ts'
+import { createPageIntake } from './pageIntake.ts'
 
 const BATCH_SIZE = 50
 const PRACTICE_KEY_SYNC_MS = 120_000
-/** How many older pages a look may read to close a gap. The next look goes on where it stops. */
+/** How many older pages one pass reads to close a gap. The next follows at once, and takes in newer items first. */
 const CATCH_UP_PAGES = 40
-const HANDLED_ELSEWHERE = ['secure_chat']
+const RETRY_FIRST_MS = 1000
+const RETRY_LAST_MS = 60_000
 
 export interface LineSyncDeps {
   request: ApiRequest
   practiceId: () => Promise<string | null>
   store: FeedStore
   lineIds: () => string[]
-  /** The newest version of a line's key that this computer holds; null without any. */
-  keyVersion: (lineId: string) => number | null
+  /** The versions of a line's key that this computer holds. */
+  keyVersions: (lineId: string) => number[]
+  /** A pass that nobody waits for has ended, so nobody else tells the screens. */
+  passedUnasked: (lineId: string) => void
   epochGuard: () => () => boolean
   now: () => number
   info: LogEvent
@@ -38,13 +39,25 @@ export interface SyncResult {
   count: number
 }
 
+interface PassResult extends SyncResult {
+  /** When the line needs another pass, even if no signal asks for one. */
+  again: 'now' | 'later' | null
+}
+
+interface LineReader {
+  isCurrent: () => boolean
+  pass: () => Promise<SyncResult>
+}
+
 /** Reads the feeds of the practice's lines and hands each item to the feature that stores it. */
 export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
   let lastBeside = 0
   /** Lines that received more than a page since they were last read, and how far their newest page has been read. */
   const catchingUp = new Map<string, string>()
-  const looks = new Map<string, { isCurrent: () => boolean; look: () => Promise<SyncResult> }>()
+  const readers = new Map<string, LineReader>()
   const waitingForKey = new Map<string, () => boolean>()
+
+  const newestKey = (lineId: string) => Math.max(0, ...deps.keyVersions(lineId))
 
   const bringKeys = oneMoreRun(async () => {
     for (const { failed, run } of stepsAt('before')) await attempt(run, warnOf(warn, failed))
@@ -56,54 +69,70 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     waitingForKey.set(lineId, isCurrent)
     const came = await keepTrying(async () => {
       await bringKeys()
-      return (deps.keyVersion(lineId) ?? 0) >= version
+      return newestKey(lineId) >= version
     }, isCurrent)
     if (!came) return
     waitingForKey.delete(lineId)
-    await attempt(() => sync(lineId), warnOf(warn, 'line_sync_all_error', { line_id: lineId }))
+    await syncUnasked(lineId)
   }
 
-  async function processRun(run: [LineEnvelope, ...LineEnvelope[]], context: FeedContext): Promise<void> {
-    const [{ type, envelope_id }] = run
-    if (HANDLED_ELSEWHERE.includes(type)) return
-    for (const item of run)
-      info('line_sync_processing', {
-        type,
-        envelope_id: item.envelope_id,
-        has_ciphertext: item.ciphertext_b64 !== null,
-        has_audio: item.audio_b64 !== null,
-      })
-    const process = processorOf(type)
-    if (!process) {
-      info('line_sync_unknown_type', { type, envelope_id })
-      return
-    }
-    try {
-      await process(run, context)
-    } catch (error) {
-      warn('line_sync_process_failed', { envelope_id, type, error: String(error) })
-    }
+  async function syncUnasked(lineId: string): Promise<void> {
+    await attempt(
+      async () => (await sync(lineId)).count > 0 && deps.passedUnasked(lineId),
+      warnOf(warn, 'line_sync_all_error', { line_id: lineId }),
+    )
   }
 
-  /** A hundred texts at once are a hundred calls, and one or two looks. */
+  /** A hundred texts at once are a hundred calls, and one or two passes. */
   function sync(lineId: string): Promise<SyncResult> {
-    const running = looks.get(lineId)
-    if (running?.isCurrent()) return running.look()
-    const isCurrent = deps.epochGuard()
-    const look = oneMoreRun(() => readLine(lineId, isCurrent))
-    looks.set(lineId, { isCurrent, look })
+    const running = readers.get(lineId)
+    if (running?.isCurrent()) return running.pass()
+    const reader = createReader(lineId)
+    readers.set(lineId, reader)
     catchingUp.delete(lineId)
-    return look()
+    return reader.pass()
   }
 
-  async function readLine(lineId: string, isCurrent: () => boolean): Promise<SyncResult> {
-    const practiceId = await deps.practiceId()
-    if (!practiceId) return { ok: false, count: 0 }
-    if (deps.keyVersion(lineId) === null) {
-      warn('line_sync_no_keypair', { line_id: lineId })
-      return { ok: false, count: 0 }
+  /** Runs a line's passes one at a time, and retries with back-off while one leaves something undone. */
+  function createReader(lineId: string): LineReader {
+    const isCurrent = deps.epochGuard()
+    let timer: NodeJS.Timeout | undefined
+    let retryMs = RETRY_FIRST_MS
+
+    function schedule(again: PassResult['again']): void {
+      if (again)
+        timer = setTimeout(() => isCurrent() && void syncUnasked(lineId), again === 'now' ? 0 : retryMs).unref()
+      retryMs = again === 'later' ? Math.min(retryMs * 2, RETRY_LAST_MS) : RETRY_FIRST_MS
     }
 
+    const pass = oneMoreRun(async () => {
+      clearTimeout(timer)
+      const { again, ...result } = await readLine(lineId, isCurrent).catch((error: unknown) => {
+        schedule('later')
+        throw error
+      })
+      schedule(again)
+      return result
+    })
+    return { isCurrent, pass }
+  }
+
+  /** For an item whose stored copy turned out to be damaged. */
+  function fetchAgain(lineId: string, envelope_id: string): void {
+    store.openItems.update(lineId, [{ envelope_id, cursor: null, waits_for_key: null, attempts: 0, announce: 0 }], [])
+    void syncUnasked(lineId)
+  }
+
+  async function readLine(lineId: string, isCurrent: () => boolean): Promise<PassResult> {
+    const practiceId = await deps.practiceId()
+    if (!practiceId) return { ok: false, count: 0, again: null }
+    const keyVersions = () => deps.keyVersions(lineId)
+    if (keyVersions().length === 0) {
+      warn('line_sync_no_keypair', { line_id: lineId })
+      return { ok: false, count: 0, again: null }
+    }
+
+    let isRefused = false
     async function fetchPage(cursor: string | null) {
       const query = new URLSearchParams({ limit: String(BATCH_SIZE), ...(cursor ? { cursor } : {}) })
       const answer = await deps.request(linePath(lineId, `/envelopes?${query.toString()}`))
@@ -111,28 +140,27 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
       if (!isCurrent()) return null
       if (!body) {
         warn('line_sync_fetch_failed', { line_id: lineId, status: answer.status })
+        isRefused = answer.outcome === 'refused'
         return null
       }
       const page = pageFromApi(body, lineId, deps.now())
-      const newestKey = Math.max(...page.items.map((item) => item.key_version ?? 0))
-      if (newestKey > (deps.keyVersion(lineId) ?? 0)) void waitForKey(lineId, newestKey, isCurrent)
+      const needed = Math.max(...page.items.map((item) => item.key_version ?? 0))
+      if (needed > newestKey(lineId)) void waitForKey(lineId, needed, isCurrent)
       return page
     }
 
+    const { openItems } = store
+    const intake = createPageIntake({ lineId, practiceId, openItems, keyVersions, fetchPage, isCurrent, info, warn })
     const readUpTo = store.newest(lineId)
     let newest = catchingUp.get(lineId) ?? readUpTo
     const reading: LinePassDeps = {
       cursor: store.cursor(lineId),
       fetchPage,
-      process: async (items, { fromTop, firstPass }) => {
-        for (const run of runsOf(items)) {
-          // Calls and screens are answered in between.
-          await setImmediate()
-          if (!isCurrent()) return false
-          await processRun(run, { practiceId, announce: fromTop && !firstPass && !run[0].backfilled, isCurrent })
-        }
+      process: async (items, { cursor, firstPass }) => {
+        await intake.takeIn(items, cursor, cursor === null && !firstPass)
+        if (!isCurrent()) return false
         const reaches = (id: string | null) => id === null || items.some((item) => item.envelope_id === id)
-        if (!fromTop) return reaches(readUpTo)
+        if (cursor !== null) return reaches(readUpTo)
         const joins = reaches(newest)
         newest = items[0]?.envelope_id ?? newest ?? ''
         return joins
@@ -150,13 +178,17 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
       ;({ ok, gap } = older)
       count += older.count
     }
+    if (!isCurrent()) return { ok: false, count, again: null }
     if (behind && (gap || !ok)) catchingUp.set(lineId, newest ?? '')
     else catchingUp.delete(lineId)
-    if (!ok || !isCurrent()) return { ok: false, count }
+    if (!ok) return { ok, count, again: isRefused ? null : 'later' }
     if (!catchingUp.has(lineId) && newest !== null && newest !== readUpTo) store.saveNewest(lineId, newest)
+    await intake.retryOpenItems()
+    if (!isCurrent()) return { ok: false, count, again: null }
     for (const { failed, run } of stepsAt('after'))
       await attempt(() => run(lineId), warnOf(warn, failed, { line_id: lineId }))
-    return { ok: true, count }
+    if (catchingUp.has(lineId)) return { ok, count, again: 'now' }
+    return { ok, count, again: openItems.due(lineId, keyVersions()).length > 0 ? 'later' : null }
   }
 
   async function syncAll(): Promise<void> {
@@ -170,5 +202,5 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
       if (isCurrent()) await attempt(() => sync(lineId), warnOf(warn, 'line_sync_all_error', { line_id: lineId }))
   }
 
-  return { sync, syncAll }
+  return { sync, syncAll, fetchAgain }
 }

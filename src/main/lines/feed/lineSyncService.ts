@@ -7,6 +7,7 @@ import { runtime } from '#main/core/runtime.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { lineKeyCache, updateLineKeys } from '#main/keys/keysService.ts'
+import { notifyStored } from '#main/lines/signal/screenEvents.ts'
 import { practiceOrNull } from '#shared/session.ts'
 
 import { onLineSync } from './feedSteps.ts'
@@ -30,7 +31,8 @@ export const lineSyncService = createLineSync({
   },
   store: createFeedStore(getDb),
   lineIds: createLinesStore(getDb).ids,
-  keyVersion: (lineId) => lineKeyCache.getKeypair(lineId)?.version ?? null,
+  keyVersions: (lineId) => lineKeyCache.getAllKeypairs(lineId).map((pair) => pair.version),
+  passedUnasked: (lineId) => notifyStored({ type: 'calls', lineId }),
   epochGuard: sessionEpoch.guard,
   now: () => runtime().now(),
   info: logger.info,
