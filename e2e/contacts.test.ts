@@ -7,7 +7,7 @@ import { expect, test, vi } from 'vitest'
 
 import type { PersonRecord } from '#shared/contacts.ts'
 import type { OwnLinkRequest } from '#shared/deviceLinks.ts'
-import { chatVisitors, sealedPeople } from '#standin/contacts.ts'
+import { chatVisitors, sealedPeople } from '#standin/contacts/people.ts'
 import { addEnvelope, envelopes } from '#standin/envelopes.ts'
 import { timestamp } from '#standin/world.ts'
 

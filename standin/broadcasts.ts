@@ -13,7 +13,7 @@ interface ClientRecords {
 }
 
 /** Whom a practice can't text. */
-const unreachable = (world: World, practiceId: string) =>
+export const unreachable = (world: World, practiceId: string) =>
   (world.feature<Record<string, ClientRecords>>('unreachable', () => ({}))[practiceId] ??= {
     optedOut: [],
     blocked: [],

@@ -4,7 +4,7 @@ import sodium from 'sodium-native'
 
 import { recordOf, textOf } from '#shared/read.ts'
 
-import { currentVersion, keyOf } from './keyRecords.ts'
+import { currentVersion, keyOf, type Scope } from './keyRecords.ts'
 import { lineRecords, ofLine } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
 import { timestamp, type World } from './world.ts'
@@ -27,9 +27,12 @@ export interface Envelope {
 export const envelopes = (world: World) => world.feature<Envelope[]>('envelopes', () => [])
 
 /** Seals as everyone does who writes to a line: nobody but its members can open it again. */
-export function sealedToLine(world: World, lineId: string, payload: unknown) {
-  const key = currentVersion(keyOf(world, { scope_type: 'line', scope_id: lineId }))
-  if (!key) throw new Error(`${lineId} has no key yet`)
+export const sealedToLine = (world: World, lineId: string, payload: unknown) =>
+  sealedTo(world, { scope_type: 'line', scope_id: lineId }, payload)
+
+export function sealedTo(world: World, scope: Scope, payload: unknown) {
+  const key = currentVersion(keyOf(world, scope))
+  if (!key) throw new Error(`${scope.scope_id} has no key yet`)
   const message = Buffer.from(JSON.stringify(payload))
   const sealed = Buffer.alloc(message.length + sodium.crypto_box_SEALBYTES)
   sodium.crypto_box_seal(sealed, message, Buffer.from(key.public_key_b64, 'base64'))

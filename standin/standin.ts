@@ -2,7 +2,9 @@ import { writeFileSync, renameSync } from 'node:fs'
 
 import { accountRoutes } from './account.ts'
 import { broadcastRoutes } from './broadcasts.ts'
-import { contactRoutes } from './contacts.ts'
+import { clientSettingRoutes } from './contacts/clientSettings.ts'
+import { contactRoutes } from './contacts/people.ts'
+import { textingConsentRoutes } from './contacts/textingConsent.ts'
 import { demoPageRoutes } from './demo/demoPage.ts'
 import { demosOf } from './demo/demos.ts'
 import { seedWhenReady } from './demo/seedWhenReady.ts'
@@ -16,6 +18,7 @@ import { lineRoutes } from './lines.ts'
 import { lineSettingRoutes } from './lineSettings.ts'
 import { messageRoutes } from './messages.ts'
 import { messagingSettingRoutes } from './messagingSettings.ts'
+import { paymentRoutes } from './payments.ts'
 import { createRouter } from './router.ts'
 import { scheduleRoutes } from './schedule.ts'
 import { createSignal } from './signal.ts'
@@ -72,6 +75,9 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       tollFreeRoutes(world),
       scheduleRoutes(world),
       contactRoutes(world),
+      clientSettingRoutes(world),
+      textingConsentRoutes(world),
+      paymentRoutes(world),
     ],
     world.now,
   )

@@ -19,6 +19,7 @@ import './signIn/wipeService.ts'
 import { accountHandlers } from './account/accountIpc.ts'
 import { callHistoryHandlers } from './calls/history/callHistoryIpc.ts'
 import { contactHandlers } from './contacts/contactsIpc.ts'
+import { CONTACT_PAYMENTS_HANDLERS } from './contacts/payments/contactPaymentsIpc.ts'
 import type { HandlerTable } from './ipc/registerIpcHandlers.ts'
 import { keyHandlers } from './keys/keysIpc.ts'
 import { legalHandlers } from './legal/legalIpc.ts'
@@ -27,6 +28,7 @@ import { lineControlHandlers } from './lines/lineControlsIpc.ts'
 import { lineHandlers } from './lines/linesIpc.ts'
 import { userHandlers } from './lines/usersIpc.ts'
 import { messageHandlers } from './messages/messagesIpc.ts'
+import { paymentHandlers } from './payments/paymentsIpc.ts'
 import { quickReplyHandlers } from './practice/quickReplies/quickRepliesIpc.ts'
 import { signInHandlers } from './signIn/signInIpc.ts'
 import { systemHandlers } from './system/systemIpc.ts'
@@ -39,6 +41,8 @@ export const handlerTables: HandlerTable[] = [
   accountHandlers,
   legalHandlers,
   contactHandlers,
+  CONTACT_PAYMENTS_HANDLERS,
+  paymentHandlers,
   lineHandlers,
   lineControlHandlers,
   userHandlers,

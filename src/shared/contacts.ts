@@ -1,3 +1,4 @@
+import type { PracticeUser } from './lines.ts'
 import { phoneKey, toE164 } from './phone.ts'
 
 export const CONTACT_STATUSES = ['new', 'contacted', 'scheduled', 'closed'] as const
@@ -105,4 +106,33 @@ export function tidyTags(tags: readonly string[]): string[] {
     if (tidy && !kept.has(same)) kept.set(same, tidy)
   }
   return [...kept.values()].slice(0, TAGS_MAX)
+}
+
+export const STATUS_LABEL: Record<ContactStatus, string> = {
+  new: 'Not contacted',
+  contacted: 'Contacted',
+  scheduled: 'Scheduled',
+  closed: 'Closed',
+}
+
+export interface ClinicianOption {
+  /** The member id that contacts carry as `assigned_to` and appointments as `clinician_sub`. */
+  id: string
+  name: string
+}
+
+/** Every member can be a client's clinician, since roles say nothing about who sees clients. */
+export const clinicianOptions = (users: readonly PracticeUser[]): ClinicianOption[] =>
+  users
+    .map(({ user_id, name, email }) => ({ id: user_id, name: name?.trim() || email }))
+    .toSorted((one, other) => one.name.localeCompare(other.name))
+
+/** One page of the contacts that changed after a cursor. */
+export interface PeopleChanges {
+  /** The cursor was missing or is from an earlier run: this page starts the list again. */
+  fromStart: boolean
+  contacts: PersonRecord[]
+  removed: string[]
+  cursor: string
+  more: boolean
 }

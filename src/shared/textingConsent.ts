@@ -82,3 +82,20 @@ export function consentBasisFor(
   const record = consentRecordOn(contact, number)
   return record && Date.parse(record.date) <= now + CLOCK_SLACK_MS && coversPayments(record) ? record : null
 }
+
+export type TextingConsentState =
+  | { kind: 'recorded' | 'attested' | 'older_wording'; record: TextingConsentRecord }
+  | { kind: 'texted_first' | 'none' }
+
+export function textingConsentState(
+  contact: WithConsent,
+  number: string,
+  textedFirst: boolean,
+  now = Date.now(),
+): TextingConsentState {
+  const basis = consentBasisFor(contact, number, now)
+  if (basis) return { kind: basis.kind === 'staff_attested_verbal' ? 'attested' : 'recorded', record: basis }
+  const record = consentRecordOn(contact, number)
+  if (record) return { kind: 'older_wording', record }
+  return { kind: textedFirst ? 'texted_first' : 'none' }
+}

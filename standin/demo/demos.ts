@@ -1,7 +1,9 @@
 import { computerDemo } from './computerDemo.ts'
+import { contactsDemo } from './contactsDemo.ts'
 import type { Demo, DemoService } from './demo.ts'
 
 export const demosOf = (service: DemoService): Demo[] => [
   // One line a feature, in the order of the cards on the stand-in's page.
   computerDemo(service),
+  contactsDemo(service),
 ]

@@ -93,6 +93,12 @@ function recordsByNumber({ texting_consent: kept }: ContactPayload): Record<stri
   return Object.fromEntries(records.map((record) => [record.number, record]))
 }
 
+/** A merged contact takes over the consents of the numbers that it gains. */
+export function withConsentsOf(merged: ContactPayload, dropped: ContactPayload): ContactPayload {
+  if (!dropped.texting_consent) return merged
+  return { ...merged, texting_consent: { ...recordsByNumber(dropped), ...recordsByNumber(merged) } }
+}
+
 /** What the client themselves agreed to is never replaced by something weaker. */
 function staysAs(known: TextingConsentRecord, given: TextingConsentRecord): boolean {
   if (known.source === given.source && known.source_ref && known.source_ref === given.source_ref) return true

@@ -4,10 +4,13 @@ import { getDb } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { requireSession } from '#main/core/session/requireSession.ts'
 import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
+import { E164_RE } from '#shared/contactPayments.ts'
+import { isDay } from '#shared/day.ts'
 import type { contacts, people } from '#shared/ipcChannels/contacts.ts'
 import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
 
 import { contactLookups, contactsService, peopleApi } from './contactsService.ts'
+import { personIdSchema } from './payments/contactPaymentsIpc.ts'
 
 /** The practice, and the line on whose feed the other computers hear of a change. */
 async function feedTarget(argument: unknown) {
@@ -18,17 +21,17 @@ async function feedTarget(argument: unknown) {
 
 const inPractice = async () => (await requireSession()).practiceId
 
-const day = /^\d{4}-\d{2}-\d{2}(T\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:?\d{2})?)?$/
+const day = /^\d{4}-\d{2}-\d{2}([T ]\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:?\d{2})?)?$/
 const recordConsentSchema = z.strictObject({
-  personId: z.string().regex(/^[A-Za-z0-9_.:-]{1,100}$/, 'Invalid person id'),
+  personId: personIdSchema,
   input: z.strictObject({
-    number: z.string().regex(/^\+[1-9]\d{6,14}$/, 'Invalid phone'),
+    number: z.string().regex(E164_RE, 'Invalid phone'),
     scriptVersion: z.string().regex(/^[a-z0-9_]{1,40}$/, 'Invalid script version'),
     scriptCoversPayments: z.boolean(),
     date: z
       .string()
       .max(40, 'Invalid date')
-      .refine((date) => day.test(date) && !Number.isNaN(Date.parse(date)), 'Invalid date'),
+      .refine((date) => day.test(date) && isDay(date.slice(0, 10)) && !Number.isNaN(Date.parse(date)), 'Invalid date'),
   }),
 })
 
@@ -56,6 +59,7 @@ export const contactHandlers: HandlersOf<{ contacts: typeof contacts; people: ty
 
   PEOPLE_STATE: peopleApi.state,
   PEOPLE_LIST: peopleApi.list,
+  PEOPLE_CHANGES: ({ cursor }) => peopleApi.changes(textOrNull(cursor)),
   PEOPLE_CREATE: ({ input }) => peopleApi.create(recordOf(input)),
   PEOPLE_UPDATE: ({ personId, patch }) => peopleApi.update(String(personId), recordOf(patch)),
   PEOPLE_REMOVE: ({ personId }) => peopleApi.remove(String(personId)),

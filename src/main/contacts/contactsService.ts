@@ -30,7 +30,6 @@ import { createCardProcessors } from './cardProcessors.ts'
 import { createCards } from './cardsCore.ts'
 import { createCardsStore } from './cardsStore.ts'
 import { createContactEvents } from './contactEventsCore.ts'
-import { createContactHandover } from './contactHandover.ts'
 import { createContactLookups } from './contactLookupsCore.ts'
 import { createPeopleApi } from './peopleApiCore.ts'
 import { deletionNotes, people } from './peopleService.ts'
@@ -60,7 +59,8 @@ export const peopleApi = createPeopleApi({
   people,
   keyState: () => practiceKeys.status().state,
   mySub: async () => tokenSub((await getActiveSession.run())?.token),
-  afterEdit: createContactHandover({ request: signedInRequest, info: logger.info }),
+  afterEdit: async (before, after) =>
+    (await import('./payments/contactPaymentsService.ts')).contactPayments.afterEdit(before, after),
   now,
 })
 

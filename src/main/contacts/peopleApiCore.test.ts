@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 
-import { createContactHandover } from './contactHandover.ts'
 import { createContactLookups } from './contactLookupsCore.ts'
 import { newPayload } from './contactPayload.ts'
 import { createMoveFaxes } from './moveFaxes.ts'
+import { createContactPaymentsCore } from './payments/contactPaymentsCore.ts'
 import { createPeopleApi } from './peopleApiCore.ts'
 import { createReconcileContacts, type ReconcileContactsDeps } from './reconcileContactsCore.ts'
 import { createTestPractice } from './testPractice.ts'
@@ -13,7 +13,7 @@ import { createTestPractice } from './testPractice.ts'
 const ANA = '+15125550143'
 const BEN = '+15125550187'
 const NOW = Date.parse('2026-06-10T12:00:00Z')
-const NO_TEXTS = { channel_pref: { value: 'no_texts', set_at: '2026-01-01T00:00:00Z' } }
+const NO_TEXTS = { channel_pref: { value: 'no_texts', set_by_sub: 'kivo:dana', set_at: '2026-01-01T00:00:00Z' } }
 
 async function office() {
   const { computer } = createTestPractice()
@@ -26,7 +26,13 @@ async function office() {
     people,
     keyState: () => keyState,
     mySub: async () => 'kivo:dana',
-    afterEdit: createContactHandover({ request: service.request, info: () => {} }),
+    afterEdit: createContactPaymentsCore({
+      request: service.request,
+      people,
+      sub: async () => 'kivo:dana',
+      log: () => {},
+      now: () => NOW,
+    }).afterEdit,
     now: () => NOW,
   })
   return { people, api, service, lock: (state: typeof keyState) => (keyState = state) }
@@ -47,7 +53,7 @@ test('a client who wants no texts gets none at a number that an edit or a merge 
   ])
   const cleo = await people.create({
     ...newPayload({ phones: ['+15125550111'] }),
-    missed_visit_fees_off: { set_at: 'x' },
+    missed_visit_fees_off: { set_by_sub: 'kivo:dana', set_at: '2026-01-01T00:00:00Z' },
   })
   expect(await api.merge(ana.person_id, cleo.person_id)).toMatchObject({ first_name: 'Ana', handover_failed: true })
 })
@@ -137,4 +143,29 @@ test('bookings and chats move contacts, each step whatever became of the others'
     [BEN, 'booking_cancelled', '2026-06-02'],
     ['cleo@x.org', 'webchat', '2026-05-28'],
   ])
+})
+
+test('a merge keeps the texting consent of both numbers', async () => {
+  const { people, api } = await office()
+  const withConsent = async (number: string) => {
+    const { person_id } = await people.create(newPayload({ phones: [number] }))
+    const input = { number, scriptVersion: 'verbal_script_v1', scriptCoversPayments: true, date: '2026-06-01' }
+    return (await api.recordConsent(person_id, input)).person_id
+  }
+  const merged = await api.merge(await withConsent(ANA), await withConsent(BEN))
+  expect(merged.texting_consent).toMatchObject({ [ANA]: { number: ANA }, [BEN]: { number: BEN } })
+})
+
+test('a screen is sent only what changed after its cursor, and everything after a restart', async () => {
+  const { people, api } = await office()
+  const ana = await people.create(newPayload({ phones: [ANA] }))
+  const ben = await people.create(newPayload({ phones: [BEN] }))
+  const { cursor } = await api.changes(null)
+  expect(await api.changes(cursor)).toEqual({ fromStart: false, contacts: [], removed: [], cursor, more: false })
+
+  await api.update(ana.person_id, { notes: 'n' })
+  await api.remove(ben.person_id)
+  expect(await api.changes(cursor)).toMatchObject({ contacts: [{ notes: 'n' }], removed: [ben.person_id] })
+  people.reset()
+  expect(await api.changes(cursor)).toMatchObject({ fromStart: true, contacts: [{ notes: 'n' }] })
 })

@@ -3,8 +3,8 @@ import { normalizePhone, type ContactInput, type PersonRecord } from '#shared/co
 import type { CreatedPerson, HandedOver } from '#shared/ipcChannels/contacts.ts'
 
 import { verbalConsentRecord, type VerbalConsent } from './consentRecords.ts'
-import type { createContactHandover } from './contactHandover.ts'
 import { applyPatch, newPayload } from './contactPayload.ts'
+import type { ContactPayments } from './payments/contactPaymentsCore.ts'
 import type { PeopleStore } from './peopleCore.ts'
 import { ContactExistsError, type SavedPerson } from './peopleEdits.ts'
 
@@ -14,7 +14,7 @@ export interface PeopleApiDeps {
   keyState: () => ReturnType<PracticeKeyManager['status']>['state']
   /** The signed-in member. */
   mySub: () => Promise<string | null>
-  afterEdit: ReturnType<typeof createContactHandover>
+  afterEdit: ContactPayments['afterEdit']
   now: () => number
 }
 
@@ -75,6 +75,10 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
   return {
     state,
     list: async (): Promise<PersonRecord[]> => (isOpen() ? people.list() : []),
+    changes: async (cursor: string | null) => {
+      if (!isOpen()) throw new Error('Contacts are locked')
+      return people.changes(cursor)
+    },
     create: (input: ContactInput) => add(input, { kind: 'manual' }, true),
     /** Some faxes name a client without a way to reach them. */
     createFromFax: (input: ContactInput, faxId: string) => add(input, { kind: 'fax', fax_id: faxId }, false),

@@ -1,4 +1,12 @@
-import { matchKey, normalizeEmail, type ContactPayload, type PersonRecord } from '#shared/contacts.ts'
+import { randomUUID } from 'node:crypto'
+
+import {
+  matchKey,
+  normalizeEmail,
+  type ContactPayload,
+  type PeopleChanges,
+  type PersonRecord,
+} from '#shared/contacts.ts'
 import { samePhone } from '#shared/phone.ts'
 
 /** What a contact is found by: the last ten digits of its numbers, and its addresses. */
@@ -7,12 +15,43 @@ export const matchKeysOf = ({ phones, emails }: Pick<ContactPayload, 'phones' | 
   ...emails,
 ]
 
+/** Small enough that neither process is busy with one page for long. */
+const CHANGES_PAGE_SIZE = 500
+
 /** The opened contacts. Where two share a number or an address, the one that was there first answers to it. */
 export function createPeopleCache() {
   const people = new Map<string, PersonRecord>()
   const places = new Map<string, number>()
   const found = new Map<string, Set<string>>()
   let arrived = 0
+
+  /** The number of each contact's last change, oldest first. Deleted contacts stay listed. */
+  const lastChange = new Map<string, number>()
+  const cacheId = randomUUID()
+  let changeCount = 0
+
+  function noteChange(id: string): void {
+    lastChange.delete(id)
+    lastChange.set(id, (changeCount += 1))
+  }
+
+  /** Lets a screen keep its copy current without being sent the whole list again. */
+  function changes(cursor: string | null): PeopleChanges {
+    const [cursorCache, position] = cursor?.split('|') ?? []
+    const fromStart = cursorCache !== cacheId
+    let reached = fromStart ? 0 : Number(position)
+    const contacts: PersonRecord[] = []
+    const removed: string[] = []
+    for (const [id, change] of lastChange) {
+      if (change <= reached) continue
+      if (contacts.length === CHANGES_PAGE_SIZE) break
+      const person = people.get(id)
+      if (person) contacts.push(person)
+      else removed.push(id)
+      reached = change
+    }
+    return { fromStart, contacts, removed, cursor: `${cacheId}|${reached}`, more: reached < changeCount }
+  }
 
   function unlist(person: PersonRecord | undefined): void {
     for (const key of person ? matchKeysOf(person) : []) {
@@ -35,6 +74,7 @@ export function createPeopleCache() {
   return {
     get: (id: string) => people.get(id) ?? null,
     all: () => [...people.values()],
+    changes,
     byPhone: (phone: string | null | undefined) =>
       first(matchKey(phone), ({ phones }) => phones.some((one) => one === phone || samePhone(one, phone))),
     byEmail: (email: string | null | undefined) => first(normalizeEmail(email)),
@@ -42,6 +82,7 @@ export function createPeopleCache() {
       const id = person.person_id
       unlist(people.get(id))
       people.set(id, person)
+      noteChange(id)
       if (!places.has(id)) places.set(id, (arrived += 1))
       for (const key of matchKeysOf(person)) {
         const ids = found.get(key)
@@ -53,6 +94,7 @@ export function createPeopleCache() {
       unlist(people.get(id))
       people.delete(id)
       places.delete(id)
+      noteChange(id)
     },
   }
 }

@@ -130,6 +130,7 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
   return {
     sync,
     list: async (): Promise<PersonRecord[]> => (await cached()).all(),
+    changes: async (cursor: string | null) => (await cached()).changes(cursor),
     get,
     findByPhone,
     findByEmail,

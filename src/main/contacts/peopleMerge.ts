@@ -1,5 +1,6 @@
 import type { PersonRecord } from '#shared/contacts.ts'
 
+import { withConsentsOf } from './consentRecords.ts'
 import { mergePayloads, payloadOf } from './contactPayload.ts'
 import type { createPeopleEdits } from './peopleEdits.ts'
 import type { PeopleRecords, PeopleStoreDeps } from './peopleRecords.ts'
@@ -27,7 +28,7 @@ export function createPeopleMerge(
     try {
       await storage.saveMerge(note)
       await remove(dropId)
-      const saved = await update(keepId, (kept) => mergePayloads(kept, dropped))
+      const saved = await update(keepId, (kept) => withConsentsOf(mergePayloads(kept, dropped), dropped))
       if (!saved) throw new Error('contact_not_found')
       await storage.saveMerge({ ...note, dropped: null })
       void finish({ ...note, dropped: null })

@@ -77,6 +77,7 @@ function current(): PeopleStore {
 export const people: PeopleStore = {
   sync: () => current().sync(),
   list: () => current().list(),
+  changes: (cursor) => current().changes(cursor),
   get: (personId) => current().get(personId),
   findByPhone: (phone) => current().findByPhone(phone),
   findByEmail: (email) => current().findByEmail(email),

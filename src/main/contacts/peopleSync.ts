@@ -1,3 +1,5 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+
 import { listOf, recordOf } from '#shared/read.ts'
 
 import {
@@ -63,6 +65,9 @@ export function createPeopleSync(
       const sealed = listOf(body.records).flatMap((record) => sealedPersonFromApi(record) ?? [])
       let waiting = false
       for (const record of sealed) {
+        // Each record is a synced write; a whole page of them in one turn would hold up a ringing call.
+        await nextTurn()
+        if (!keys.ready()) return count
         waiting = waitsForKey(record) && record.key_version > newest
         if (waiting) break
         if (waitsForKey(record)) await skip(cursor, record.key_version)

@@ -1,3 +1,5 @@
+import type { ConsentScript, PaymentsCapability, PaymentsResult } from '#shared/payments.ts'
+
 import { asGiven, call, payloadOnly, push } from './define.ts'
 
 export const payments = {
@@ -5,7 +7,9 @@ export const payments = {
     requestRef,
     ...(options?.afterSignIn && { retry: 'after_sign_in' as const }),
   })),
-  capability: call('PAYMENTS_CAPABILITY').gives<unknown>('whether payments show at all; no names, no amounts'),
+  capability: call('PAYMENTS_CAPABILITY').gives<PaymentsResult<{ payments: PaymentsCapability }>>(
+    'whether payments show at all; no names, no amounts',
+  ),
   services: call('PAYMENTS_SERVICES'),
   list: call('PAYMENTS_LIST', (query: object = {}) => ({ query })),
   listMore: call('PAYMENTS_LIST_MORE', (query: unknown, cursor: string) => ({ query, cursor })),
@@ -46,8 +50,10 @@ export const payments = {
   receiptPdf: call('PAYMENTS_RECEIPT_PDF', (requestId: string) => ({ requestId })),
   evidencePdf: call('PAYMENTS_EVIDENCE_PDF', (requestId: string) => ({ requestId })),
   openInStripe: call('PAYMENTS_OPEN_IN_STRIPE', (requestId: string) => ({ requestId })),
-  consentScript: call('PAYMENTS_CONSENT_SCRIPT'),
-  askTextingConsent: call('PAYMENTS_ASK_TEXTING_CONSENT', (lineId: string, phone: string) => ({ lineId, phone })),
+  consentScript: call('PAYMENTS_CONSENT_SCRIPT').gives<PaymentsResult<{ script: ConsentScript }>>(),
+  askTextingConsent: call('PAYMENTS_ASK_TEXTING_CONSENT', (lineId: string, phone: string) => ({ lineId, phone })).gives<
+    PaymentsResult<{ expires_at: string | null }>
+  >(),
   onChanged: push('PAYMENTS_CHANGED', payloadOnly<{ requestId: string; status: string | null }>),
   accountStatus: call('PAYMENTS_ACCOUNT_STATUS'),
   payouts: {

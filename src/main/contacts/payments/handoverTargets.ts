@@ -1,0 +1,53 @@
+// The service can't read contacts, yet it sends the texts and offers the fees. So a client's channel preference and fee
+// exemption are also sent to it for each number and address.
+import { channelPrefValueOf, E164_RE, feesOffOf, type ChannelPref } from '#shared/contactPayments.ts'
+import { normalizeEmail, normalizePhone, type ContactPayload } from '#shared/contacts.ts'
+
+const EMAIL_LENGTH = 254
+
+export interface Targets {
+  phones: string[]
+  emails: string[]
+}
+
+const NO_TARGETS: Targets = { phones: [], emails: [] }
+
+export const countOf = ({ phones, emails }: Targets): number => phones.length + emails.length
+
+export function handoverTargets(contact: ContactPayload): Targets {
+  const phones = contact.phones.flatMap((phone) => normalizePhone(phone) ?? []).filter((phone) => E164_RE.test(phone))
+  const emails = contact.emails.flatMap((email) => normalizeEmail(email) ?? [])
+  return { phones: [...new Set(phones)], emails: [...new Set(emails.filter(({ length }) => length <= EMAIL_LENGTH))] }
+}
+
+const minusTargets = (all: Targets, known: Targets): Targets => ({
+  phones: all.phones.filter((phone) => !known.phones.includes(phone)),
+  emails: all.emails.filter((email) => !known.emails.includes(email)),
+})
+
+/** The numbers and addresses for which the service doesn't have the contact's settings yet. */
+export function handoverAfterEdit(before: ContactPayload | null, after: ContactPayload) {
+  const gained = (hadSetting: (before: ContactPayload) => boolean) =>
+    minusTargets(handoverTargets(after), before && hadSetting(before) ? handoverTargets(before) : NO_TARGETS)
+  const pref = channelPrefValueOf(after)
+  return {
+    pref,
+    fees: feesOffOf(after) ? gained(feesOffOf) : NO_TARGETS,
+    channels: pref === 'none' ? NO_TARGETS : gained((contact) => channelPrefValueOf(contact) === pref),
+  }
+}
+
+/** The full form also turns the other flags off; `onlyOn` leaves alone whatever else the service holds for a target. */
+export function channelPrefBodies({ phones, emails }: Targets, value: ChannelPref, { onlyOn = false } = {}): object[] {
+  const all = { no_texts: value === 'no_texts', no_email: value === 'no_email', secure_only: value === 'secure_only' }
+  const flags = onlyOn ? { [value]: true } : all
+  return [...phones.map((phone) => ({ phone, ...flags })), ...emails.map((email) => ({ email, ...flags }))]
+}
+
+/** Pairs the n-th number with the n-th address. */
+export function feeExemptionBodies({ phones, emails }: Targets): object[] {
+  return Array.from({ length: Math.max(phones.length, emails.length) }, (_, index) => ({
+    ...(phones[index] && { phone: phones[index] }),
+    ...(emails[index] && { email: emails[index] }),
+  }))
+}

@@ -1,0 +1,31 @@
+import { PAYMENTS_ACTIONS, PAYMENTS_STATES, type ConsentScript, type PaymentsCapability } from '#shared/payments.ts'
+import { oneOf, recordOf, textOf } from '#shared/read.ts'
+import { isWordingId } from '#shared/textingConsent.ts'
+
+const SCRIPT_LENGTH = 2000
+
+export function timeTextOrNull(value: unknown): string | null {
+  const text = textOf(value)
+  return text.length <= 40 && !Number.isNaN(Date.parse(text)) ? text : null
+}
+
+export function capabilityOf(raw: unknown): PaymentsCapability {
+  const record = recordOf(raw)
+  const state = oneOf(PAYMENTS_STATES, record.state) ?? 'unavailable'
+  const allowed = (flag: unknown) => flag === true && state !== 'unavailable'
+  const actions = PAYMENTS_ACTIONS.map((action) => [action, allowed(recordOf(record.actions)[action])])
+  return {
+    state,
+    actions: Object.fromEntries(actions) as PaymentsCapability['actions'],
+    read_only_until: timeTextOrNull(record.read_only_until),
+    ...(allowed(record.evidence_pdf) && { evidence_pdf: true }),
+  }
+}
+
+export function consentScriptOf(raw: unknown): ConsentScript | null {
+  const { version, text, covers_payments } = recordOf(raw)
+  const readable = typeof text === 'string' && text !== '' && text.length <= SCRIPT_LENGTH
+  return isWordingId(version) && readable && typeof covers_payments === 'boolean'
+    ? { version, text, covers_payments }
+    : null
+}
