@@ -1,6 +1,7 @@
 import { emergencyCodeOf, samePhone } from '#shared/phone.ts'
 import { recordOf, textOf, textsIn } from '#shared/read.ts'
 
+import { isBlocked } from './calls/history/blockedCalls.ts'
 import { ofLine } from './lines.ts'
 import { sendText } from './messages.ts'
 import { ok, refuse, type Routes } from './router.ts'
@@ -9,14 +10,12 @@ import type { World } from './world.ts'
 interface ClientRecords {
   /** Numbers that answered STOP. */
   optedOut: string[]
-  blocked: string[]
 }
 
 /** Whom a practice can't text. */
 export const unreachable = (world: World, practiceId: string) =>
   (world.feature<Record<string, ClientRecords>>('unreachable', () => ({}))[practiceId] ??= {
     optedOut: [],
-    blocked: [],
   })
 
 /** One text to many, and reminders. */
@@ -26,10 +25,10 @@ export function broadcastRoutes(world: World): Routes {
   return {
     'POST /lines/:id/sms/recipients/check': ofLine(world, (line, { body }) => {
       const recipients = textsIn(recordOf(body).recipients)
-      const { optedOut, blocked } = unreachable(world, line.practiceId)
+      const { optedOut } = unreachable(world, line.practiceId)
       return ok({
         opted_out: recipients.filter((to) => among(optedOut, to)),
-        blocked: recipients.filter((to) => among(blocked, to)),
+        blocked: recipients.filter((to) => isBlocked(world, line.id, to)),
       })
     }),
     'POST /lines/:id/sms/broadcast': ofLine(world, (line, { body }, { person }) => {
@@ -37,10 +36,10 @@ export function broadcastRoutes(world: World): Routes {
       const numbers = textsIn(recipients)
       if (numbers.some((to) => emergencyCodeOf(to))) return refuse(422, 'emergency_text_refused')
 
-      const { optedOut, blocked } = unreachable(world, line.practiceId)
+      const { optedOut } = unreachable(world, line.practiceId)
       const skipped = numbers.flatMap((to) => {
         if (among(optedOut, to)) return [{ to, reason: 'opted_out' }]
-        return among(blocked, to) ? [{ to, reason: 'blocked' }] : []
+        return isBlocked(world, line.id, to) ? [{ to, reason: 'blocked' }] : []
       })
       const reachable = numbers.filter((to) => !skipped.some((one) => one.to === to))
       if (reachable.length === 0) return refuse(422, 'no_sendable_recipients')

@@ -5,6 +5,9 @@ import { broadcastRoutes } from './broadcasts.ts'
 import { clientSettingRoutes } from './contacts/clientSettings.ts'
 import { contactRoutes } from './contacts/people.ts'
 import { textingConsentRoutes } from './contacts/textingConsent.ts'
+import { blockedCallRoutes } from './calls/history/blockedCalls.ts'
+import { callHistoryRoutes } from './calls/history/callHistory.ts'
+import { contactRoutes } from './contacts.ts'
 import { demoPageRoutes } from './demo/demoPage.ts'
 import { demosOf } from './demo/demos.ts'
 import { seedWhenReady } from './demo/seedWhenReady.ts'
@@ -69,6 +72,8 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       lineMemberRoutes(world),
       lineControlRoutes(world),
       envelopeRoutes(world),
+      callHistoryRoutes(world),
+      blockedCallRoutes(world),
       broadcastRoutes(world),
       messageRoutes(world),
       messagingSettingRoutes(world),

@@ -17,6 +17,7 @@ export interface PageEvents {
   /** The service answers again what it held back meanwhile. */
   'kivo:terms-accepted': null
   'kivo:practice-todos-stale': null
+  'kivo:need-you-stale': null
   /** The lock rebuilds the page next: open panels hand over what is typed in them. */
   'kivo:before-lock': null
   'kivo-contacts-changed': null

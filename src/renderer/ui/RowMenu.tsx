@@ -18,10 +18,12 @@ export interface RowMenuProps {
   /** False and null are skipped, so that an item can be conditional. */
   items: readonly (RowMenuItem | 'divider' | false | null | undefined)[]
   disabled?: boolean
+  /** "link" shows the label itself in place of the dots. */
+  look?: 'dots' | 'link'
 }
 
 /** The "…" button of a row or a header, with its menu. */
-export function RowMenu({ label, items, disabled = false }: RowMenuProps) {
+export function RowMenu({ label, items, disabled = false, look: trigger = 'dots' }: RowMenuProps) {
   const [open, setOpen] = useState(false)
   const button = useRef<HTMLButtonElement>(null)
   if (useCovered() && open) setOpen(false)
@@ -54,13 +56,13 @@ export function RowMenu({ label, items, disabled = false }: RowMenuProps) {
       <button
         ref={button}
         type="button"
-        className="kivo-btn-icon"
+        className={trigger === 'link' ? 'kivo-link' : 'kivo-btn-icon'}
         aria-label={label}
         aria-haspopup="menu"
         aria-expanded={open}
         onClick={(event) => event.stopPropagation()}
       >
-        <MoreHorizontalIcon size={18} />
+        {trigger === 'link' ? label : <MoreHorizontalIcon size={18} />}
       </button>
     </Dropdown>
   )

@@ -1,0 +1,20 @@
+import { CRISIS_REASONS } from '#shared/callHistory.ts'
+import { capitalize } from '#shared/words.ts'
+import { RowMenu } from '#ui/RowMenu.tsx'
+
+import { CRISIS_REASON_WORDS, useCrisisHandled, type CrisisCall } from './useCrisisHandled.ts'
+
+export function MarkHandledButton(call: CrisisCall) {
+  const { mark } = useCrisisHandled()
+  const reasons = CRISIS_REASONS.map((reason) => ({
+    label: capitalize(CRISIS_REASON_WORDS[reason]),
+    onSelect: () => mark(call, reason),
+  }))
+  return (
+    <RowMenu
+      look="link"
+      label="Mark handled"
+      items={[...reasons, 'divider', { label: 'Without a reason', onSelect: () => mark(call, null) }]}
+    />
+  )
+}

@@ -1,0 +1,50 @@
+import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import type { CrisisReason } from '#shared/callHistory.ts'
+import { useToast } from '#ui/useToast.ts'
+
+export interface CrisisCall {
+  lineId: string
+  callId: string
+  /** Called after a successful mark or undo. */
+  onChanged?: (() => unknown) | undefined
+}
+
+export const CRISIS_REASON_WORDS: Record<CrisisReason, string> = {
+  called_back: 'called back',
+  reached_other_way: 'reached another way',
+  handled_by_on_call: 'handled by on-call',
+}
+
+function changed({ onChanged }: CrisisCall): void {
+  markNeedYouStale()
+  onChanged?.()
+}
+
+/** Marks a possible crisis handled for the whole practice. Failures are toasted. */
+export function useCrisisHandled() {
+  const toast = useToast()
+  const keyOf = ({ callId }: CrisisCall) => callId
+
+  const undo = useAction(({ lineId, callId }: CrisisCall) => window.kivo.calls.undoCrisisHandled(lineId, callId), {
+    failure: 'Couldn’t undo. Try again.',
+    keyOf,
+    onDone: (_result, call) => changed(call),
+  })
+
+  const mark = useAction(
+    ({ lineId, callId }: CrisisCall, reason: CrisisReason | null) =>
+      window.kivo.calls.markCrisisHandled(lineId, callId, reason),
+    {
+      failure: 'Couldn’t mark it handled. Try again.',
+      keyOf,
+      onDone(_result, call) {
+        changed(call)
+        const action = { label: 'Undo', onClick: () => undo.run(call) }
+        toast.success('Marked as handled for everyone.', { key: `crisis-handled-${call.callId}`, seconds: 6, action })
+      },
+    },
+  )
+
+  return { mark: mark.run, undo: undo.run }
+}

@@ -1,0 +1,78 @@
+import './voicemailPlayer.css'
+import { Slider } from 'antd'
+import { useEffect, useEffectEvent } from 'react'
+
+import { fmtClock } from '#shared/words.ts'
+import { PauseIcon, PlayIcon } from '#ui/icons/icons.ts'
+import { KivoButtonLoadingIcon } from '#ui/loaders/KivoButtonLoadingIcon.tsx'
+
+import { useVoicemailAudio } from './useVoicemailAudio.ts'
+
+const AUTO_PLAY_DELAY_MS = 60
+
+export interface VoicemailPlayerProps {
+  /** A player serves one recording: use this as its key too. */
+  voicemailId: string
+  durationHint?: number | null | undefined
+  /** Called once, when sound first comes out. */
+  onPlayStart?: () => void
+  /** Each new value presses the play button. */
+  autoPlay?: number | undefined
+}
+
+const clock = (seconds = 0) => fmtClock(Math.floor(seconds))
+
+export function VoicemailPlayer({ voicemailId, durationHint, onPlayStart, autoPlay }: VoicemailPlayerProps) {
+  const { audioProps, loading, ready, playing, error, position, duration, toggle, seek } = useVoicemailAudio(
+    voicemailId,
+    durationHint,
+    onPlayStart,
+  )
+
+  const press = useEffectEvent(toggle)
+  useEffect(() => {
+    if (autoPlay === undefined) return
+    const timer = setTimeout(() => press(), AUTO_PLAY_DELAY_MS)
+    return () => clearTimeout(timer)
+  }, [autoPlay])
+
+  const Icon = playing ? PauseIcon : PlayIcon
+  return (
+    <div className="kivo-voicemail-player">
+      <audio {...audioProps} />
+      {/* Not `disabled` while loading: that would drop the keyboard focus, and Space could not pause. */}
+      <button
+        type="button"
+        className="kivo-voicemail-player__button"
+        aria-label={playing ? 'Pause' : 'Play'}
+        aria-disabled={loading}
+        disabled={error !== null}
+        onClick={toggle}
+      >
+        {loading ? <KivoButtonLoadingIcon /> : <Icon size={18} variant="filled" />}
+      </button>
+      {error ? (
+        <p className="kivo-voicemail-player__error" role="alert">
+          {error}
+        </p>
+      ) : (
+        <>
+          <Slider
+            className="kivo-voicemail-player__position"
+            max={Math.floor(duration) || 1}
+            value={position}
+            disabled={!ready}
+            ariaLabelForHandle="Position"
+            ariaValueTextFormatterForHandle={(seconds) => `${clock(seconds)} of ${clock(duration)}`}
+            tooltip={{ formatter: clock }}
+            onChange={seek}
+          />
+          <span className="kivo-voicemail-player__time">
+            {ready && position > 0 && `${clock(position)} / `}
+            {clock(duration)}
+          </span>
+        </>
+      )}
+    </div>
+  )
+}
