@@ -14,6 +14,7 @@ export type EmergencyCalls = NonNullable<ReturnType<typeof emergencyCallsOf>>
 
 export const DEMO_EMERGENCY_MESSAGE =
   'Emergency calls are turned off on this demo account. In an emergency, call 911 from your own phone.'
+const DEMO_EMERGENCY_CODE = 'EMERGENCY_CALLS_OFF_DEMO'
 const LIFELINE_DIGITS: readonly string[] = ['8002738255', '18002738255']
 
 /** Takes a dialled number or a SIP address. */
@@ -29,6 +30,15 @@ export function isDemoBlockedNumber(raw: string | null | undefined): boolean {
 
 export const demoEmergencyRefusal = (number: string, calls: EmergencyCalls | null): string | null =>
   calls === 'blocked_demo' && isDemoBlockedNumber(number) ? DEMO_EMERGENCY_MESSAGE : null
+
+export const isDemoEmergencyRefusal = (message: string): boolean =>
+  message.includes(DEMO_EMERGENCY_MESSAGE) || message.includes(DEMO_EMERGENCY_CODE)
+
+/** Every failed emergency call tells the person what to do instead. */
+export function emergencyFailureText(code: EmergencyCode, reason: string): string {
+  const why = reason.trim().replace(/\.+$/, '') || `The call to ${code} didn’t go through`
+  return `${why}. Dial ${code} from a phone.`
+}
 
 export const textRefusalFor = (raw: string): string | null => {
   const code = emergencyCodeOf(raw)

@@ -10,6 +10,8 @@ export interface PageEvents {
   'kivo:open-dialer': { number: string; lineId: string | null }
   /** A call abroad was refused before it started. */
   'kivo-call-not-allowed': { number: string; lineId: string | null }
+  /** The service refused something until the practice's 911 setup is complete. */
+  'kivo:e911-setup': null
   /** The session changed: a name, a practice, a right. */
   'kivo-session-refresh': null
   /** Shows these documents; without any, all of them. */

@@ -33,6 +33,8 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
   useEffect(() => {
     // The shell can't draw without its providers, so they load while the person is still unlocking.
     for (const name of PROVIDERS) parts[name]?.preload()
+    // It has to be listening when the first "Call" is pressed.
+    parts.CallOverlay?.preload()
   }, [])
   const { screen, session } = start
   const checkSession = () => void start.checkSession()

@@ -1,7 +1,7 @@
 import './gateFrame.css'
 import type { ReactNode } from 'react'
 
-import { LockEmergency } from '#renderer/calls/LockEmergency.tsx'
+import { LockEmergency } from '#renderer/calls/emergency/LockEmergency.tsx'
 
 /** A screen before the shell, with the way to call 911 at the window's foot. */
 export const GateFrame = ({ canCall = true, children }: { canCall?: boolean; children: ReactNode }) => (

@@ -55,9 +55,9 @@ const STATES: Record<PageName | SectionName | PartName | keyof TodaySources, Sta
   SecuritySection: 'missing',
   DataSection: 'missing',
 
-  CallControls: 'missing',
-  RingService: 'missing',
-  RingOnlyStoppedBanner: 'missing',
+  CallControls: 'built',
+  RingService: 'built',
+  RingOnlyStoppedBanner: 'built',
   UpdateRequiredGate: 'missing',
   UpdateToasts: 'missing',
   OnboardingGate: 'missing',
@@ -70,7 +70,7 @@ const STATES: Record<PageName | SectionName | PartName | keyof TodaySources, Sta
   ShellNotices: 'missing',
   UpdateBanner: 'missing',
   ClosedLineReminder: 'missing',
-  CallOverlay: 'missing',
+  CallOverlay: 'built',
   SearchPalette: 'missing',
   SendFaxHost: 'missing',
 

@@ -1,6 +1,8 @@
 // The one place that knows every feature. A feature joins with a line in this list.
 import type { ComponentType } from 'react'
 
+import { callsFeature } from '#renderer/calls/callsFeature.ts'
+
 import { helpFeature } from './help/helpFeature.ts'
 import { onFirstUse, type Preloadable } from './onFirstUse.tsx'
 import type {
@@ -17,6 +19,7 @@ import type {
 // One feature a line, so that parallel changes merge.
 // prettier-ignore
 export const features: readonly Feature[] = [
+  callsFeature,
   helpFeature,
 ]
 

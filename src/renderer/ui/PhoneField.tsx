@@ -29,13 +29,17 @@ export interface PhoneFieldProps extends Omit<InputProps, 'value' | 'onChange' |
   /** As typed or as stored; `readDialled` tells what it means. */
   value: string
   onChange: (value: string) => void
+  /** Replaces the usual form of the text, and the "+1" in front of the field. */
+  format?: (typed: string) => string
   ref?: Ref<InputRef>
 }
 
-export function PhoneField({ value, onChange, ref, ...rest }: PhoneFieldProps) {
+export function PhoneField({ value, onChange, format, ref, ...rest }: PhoneFieldProps) {
   const field = useRef<InputRef>(null)
   const caret = useRef<number | null>(null)
-  const text = phoneFieldText(value)
+  const textOf = format ?? phoneFieldText
+  const text = textOf(value)
+  const country = /^\s*(\+|0)/.test(text) ? <span /> : <span className="kivo-phone-field__country">+1</span>
   useImperativeHandle(ref, () => field.current as InputRef)
 
   useLayoutEffect(() => {
@@ -52,10 +56,10 @@ export function PhoneField({ value, onChange, ref, ...rest }: PhoneFieldProps) {
       ref={field}
       value={text}
       // Never without one: the field would be built anew and lose the focus.
-      prefix={/^\s*(\+|0)/.test(text) ? <span /> : <span className="kivo-phone-field__country">+1</span>}
+      prefix={format ? undefined : country}
       onChange={(event) => {
         const { value: typed, selectionStart } = event.target
-        const shown = phoneFieldText(typed)
+        const shown = textOf(typed)
         caret.current = caretBefore(digitsIn(typed.slice(selectionStart ?? typed.length)), shown)
         onChange(shown)
       }}

@@ -59,7 +59,8 @@ export const callManager = {
   onStateChange: push('CALL_STATE_EVENT', afterDelivery<ActiveCall | null>),
   onNotificationAction: push(
     'call:notification-action',
-    ({ action, callId }: { action: 'answer' | 'mute' | 'hold'; callId: string }) => [...afterDelivery(action), callId],
+    ({ action, callId }: { action: 'answer' | 'mute' | 'hold'; callId: string }) =>
+      [...afterDelivery(action), callId] as const,
   ),
   onHangupWebrtc: push('call:hangup-webrtc', (callId: string) => [callId]),
   onDtmf: push('call:dtmf', ({ digit, callId }: { digit: string; callId: string }) => [digit, callId]),

@@ -2,7 +2,7 @@
 // The merge folds each local row into its twin.
 import type { Database } from 'better-sqlite3'
 
-import { isLocalCallId } from './callIds.ts'
+import { isLocalCallId } from '#shared/callIds.ts'
 
 const MATCH_WINDOW_MS = 120_000
 const CALL_CHILD_TABLES = ['voicemails', 'call_transcripts', 'intakes']

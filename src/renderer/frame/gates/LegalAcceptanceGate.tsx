@@ -1,7 +1,7 @@
 import './legalGate.css'
 import { Button, Checkbox } from 'antd'
 
-import { LockEmergency } from '#renderer/calls/LockEmergency.tsx'
+import { LockEmergency } from '#renderer/calls/emergency/LockEmergency.tsx'
 import { useLockCovers } from '#renderer/frame/shell/lockCover.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { DocumentIcon } from '#ui/icons/icons.ts'

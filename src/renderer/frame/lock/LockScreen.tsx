@@ -1,7 +1,7 @@
 import './lockScreen.css'
 import { useEffect, useEffectEvent, useRef } from 'react'
 
-import { LockEmergency } from '#renderer/calls/LockEmergency.tsx'
+import { LockEmergency } from '#renderer/calls/emergency/LockEmergency.tsx'
 import { clearAllDrafts } from '#renderer/data/drafts.ts'
 import { cx } from '#ui/cx.ts'
 import { BrandMoment } from '#ui/moments/BrandMoment.tsx'

@@ -2,6 +2,7 @@ import './practicePicker.css'
 import { Button, Tag } from 'antd'
 import { useState } from 'react'
 
+import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
 import { resetPage } from '#renderer/data/resets.ts'
 import type { PracticeEntry } from '#renderer/frame/start/decideStart.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
@@ -29,6 +30,7 @@ export function PracticePicker({ practices, onSelect, onCancel }: PracticePicker
     toast.dismiss('switch-practice')
     try {
       await beforeLeaving()
+      telnyxBridge.destroy()
       await window.kivo.auth.switchPractice(id)
     } catch (error) {
       const failure = switchFailureFromError(error)

@@ -41,13 +41,15 @@ afterEach(() => {
 
 async function open(played: Parameters<typeof playKivo>[0] = {}, session = SESSION) {
   const kivo = playKivo({ lines: { list: async () => [LINE], refresh: never }, ...played })
-  render(
+  const shell = (
     <KivoThemeProvider>
       <HashRouter>
         <AppShell session={session} onLogout={() => {}} onSessionCheck={() => {}} />
       </HashRouter>
-    </KivoThemeProvider>,
+    </KivoThemeProvider>
   )
+  // The features' parts suspend while they load.
+  await act(async () => render(shell))
   await screen.findByText('Not built yet')
   return kivo
 }
@@ -64,7 +66,7 @@ test('stored lines open the shell while the service is slow; a path that came to
 test('nobody hears "no line" because the service couldn’t be reached', async () => {
   const failed = () => Promise.reject(new Error('offline'))
   await open({ lines: { list: async () => [], refresh: failed } })
-  act(() => navigateTo('/calls'))
+  await act(async () => navigateTo('/calls'))
   expect(await within(page()).findByText('Couldn’t load lines')).toBeTruthy()
 })
 

@@ -3,7 +3,6 @@ import { Fragment, Suspense, useEffect, useEffectEvent, useRef, useState } from 
 import { useLocation, useNavigate } from 'react-router'
 
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { usePageEvent } from '#renderer/data/pageEvents.ts'
 import { useSessionExpiryWarning } from '#renderer/frame/lock/useSessionExpiryWarning.ts'
 import { KeyBackupPrompt } from '#renderer/frame/recovery/KeyBackupPrompt.tsx'
 import { parts } from '#renderer/frame/routes.tsx'
@@ -73,9 +72,6 @@ export function ShellBody({ shell, linesStatus, lock, onLogout }: ShellBodyProps
   useEffect(() => navRequests.serve((path) => go(path)), [])
 
   const search = () => (parts.SearchPalette ? setSearchEpoch(lock.epoch) : toast.info(notBuiltText('Search')))
-  usePageEvent('kivo:open-dialer', () => {
-    if (!parts.CallOverlay) toast.info(notBuiltText('Calls'))
-  })
 
   const keys = useShellKeys({ off: lock.locked, search, call: () => openDialer() })
 

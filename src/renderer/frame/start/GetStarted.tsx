@@ -1,5 +1,5 @@
 import './getStarted.css'
-import { SignedOutEmergencyNote } from '#renderer/calls/SignedOutEmergencyNote.tsx'
+import { SignedOutEmergencyNote } from '#renderer/calls/emergency/SignedOutEmergencyNote.tsx'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { SignInHelp } from '#renderer/frame/help/SignInHelp.tsx'
 import { KivoLogo } from '#ui/KivoLogo.tsx'

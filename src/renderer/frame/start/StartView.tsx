@@ -1,7 +1,7 @@
 import './startView.css'
 import type { ReactNode } from 'react'
 
-import { SignedOutEmergencyNote } from '#renderer/calls/SignedOutEmergencyNote.tsx'
+import { SignedOutEmergencyNote } from '#renderer/calls/emergency/SignedOutEmergencyNote.tsx'
 
 export interface StartViewProps {
   picture: ReactNode

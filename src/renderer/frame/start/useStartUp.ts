@@ -1,5 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
+import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
+import { whenNoCallRuns } from '#renderer/calls/client/useActiveCall.ts'
+import { ringLines } from '#renderer/calls/ring/ringLines.ts'
 import { resetPage } from '#renderer/data/resets.ts'
 import { isBeforeShell, practiceSelectionAllowed } from '#renderer/frame/appState.ts'
 import { isWrongPassword, refreshLines, unlockErrorText, unlockKeys } from '#renderer/frame/unlock/unlockKeys.ts'
@@ -83,8 +86,16 @@ export function useStartUp(getSession: StartCalls['getSession']) {
     const { auth, callManager } = window.kivo
     await beforeLeaving()
     await callManager.end().catch(() => {})
+    telnyxBridge.destroy()
     await auth.cancelFlow().catch(() => {})
-    await auth.logout()
+    try {
+      await auth.logout()
+    } catch (error) {
+      ringLines.restart()
+      throw error
+    }
+    // A reload of the lines may have logged them in again meanwhile.
+    telnyxBridge.destroy()
     resetPage()
     setSession(null)
     setRingOnly(false)
@@ -114,13 +125,19 @@ export function useStartUp(getSession: StartCalls['getSession']) {
     const picker = await practiceSelection(startCalls)
     if (picker && isLatest()) setScreen(picker)
   })
+  /** The picker takes the place of the shell, and choosing a practice would end the call. */
+  const practiceSelectionAfterCall = useEffectEvent(async () => {
+    await whenNoCallRuns()
+    await practiceSelectionIfOpen()
+  })
   const previousSignedOut = useEffectEvent(() => {
+    telnyxBridge.destroy()
     setRingOnly(false)
     resetPage()
   })
   const idleLockLifted = useEffectEvent(async () => {
     const approval = await startCalls.approvalStatus().catch(() => null)
-    if (approval?.practiceRequired) await practiceSelectionIfOpen()
+    if (approval?.practiceRequired) await practiceSelectionAfterCall()
   })
   /** The shell has its own lock screen for this; before it, only a new check leads on. */
   const sessionEnded = useEffectEvent(() => {
@@ -133,7 +150,7 @@ export function useStartUp(getSession: StartCalls['getSession']) {
     const { auth, session: lock } = window.kivo
     const removers = [
       auth.onPreviousSignedOut(() => previousSignedOut()),
-      auth.onPracticeRequired(() => void practiceSelectionIfOpen()),
+      auth.onPracticeRequired(() => void practiceSelectionAfterCall()),
       lock.onLocked((reason) => reason === 'session_ended' && sessionEnded()),
       lock.onUnlocked(() => void idleLockLifted()),
     ]

@@ -1,0 +1,10 @@
+import type { Feature } from '#renderer/frame/shell/feature.ts'
+
+export const callsFeature: Feature = {
+  parts: {
+    CallControls: () => import('./client/CallControls.tsx'),
+    RingService: () => import('./ring/RingService.tsx'),
+    RingOnlyStoppedBanner: () => import('./ring/RingOnlyStoppedBanner.tsx'),
+    CallOverlay: () => import('./dialer/CallOverlay.tsx'),
+  },
+}

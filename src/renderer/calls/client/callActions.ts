@@ -1,0 +1,103 @@
+import { getAudioConstraints } from '#renderer/calls/sound/audioDevices.ts'
+import { isRunning } from '#shared/calls.ts'
+import { isDtmfDigit } from '#shared/keypad.ts'
+
+import { readActiveCall, type CallLegs, type Leg } from './callLegs.ts'
+import { createQueue, type Watch } from './timing.ts'
+import { trace } from './trace.ts'
+
+const INVITE_WAIT_MS = 6000
+const ANSWER_TIMEOUT_MS = 15_000
+/** Without a socket the SDK keeps a request for ever. */
+const HOLD_TIMEOUT_MS = 10_000
+
+/** What the card's buttons do to the call they name. Each does nothing to any other call. */
+export function createCallActions(legs: CallLegs, watch: Watch) {
+  const serially = createQueue()
+
+  /** True only once there is audio. */
+  async function answer(callId: string): Promise<boolean> {
+    await watch.until(() => legs.of(callId), INVITE_WAIT_MS)
+    const leg = legs.of(callId)
+    if (!leg) {
+      trace('answer_no_invite')
+      return false
+    }
+    if (leg.connected) return true
+
+    const traceStep = (event: string) => trace(event, { call_id: leg.call.id, state: leg.call.state })
+    const [microphone, call] = [await getAudioConstraints(), await readActiveCall()]
+    if (!legs.of(callId) || !leg.call.invite || (call !== undefined && !(isRunning(call) && call.id === callId))) {
+      traceStep('answer_not_answerable')
+      return false
+    }
+    if (!leg.engaged) {
+      traceStep('answer')
+      leg.engaged = true
+      leg.call.answer(microphone).catch(() => legs.hangUp(leg))
+    }
+    await watch.until(() => leg.connected || !legs.of(callId), ANSWER_TIMEOUT_MS)
+    traceStep(leg.connected ? 'answer_connected' : 'answer_failed')
+    // It could still connect later, with an open microphone and no card.
+    if (!leg.connected) legs.hangUp(leg)
+    return leg.connected
+  }
+
+  /** The provider takes a moment to hold a call, while the card says "On hold" at once. */
+  async function applyMute({ call: providerCall, callId }: Leg): Promise<void> {
+    const call = await readActiveCall()
+    if (call?.id === callId) providerCall.setMuted(call.muted || call.held)
+  }
+
+  async function toggleMute(callId: string): Promise<boolean> {
+    const leg = legs.of(callId)
+    if (!leg) return false
+    const muted = await window.kivo.callManager.toggleMute(callId)
+    if (muted) leg.call.setMuted(true)
+    else await applyMute(leg)
+    return muted
+  }
+
+  async function setHeld({ call }: Leg, held: boolean): Promise<boolean> {
+    let done: boolean | null = null
+    const finish = (result: boolean) => {
+      done = result
+      watch.changed()
+    }
+    call.setHeld(held).then(finish, () => finish(false))
+    await watch.until(() => done !== null, HOLD_TIMEOUT_MS)
+    return done === true
+  }
+
+  /** `refused`: the provider didn't do it, and the card is back where it was. */
+  async function toggleHoldNow(callId: string): Promise<{ held: boolean; refused: boolean }> {
+    const { callManager, calls } = window.kivo
+    const leg = legs.of(callId)
+    if (!leg?.connected) return { held: false, refused: false }
+    const held = await callManager.toggleHold(callId)
+    if (held) leg.call.setMuted(true)
+    const done = await setHeld(leg, held)
+    if (!legs.of(callId)) return { held: false, refused: false }
+
+    const { lineId } = leg.connection
+    if (!done) await callManager.updateStatus(held ? 'active' : 'held', undefined, callId)
+    else (held ? calls.holdWithMusic(lineId) : calls.unholdWithMusic(lineId)).catch(() => trace('hold_music_failed'))
+    await applyMute(leg)
+    return { held: done ? held : !held, refused: !done }
+  }
+
+  function sendDtmf(key: string, callId: string): boolean {
+    const leg = legs.of(callId)
+    if (!leg || !isDtmfDigit(key)) return false
+    try {
+      leg.call.sendDtmf(key)
+      return true
+    } catch {
+      // The error may quote the key, which can be part of a PIN.
+      trace('dtmf_failed', { call_id: leg.call.id })
+      return false
+    }
+  }
+
+  return { answer, toggleMute, toggleHold: (callId: string) => serially(() => toggleHoldNow(callId)), sendDtmf }
+}

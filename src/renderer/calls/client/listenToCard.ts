@@ -1,0 +1,41 @@
+import type { CallClient } from './callClient.ts'
+import { readActiveCall } from './callLegs.ts'
+
+export const HOLD_REFUSED = {
+  hold: 'Couldn’t put the call on hold. The other person can still hear you.',
+  resume: 'Couldn’t resume the call. It’s still on hold.',
+}
+
+/** Carries out what the call card and the call shortcuts ask for, and follows the call's state. */
+export function listenToCard(client: CallClient, warn: (text: string) => void): () => void {
+  const { callManager } = window.kivo
+
+  async function answer(callId: string) {
+    const answered = await client.answer(callId)
+    const call = await readActiveCall()
+    if (call?.id === callId && call.status === 'connecting')
+      await callManager.updateStatus(answered ? 'active' : 'failed', undefined, callId)
+  }
+
+  async function hold(callId: string) {
+    const { held, refused } = await client.toggleHold(callId)
+    if (refused) warn(held ? HOLD_REFUSED.resume : HOLD_REFUSED.hold)
+  }
+
+  const actions = { answer, hold, mute: client.toggleMute }
+  const removers = [
+    callManager.onStateChange((_delivery, call) => client.onCallState(call)),
+    callManager.onNotificationAction((_delivery, action, callId) => void actions[action](callId).catch(reportError)),
+    callManager.onHangupWebrtc((callId) => client.hangup(callId)),
+    callManager.onDtmf((key, callId) => void client.sendDtmf(key, callId)),
+  ]
+  const listening = new AbortController()
+  window.addEventListener('online', client.backOnline, listening)
+  // Not "beforeunload", which also fires when the window is only hidden.
+  window.addEventListener('pagehide', client.destroy, listening)
+
+  return () => {
+    listening.abort()
+    for (const remove of removers) remove()
+  }
+}

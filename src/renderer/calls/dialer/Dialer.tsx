@@ -1,0 +1,82 @@
+import './dialer.css'
+import { Button, type InputRef } from 'antd'
+import { useEffect, useRef } from 'react'
+
+import { E911Notice } from '#renderer/calls/emergency/E911Notice.tsx'
+import { DTMF_KEYPAD } from '#shared/keypad.ts'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { PhoneIcon } from '#ui/icons/icons.ts'
+import { PhoneField } from '#ui/PhoneField.tsx'
+
+import { CallFromField } from './CallFromField.tsx'
+import { dialerText } from './dialerText.ts'
+import type { DialerState } from './useDialer.ts'
+
+export function Dialer({ dialer, practiceHasLines }: { dialer: DialerState; practiceHasLines: boolean }) {
+  const { number, code, lineId } = dialer
+  const field = useRef<InputRef>(null)
+  // Not `autoFocus`: the dialog's content is not in the document yet when it mounts.
+  useEffect(() => field.current?.focus({ cursor: 'end' }), [])
+
+  return (
+    <Dialog title="Make a Call" width={360} centered onClose={dialer.close}>
+      <div className="kivo-dialer">
+        <CallFromField
+          lines={dialer.offered}
+          value={lineId}
+          onChange={dialer.chooseLine}
+          practiceHasLines={practiceHasLines}
+        />
+        <div>
+          <PhoneField
+            ref={field}
+            className="kivo-dialer__number"
+            size="large"
+            aria-label="Phone number"
+            placeholder="+1 (555) 123-4567"
+            autoFocus
+            format={dialerText}
+            value={number}
+            onChange={dialer.setNumber}
+            onPressEnter={dialer.call}
+          />
+          <p className="kivo-dialer__caption">US & Canada only</p>
+        </div>
+        <div className="kivo-dialer__keypad" role="group" aria-label="Keypad">
+          {DTMF_KEYPAD.map(({ digit, letters }) => (
+            <button
+              key={digit}
+              type="button"
+              className="kivo-dialer__key"
+              aria-label={digit}
+              // The focus stays in the field, so that Enter dials instead of repeating the digit.
+              onMouseDown={(event) => event.preventDefault()}
+              onClick={() => /\d/.test(digit) && dialer.setNumber(dialerText(number + digit))}
+            >
+              {digit}
+              <span className="kivo-dialer__letters">{letters}</span>
+            </button>
+          ))}
+        </div>
+        <E911Notice code={code} lineId={lineId} />
+        <Button
+          type="primary"
+          size="large"
+          block
+          danger={code === '911'}
+          icon={<PhoneIcon size={16} />}
+          loading={dialer.calling}
+          disabled={!dialer.canCall}
+          onClick={dialer.call}
+        >
+          {code ? `Call ${code}` : 'Call'}
+        </Button>
+        {dialer.emergencyError && (
+          <p className="kivo-dialer__error" role="alert">
+            {dialer.emergencyError}
+          </p>
+        )}
+      </div>
+    </Dialog>
+  )
+}

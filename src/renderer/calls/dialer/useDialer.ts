@@ -1,0 +1,83 @@
+import { useRef, useState } from 'react'
+
+import { dialerDefaultLine, loadCallFromLines } from '#renderer/calls/place/callFromLines.ts'
+import { placeCall } from '#renderer/calls/place/placeCall.ts'
+import { placeCallErrorText } from '#renderer/calls/place/placeCallResult.ts'
+import { createStore, useStore } from '#renderer/data/createStore.ts'
+import { usePageEvent } from '#renderer/data/pageEvents.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { emergencyCodeOf } from '#shared/phone.ts'
+import { useToast } from '#ui/useToast.ts'
+
+import { dialerText } from './dialerText.ts'
+
+/** Outlives the dialog and a lock. */
+const chosenLine = createStore<string | null>(null)
+
+/** The two lists load apart: the emergency one comes within two seconds even when the service is silent. */
+function useCallFromLines(lineIds: readonly string[], emergency: boolean, enabled: boolean) {
+  const key = ['calls', 'callFrom', emergency, lineIds] as const
+  return useLoad({ key, load: () => loadCallFromLines({ emergency }), enabled }).data ?? null
+}
+
+export function useDialer(lineIds: readonly string[]) {
+  const toast = useToast()
+  const [requested, setRequested] = useState(false)
+  const [number, setNumber] = useState('')
+  const [calling, setCalling] = useState(false)
+  const [emergencyError, setEmergencyError] = useState<string | null>(null)
+  const running = useRef(false)
+
+  usePageEvent('kivo:open-dialer', (opening) => {
+    setNumber(dialerText(opening.number))
+    if (opening.lineId) chosenLine.set(opening.lineId)
+    setRequested(true)
+  })
+
+  const code = emergencyCodeOf(number)
+  const lines = useCallFromLines(lineIds, false, requested)
+  const emergencyLines = useCallFromLines(lineIds, true, requested)
+  const offered = code ? emergencyLines : lines
+  const lineId = dialerDefaultLine(offered ?? [], useStore(chosenLine))?.id ?? null
+  const canCall = lineId !== null && number.trim() !== ''
+
+  async function call() {
+    if (!canCall || running.current) return
+    running.current = true
+    setCalling(true)
+    setEmergencyError(null)
+    const result = await placeCall(lineId, number)
+    running.current = false
+    setCalling(false)
+
+    if (!result.ok && !result.shown) {
+      if (!code) toast.error(placeCallErrorText(result))
+      else if (result.started) toast.error(result.reason, { seconds: 15 })
+      else setEmergencyError(result.reason)
+    }
+    if (result.ok || result.started) {
+      setRequested(false)
+      setNumber('')
+    }
+  }
+
+  return {
+    requested,
+    number,
+    code,
+    offered,
+    lineId,
+    canCall,
+    calling,
+    emergencyError,
+    setNumber,
+    chooseLine: (id: string) => chosenLine.set(id),
+    call: () => void call(),
+    close: () => {
+      setRequested(false)
+      setEmergencyError(null)
+    },
+  }
+}
+
+export type DialerState = ReturnType<typeof useDialer>

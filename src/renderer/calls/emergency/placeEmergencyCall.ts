@@ -1,0 +1,35 @@
+import { dialerDefaultLine, loadCallFromLines } from '#renderer/calls/place/callFromLines.ts'
+import { notStarted, type PlaceCallResult } from '#renderer/calls/place/placeCallResult.ts'
+import { startAndDial } from '#renderer/calls/place/startAndDial.ts'
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { EMERGENCY_TEXT, emergencyBuildRefusal, emergencyFailureText } from '#shared/emergencyWording.ts'
+import { emergencyCodeOf } from '#shared/phone.ts'
+
+import { e911Addresses } from './e911Addresses.ts'
+
+const production = kivoConfig.environment === 'production'
+
+export const lockEmergencyCode = () => (production ? '911' : '933')
+
+/** Works while Kivo is locked, and waits for no address: that comes from this computer's own copy. */
+export async function placeEmergencyCall(lineId: string | null, number: string): Promise<PlaceCallResult> {
+  const code = emergencyCodeOf(number)
+  const refusal = code && emergencyBuildRefusal(code, production)
+  if (refusal || !code || !lineId) return notStarted(refusal ?? EMERGENCY_TEXT.cannotCall)
+  const result = await startAndDial({
+    lineId,
+    number: code,
+    e911Address: e911Addresses.forLine(lineId),
+    explain: (reason) => emergencyFailureText(code, reason),
+  })
+  return result.ok ? { ok: true, emergency: { code } } : result
+}
+
+export const emergencyCallLine = async () => dialerDefaultLine(await loadCallFromLines({ emergency: true }))
+
+/** Without a line it takes the one last called from. */
+export async function callEmergencyFrom(lineId: string | null, code: string): Promise<PlaceCallResult> {
+  const from = lineId ?? (await emergencyCallLine())?.id ?? null
+  const result = await placeEmergencyCall(from, code)
+  return from ? { ...result, lineId: from } : result
+}

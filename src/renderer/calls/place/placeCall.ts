@@ -1,0 +1,41 @@
+// Every outgoing call starts here. Nothing throws: show `placeCallErrorText` of the result, or use `usePlaceCall`.
+import { placeEmergencyCall } from '#renderer/calls/emergency/placeEmergencyCall.ts'
+import { tellPages } from '#renderer/data/pageEvents.ts'
+import { EMERGENCY_TEXT } from '#shared/emergencyWording.ts'
+import { emergencyCodeOf, readDialled } from '#shared/phone.ts'
+
+import { dialerDefaultLine, loadCallFromLinesFor } from './callFromLines.ts'
+import { contactLineId } from './contactLineId.ts'
+import { notStarted, type PlaceCallResult } from './placeCallResult.ts'
+import { startAndDial } from './startAndDial.ts'
+
+/** Takes the number as it was typed or stored. */
+export async function placeCall(lineId: string, number: string): Promise<PlaceCallResult> {
+  const dialled = readDialled(number)
+  switch (dialled.kind) {
+    case 'emergency':
+      return placeEmergencyCall(lineId, dialled.code)
+    case 'abroad':
+      tellPages('kivo-call-not-allowed', { number: number.trim(), lineId })
+      return { ok: false, reason: EMERGENCY_TEXT.abroadTitle, started: false, shown: true }
+    case 'short':
+    case 'invalid':
+      return notStarted('Enter a 10-digit US number.')
+    case 'us':
+      return startAndDial({ lineId, number: dialled.number })
+  }
+}
+
+async function callFromDefaultLine(number: string, preferred?: Promise<string | null>): Promise<PlaceCallResult> {
+  const line = dialerDefaultLine(await loadCallFromLinesFor(number), await preferred)
+  if (line) return placeCall(line.id, number)
+  return notStarted(emergencyCodeOf(number) ? EMERGENCY_TEXT.cannotCall : "You aren't on a line that can place calls")
+}
+
+/** Calls from the line that the call or text came in on; without one, from the line last called from. */
+export const callBack = (sourceLineId: string | null, number: string): Promise<PlaceCallResult> =>
+  sourceLineId ? placeCall(sourceLineId, number) : callFromDefaultLine(number)
+
+/** Prefers the line last used with that person, so that they recognise the number. */
+export const callContact = (phone: string, lineIds: readonly string[]): Promise<PlaceCallResult> =>
+  callFromDefaultLine(phone, contactLineId(phone, lineIds))
