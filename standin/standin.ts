@@ -2,8 +2,10 @@ import { writeFileSync, renameSync } from 'node:fs'
 
 import { accountRoutes } from './account.ts'
 import { broadcastRoutes } from './broadcasts.ts'
+import { emergencyReportRoutes } from './calls/emergencyReports.ts'
 import { blockedCallRoutes } from './calls/history/blockedCalls.ts'
 import { callHistoryRoutes } from './calls/history/callHistory.ts'
+import { callIdentityRoutes } from './calls/identities.ts'
 import { clientSettingRoutes } from './contacts/clientSettings.ts'
 import { contactRoutes } from './contacts/people.ts'
 import { textingConsentRoutes } from './contacts/textingConsent.ts'
@@ -76,6 +78,8 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       broadcastRoutes(world),
       messageRoutes(world),
       messagingSettingRoutes(world),
+      callIdentityRoutes(world),
+      emergencyReportRoutes(world),
       tollFreeRoutes(world),
       scheduleRoutes(world),
       contactRoutes(world),

@@ -20,7 +20,9 @@ feed voicemail_transcript
 line sync after: outbound_calls_merge_failed
 line sync before: line_key_updates_check_failed
 line sync beside: practice_key_sync_failed
+session leaving: emergency reports
 session leaving: queued texts
+session left: call identities
 session left: conversation changes
 session left: link previews
 session left: member names
@@ -28,6 +30,7 @@ session left: practice place
 session left: unsettled requests
 session left: damaged texts
 signal call_done
+signal call_event
 signal crisis_handled
 signal device_linked_by_recovery
 signal device_linked_no_approver
@@ -42,7 +45,7 @@ signal website_chat
 `
 
 /** These wait for features that aren't built yet. */
-const UNBOUND = ['activeCallStatus', 'catchUpFormsInbox', 'noteServiceLines', 'syncTeamChat']
+const UNBOUND = ['catchUpFormsInbox', 'syncTeamChat']
 
 test('the application registers every feed processor, signal listener and session-end step', () => {
   const expected = REGISTERED.trim().split('\n').toSorted()

@@ -2,6 +2,7 @@
 // and late-bound hooks; a service that loads on first use registers through its small `…Listeners.ts` file.
 import './calls/feed/callFeedService.ts'
 import './calls/feed/callMarks.ts'
+import './calls/manager/callListeners.ts'
 import './contacts/contactsService.ts'
 import './core/session/practicePlace.ts'
 import './core/session/sessionService.ts'
@@ -18,6 +19,7 @@ import './signIn/lockService.ts'
 import './signIn/wipeService.ts'
 import { accountHandlers } from './account/accountIpc.ts'
 import { callHistoryHandlers } from './calls/history/callHistoryIpc.ts'
+import { callManagerHandlers } from './calls/manager/callManagerIpc.ts'
 import { contactHandlers } from './contacts/contactsIpc.ts'
 import { CONTACT_PAYMENTS_HANDLERS } from './contacts/payments/contactPaymentsIpc.ts'
 import type { HandlerTable } from './ipc/registerIpcHandlers.ts'
@@ -47,6 +49,7 @@ export const handlerTables: HandlerTable[] = [
   lineControlHandlers,
   userHandlers,
   feedHandlers,
+  callManagerHandlers,
   callHistoryHandlers,
   messageHandlers,
   quickReplyHandlers,

@@ -1,3 +1,4 @@
+import { watchCallPage } from './calls/manager/callListeners.ts'
 import { clientIdentity } from './core/api/clientHeaders.ts'
 import { initOfflineLimit } from './core/api/offlineLimit.ts'
 import { updateRequired } from './core/api/updateRequired.ts'
@@ -114,7 +115,7 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
   await attempt(pageStorage.load, logAs('page_storage_not_read'))
   if (!packaged) await attempt(seedDevelopmentData, logAs('demo_data_failed'))
   await browser
-  await createMainWindow(() => quitting)
+  watchCallPage(await createMainWindow(() => quitting))
   createTray(() => void quitApp())
 
   const link = pendingLink ?? findDeepLink(args)

@@ -69,7 +69,7 @@ export const openKeysFromTransfer =
   lateBound<(transfer: DeviceTransfer, deviceCode: string) => Promise<void>>('openKeysFromTransfer')
 export const restoreKeyVault = lateBound<() => Promise<void>>('restoreKeyVault')
 /** Hears of the person's lines as the service lists them, wherever they were read. */
-export const noteServiceLines = lateBound<(lines: Record<string, unknown>[]) => void>('noteServiceLines', () => {})
+export const noteServiceLines = lateBound<(lines: Record<string, unknown>[]) => void>('noteServiceLines')
 /** The practice key is open: what the practice shares can be read into the contacts. */
 export const reconcileContacts = lateBound<() => Promise<unknown>>('reconcileContacts')
 /** Reads the practice's team chat. */
@@ -79,7 +79,7 @@ export const catchUpFormsInbox = lateBound<() => Promise<unknown>>('catchUpForms
 export const startSignal = lateBound<() => void>('startSignal')
 export const stopSignal = lateBound<() => void>('stopSignal')
 /** The status of the call that this computer is in, if any. */
-export const activeCallStatus = lateBound<() => string | null>('activeCallStatus', () => null)
+export const activeCallStatus = lateBound<() => string | null>('activeCallStatus')
 /** The practice's own name for a phone number. */
 export const contactNameFor = lateBound<(practiceId: string, phone: string) => Promise<string | null>>('contactNameFor')
 

@@ -1,0 +1,111 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+import { createCallActions } from '#main/calls/card/callActionsCore.ts'
+import { createCallShortcuts } from '#main/calls/card/callShortcutsCore.ts'
+import { createCallWindow } from '#main/calls/card/callWindowCore.ts'
+import { createCardSurface } from '#main/calls/card/cardSurface.ts'
+import { emergencyPolicy, emergencyReport } from '#main/calls/emergency/emergencyService.ts'
+import { callHistoryService } from '#main/calls/history/callHistoryService.ts'
+import { callIdentity, credentialsFor, fetchSipCredentials } from '#main/calls/identity/callIdentityService.ts'
+import { shouldRingOnDevice } from '#main/calls/ringRoutingService.ts'
+import { serviceClock } from '#main/core/api/serviceClock.ts'
+import { quietly } from '#main/core/async/quietly.ts'
+import { getDb } from '#main/core/database/db.ts'
+import { createLinesStore } from '#main/core/database/linesStore.ts'
+import { showMainWindow } from '#main/core/desktop/mainWindow.ts'
+import { isProductionEnvironment } from '#main/core/kivoConfig.ts'
+import { contactNameFor, getActiveSession, isLocked } from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import { push } from '#main/core/push.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { practicePlace } from '#main/core/session/practicePlace.ts'
+import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
+import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { isRunning } from '#shared/calls.ts'
+import { lineLabel } from '#shared/placeText.ts'
+
+import { createCallManager } from './callManagerCore.ts'
+
+const { info, warn } = logger
+const lines = createLinesStore(getDb)
+const storedLine = (lineId: string) => quietly(() => lines.get(lineId))
+/** Calls are private unless it is known that Kivo is unlocked. */
+const locked = () => quietly(isLocked.run) ?? true
+
+const card = createCallWindow((events) =>
+  createCardSurface({
+    ...events,
+    shell: () => runtime().shell,
+    bridge: () => readFileSync(join(runtime().resources, 'bridge/callWindow.js'), 'utf8'),
+    onAction: (action, argument): void => void runCallAction(action, argument),
+    onFocus: (focused): void => callShortcuts.focusChanged(focused),
+    warn,
+  }),
+)
+
+export const callManager = createCallManager({
+  card,
+  broadcast: (call) => {
+    callShortcuts.setOnCall(isRunning(call))
+    push.toAll('CALL_STATE_EVENT', call)
+  },
+  saveToHistory: ({ id, lineId, direction, remoteNumber, lineNumber, duration, startedAt, serverCallId }, outcome) =>
+    callHistoryService.saveLocalCall({
+      id,
+      line_id: lineId,
+      direction,
+      from_number: direction === 'inbound' ? remoteNumber : lineNumber,
+      to_number: direction === 'inbound' ? lineNumber : remoteNumber,
+      duration_s: duration,
+      outcome,
+      // The row is matched with the service's own by its time.
+      created_at: startedAt + serviceClock.offsetMs(),
+      server_call_id: serverCallId ?? null,
+    }),
+  storedScreening: (serverCallId) => callHistoryService.getCall(serverCallId)?.screening ?? null,
+  contactName: async (number) => {
+    const practiceId = (await getActiveSession.run())?.practiceId
+    return practiceId ? contactNameFor.run(practiceId, number) : null
+  },
+  placeOf: (lineId) => ({ practice: practicePlace.practiceName(), line: lineLabel(storedLine(lineId) ?? {}) }),
+  showsAs: practicePlace.showsAs,
+  cachedLineNumber: (lineId) => storedLine(lineId)?.telnyx_number ?? '',
+  aiCanTake: (lineId): Promise<boolean> => aiCanTake(lineId),
+  ringsByIdentity: callIdentity.ringsByIdentity,
+  shouldRing: shouldRingOnDevice,
+  fetchSipCredentials,
+  credentialsFor,
+  emergencyCalls: emergencyPolicy.forLine,
+  reportEmergencyDial: (dial) => void emergencyReport.dialled(dial),
+  production: isProductionEnvironment,
+  locked,
+  epochGuard: sessionEpoch.guard,
+  now: () => runtime().now(),
+  info,
+  warn,
+})
+
+const { runCallAction, aiCanTake } = createCallActions({
+  manager: callManager,
+  card,
+  push,
+  request: signedInRequest,
+  openMainWindow: showMainWindow,
+  locked,
+  info,
+  warn,
+})
+
+export const callShortcuts = createCallShortcuts({
+  shortcuts: () => computerPrefs.get().shortcuts,
+  register: (keys, pressed) => runtime().shell.shortcut(keys, pressed),
+  appIsFocused: () =>
+    runtime()
+      .shell.windows()
+      .some((window) => window.focused),
+  activeCall: callManager.getActiveCall,
+  runCallAction,
+  warn,
+})
