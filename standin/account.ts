@@ -3,8 +3,9 @@ import { randomUUID } from 'node:crypto'
 import { recordOf, textOf } from '#shared/read.ts'
 
 import { holdsLinks } from './keyRecords.ts'
+import { profileOf, signOutDevice } from './personal/profile.ts'
 import { ok, refuse, type Routes } from './router.ts'
-import { endSessions, signedIn, timestamp, withToken, type World } from './world.ts'
+import { endSessions, fullName, signedIn, timestamp, withToken, type World } from './world.ts'
 
 /** People, their practices and their computers. */
 export function accountRoutes(world: World): Routes {
@@ -34,12 +35,28 @@ export function accountRoutes(world: World): Routes {
           })),
       }),
     ),
-    'GET /settings/snapshot': withToken(world, (_request, { person, session }) =>
-      ok({
-        user: { first_name: person.firstName, last_name: person.lastName, email: person.email },
-        practice: { practice_id: session.practiceId, name: practiceName(session.practiceId) },
-      }),
-    ),
+    'GET /settings/snapshot': withToken(world, (_request, { person, session: { practiceId } }) => {
+      const members = records.memberships.filter((one) => one.practiceId === practiceId)
+      const owner = records.people.find(({ sub }) => members.some((one) => one.sub === sub && one.role === 'owner'))
+      const baaStatus = records.practices.find((one) => one.id === practiceId)?.baaStatus
+      const signature = { signer_name: owner && fullName(owner), accepted_at: '2026-03-04T17:30:00Z', baa_version: '1' }
+      return ok({
+        user: {
+          first_name: person.firstName,
+          last_name: person.lastName,
+          email: person.email,
+          avatar_url: profileOf(world, person.sub).avatarUrl,
+        },
+        practice: {
+          practice_id: practiceId,
+          name: practiceName(practiceId),
+          role: members.find((one) => one.sub === person.sub)?.role,
+        },
+        security: { mfa_enabled: person.secondFactor === true, mfa_method: person.secondFactor ? 'totp' : null },
+        compliance: { baa_status: baaStatus, ...(baaStatus === 'active' && signature) },
+        flags: { email_enabled: false },
+      })
+    }),
     'GET /practice/business-info': signedIn(world, (_request, { practiceId }) =>
       ok({ display_name: practiceName(practiceId), ...businessInfo()[practiceId] }),
     ),
@@ -87,10 +104,10 @@ export function accountRoutes(world: World): Routes {
       records.devices = [...records.devices.filter((one) => one !== known), device]
       return ok({ key_id: device.keyId })
     }),
-    'POST /devices/:id/revoke': signedIn(world, ({ params }, { person }) => {
+    'POST /devices/:id/revoke': signedIn(world, ({ params }, { person, deviceId }) => {
       const device = records.devices.find((one) => one.deviceId === params.id && one.sub === person.sub)
       if (!device) return refuse(404, 'DEVICE_NOT_FOUND')
-      device.removed = true
+      signOutDevice(world, device, deviceId)
       return ok()
     }),
   }

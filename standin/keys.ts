@@ -22,6 +22,7 @@ import {
   type Scope,
 } from './keyRecords.ts'
 import { isAdmin, linesOf, lineRecords } from './lines.ts'
+import { recordLinkAnswer } from './personal/activity.ts'
 import { ok, refuse, type Answer, type Handler, type Routes } from './router.ts'
 import { signedIn, timestamp, type Caller, type Device, type World } from './world.ts'
 
@@ -292,6 +293,7 @@ function linkRoutes(world: World) {
         device_signing_public_key_b64: records().signingKeys[asked.device_id] ?? null,
         requester_sub: person.sub,
         verification_code: String(randomInt(1_000_000)).padStart(6, '0'),
+        created_at: new Date(world.now()).toISOString(),
         code_expires_at: new Date(world.now() + REQUEST_LIFETIME_MS).toISOString(),
       }
       records().requests.push({ ...request, practiceId, sealed_keys: [] })
@@ -328,6 +330,7 @@ function linkRoutes(world: World) {
       const { sealed_keys } = body as BodyOf<'POST /link-requests/:id/approve'>
       const device = { deviceId: request.device_id, sub: request.requester_sub }
       request.status = 'consumed'
+      recordLinkAnswer(world, caller, request, 'device_link_approved')
       request.sealed_keys = sealed_keys
       const links = sealed_keys.map((key) => link(world, device, key, true))
       // The requester opens lines from its request; every other key reaches it as an update.
@@ -339,7 +342,9 @@ function linkRoutes(world: World) {
       const request = requestOf(params.id)
       if (!request || (request.requester_sub !== caller.person.sub && !mayAnswer(caller, request)))
         return refuse(404, 'LINK_REQUEST_NOT_FOUND')
-      if (request.status === 'waiting') request.status = 'denied'
+      if (request.status !== 'waiting') return ok()
+      request.status = 'denied'
+      if (request.device_id !== caller.deviceId) recordLinkAnswer(world, caller, request, 'device_link_denied')
       return ok()
     }),
   } satisfies Partial<Record<keyof KeyApi, Handler>>

@@ -5,6 +5,7 @@ import { recordOf, textOf, textsIn } from '#shared/read.ts'
 
 import { endMembership } from './keys.ts'
 import { isAdmin, lineRecords, ofLine, ofLineAsAdmin } from './lines.ts'
+import { recordActivity } from './personal/activity.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from './router.ts'
 import { endSessions, fullName, signedIn, timestamp, type Caller, type World } from './world.ts'
 
@@ -44,11 +45,12 @@ export function lineMemberRoutes(world: World): Routes {
           }),
       }),
     ),
-    'POST /practice/members/:sub/reset-mfa': asAdmin(({ params }, { practiceId }) => {
+    'POST /practice/members/:sub/reset-mfa': asAdmin(({ params }, { practiceId, person: admin }) => {
       const person = worksHere(practiceId, params.sub) && records.people.find((one) => one.sub === params.sub)
       if (!person) return refuse(404, 'MEMBER_NOT_FOUND')
       const theirs = records.sessions.filter((one) => one.sub === params.sub && !one.ended)
       person.secondFactor = false
+      recordActivity(world, practiceId, { kind: 'mfa.reset_by_admin', actor: admin.sub, target: person.sub })
       endSessions(world, (one) => theirs.includes(one), 'SESSION_REVOKED')
       return ok({ sessions_revoked: theirs.length })
     }),

@@ -1,7 +1,7 @@
 import { escapeHtml, htmlPage } from './htmlPage.ts'
 import { fullName, type Person } from './world.ts'
 
-type Step = 'sign-in' | 'second-factor' | 'practice' | 'done' | 'refused' | 'expired' | 'forgot'
+type Step = 'sign-in' | 'second-factor' | 'practice' | 'done' | 'refused' | 'expired' | 'forgot' | 'enrolled'
 
 interface PortalPage {
   step: Step
@@ -15,6 +15,7 @@ interface PortalPage {
 
 const CLOSING: Partial<Record<Step, [title: string, text: string]>> = {
   done: ['You’re signed in', 'Go back to Kivo. You can close this page.'],
+  enrolled: ['Two-step sign-in is on', 'Your code here is always 123456. Go back to Kivo.'],
   refused: ['Sign-in refused', 'Kivo wasn’t signed in. You can close this page.'],
   expired: ['This sign-in has expired', 'Start again from Kivo.'],
   forgot: ['Reset your password', 'The demo practice has no e-mail. Its password stays as it was.'],

@@ -100,6 +100,12 @@ export function signInRoutes(world: World): Routes {
       }),
     })
     const person = records.people.find((one) => one.email === form.get('email')?.trim().toLowerCase())
+    if (form.get('flow') === 'mfa_enroll' && !form.has('device_code')) {
+      if (form.get('refuse')) return { status: 200, body: portalPage({ step: 'refused' }) }
+      if (!person || person.password !== form.get('password')) return show('That email and password don’t match.')
+      person.secondFactor = true
+      return { status: 200, body: portalPage({ step: 'enrolled' }) }
+    }
     const code = codeOf(form.get('device_code'))
     if (!code || code.outcome || code.at + CODE_LIFETIME_MS < world.now())
       return { status: 200, body: portalPage({ step: 'expired' }) }

@@ -23,10 +23,14 @@ import { lineSettingRoutes } from './lineSettings.ts'
 import { messageRoutes } from './messages.ts'
 import { messagingSettingRoutes } from './messagingSettings.ts'
 import { paymentRoutes } from './payments.ts'
+import { closingRoutes } from './personal/closing.ts'
+import { profileRoutes } from './personal/profile.ts'
+import { securityRoutes } from './personal/security.ts'
 import { createRouter } from './router.ts'
 import { scheduleRoutes } from './schedule.ts'
 import { createSignal } from './signal.ts'
 import { signInRoutes } from './signIn.ts'
+import { storageRoutes } from './storage.ts'
 import { tollFreeRoutes } from './tollFree.ts'
 import { demoRecords, readRecords, type World } from './world.ts'
 
@@ -63,6 +67,10 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
     [
       signInRoutes(world),
       accountRoutes(world),
+      profileRoutes(world),
+      securityRoutes(world),
+      closingRoutes(world),
+      storageRoutes(world),
       legalRoutes(world),
       signal.routes(world),
       keyRoutes(world),

@@ -38,6 +38,8 @@ export interface Session {
   /** Null while the person has no practice yet, or hasn't chosen one. */
   practiceId: string | null
   expiresAt: number
+  /** The device that last called with it. */
+  deviceId?: string
   /** Why its next call is answered 401, with the code and the details of the answer. */
   ended?: { code: string; details?: Record<string, unknown> }
 }
@@ -134,7 +136,10 @@ function callerOf(world: World, request: Request): Answer | Omit<Caller, 'practi
   const named = request.headers['x-kivo-device-id']
   const deviceId = typeof named === 'string' ? named : null
   const device = world.records.devices.find((one) => one.deviceId === deviceId && one.sub === person.sub)
-  if (device) device.lastSeenAt = timestamp(world)
+  if (device) {
+    device.lastSeenAt = timestamp(world)
+    session.deviceId = device.deviceId
+  }
   return { session, person, deviceId }
 }
 

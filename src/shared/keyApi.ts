@@ -100,6 +100,7 @@ export interface LinkRequest {
   requester_sub: string
   verification_code: string
   code_expires_at: string
+  created_at?: string
 }
 
 export interface PracticeKeyRecord {

@@ -1,4 +1,5 @@
 import { callHistoryDemo } from './callHistoryDemo.ts'
+import { accountDemo } from './accountDemo.ts'
 import { computerDemo } from './computerDemo.ts'
 import { contactsDemo } from './contactsDemo.ts'
 import type { Demo, DemoService } from './demo.ts'
@@ -6,6 +7,7 @@ import type { Demo, DemoService } from './demo.ts'
 export const demosOf = (service: DemoService): Demo[] => [
   // One line a feature, in the order of the cards on the stand-in's page.
   callHistoryDemo(service),
+  accountDemo(service),
   computerDemo(service),
   contactsDemo(service),
 ]

@@ -7,6 +7,8 @@ import type { Incident } from '#shared/ipcChannels/account.ts'
 import type { EmergencyAddresses } from '#shared/lines.ts'
 import { recordOf, textOf, textOrNull } from '#shared/read.ts'
 
+import { createClosing } from './closingCore.ts'
+
 const E911_LIMIT_MS = 3000
 
 type Soon<T> = T | Promise<T>
@@ -56,6 +58,8 @@ export function createAccountRequests(deps: AccountRequestsDeps) {
   }
 
   return {
+    ...createClosing(deps),
+
     /** The facts that someone may send to support. The screens add how each line rings here. */
     diagnostics: async (): Promise<SupportDiagnostics> => {
       const session = await orNull(deps.activeSession)

@@ -1,11 +1,12 @@
 import { keysAreOpen, openKeysWithPassword, restoreKeyVault, startSignal } from '#main/core/lateBound.ts'
 import { sessionEndReason } from '#main/core/session/sessionEndReason.ts'
 import type { HandlersOf } from '#main/ipc/handlers.ts'
-import type { auth, biometric, pin, session } from '#shared/ipcChannels/signIn.ts'
+import type { auth, biometric, passkeys, pin, session } from '#shared/ipcChannels/signIn.ts'
 import { textOf } from '#shared/read.ts'
 
 import { authFlowService, authService } from './authService.ts'
 import { idleLockService, pinLockService, unlockAttempts } from './lockService.ts'
+import { passkeyService } from './passkeyService.ts'
 import { changeEmail, verifyPassword } from './passwordCheckService.ts'
 import { sessionRenewal } from './sessionRenewalService.ts'
 import { failsWith } from './unlockAttempts.ts'
@@ -56,6 +57,7 @@ export const signInHandlers: HandlersOf<{
   session: typeof session
   pin: typeof pin
   biometric: typeof biometric
+  passkeys: typeof passkeys
 }> = {
   AUTH_DEVICE_START: (args) => authService.deviceStart(args),
   AUTH_DEVICE_POLL: (args) => authService.devicePoll(args),
@@ -114,4 +116,8 @@ export const signInHandlers: HandlersOf<{
 
   BIOMETRIC_CAN_PROMPT: () => ({ available: false }),
   BIOMETRIC_PROMPT: promptTouchId,
+
+  PASSKEY_STATUS: passkeyService.status,
+  PASSKEY_LIST: passkeyService.list,
+  PASSKEY_DELETE: passkeyService.delete,
 }

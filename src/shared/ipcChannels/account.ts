@@ -1,3 +1,12 @@
+import type {
+  AccountDevice,
+  ActivityPage,
+  CloseRequest,
+  DeletionRequest,
+  DeletionStatus,
+  MobileStatus,
+  TwoStepMember,
+} from '#shared/account.ts'
 import type { SupportDiagnostics } from '#shared/diagnosticsFields.ts'
 import type { PictureFile } from '#shared/pictureFile.ts'
 
@@ -14,14 +23,14 @@ export const me = {
 }
 
 export const profile = {
-  uploadAvatar: call('ME_AVATAR_UPLOAD', asGiven<PictureFile>),
-  removeAvatar: call('ME_AVATAR_REMOVE'),
-  mobile: call('ME_MOBILE'),
-  sendMobileCode: call('ME_MOBILE_SEND', (phone: string) => ({ phone })),
-  verifyMobileCode: call('ME_MOBILE_VERIFY', (code: string) => ({ code })),
-  devices: call('ME_DEVICES'),
-  signOutDevice: call('ME_DEVICE_SIGN_OUT', (deviceId: string) => ({ deviceId })),
-  signOutOthers: call('ME_SIGN_OUT_OTHERS'),
+  uploadAvatar: call('ME_AVATAR_UPLOAD', asGiven<PictureFile>).gives<{ url: string | null }>(),
+  removeAvatar: call('ME_AVATAR_REMOVE').gives<void>(),
+  mobile: call('ME_MOBILE').gives<MobileStatus | null>(),
+  sendMobileCode: call('ME_MOBILE_SEND', (phone: string) => ({ phone })).gives<void>(),
+  verifyMobileCode: call('ME_MOBILE_VERIFY', (code: string) => ({ code })).gives<{ phone_e164: string | null }>(),
+  devices: call('ME_DEVICES').gives<AccountDevice[] | null>(),
+  signOutDevice: call('ME_DEVICE_SIGN_OUT', (deviceId: string) => ({ deviceId })).gives<void>(),
+  signOutOthers: call('ME_SIGN_OUT_OTHERS').gives<number>(),
   changePassword: call('ME_PASSWORD_CHANGE', (current: string, next: string) => ({ current, next })).gives<{
     keysRewrapped: boolean
   }>(),
@@ -33,16 +42,18 @@ export const devices = {
 }
 
 export const account = {
-  deletionStatus: call('ACCOUNT_DELETE_STATUS'),
-  requestDeletion: call('ACCOUNT_DELETE_REQUEST'),
-  closeStatus: call('PRACTICE_CLOSE_STATUS'),
-  requestClose: call('PRACTICE_CLOSE_REQUEST', (confirmName: string) => ({ confirmName })),
+  deletionStatus: call('ACCOUNT_DELETE_STATUS').gives<DeletionStatus | null>(),
+  requestDeletion: call('ACCOUNT_DELETE_REQUEST').gives<DeletionRequest>(),
+  closeStatus: call('PRACTICE_CLOSE_STATUS').gives<CloseRequest | null>(),
+  requestClose: call('PRACTICE_CLOSE_REQUEST', (confirmName: string) => ({ confirmName })).gives<CloseRequest>(),
 }
 
 export const practiceSecurity = {
-  twoStep: call('PRACTICE_SECURITY_TWO_STEP'),
-  activity: call('PRACTICE_SECURITY_ACTIVITY', (before?: string | null) => ({ before: before ?? null })),
-  retentionDays: call('PRACTICE_SECURITY_RETENTION'),
+  twoStep: call('PRACTICE_SECURITY_TWO_STEP').gives<TwoStepMember[]>(),
+  activity: call('PRACTICE_SECURITY_ACTIVITY', (before?: string | null) => ({
+    before: before ?? null,
+  })).gives<ActivityPage>(),
+  retentionDays: call('PRACTICE_SECURITY_RETENTION').gives<number | null>(),
 }
 
 export const help = {

@@ -1,0 +1,20 @@
+import { recordOf, textOf } from '#shared/read.ts'
+
+import { apiBaseUrl } from './apiClient.ts'
+import { httpRequest } from './httpRequest.ts'
+import { succeeded } from './succeeded.ts'
+
+/**
+ * Sends bytes to the signed address that the service handed out as `upload_url`, with its `upload_headers` and none of
+ * ours. Resolves with whether the storage host took them; rejects like `httpRequest`.
+ */
+export async function putToStorage(grant: unknown, bytes: Uint8Array): Promise<boolean> {
+  const { upload_url: url, upload_headers: given } = recordOf(grant)
+  const address = textOf(url)
+  if (!URL.canParse(address)) return false
+  const { protocol, origin } = new URL(address)
+  // Only a development service is reached without TLS.
+  if (protocol !== 'https:' && origin !== new URL(apiBaseUrl).origin) return false
+  const headers = Object.fromEntries(Object.entries(recordOf(given)).map(([name, value]) => [name, String(value)]))
+  return succeeded(await httpRequest(address, { method: 'PUT', headers, body: bytes }))
+}

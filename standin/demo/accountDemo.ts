@@ -1,0 +1,69 @@
+import { generateKeyPairSync, randomUUID } from 'node:crypto'
+
+import { spacedCode } from '#shared/devices.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { recordOf, textOf } from '#shared/read.ts'
+import { recordActivity, type Change } from '#standin/personal/activity.ts'
+import { profileOf } from '#standin/personal/profile.ts'
+import { openSession, timestamp, type World } from '#standin/world.ts'
+
+import type { Demo, DemoService } from './demo.ts'
+import { DEMO, minutesAgo } from './demoPractice.ts'
+
+const { owner, colleague, practiceId } = DEMO
+const DAY = 24 * 60
+
+const HISTORY: [minutesAgo: number, change: Change][] = [
+  [95, { kind: 'practice.updated', actor: owner }],
+  [DAY + 40, { kind: 'device_link_approved', actor: owner, target: colleague }],
+  [3 * DAY, { kind: 'practice.logo_updated', actor: owner }],
+  [9 * DAY, { kind: 'mfa.reset_with_recovery_code', actor: colleague }],
+  [24 * DAY, { kind: 'invite.sent', actor: owner, invitee: { email: 'sam@example.com', role: 'member' } }],
+]
+
+/** Registers a phone and asks for its approval. Resolves with the code that the phone shows. */
+async function askFromNewPhone(world: World, sub: string): Promise<string> {
+  const deviceId = randomUUID()
+  const { x = '' } = generateKeyPairSync('x25519').publicKey.export({ format: 'jwk' })
+  const publicKey = Buffer.from(x, 'base64url').toString('base64')
+  const phone = { appId: 'kivo', platform: 'ios', name: 'iPhone', os: 'iOS 19', keyId: deviceId, removed: false }
+  world.records.devices.push({ ...phone, deviceId, sub, practiceId, publicKey, lastSeenAt: timestamp(world) })
+  const response = await fetch(`${world.origin()}/link-requests`, {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${openSession(world, sub, practiceId).token}`, 'X-Kivo-Device-Id': deviceId },
+    body: JSON.stringify({ app_id: 'kivo', scope_type: 'line', device_id: deviceId, device_public_key_b64: publicKey }),
+  })
+  return textOf(recordOf(await response.json()).verification_code)
+}
+
+export function accountDemo({ world }: DemoService): Demo {
+  const people = [
+    { value: owner, label: 'Dana Reyes' },
+    { value: colleague, label: 'Sam Okafor' },
+  ]
+  return {
+    title: 'Account and devices',
+    seed: () => {
+      profileOf(world, owner).mobile = '+15035550111'
+      for (const [minutes, change] of HISTORY)
+        recordActivity(world, practiceId, { ...change, at: minutesAgo(world, minutes) })
+    },
+    actions: () => [
+      {
+        label: 'Sign in on a new phone',
+        fields: [{ name: 'sub', label: 'Who', value: people }],
+        run: async ({ sub = owner }) =>
+          `The phone shows ${spacedCode(await askFromNewPhone(world, sub))}. Approve it in Settings › Security.`,
+      },
+      {
+        label: 'Read the texted code',
+        fields: [{ name: 'sub', label: 'Whose mobile', value: people }],
+        run: ({ sub = owner }) => {
+          const sent = profileOf(world, sub).textedCode
+          if (!sent) return 'No code was texted. Ask for one in Settings › Profile.'
+          return `${formatPhone(sent.phone)} received the code ${sent.code}.`
+        },
+      },
+    ],
+  }
+}
