@@ -2,6 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
+import { GROUPS, settingsPath } from '#renderer/account/settings/settingsCatalogue.ts'
 import { visibleRoutes } from '#renderer/frame/shell/navRoutes.ts'
 import { seededDemos } from '#standin/demo/seedWhenReady.ts'
 
@@ -14,7 +15,8 @@ import { serve, soon } from './support/steps.ts'
 const PICTURES = process.env.TOUR_PICTURES
 
 function pathsOf(practiceBuild: boolean): string[] {
-  return visibleRoutes(true, practiceBuild).map(({ path }) => path)
+  const sections = practiceBuild ? GROUPS.flatMap(({ items }) => items.map(({ key }) => settingsPath(key))) : []
+  return [...new Set([...visibleRoutes(true, practiceBuild).map(({ path }) => path), ...sections])]
 }
 
 /** Waits until nothing on the page is loading or moving any more. */

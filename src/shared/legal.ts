@@ -8,3 +8,23 @@ export interface LegalStatus {
   due?: LegalDocument[]
   current: Partial<Record<LegalDocument, { version: string; url: string; effective_at?: string; summary?: string }>>
 }
+
+export type SubprocessorField = 'entity' | 'purpose' | 'data' | 'phi' | 'baa' | 'location'
+
+export interface Subprocessor extends Partial<Record<SubprocessorField, string>> {
+  id: string
+  name: string
+  /** The fields whose facts aren't confirmed yet. */
+  to_confirm?: string[]
+}
+
+export interface SubprocessorList {
+  version?: string
+  /** Days, as YYYY-MM-DD. */
+  updated?: string
+  effective?: string
+  notice_days?: number
+  contact?: string
+  changes?: string[]
+  subprocessors: Subprocessor[]
+}

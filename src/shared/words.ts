@@ -52,3 +52,6 @@ export function searchFor(query: string): (words: readonly Part[], phones?: read
     words.some((word) => word && word.toLowerCase().includes(text)) ||
     (digits.length >= MIN_SEARCH_DIGITS && phones.some((phone) => phone && digitsOf(phone).includes(digits)))
 }
+
+/** "Dana’s", "Reyes’" */
+export const possessive = (name: string): string => (name.endsWith('s') ? `${name}’` : `${name}’s`)

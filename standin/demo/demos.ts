@@ -1,5 +1,5 @@
-import { callHistoryDemo } from './callHistoryDemo.ts'
 import { accountDemo } from './accountDemo.ts'
+import { callHistoryDemo } from './callHistoryDemo.ts'
 import { computerDemo } from './computerDemo.ts'
 import { contactsDemo } from './contactsDemo.ts'
 import type { Demo, DemoService } from './demo.ts'

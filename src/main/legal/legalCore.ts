@@ -1,6 +1,6 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { dataOf, refusalOf, type ApiRequest } from '#main/core/signedInRequest.ts'
-import type { LegalDocument, LegalStatus } from '#shared/legal.ts'
+import type { LegalDocument, LegalStatus, SubprocessorList } from '#shared/legal.ts'
 
 import { legalStatusFromApi } from './legalRecords.ts'
 
@@ -44,7 +44,7 @@ export function createLegal({ request, signedIn, follow, info, warn }: LegalDeps
     throw new Error(message ?? `Could not record acceptance (HTTP ${answer.status})`)
   }
 
-  async function subprocessors(): Promise<{ subprocessors: unknown[] }> {
+  async function subprocessors(): Promise<SubprocessorList> {
     const answer = await request('/legal/subprocessors')
     const body = dataOf(answer)
     if (namesSubprocessors(body)) return body
@@ -55,5 +55,5 @@ export function createLegal({ request, signedIn, follow, info, warn }: LegalDeps
   return { status, accept, subprocessors }
 }
 
-const namesSubprocessors = (body: unknown): body is { subprocessors: unknown[] } =>
+const namesSubprocessors = (body: unknown): body is SubprocessorList =>
   typeof body === 'object' && body !== null && 'subprocessors' in body && Array.isArray(body.subprocessors)

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 
 import { pages, parts, sections, todaySources } from './routes.tsx'
-import type { PageName, PartName, SectionName, TodaySources } from './shell/feature.ts'
+import type { PageName, PartName, TodaySources } from './shell/feature.ts'
+import type { SectionName } from './shell/sectionName.ts'
 
 type State = 'built' | 'missing'
 
@@ -27,7 +28,7 @@ const STATES: Record<PageName | SectionName | PartName | keyof TodaySources, Sta
   FaxesPage: 'missing',
   ChatbotPage: 'missing',
   AuditLogPage: 'missing',
-  SettingsShell: 'missing',
+  SettingsShell: 'built',
   HelpPage: 'built',
 
   NumbersPage: 'missing',
@@ -36,9 +37,9 @@ const STATES: Record<PageName | SectionName | PartName | keyof TodaySources, Sta
   SettingsPage: 'missing',
   ContactPage: 'missing',
 
-  ProfileSection: 'missing',
-  SignInSection: 'missing',
-  NotificationsSection: 'missing',
+  ProfileSection: 'built',
+  SignInSection: 'built',
+  NotificationsSection: 'built',
   SoundsSection: 'missing',
   ShortcutsSection: 'missing',
   PracticeDetailsSection: 'missing',
@@ -52,8 +53,8 @@ const STATES: Record<PageName | SectionName | PartName | keyof TodaySources, Sta
   MessagingSection: 'missing',
   WebsiteChatSection: 'missing',
   PaymentsSettings: 'missing',
-  SecuritySection: 'missing',
-  DataSection: 'missing',
+  SecuritySection: 'built',
+  DataSection: 'built',
 
   CallControls: 'built',
   RingService: 'built',
@@ -63,6 +64,7 @@ const STATES: Record<PageName | SectionName | PartName | keyof TodaySources, Sta
   OnboardingGate: 'missing',
   OnboardingWizard: 'missing',
 
+  ClosedPracticeScreen: 'missing',
   NeedYouProvider: 'missing',
   PracticeTodosProvider: 'missing',
   SendFormsProvider: 'missing',

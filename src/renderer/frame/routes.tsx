@@ -1,24 +1,18 @@
 // The one place that knows every feature. A feature joins with a line in this list.
 import type { ComponentType } from 'react'
 
+import { accountFeature } from '#renderer/account/accountFeature.ts'
 import { callsFeature } from '#renderer/calls/callsFeature.ts'
 
 import { helpFeature } from './help/helpFeature.ts'
 import { onFirstUse, type Preloadable } from './onFirstUse.tsx'
-import type {
-  Feature,
-  PageName,
-  PageProps,
-  PartName,
-  PartProps,
-  SectionName,
-  SectionProps,
-  TodaySources,
-} from './shell/feature.ts'
+import type { Feature, PageName, PageProps, PartName, PartProps, SectionProps, TodaySources } from './shell/feature.ts'
+import type { SectionName } from './shell/sectionName.ts'
 
 // One feature a line, so that parallel changes merge.
 // prettier-ignore
 export const features: readonly Feature[] = [
+  accountFeature,
   callsFeature,
   helpFeature,
 ]
@@ -32,7 +26,7 @@ const componentsOf = (kind: 'pages' | 'sections' | 'parts'): object =>
   )
 
 export const pages: { readonly [Name in PageName]?: ComponentType<PageProps<Name>> } = componentsOf('pages')
-export const sections: { readonly [Name in SectionName]?: Preloadable<SectionProps> } = componentsOf('sections')
+export const sections: { readonly [Name in SectionName]?: ComponentType<SectionProps> } = componentsOf('sections')
 export const parts: { readonly [Name in PartName]?: Preloadable<PartProps[Name]> } = componentsOf('parts')
 
 export const todaySources: Partial<TodaySources> = Object.assign({}, ...features.map(({ today }) => today))

@@ -11,9 +11,16 @@ export interface ConfirmDangerProps {
   consequencesTitle?: string
   /** What has to be typed, letter for letter. */
   confirmText: string
+  /** For a text that needn't be typed letter for letter. */
+  field?: { label: string; placeholder: string; matches: (typed: string, confirmText: string) => boolean }
   confirmLabel: string
+  cancelLabel?: string
+  busyLabel?: string
+  /** Beneath the field. */
+  hint?: string
+  error?: ReactNode
   /** The dialog stays open until the caller closes it, so that a failure can be tried again. */
-  onConfirm: () => void | Promise<void>
+  onConfirm: (typed: string) => unknown
   onCancel: () => void
   extra?: ReactNode
 }
@@ -24,7 +31,12 @@ export function ConfirmDanger({
   consequences,
   consequencesTitle = 'What happens',
   confirmText,
+  field,
   confirmLabel,
+  cancelLabel,
+  busyLabel,
+  hint,
+  error,
   onConfirm,
   onCancel,
   extra,
@@ -37,12 +49,12 @@ export function ConfirmDanger({
     setWasOpen(open)
     if (open) setTyped('')
   }
-  const matches = typed.trim() === confirmText
+  const matches = field ? field.matches(typed, confirmText) : typed.trim() === confirmText
 
   async function confirm() {
     setBusy(true)
     try {
-      await onConfirm()
+      await onConfirm(typed)
     } finally {
       setBusy(false)
     }
@@ -55,7 +67,9 @@ export function ConfirmDanger({
       width={500}
       className="kivo-confirm"
       busy={busy}
-      action={{ label: confirmLabel, danger: true, disabled: !matches, onClick: confirm }}
+      error={error}
+      cancelLabel={cancelLabel}
+      action={{ label: confirmLabel, busyLabel, danger: true, disabled: !matches, onClick: confirm }}
       closeOnOutsideClick
       onClose={onCancel}
     >
@@ -69,10 +83,11 @@ export function ConfirmDanger({
       </div>
       {extra}
       <label className="kivo-confirm__label" htmlFor={fieldId}>
-        Type {confirmText} to confirm
+        {field?.label ?? `Type ${confirmText} to confirm`}
       </label>
       <Input
         autoFocus
+        placeholder={field?.placeholder}
         id={fieldId}
         value={typed}
         disabled={busy}
@@ -80,6 +95,7 @@ export function ConfirmDanger({
         spellCheck={false}
         onChange={(event) => setTyped(event.target.value)}
       />
+      {hint && <p className="kivo-confirm__hint">{hint}</p>}
     </Dialog>
   )
 }

@@ -11,9 +11,10 @@ export interface DangerDialogProps {
   bullets: readonly string[]
   keepLabel: string
   confirmLabel: string
+  busyLabel?: string
   onClose: () => void
   run: () => Promise<unknown>
-  onDone: () => void
+  onDone?: () => void
   extra?: ReactNode
 }
 
@@ -24,6 +25,7 @@ export function DangerDialog({
   bullets,
   keepLabel,
   confirmLabel,
+  busyLabel = 'Working…',
   onClose,
   run,
   onDone,
@@ -42,7 +44,7 @@ export function DangerDialog({
       setBusy(false)
       return
     }
-    onDone()
+    onDone?.()
   }
 
   return (
@@ -52,7 +54,7 @@ export function DangerDialog({
       busy={busy}
       error={failure}
       cancelLabel={keepLabel}
-      action={{ label: confirmLabel, busyLabel: 'Working…', danger: true, onClick: confirm }}
+      action={{ label: confirmLabel, busyLabel, danger: true, onClick: confirm }}
       closeOnOutsideClick
       onClose={onClose}
     >

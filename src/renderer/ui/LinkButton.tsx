@@ -4,6 +4,7 @@ import { cx } from './cx.ts'
 
 export interface LinkButtonProps {
   children: ReactNode
+  icon?: ReactNode
   onClick?: (() => void) | undefined
   tone?: 'tint' | 'urgent'
   disabled?: boolean
@@ -13,6 +14,7 @@ export interface LinkButtonProps {
 
 export function LinkButton({
   children,
+  icon,
   onClick,
   tone = 'tint',
   disabled = false,
@@ -22,11 +24,12 @@ export function LinkButton({
   return (
     <button
       type="button"
-      className={cx('kivo-link', tone === 'urgent' && 'kivo-link--urgent', className)}
+      className={cx('kivo-link', tone === 'urgent' && 'kivo-link--urgent', !!icon && 'kivo-link--with-icon', className)}
       disabled={disabled}
       autoFocus={autoFocus}
       onClick={onClick}
     >
+      {icon}
       {children}
     </button>
   )

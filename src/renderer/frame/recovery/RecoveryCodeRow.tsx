@@ -1,6 +1,7 @@
 import './recoveryCodeRow.css'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 
+import { useLoad } from '#renderer/data/useLoad.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
@@ -11,22 +12,14 @@ import { RECOVERY_COPY, rowText } from './recoveryCopy.ts'
 
 /** The recovery code in the sign-in settings, and whether it also brings back the person's keys. */
 export function RecoveryCodeRow({ onSaved }: { onSaved: () => void }) {
-  const [state, setState] = useState<string | null>(null)
+  const status = useLoad({ key: ['account', 'keyBackup'], load: () => window.kivo.recoveryCodes.backupStatus() })
+  const state = status.data?.state ?? null
   const [dialog, setDialog] = useState<'enable' | 'confirm' | 'new' | null>(null)
-
-  const [changes, setChanges] = useState(0)
-
-  useEffect(() => {
-    window.kivo.recoveryCodes.backupStatus().then(
-      (status) => setState(status.state),
-      () => setState('unknown'),
-    )
-  }, [changes])
 
   const close = () => setDialog(null)
   const done = () => {
     close()
-    setChanges((count) => count + 1)
+    void status.reload()
     onSaved()
   }
 

@@ -3,6 +3,7 @@ import { useLayoutEffect, useState } from 'react'
 import { usePageEvent } from '#renderer/data/pageEvents.ts'
 import { LockScreen } from '#renderer/frame/lock/LockScreen.tsx'
 import { setPracticeContext } from '#renderer/frame/practice/practiceContext.ts'
+import { parts } from '#renderer/frame/routes.tsx'
 import { isAdmin, isOwner } from '#shared/roles.ts'
 import type { SessionContext } from '#shared/session.ts'
 import { OverlayHost } from '#ui/theme/OverlayHost.tsx'
@@ -10,8 +11,10 @@ import { OverlayHost } from '#ui/theme/OverlayHost.tsx'
 import type { ShellProps } from './feature.ts'
 import { setLockCovers } from './lockCover.ts'
 import { navigateTo } from './navigation.ts'
+import { Part } from './Part.tsx'
 import { ShellBody } from './ShellBody.tsx'
 import { ShellProviders } from './ShellProviders.tsx'
+import { useCloseStatus } from './useCloseStatus.ts'
 import { useSessionLock } from './useSessionLock.ts'
 import { useShellLines } from './useShellLines.ts'
 
@@ -38,6 +41,7 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
     const { session_expires_at: end } = session
     return end !== null && end <= Date.now() ? refresh() : null
   })
+  const closure = useCloseStatus(!!parts.ClosedPracticeScreen).data
   const practiceId = session.practice_id
   const practiceName = session.practice_display_name || session.practice_name
 
@@ -64,9 +68,13 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
   return (
     <>
       <OverlayHost inert={lock.locked}>
-        <ShellProviders shell={shell}>
-          <ShellBody shell={shell} linesStatus={status} lock={lock} onLogout={onLogout} />
-        </ShellProviders>
+        {closure?.status === 'closed' && parts.ClosedPracticeScreen ? (
+          <Part name="ClosedPracticeScreen" props={{ practiceName, request: closure, onSignOut: onLogout }} />
+        ) : (
+          <ShellProviders shell={shell}>
+            <ShellBody shell={shell} linesStatus={status} lock={lock} onLogout={onLogout} />
+          </ShellProviders>
+        )}
       </OverlayHost>
       {lock.locked && (
         <LockScreen

@@ -14,6 +14,7 @@ export const PART_LABELS: Record<PartName, string> = {
   UpdateToasts: 'Update notices',
   OnboardingGate: 'Setup',
   OnboardingWizard: 'Setup',
+  ClosedPracticeScreen: 'The notice that this practice has closed',
   NeedYouProvider: 'The list of who needs you',
   PracticeTodosProvider: 'The practice’s to-do list',
   SendFormsProvider: 'Sending forms',

@@ -1,9 +1,11 @@
 import { Navigate, Route, Routes } from 'react-router'
 
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { sections } from '#renderer/frame/routes.tsx'
 
 import { CallsRoute } from './CallsRoute.tsx'
 import type { PageName, ShellProps } from './feature.ts'
+import { useShownSigns } from './NavSignsProvider.tsx'
 import {
   ContactsRoute,
   FormsRoute,
@@ -32,7 +34,7 @@ const FORMS_PAGES: Record<string, FormsPageName> = {
 
 type PlainPageName = Extract<
   PageName,
-  'TodayPage' | 'TeamChatPage' | 'TeamMessagesPage' | 'ChatbotPage' | 'AuditLogPage' | 'HelpPage' | 'SettingsShell'
+  'TodayPage' | 'TeamChatPage' | 'TeamMessagesPage' | 'ChatbotPage' | 'AuditLogPage' | 'HelpPage'
 >
 
 export interface ShellRoutesProps {
@@ -44,6 +46,7 @@ export interface ShellRoutesProps {
 /** Which page each address shows. */
 export function ShellRoutes({ shell, linesStatus, onLogout }: ShellRoutesProps) {
   const page = (name: PlainPageName) => <ShellPage name={name} shell={shell} address={{}} />
+  const paymentsOn = useShownSigns().available.includes('payments')
   const to = (path: string) => <Navigate to={path} replace />
   return (
     <Routes>
@@ -70,7 +73,11 @@ export function ShellRoutes({ shell, linesStatus, onLogout }: ShellRoutesProps) 
       <Route
         path="/settings"
         element={
-          practiceScope ? page('SettingsShell') : <ShellPage name="SettingsPage" shell={shell} address={{ onLogout }} />
+          practiceScope ? (
+            <ShellPage name="SettingsShell" shell={shell} address={{ sections, paymentsOn }} />
+          ) : (
+            <ShellPage name="SettingsPage" shell={shell} address={{ onLogout }} />
+          )
         }
       />
       <Route path="*" element={to('/dashboard')} />

@@ -1,10 +1,12 @@
 // What a feature hands over to the frame. It joins by one line in routes.tsx.
-import type { ReactNode } from 'react'
+import type { ComponentType, ReactNode } from 'react'
 
+import type { CloseRequest } from '#shared/account.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import type { SessionContext } from '#shared/session.ts'
 
 import type { NavRoute, RouteId } from './navRoutes.ts'
+import type { SectionName } from './sectionName.ts'
 
 /** What the shell tells everything that it mounts; each component names what it reads. */
 export interface ShellProps {
@@ -75,7 +77,10 @@ export interface PageAddress {
   FaxesPage: SubPath
   ChatbotPage: object
   AuditLogPage: object
-  SettingsShell: object
+  SettingsShell: {
+    sections: { readonly [Name in SectionName]?: ComponentType<SectionProps> }
+    paymentsOn: boolean
+  }
   HelpPage: object
 
   // The build for lines alone has these in place of some of the above.
@@ -90,27 +95,6 @@ export interface PageAddress {
     onContactLoaded: (name: string | null) => void
   }
 }
-
-/** Every section of the settings by the name of its component. */
-export type SectionName =
-  | 'ProfileSection'
-  | 'SignInSection'
-  | 'NotificationsSection'
-  | 'SoundsSection'
-  | 'ShortcutsSection'
-  | 'PracticeDetailsSection'
-  | 'BrandSection'
-  | 'EmailSettingsSection'
-  | 'TemplatesSection'
-  | 'AddressesSection'
-  | 'TeamSection'
-  | 'KnowledgeSection'
-  | 'CallingSection'
-  | 'MessagingSection'
-  | 'WebsiteChatSection'
-  | 'PaymentsSettings'
-  | 'SecuritySection'
-  | 'DataSection'
 
 export interface SectionProps extends ShellProps {
   /** Names a place within the section that a link leads to. */
@@ -146,6 +130,9 @@ export interface PartProps {
   UpdateToasts: object
   OnboardingGate: { session: SessionContext; onComplete: () => void }
   OnboardingWizard: { session: SessionContext; onComplete: () => void; onLogout: () => void }
+
+  /** In place of the shell, once the practice has closed. */
+  ClosedPracticeScreen: { practiceName: string; request: CloseRequest; onSignOut: () => void }
 
   // Around the shell.
   NeedYouProvider: ShellProps & { children: ReactNode }

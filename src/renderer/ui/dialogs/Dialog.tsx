@@ -24,6 +24,8 @@ export interface DialogProps {
   action?: DialogAction | undefined
   /** Null leaves the button out. */
   cancelLabel?: ReactNode
+  /** For a left button that does something other than close, such as "Back". */
+  onCancel?: () => void
   /** Replaces the two buttons. */
   footer?: ReactNode
   /** Disables the buttons and keeps the dialog open. */
@@ -32,6 +34,7 @@ export interface DialogProps {
   error?: ReactNode
   /** Defaults to true only without an `action`, so that a stray click never discards what was typed. */
   closeOnOutsideClick?: boolean
+  closeButton?: boolean
   width?: number
   centered?: boolean
   /** For a dialog outside the shell that has to lie above other dialogs or the lock screen. */
@@ -55,10 +58,12 @@ function OpenDialog({
   onClose,
   action,
   cancelLabel = 'Cancel',
+  onCancel = onClose,
   footer,
   busy = false,
   error,
   closeOnOutsideClick = !action,
+  closeButton = true,
   width = 480,
   centered = false,
   zIndex,
@@ -77,8 +82,8 @@ function OpenDialog({
 
   const buttons = action && (
     <>
-      {onClose && cancelLabel !== null && (
-        <Button disabled={busy} onClick={onClose}>
+      {onCancel && cancelLabel !== null && (
+        <Button disabled={busy} onClick={onCancel}>
           {cancelLabel}
         </Button>
       )}
@@ -114,7 +119,7 @@ function OpenDialog({
       centered={centered}
       {...(zIndex === undefined ? {} : { zIndex })}
       {...(className === undefined ? {} : { className })}
-      closable={!!onClose && { disabled: busy }}
+      closable={closeButton && !!onClose && { disabled: busy }}
       keyboard={dismissible}
       mask={{ closable: dismissible && closeOnOutsideClick }}
       onCancel={() => dismissible && onClose()}

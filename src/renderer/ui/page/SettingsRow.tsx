@@ -6,6 +6,7 @@ import { ChevronRightIcon } from '#ui/icons/icons.ts'
 import { onActivateKey } from '#ui/onActivateKey.ts'
 
 export interface SettingsRowProps {
+  icon?: ReactNode
   label: ReactNode
   description?: ReactNode
   value?: ReactNode
@@ -13,11 +14,16 @@ export interface SettingsRowProps {
   onClick?: (() => void) | undefined
 }
 
-export function SettingsRow({ label, description, value, control, onClick }: SettingsRowProps) {
+export function SettingsRow({ icon, label, description, value, control, onClick }: SettingsRowProps) {
   const press = onClick && { role: 'button', tabIndex: 0, onClick: () => onClick() }
   return (
     <div className={cx('kivo-settings-row', onClick && 'kivo-settings-row--interactive')}>
       <div className="kivo-settings-row__main" {...press} onKeyDown={onActivateKey(onClick)}>
+        {icon && (
+          <span className="kivo-settings-row__icon" aria-hidden>
+            {icon}
+          </span>
+        )}
         <div className="kivo-settings-row__text">
           <div className="kivo-settings-row__label">{label}</div>
           {description && <div className="kivo-settings-row__desc">{description}</div>}

@@ -1,0 +1,4 @@
+import { createStore } from '#renderer/data/createStore.ts'
+
+/** Set on the way to the Data and BAA section, whose close card then opens its dialog once. */
+export const openCloseOnArrival = createStore(false)

@@ -1,0 +1,121 @@
+import './dataSection.css'
+import { useId, useState } from 'react'
+
+import { ClosePracticeCard } from '#renderer/account/closing/ClosePracticeCard.tsx'
+import { CardBody, Column, Columns, Hint, RowEnd, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
+import { useOpenLink } from '#renderer/account/settings/useOpenLink.ts'
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { ContactSupportModal } from '#renderer/frame/help/ContactSupportModal.tsx'
+import { SupportRows } from '#renderer/frame/help/SupportRows.tsx'
+import type { SectionProps } from '#renderer/frame/shell/feature.ts'
+import { CheckIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { SettingsRow } from '#ui/page/SettingsRow.tsx'
+import { SettingsSection } from '#ui/page/SettingsSection.tsx'
+
+import { AppCard } from './AppCard.tsx'
+import { BaaCard } from './BaaCard.tsx'
+import { retentionText } from './dataWords.ts'
+import { EraseModal } from './EraseModal.tsx'
+import { SubprocessorsView } from './SubprocessorsView.tsx'
+
+const TERMS_URL = `${kivoConfig.siteUrl}/terms`
+const PRIVACY_URL = `${kivoConfig.siteUrl}/privacy`
+
+const EXPORT_ITEMS = [
+  'Form submissions and files',
+  'Contacts',
+  'Calls, voicemails and recordings',
+  'Texts and chats',
+  'Appointments',
+  'Activity history',
+]
+
+export function DataSection({ owner, practiceName, lines }: SectionProps) {
+  const [listOpen, setListOpen] = useState(false)
+  const openLink = useOpenLink()
+  const legal = useLoad({ key: ['account', 'legal'], load: () => window.kivo.legal.status() }).data?.current
+  if (listOpen) return <SubprocessorsView onBack={() => setListOpen(false)} />
+  return (
+    <SectionLayout
+      title="Data and BAA"
+      sub="Your agreement with Kivo, how long data is kept, and taking it with you."
+      wide
+    >
+      <Columns>
+        <Column>
+          <ExportCard />
+          <RetentionCard />
+        </Column>
+        <Column>
+          <BaaCard currentVersion={legal?.baa?.version ?? null} onOpenSubprocessors={() => setListOpen(true)} />
+          <SettingsSection title="Legal">
+            <SettingsRow label="Terms of Service" onClick={() => openLink(legal?.terms?.url || TERMS_URL)} />
+            <SettingsRow label="Privacy Policy" onClick={() => openLink(legal?.privacy?.url || PRIVACY_URL)} />
+          </SettingsSection>
+          {owner && <ClosePracticeCard practiceName={practiceName} lines={lines} />}
+          <AppCard />
+          <SupportCard />
+        </Column>
+      </Columns>
+    </SectionLayout>
+  )
+}
+
+function ExportCard() {
+  const noteId = useId()
+  return (
+    <SettingsSection
+      title="Export everything"
+      description="One ZIP file with all of your practice data, locked with a password you choose."
+    >
+      <CardBody>
+        <ul className="kivo-data-section__exports">
+          {EXPORT_ITEMS.map((item) => (
+            <li key={item}>
+              <CheckIcon size={14} />
+              {item}
+            </li>
+          ))}
+        </ul>
+        <RowEnd>
+          <button type="button" className="kivo-btn-tinted" disabled aria-describedby={noteId}>
+            Export…
+          </button>
+          <Hint id={noteId}>Export isn’t available in the app yet.</Hint>
+        </RowEnd>
+      </CardBody>
+    </SettingsSection>
+  )
+}
+
+function RetentionCard() {
+  const [erasing, setErasing] = useState(false)
+  const days = useLoad({ key: ['account', 'retention'], load: () => window.kivo.practiceSecurity.retentionDays() })
+  const onServers = retentionText(days.data)
+  return (
+    <SettingsSection title="How long data is kept" description="Set by Kivo for every practice.">
+      <SettingsRow label="This computer" value="Until you erase it" />
+      {onServers && <SettingsRow label="Waiting on Kivo’s servers, encrypted" value={onServers} />}
+      <SettingsRow
+        label={
+          <LinkButton tone="urgent" onClick={() => setErasing(true)}>
+            Erase Kivo data on this computer…
+          </LinkButton>
+        }
+      />
+      {erasing && <EraseModal onClose={() => setErasing(false)} />}
+    </SettingsSection>
+  )
+}
+
+function SupportCard() {
+  const [writing, setWriting] = useState(false)
+  return (
+    <SettingsSection title="Get help" description="Email a person at Kivo.">
+      <SupportRows onWrite={() => setWriting(true)} />
+      {writing && <ContactSupportModal onClose={() => setWriting(false)} />}
+    </SettingsSection>
+  )
+}

@@ -1,0 +1,62 @@
+import { useEffect, useRef, useState } from 'react'
+
+import { FormStack } from '#renderer/account/settings/SectionLayout.tsx'
+import { DangerDialog } from '#ui/DangerDialog.tsx'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+
+import { eraseThisComputer, type Erased } from './eraseThisComputer.ts'
+
+const ERASE_NOT_REMOVED_TEXT =
+  'Kivo data on this computer was erased, but this computer couldn’t be removed from your account. Remove it in Sign-in and devices on another device.'
+
+export function EraseModal({ onClose }: { onClose: () => void }) {
+  const [erased, setErased] = useState<Erased | null>(null)
+  const mounted = useRef(false)
+
+  async function erase() {
+    const result = await eraseThisComputer()
+    if (result.removedFromAccount !== false || !mounted.current) result.restart()
+    setErased(result)
+  }
+
+  // However the last step goes away, the screens behind it show data that no longer exists.
+  useEffect(() => {
+    mounted.current = true
+    return () => {
+      mounted.current = false
+      erased?.restart()
+    }
+  }, [erased])
+
+  if (erased) {
+    return (
+      <Dialog
+        title="Erased"
+        width={460}
+        cancelLabel={null}
+        action={{ label: 'OK', onClick: onClose }}
+        onClose={onClose}
+      >
+        <FormStack>
+          {erased.removedFromAccount === false && <p role="alert">{ERASE_NOT_REMOVED_TEXT}</p>}
+          <p>{erased.onCall ? 'Kivo restarts when your call ends.' : 'Kivo restarts with nobody signed in.'}</p>
+        </FormStack>
+      </Dialog>
+    )
+  }
+  return (
+    <DangerDialog
+      title="Erase Kivo data on this computer?"
+      bullets={[
+        'Messages, calls, contacts and keys saved on this computer are removed.',
+        'You’re signed out here. Other computers and phones aren’t affected.',
+        'Signing in again sets this computer up like a new one.',
+      ]}
+      keepLabel="Cancel"
+      confirmLabel="Erase"
+      busyLabel="Erasing…"
+      run={erase}
+      onClose={onClose}
+    />
+  )
+}

@@ -1,0 +1,49 @@
+import { useState } from 'react'
+
+import { Field, FormStack, Hint } from '#renderer/account/settings/SectionLayout.tsx'
+import { useAction } from '#renderer/data/useAction.ts'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { PasswordField } from '#ui/PasswordField.tsx'
+
+const MIN_LENGTH = 8
+
+export function PasswordModal({ onClose, onDone }: { onClose: () => void; onDone: () => void }) {
+  const [typed, setTyped] = useState({ current: '', next: '', repeat: '' })
+  const { current, next, repeat } = typed
+  const change = useAction(() => window.kivo.profile.changePassword(current, next), { inline: true, onDone })
+  const mismatch = repeat !== '' && repeat !== next
+  const complete = current !== '' && next.length >= MIN_LENGTH && repeat === next
+
+  const input = (name: keyof typeof typed) => (labelled: object) => (
+    <PasswordField
+      {...labelled}
+      autoComplete={name === 'current' ? 'current-password' : 'new-password'}
+      autoFocus={name === 'current'}
+      disabled={change.busy}
+      value={typed[name]}
+      onChange={({ target }) => setTyped({ ...typed, [name]: target.value })}
+    />
+  )
+
+  return (
+    <Dialog
+      title="Change password"
+      width={440}
+      busy={change.busy}
+      error={change.error}
+      action={{ label: 'Change password', busyLabel: 'Changing…', disabled: !complete, onClick: change.run }}
+      onClose={onClose}
+    >
+      <FormStack>
+        <Field label="Current password">{input('current')}</Field>
+        <Field label="New password" hint="At least 8 characters." invalid={next !== '' && next.length < MIN_LENGTH}>
+          {input('next')}
+        </Field>
+        <Field label="New password again" hint={mismatch && 'Doesn’t match.'} invalid={mismatch}>
+          {input('repeat')}
+        </Field>
+        <Hint>Your messages stay readable. Your other devices ask for the new password next time.</Hint>
+      </FormStack>
+    </Dialog>
+  )
+}

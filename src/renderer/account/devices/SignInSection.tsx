@@ -1,0 +1,118 @@
+import { Select } from 'antd'
+import { useState } from 'react'
+
+import { RowEnd, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
+import { UnreadRow } from '#renderer/account/settings/UnreadRow.tsx'
+import { useOpenLink } from '#renderer/account/settings/useOpenLink.ts'
+import { usePrefs } from '#renderer/account/settings/usePrefs.ts'
+import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import { SNAPSHOT_KEY, useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { tellPages } from '#renderer/data/pageEvents.ts'
+import { reloadQueries } from '#renderer/data/queryClient.ts'
+import { RecoveryCodeRow } from '#renderer/frame/recovery/RecoveryCodeRow.tsx'
+import { LOCK_MINUTES_OPTIONS } from '#shared/computerPrefs.ts'
+import { ExternalLinkIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { SettingsRow } from '#ui/page/SettingsRow.tsx'
+import { SettingsSection } from '#ui/page/SettingsSection.tsx'
+import { StatusTag } from '#ui/StatusTag.tsx'
+
+import { DeviceList } from './DeviceList.tsx'
+import { PasswordModal } from './PasswordModal.tsx'
+
+export function SignInSection() {
+  const saved = useSaved()
+  const [changingPassword, setChangingPassword] = useState(false)
+  return (
+    <SectionLayout title="Sign-in and devices" sub="How you sign in, and where you are signed in.">
+      <SettingsSection>
+        <SettingsRow
+          label="Password"
+          description="It also unlocks your messages. A password manager helps."
+          control={<LinkButton onClick={() => setChangingPassword(true)}>Change</LinkButton>}
+        />
+        <TwoStepRow />
+        <RecoveryCodeRow onSaved={saved} />
+      </SettingsSection>
+      <DeviceList />
+      <SettingsSection>
+        <LockRow />
+      </SettingsSection>
+      {changingPassword && (
+        <PasswordModal
+          onClose={() => setChangingPassword(false)}
+          onDone={() => {
+            setChangingPassword(false)
+            saved()
+          }}
+        />
+      )}
+    </SectionLayout>
+  )
+}
+
+/** Picks up what changed in the browser without reloading the page, which would end a running call. */
+function refreshAfterPortal() {
+  const refresh = () => {
+    tellPages('kivo-session-refresh', null)
+    return reloadQueries(SNAPSHOT_KEY)
+  }
+  // Without the upgrade, the present session still holds.
+  void window.kivo.auth.upgradeSession().then(refresh, refresh)
+}
+
+function TwoStepRow() {
+  const label = 'Two-step sign-in'
+  const snapshot = useSnapshot()
+  const openLink = useOpenLink()
+  if (!snapshot.data) return <UnreadRow label={label} from={snapshot} />
+  const { mfa_enabled: enabled, mfa_method: method } = snapshot.data.security
+
+  function openPortal() {
+    window.addEventListener('focus', refreshAfterPortal, { once: true })
+    openLink(`${kivoConfig.authPortalUrl}?flow=mfa_enroll`)
+  }
+
+  return (
+    <SettingsRow
+      label={label}
+      description={!enabled ? 'Not set up' : method === 'passkey' ? 'Passkey' : 'Authenticator app'}
+      control={
+        <RowEnd>
+          {enabled && <StatusTag tone="tint">On</StatusTag>}
+          <button type="button" className="kivo-btn-tinted" onClick={openPortal}>
+            {enabled ? 'Manage' : 'Set up'}
+            <ExternalLinkIcon size={14} />
+          </button>
+        </RowEnd>
+      }
+    />
+  )
+}
+
+const LOCK_CHOICES = LOCK_MINUTES_OPTIONS.map((value) => ({
+  value,
+  label: value === 60 ? 'After 1 hour' : `After ${value} minutes`,
+}))
+
+function LockRow() {
+  const label = 'Lock Kivo on this computer'
+  const [prefs, save, read] = usePrefs()
+  if (!prefs) return <UnreadRow label={label} from={read} />
+  return (
+    <SettingsRow
+      label={label}
+      description="Asks for your password again after you have been away."
+      control={
+        <Select
+          aria-label={label}
+          options={LOCK_CHOICES}
+          popupMatchSelectWidth={false}
+          value={prefs.lock_minutes}
+          onChange={(minutes) => save({ lock_minutes: minutes })}
+        />
+      }
+    />
+  )
+}

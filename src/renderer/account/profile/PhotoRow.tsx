@@ -1,0 +1,95 @@
+import { useRef } from 'react'
+
+import { ErrorLine, RowEnd } from '#renderer/account/settings/SectionLayout.tsx'
+import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import { tellPages } from '#renderer/data/pageEvents.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { photoProblem, PHOTO_TYPES } from '#shared/account.ts'
+import { Avatar } from '#ui/Avatar.tsx'
+import { UploadIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { SettingsRow } from '#ui/page/SettingsRow.tsx'
+
+interface PhotoRowProps {
+  name: string
+  url: string | null
+  onChanged: (url: string | null) => void
+  /** Reads the photo again, after a change whose outcome isn't known. */
+  onUnknown: () => unknown
+}
+
+const base64Of = (file: File) =>
+  new Promise<string>((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(typeof reader.result === 'string' ? (reader.result.split(',')[1] ?? '') : '')
+    reader.onerror = () => reject(new Error('That file couldn’t be read.'))
+    reader.readAsDataURL(file)
+  })
+
+async function upload(file: File): Promise<string | null> {
+  const problem = photoProblem(file.type, file.size)
+  if (problem) throw new Error(problem)
+  const { url } = await window.kivo.profile.uploadAvatar({ mime: file.type, dataB64: await base64Of(file) })
+  tellPages('kivo-session-refresh', null)
+  return url
+}
+
+export function PhotoRow({ name, url, onChanged, onUnknown }: PhotoRowProps) {
+  const saved = useSaved()
+  const picker = useRef<HTMLInputElement>(null)
+  const change = useAction(
+    (file: File | null) => (file ? upload(file) : window.kivo.profile.removeAvatar().then(() => null)),
+    {
+      inline: true,
+      keyOf: (file) => (file ? 'upload' : 'remove'),
+      onDone: (next) => {
+        onChanged(next)
+        saved()
+      },
+    },
+  )
+  const run = (file: File | null) => void change.attempt(file).then((done) => done || onUnknown())
+
+  return (
+    <SettingsRow
+      label="Profile photo"
+      description={
+        <>
+          Shown in Team chat and on calls.
+          <ErrorLine>{change.error}</ErrorLine>
+        </>
+      }
+      control={
+        <RowEnd>
+          {url && (
+            <LinkButton disabled={change.busy} onClick={() => run(null)}>
+              Remove
+            </LinkButton>
+          )}
+          <button
+            type="button"
+            className="kivo-btn-tinted"
+            disabled={change.busy}
+            onClick={() => picker.current?.click()}
+          >
+            <UploadIcon size={16} />
+            {change.isBusy('upload') ? 'Uploading…' : 'Upload'}
+          </button>
+          <input
+            ref={picker}
+            type="file"
+            hidden
+            accept={PHOTO_TYPES.join(',')}
+            onChange={({ target }) => {
+              const file = target.files?.[0]
+              if (file) run(file)
+              // Lets the same file be picked again.
+              target.value = ''
+            }}
+          />
+          <Avatar name={name} src={url} size={40} />
+        </RowEnd>
+      }
+    />
+  )
+}

@@ -1,0 +1,93 @@
+// The building blocks of a settings section, besides the cards and rows of the design system.
+import './settings.css'
+import { useId, type ReactNode } from 'react'
+
+import { cx } from '#ui/cx.ts'
+
+interface Children {
+  children?: ReactNode
+}
+
+interface SectionHeadProps {
+  title: string
+  sub: string
+}
+
+export const SectionHead = ({ title, sub }: SectionHeadProps) => (
+  <header className="kivo-settings__head">
+    <h2>{title}</h2>
+    <p>{sub}</p>
+  </header>
+)
+
+export const SectionLayout = ({
+  title,
+  sub,
+  wide = false,
+  children,
+}: SectionHeadProps & Children & { wide?: boolean }) => (
+  <div className={cx('kivo-settings__section', wide && 'kivo-settings__section--wide')}>
+    <SectionHead title={title} sub={sub} />
+    {children}
+  </div>
+)
+
+/** Side by side where there is room. */
+export const Columns = ({ children }: Children) => <div className="kivo-settings__cols">{children}</div>
+
+export const Column = ({ children }: Children) => <div className="kivo-settings__col">{children}</div>
+
+/** A small heading above a card. */
+export const CardLabel = ({ children }: Children) => <h3 className="kivo-settings__label">{children}</h3>
+
+/** The part of a card that isn't rows. */
+export const CardBody = ({ children }: Children) => <div className="kivo-settings__card-body">{children}</div>
+
+/** Several controls at the end of a row. */
+export const RowEnd = ({ children }: Children) => <div className="kivo-settings__end">{children}</div>
+
+export const Hint = ({ id, children }: Children & { id?: string }) => (
+  <p id={id} className="kivo-settings__hint">
+    {children}
+  </p>
+)
+
+/** Draws nothing without a message. */
+export const ErrorLine = ({ children }: Children) =>
+  children && (
+    <p className="kivo-settings__error" role="alert">
+      {children}
+    </p>
+  )
+
+/** Spaces the paragraphs and fields of a dialog. */
+export const FormStack = ({ children }: Children) => <div className="kivo-settings__form">{children}</div>
+
+interface FieldProps {
+  label: string
+  hint?: string | false
+  invalid?: boolean
+  children: (input: {
+    id: string
+    'aria-describedby': string
+    'aria-invalid': boolean
+    status: 'error' | ''
+  }) => ReactNode
+}
+
+/** A labelled input with a line beneath it, which turns into an error while the input is invalid. */
+export function Field({ label, hint, invalid = false, children }: FieldProps) {
+  const id = useId()
+  const hintId = `${id}-hint`
+  return (
+    <div className="kivo-settings__field">
+      <label htmlFor={id}>{label}</label>
+      {children({ id, 'aria-describedby': hintId, 'aria-invalid': invalid, status: invalid ? 'error' : '' })}
+      {hint && (
+        <p id={hintId} className={invalid ? 'kivo-settings__error' : 'kivo-settings__hint'}>
+          {hint}
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,11 @@
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { readSettingsSnapshot } from '#shared/settingsSnapshot.ts'
+
+export const SNAPSHOT_KEY = ['account', 'snapshot'] as const
+
+export const useSnapshot = () =>
+  useLoad({
+    key: SNAPSHOT_KEY,
+    load: async () => readSettingsSnapshot(await window.kivo.settings.getSnapshot()),
+    live: { pollMs: false },
+  })
