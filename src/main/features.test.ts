@@ -18,6 +18,7 @@ feed sms_message
 feed voicemail
 feed voicemail_transcript
 line sync after: outbound_calls_merge_failed
+line sync after: secure_chat_catch_up_failed
 line sync before: line_key_updates_check_failed
 line sync beside: practice_key_sync_failed
 session leaving: emergency reports
@@ -41,6 +42,9 @@ signal people
 signal port_out
 signal quick_replies
 signal scheduling_waitlist
+signal secure-chat:message
+signal secure-chat:read
+signal secure-chat:session-closed
 signal website_chat
 `
 

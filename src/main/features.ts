@@ -15,6 +15,7 @@ import './lines/signal/signalNotices.ts'
 import './messages/links/linkPreviewService.ts'
 import './messages/messagesService.ts'
 import './practice/quickReplies/quickRepliesListeners.ts'
+import './messages/secure/secureChatListeners.ts'
 import './signIn/lockService.ts'
 import './signIn/wipeService.ts'
 import { accountHandlers } from './account/accountIpc.ts'
@@ -29,9 +30,13 @@ import { feedHandlers } from './lines/feed/feedIpc.ts'
 import { lineControlHandlers } from './lines/lineControlsIpc.ts'
 import { lineHandlers } from './lines/linesIpc.ts'
 import { userHandlers } from './lines/usersIpc.ts'
+import { bulkTextHandlers } from './messages/group/bulkTextsIpc.ts'
 import { messageHandlers } from './messages/messagesIpc.ts'
 import { paymentHandlers } from './payments/paymentsIpc.ts'
+import { secureChatHandlers } from './messages/secure/secureChatIpc.ts'
+import { mailingListHandlers } from './newsletters/mailingListsIpc.ts'
 import { quickReplyHandlers } from './practice/quickReplies/quickRepliesIpc.ts'
+import { chatbotHandlers } from './receptionist/chatbotIpc.ts'
 import { signInHandlers } from './signIn/signInIpc.ts'
 import { systemHandlers } from './system/systemIpc.ts'
 
@@ -53,4 +58,8 @@ export const handlerTables: HandlerTable[] = [
   callHistoryHandlers,
   messageHandlers,
   quickReplyHandlers,
+  secureChatHandlers,
+  bulkTextHandlers,
+  chatbotHandlers,
+  mailingListHandlers,
 ]

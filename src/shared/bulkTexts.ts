@@ -1,6 +1,9 @@
+import { formatDate } from './day.ts'
+
 export const BULK_MAX_BODY = 1600
 /** Also the most appointment ids in one audience. */
 export const BULK_MAX_NUMBERS = 1000
+export const E164_PATTERN = /^\+[1-9]\d{6,14}$/
 
 export const GROUP_MOMENTS = [
   'clinician_out',
@@ -63,6 +66,19 @@ export interface QuietHours {
   start: string
   end: string
   enabled: boolean
+}
+
+/** False when the window or the zone can't be read: the server has the last word. */
+export function inQuietHours(window: QuietHours | null, timeZone: string | null, at: number): boolean {
+  if (!window?.enabled) return false
+  const { start, end } = window
+  if (![start, end].every((time) => /^\d{2}:\d{2}$/.test(time))) return false
+  try {
+    const time = formatDate(at, 'clock24', timeZone ?? undefined)
+    return start < end ? time < start || time >= end : time < start && time >= end
+  } catch {
+    return false
+  }
 }
 
 /** Who a group text would reach, counted before it is sent. */
@@ -145,6 +161,30 @@ export interface BulkTextRefusal {
   error: string
   code?: string
   next_allowed_at?: string
+  /** With "UNKNOWN" from a create: what to look for in the list. */
+  lookFor?: CreateAttempt
+}
+
+export interface CreateAttempt {
+  lineId: string
+  kind: AudienceKind
+  body: string
+  /** The earliest that the server can have received it, on the server's clock. */
+  since: number
+}
+
+/** Finds what a create made whose response was lost. */
+export function findCreated(items: BulkText[], { lineId, kind, body, since }: CreateAttempt): BulkText | undefined {
+  // The server may keep whole seconds only.
+  const earliest = since - (since % 1000)
+  return items.find(
+    (item) =>
+      item.line_id === lineId &&
+      item.body === body &&
+      (item.audience?.kind ?? kind) === kind &&
+      item.status !== 'cancelled' &&
+      Date.parse(item.created_at ?? '') >= earliest,
+  )
 }
 
 export type BulkTextList = { available: false } | { available: true; items: BulkText[] }

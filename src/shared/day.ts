@@ -35,6 +35,8 @@ const STYLES = {
   numericDate: { month: '2-digit', day: '2-digit', year: 'numeric' },
   /** "9:05 AM" */
   clock: { hour: 'numeric', minute: '2-digit' },
+  /** "09:05" */
+  clock24: { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' },
 } satisfies Record<string, Intl.DateTimeFormatOptions>
 
 export type DateStyle = keyof typeof STYLES

@@ -56,6 +56,16 @@ export interface SecureChatPage {
   /** Oldest first. */
   messages: SecureChatMessage[]
   next_cursor: string | null
+  /** Why messages may be missing from the page. */
+  gap: HistoryGap | null
+}
+
+export type HistoryGap = 'unreachable' | 'no_key'
+
+export interface SecureTextSent {
+  message_id: string
+  timestamp: number
+  status: SecureMessageStatus
 }
 
 /** A picked photo after the page has re-encoded it. */

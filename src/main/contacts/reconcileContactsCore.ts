@@ -4,6 +4,7 @@ import { matchKey } from '#shared/contacts.ts'
 import { DAY_MS } from '#shared/day.ts'
 import type { LineAppointment } from '#shared/lines.ts'
 import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { cleanEmail } from '#shared/webChat.ts'
 
 import type { PeopleStore } from './peopleCore.ts'
 
@@ -68,7 +69,7 @@ export function createReconcileContacts({ people, warn, ...deps }: ReconcileCont
     for (const visitor of await deps.chatVisitors()) {
       const { phone, email, visitor_name, created_at } = recordOf(visitor)
       const at = toIso(created_at)
-      const who = { phone: textOrNull(phone), email: textOrNull(email), name: textOrNull(visitor_name) }
+      const who = { phone: textOrNull(phone), email: cleanEmail(textOrNull(email)), name: textOrNull(visitor_name) }
       if (at) await people.applyEvent(who, { kind: 'webchat', at }, { kind: 'webchat' })
     }
   }

@@ -13,12 +13,21 @@ export const recordId = z.string().regex(/^[A-Za-z0-9_-]{1,128}$/, 'Invalid id')
 export function checked<Schema extends z.ZodType, Result>(
   schema: Schema,
   run: (argument: z.output<Schema>, from: Sender) => Result,
+  describe: (error: z.ZodError) => string = z.prettifyError,
 ) {
   return (argument: z.input<Schema>, from: Sender): Result => {
     const { success, data, error } = schema.safeParse(argument)
-    if (!success) throw new Error(z.prettifyError(error))
+    if (!success) throw new Error(describe(error))
     return run(data, from)
   }
+}
+
+/** The same for screens that show the error's message: they hear only of the first problem. */
+export function checkedByFirstIssue<Schema extends z.ZodType, Result>(
+  schema: Schema,
+  run: (argument: z.output<Schema>, from: Sender) => Result,
+) {
+  return checked(schema, run, ({ issues }) => issues[0]?.message ?? 'Invalid input')
 }
 
 export const cutText = <Else>(value: unknown, length: number, otherwise: Else): string | Else =>

@@ -27,6 +27,7 @@ import type {
   SecureChatPage,
   SecureChatSession,
   SecureImageAnswer,
+  SecureTextSent,
 } from '#shared/secureChat.ts'
 
 import { asGiven, call } from './define.ts'
@@ -113,10 +114,10 @@ export const secureChat = {
   })).gives<{ session_id: string; invite_url: string }>(),
   listSessions: call('SECURE_CHAT_LIST_SESSIONS', (lineId: string) => ({ lineId })).gives<SecureChatSession[]>(),
   closeSession: call('SECURE_CHAT_CLOSE_SESSION', (sessionId: string) => ({ sessionId })).gives<SecureChatAnswer>(),
-  sendMessage: call('SECURE_CHAT_SEND_MESSAGE', (sessionId: string, body: string) => ({ sessionId, body })).gives<{
-    message_id: string
-    timestamp: number
-  }>(),
+  sendMessage: call('SECURE_CHAT_SEND_MESSAGE', (sessionId: string, body: string) => ({
+    sessionId,
+    body,
+  })).gives<SecureTextSent>(),
   listMessages: call('SECURE_CHAT_LIST_MESSAGES', (sessionId: string, cursor?: string) => ({
     sessionId,
     cursor,

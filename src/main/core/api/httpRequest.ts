@@ -14,6 +14,9 @@ export class AnswerLostError extends Error {
   override readonly name = 'AnswerLostError'
 }
 
+/** The response was cut off at `maxBytes`. */
+export class AnswerTooLargeError extends AnswerLostError {}
+
 export interface HttpOptions {
   method?: string
   headers?: Readonly<Record<string, string>>
@@ -21,6 +24,8 @@ export interface HttpOptions {
   /** How long the server may send nothing, and take nothing, before its answer counts as lost. */
   silenceMs?: number
   signal?: AbortSignal
+  /** For a response whose size a stranger decides. */
+  maxBytes?: number
 }
 
 export interface HttpAnswer {
@@ -59,7 +64,11 @@ export function createHttpRequest(trust: AgentOptions = {}, isPinned?: typeof ce
 /** Sends one request and answers whatever the server does. Rejects with `NotSentError` or `AnswerLostError` alone. */
 export const httpRequest = createHttpRequest()
 
-function send(url: string, { body, silenceMs = 0, ...options }: HttpOptions, agent: SecureAgent): Promise<HttpAnswer> {
+function send(
+  url: string,
+  { body, silenceMs = 0, maxBytes = Infinity, ...options }: HttpOptions,
+  agent: SecureAgent,
+): Promise<HttpAnswer> {
   return new Promise((resolve, reject) => {
     let sent = false
     let answering = false
@@ -80,9 +89,16 @@ function send(url: string, { body, silenceMs = 0, ...options }: HttpOptions, age
     request.setTimeout(silenceMs, () => request.destroy(new Error('SERVER_SILENT')))
     request.once('response', (response) => {
       answering = true
-      const body = createBody(Number(response.headers['content-length']))
-      response.on('data', body.add)
       response.on('error', fail)
+      const cutOff = () => {
+        reject(new AnswerTooLargeError('ANSWER_TOO_LARGE'))
+        request.destroy()
+      }
+      const length = Number(response.headers['content-length'])
+      if (length > maxBytes) return cutOff()
+      const body = createBody(length)
+      let received = 0
+      response.on('data', (part: Buffer) => ((received += part.length) > maxBytes ? cutOff() : body.add(part)))
       response.on('end', () =>
         resolve({ status: response.statusCode ?? 0, headers: response.headers, bytes: body.bytes() }),
       )

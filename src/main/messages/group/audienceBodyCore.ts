@@ -1,0 +1,101 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+
+import { quietly } from '#main/core/async/quietly.ts'
+import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
+import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
+import type { BulkTextAudience } from '#shared/bulkTexts.ts'
+import { DAY_MS, isDay } from '#shared/day.ts'
+import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+
+const OPENED_PER_TURN = 100
+
+export interface AudienceBodyDeps {
+  request: ApiRequest
+  openSealedForLine: OpenSealed['openSealedForLine']
+  now: () => number
+}
+
+interface Span {
+  from: string
+  to: string
+}
+
+/** From the start of one local day to the end of another, as instants. */
+function spanOf(from = '', to = ''): Span | null {
+  if (!isDay(from) || !isDay(to)) return null
+  return { from: new Date(`${from}T00:00:00.000`).toISOString(), to: new Date(`${to}T23:59:59.999`).toISOString() }
+}
+
+const utcDay = (instant: string, shiftMs: number) => new Date(Date.parse(instant) + shiftMs).toISOString().slice(0, 10)
+
+/**
+ * Turns an audience into what the server receives; null when its days don't exist. The numbers of people who booked by
+ * phone are sealed to a line, so they are opened here and sent along. The server keeps those that belong to the audience.
+ */
+export function createAudienceBody({ request, openSealedForLine, now }: AudienceBodyDeps) {
+  async function openNumbers(rows: Record<string, unknown>[], onlyLine?: string | null) {
+    const numbers = new Set<string>()
+    for (const [index, row] of rows.entries()) {
+      if (index % OPENED_PER_TURN === OPENED_PER_TURN - 1) await nextTurn()
+      const [lineId, ciphertext_b64] = [textOrNull(row.line_id), textOrNull(row.contact_sealed_b64)]
+      if (!lineId || !ciphertext_b64 || (onlyLine && lineId !== onlyLine)) continue
+      const contact = quietly(() => openSealedForLine(lineId, { ciphertext_b64 }, numberOrNull(row.key_version)))
+      const number = textOrNull(recordOf(contact).from_number)
+      if (number) numbers.add(number)
+    }
+    return numbers.size > 0 ? { line_numbers: [...numbers] } : {}
+  }
+
+  /** A failed read only leaves numbers out, and the count shows that. */
+  const rowsAt = async (path: string, field: string) =>
+    listOf(recordOf(dataOf(await request(path)))[field]).map(recordOf)
+
+  async function lineSealedNumbers(span: Span | null, lineId?: string | null) {
+    if (!span) return {}
+    const path = `/scheduling/bookings?sources=all&from=${utcDay(span.from, -DAY_MS)}&to=${utcDay(span.to, DAY_MS)}`
+    const booked = (await rowsAt(path, 'bookings')).filter(({ status }) => status !== 'cancelled')
+    return openNumbers(booked, lineId)
+  }
+
+  async function waitlistSealedNumbers(lineId?: string | null) {
+    const waiting = (await rowsAt('/scheduling/waitlist', 'entries')).filter(({ status }) => status === 'waiting')
+    return openNumbers(waiting, lineId)
+  }
+
+  return async function audienceBody(audience: BulkTextAudience): Promise<object | null> {
+    const { kind } = audience
+    switch (kind) {
+      case 'list':
+      case 'numbers':
+        return audience
+      case 'group_visit':
+        return {
+          kind,
+          session_id: audience.session_id,
+          ...(await lineSealedNumbers(spanOf(audience.day, audience.day))),
+        }
+      case 'appointment_ids':
+        return { kind, ids: audience.ids, ...(await lineSealedNumbers(spanOf(audience.from, audience.to))) }
+      case 'active_clients': {
+        const daysAhead = (days: number) => new Date(now() + days * DAY_MS).toISOString()
+        return {
+          ...audience,
+          ...(await lineSealedNumbers({ from: daysAhead(-31 * audience.months), to: daysAhead(180) })),
+        }
+      }
+      case 'waitlist': {
+        const { line_id, form_id } = audience
+        return { kind, ...(line_id ? { line_id } : form_id && { form_id }), ...(await waitlistSealedNumbers(line_id)) }
+      }
+      case 'clinician_day': {
+        const span = spanOf(audience.from, audience.to)
+        return span && { ...audience, ...span, ...(await lineSealedNumbers(span)) }
+      }
+      case 'appointments': {
+        const { line_id } = audience
+        const span = spanOf(audience.from, audience.to)
+        return span && { kind, ...span, ...(line_id && { line_id }), ...(await lineSealedNumbers(span, line_id)) }
+      }
+    }
+  }
+}

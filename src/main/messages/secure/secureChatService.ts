@@ -1,0 +1,53 @@
+import { randomUUID } from 'node:crypto'
+
+import { httpRequest } from '#main/core/api/httpRequest.ts'
+import { serviceClock } from '#main/core/api/serviceClock.ts'
+import { getDb } from '#main/core/database/db.ts'
+import { createLinesStore } from '#main/core/database/linesStore.ts'
+import { notify } from '#main/core/desktop/notify.ts'
+import { saveAs } from '#main/core/desktop/saveAs.ts'
+import { contactEvents, getActiveSession } from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import { decryptFieldFor, encryptFieldFor } from '#main/core/secrets/fieldEncryption.ts'
+import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
+import { lineKeyCache, lineKeyManager } from '#main/keys/keysService.ts'
+import { openSealedBytesForLine } from '#main/lines/feed/lineSyncService.ts'
+import { notifyStored } from '#main/lines/signal/screenEvents.ts'
+import { practiceOrNull } from '#shared/session.ts'
+
+import { rebuildImage } from './photos/imageRebuild.ts'
+import { createPractice } from './secureChatContext.ts'
+import { createSecureChat } from './secureChatCore.ts'
+import { createSecureChatStore } from './secureChatStore.ts'
+
+async function practice() {
+  const isCurrent = sessionEpoch.guard()
+  const session = await getActiveSession.run()
+  const practiceId = session?.token ? practiceOrNull(session.practiceId) : null
+  return practiceId ? createPractice(practiceId, isCurrent, { encryptFieldFor, decryptFieldFor }) : null
+}
+
+export const secureChatService = createSecureChat({
+  request: signedInRequest,
+  httpRequest,
+  store: createSecureChatStore(getDb),
+  practice,
+  lineIds: createLinesStore(getDb).ids,
+  linePublicKey: (lineId) => lineKeyCache.getKeypair(lineId)?.publicKey ?? null,
+  openSealedBytesForLine,
+  verifyPassword: lineKeyManager.verifyPassword,
+  secureChatStarted: (phone, at) => contactEvents.run()?.secureChatStarted(phone, at),
+  rebuildImage,
+  saveAs,
+  notify,
+  notifyStored,
+  now: serviceClock.now,
+  newId: randomUUID,
+  info: logger.info,
+  warn: logger.warn,
+  error: logger.error,
+})
+
+onDecryptedViewsReset(secureChatService.clearCaches)

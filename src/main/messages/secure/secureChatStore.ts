@@ -1,0 +1,141 @@
+import type { Database } from 'better-sqlite3'
+
+import { perConnection } from '#main/core/database/perConnection.ts'
+import type { FinalImageState, SecureChatStatus, SecureDirection, SecureMessageStatus } from '#shared/secureChat.ts'
+
+export interface SessionRow {
+  session_id: string
+  line_id: string
+  patient_phone_display: string
+  status: SecureChatStatus
+  created_at: number
+  last_activity_at: number
+  expires_at: number
+  session_key_enc: Buffer | null
+}
+
+export interface MessageRow {
+  message_id: string
+  session_id: string
+  direction: SecureDirection
+  body_enc: Buffer
+  timestamp: number
+  read_at: number | null
+  status: SecureMessageStatus
+  kind: 'text' | 'image'
+  meta_enc: Buffer | null
+  image_state: 'ready' | FinalImageState | null
+}
+
+/** The practice's messages that the server isn't known to have. */
+const UNSENT = `direction = 'provider' AND status IN ('sending', 'failed', 'unconfirmed')`
+
+const prepareStatements = (db: Database) => ({
+  session: db.prepare<[string], SessionRow>('SELECT * FROM secure_chat_sessions WHERE session_id = ?'),
+  saveSession: db.prepare<[SessionRow]>(
+    `INSERT INTO secure_chat_sessions
+       (session_id, line_id, patient_phone_display, status, created_at, last_activity_at, expires_at, session_key_enc)
+     VALUES (@session_id, @line_id, @patient_phone_display, @status, @created_at, @last_activity_at, @expires_at, @session_key_enc)
+     ON CONFLICT (session_id) DO UPDATE SET session_key_enc = excluded.session_key_enc`,
+  ),
+  close: db.prepare<[string]>(`UPDATE secure_chat_sessions SET status = 'closed' WHERE session_id = ?`),
+  touch: db.prepare<[number, string]>('UPDATE secure_chat_sessions SET last_activity_at = ? WHERE session_id = ?'),
+  unread: db
+    .prepare<[string], number>(
+      `SELECT COUNT(*) FROM secure_chat_messages WHERE session_id = ? AND direction = 'patient' AND read_at IS NULL`,
+    )
+    .pluck(),
+  markRead: db.prepare<[number, string]>(
+    `UPDATE secure_chat_messages SET read_at = ? WHERE session_id = ? AND direction = 'patient' AND read_at IS NULL`,
+  ),
+  markReadByClient: db.prepare<[number, string, string]>(
+    `UPDATE secure_chat_messages SET read_at = ?, status = 'read'
+     WHERE session_id = ? AND direction = 'provider' AND status != 'read' AND message_id IN (SELECT value FROM json_each(?))`,
+  ),
+  message: db.prepare<[string, string], MessageRow>(
+    'SELECT * FROM secure_chat_messages WHERE session_id = ? AND message_id = ?',
+  ),
+  insert: db.prepare<[MessageRow]>(
+    `INSERT OR IGNORE INTO secure_chat_messages
+       (message_id, session_id, direction, body_enc, timestamp, read_at, status, kind, meta_enc, image_state)
+     VALUES (@message_id, @session_id, @direction, @body_enc, @timestamp, @read_at, @status, @kind, @meta_enc, @image_state)`,
+  ),
+  page: db.prepare<[string, number, string, number], MessageRow>(
+    `SELECT * FROM secure_chat_messages WHERE session_id = ? AND (timestamp, message_id) < (?, ?)
+     ORDER BY timestamp DESC, message_id DESC LIMIT ?`,
+  ),
+  unsentTexts: db.prepare<[string], MessageRow>(
+    `SELECT * FROM secure_chat_messages WHERE session_id = ? AND kind = 'text' AND ${UNSENT} ORDER BY timestamp DESC`,
+  ),
+  setUnsent: db.prepare<[SecureMessageStatus, number | null, string]>(
+    `UPDATE secure_chat_messages SET status = ?, timestamp = COALESCE(?, timestamp) WHERE message_id = ? AND ${UNSENT}`,
+  ),
+  setImageState: db.prepare<[MessageRow['image_state'], string]>(
+    'UPDATE secure_chat_messages SET image_state = ? WHERE message_id = ?',
+  ),
+  setMeta: db.prepare<[Buffer, string]>('UPDATE secure_chat_messages SET meta_enc = ? WHERE message_id = ?'),
+  unfetchedImages: db
+    .prepare<[string, number], string>(
+      `SELECT message_id FROM secure_chat_messages
+       WHERE session_id = ? AND kind = 'image' AND image_state IS NULL AND meta_enc IS NOT NULL
+       ORDER BY timestamp DESC LIMIT ?`,
+    )
+    .pluck(),
+  image: db.prepare<[string], { image_enc: Buffer; rebuilt: 0 | 1 }>(
+    'SELECT image_enc, rebuilt FROM secure_chat_images WHERE message_id = ?',
+  ),
+  saveImage: db.prepare<[string, Buffer, number]>(
+    'INSERT OR REPLACE INTO secure_chat_images (message_id, image_enc, stored_at, rebuilt) VALUES (?, ?, ?, 1)',
+  ),
+  deleteImage: db.prepare<[string]>('DELETE FROM secure_chat_images WHERE message_id = ?'),
+})
+
+export type SecureChatStore = ReturnType<typeof createSecureChatStore>
+
+export function createSecureChatStore(getDb: () => Database) {
+  const sql = perConnection(getDb, prepareStatements)
+  const inTransaction = (work: () => void) => getDb().transaction(work)()
+
+  return {
+    session: (sessionId: string) => sql().session.get(sessionId),
+    /** Of a session that exists, only the key is replaced. */
+    saveSession: (row: SessionRow) => void sql().saveSession.run(row),
+    closeSession: (sessionId: string) => void sql().close.run(sessionId),
+    setLastActivity: (sessionId: string, at: number) => void sql().touch.run(at, sessionId),
+    unreadCount: (sessionId: string) => sql().unread.get(sessionId) ?? 0,
+    markRead: (sessionId: string, at: number) => sql().markRead.run(at, sessionId).changes,
+    markReadByClient: (sessionId: string, messageIds: string[], at: number) =>
+      sql().markReadByClient.run(at, sessionId, JSON.stringify(messageIds)).changes > 0,
+
+    message: (sessionId: string, messageId: string) => sql().message.get(sessionId, messageId),
+    /** False when the message is there already. */
+    insertMessage: (row: MessageRow) => sql().insert.run(row).changes > 0,
+    /** Newest first. */
+    messagesBefore: (sessionId: string, timestamp: number, messageId: string, limit: number) =>
+      sql().page.all(sessionId, timestamp, messageId, limit),
+    unsentTexts: (sessionId: string) => sql().unsentTexts.all(sessionId),
+    /** Leaves a message alone once it has been sent: the server's copy or a read receipt may overtake the response. */
+    setSendStatus: (messageId: string, status: SecureMessageStatus, timestamp: number | null = null) =>
+      sql().setUnsent.run(status, timestamp, messageId).changes > 0,
+
+    unfetchedImages: (sessionId: string, limit: number) => sql().unfetchedImages.all(sessionId, limit),
+    image: (messageId: string) => sql().image.get(messageId),
+    setImageMeta: (messageId: string, metaEnc: Buffer) => void sql().setMeta.run(metaEnc, messageId),
+    queueImage: (row: MessageRow, imageEnc: Buffer) =>
+      inTransaction(() => {
+        sql().insert.run({ ...row, image_state: 'ready' })
+        sql().saveImage.run(row.message_id, imageEnc, row.timestamp)
+      }),
+    saveRebuiltImage: (messageId: string, imageEnc: Buffer, metaEnc: Buffer, at: number) =>
+      inTransaction(() => {
+        sql().saveImage.run(messageId, imageEnc, at)
+        sql().setMeta.run(metaEnc, messageId)
+        sql().setImageState.run('ready', messageId)
+      }),
+    giveUpImage: (messageId: string, state: FinalImageState) =>
+      inTransaction(() => {
+        sql().deleteImage.run(messageId)
+        sql().setImageState.run(state, messageId)
+      }),
+  }
+}

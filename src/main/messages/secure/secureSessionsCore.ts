@@ -1,0 +1,193 @@
+import { randomBytes } from 'node:crypto'
+
+import { importPublicKey, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
+import { warnOf } from '#main/core/logEvent.ts'
+import { dataOf, type ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/day.ts'
+import { listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import type { SecureChatAnswer, SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
+
+import { requirePractice, type SecureChatContext } from './secureChatContext.ts'
+import { SESSION_KEY_BYTES } from './secureChatCrypto.ts'
+import {
+  maskPhone,
+  saysOk,
+  sessionFromApi,
+  sessionPath,
+  SESSIONS_PATH,
+  type ListedSession,
+} from './secureChatRecords.ts'
+import type { SecureHistory } from './secureHistoryCore.ts'
+import type { SessionKeys } from './sessionKeysCore.ts'
+
+const SESSION_LIFETIME_MS = 4 * HOUR_MS
+/** A chat that ended while this computer was off may hold an unread message. Older ones are read when they are opened. */
+const CATCH_UP_MS = 7 * DAY_MS
+const CATCH_UP_PAUSE_MS = MINUTE_MS
+
+export interface SecureSessionsDeps extends SecureChatContext {
+  /** Null unless the line's key pair is in memory. */
+  linePublicKey: (lineId: string) => Buffer | null
+  lineIds: () => string[]
+  secureChatStarted: (phone: string, at: number) => void
+}
+
+export function createSecureSessions(deps: SecureSessionsDeps, keys: SessionKeys, history: SecureHistory) {
+  const { request, store, now, info, warn } = deps
+  /** By session, the listed time of last activity up to which its history is known to be complete. */
+  const syncedUpTo = new Map<string, number>()
+  /** By line, when all its chats were last known to be complete. */
+  const caughtUpAt = new Map<string, number>()
+
+  async function publicKeyOf(lineId: string): Promise<Buffer> {
+    const held = deps.linePublicKey(lineId)
+    if (held) return held
+    const answer = await request('/users/me/line-keys')
+    const listed = listOf(recordOf(dataOf(answer)).keys).map(recordOf)
+    const ids = listed.map((key) => textOf(key.line_id))
+    info('secure_chat_key_lookup', {
+      requested_line_id: lineId,
+      available_line_ids: ids,
+      keys_count: listed.length,
+      status: answer.status,
+    })
+    const publicKey = textOrNull(listed.find((key) => key.line_id === lineId)?.public_key_b64)
+    if (!publicKey) throw new Error(`Line key not found for ${lineId}. Available: [${ids.join(', ')}]`)
+    return importPublicKey(publicKey)
+  }
+
+  async function fetchSessions(lineId: string): Promise<ListedSession[]> {
+    const answer = await request(`${SESSIONS_PATH}?line_id=${encodeURIComponent(lineId)}`, { usable: saysOk })
+    if (answer.outcome !== 'done') throw new Error(`secure_chat_list_failed:${answer.status}`)
+    return listOf(recordOf(answer.data).sessions).flatMap((row) => sessionFromApi(row, lineId) ?? [])
+  }
+
+  /** A chat whose creation response was lost has no link to send, yet it would be listed as "Invite sent". */
+  async function closeOrphan(lineId: string, sealed: string): Promise<void> {
+    for (const { session_id, status } of await fetchSessions(lineId)) {
+      if (status !== 'pending' || store.session(session_id)?.patient_phone_display.match(/\d/)) continue
+      if ((await keys.fetchSealedKey(session_id)).sealed === sealed) await closeSession(session_id)
+    }
+  }
+
+  async function createSession(line_id: string, patient_phone: string, patient_email?: string) {
+    const practice = await requirePractice(deps)
+    const raw = randomBytes(SESSION_KEY_BYTES)
+    const sealed = sealMessage(raw.toString('base64'), await publicKeyOf(line_id)).ciphertext_b64
+    const body = { line_id, patient_phone, ...(patient_email && { patient_email }), sealed_session_key: sealed }
+    const answer = await request(SESSIONS_PATH, { method: 'POST', body })
+    practice.assertCurrent()
+    const created = recordOf(dataOf(answer))
+    const [session_id, base] = [textOrNull(created.session_id), textOrNull(created.invite_url_base)]
+    if (!saysOk(created) || !session_id || !base) {
+      if (answer.outcome === 'unknown')
+        await closeOrphan(line_id, sealed).catch(warnOf(warn, 'secure_chat_orphan_left'))
+      throw new Error('Failed to create session')
+    }
+
+    const at = now()
+    const invite_url = `${base}#k=${raw.toString('base64url')}`
+    const times = { created_at: at, last_activity_at: at, expires_at: at + SESSION_LIFETIME_MS }
+    const patient_phone_display = maskPhone(patient_phone)
+    await keys.keep(practice, { session_id, line_id, patient_phone_display, status: 'pending', ...times }, raw)
+    deps.secureChatStarted(patient_phone, at)
+    info('secure_chat_session_created', { session_id, line_id })
+    return { session_id, invite_url }
+  }
+
+  /** After a lost response, the chat's listed status may still prove that the request was carried out. */
+  async function answerOf(
+    answer: ServiceAnswer,
+    sessionId: string,
+    proof: SecureChatStatus,
+  ): Promise<SecureChatAnswer> {
+    if (answer.outcome !== 'unknown') return { ok: saysOk(dataOf(answer)) }
+    const lineId = store.session(sessionId)?.line_id
+    const listed = lineId ? await fetchSessions(lineId).catch(() => []) : []
+    const proven = listed.some(({ session_id, status }) => session_id === sessionId && status === proof)
+    return proven ? { ok: true } : { ok: false, unknown: true }
+  }
+
+  /** The server delivers the link, by text or by e-mail. */
+  async function sendInviteSms(inviteUrl: string): Promise<SecureChatAnswer> {
+    await requirePractice(deps)
+    const sessionId = /\/s\/([^#]+)/.exec(inviteUrl)?.[1]
+    if (!sessionId) throw new Error('Invalid invite URL')
+    const answer = await request(sessionPath(sessionId, '/invite'), { method: 'POST', body: { invite_url: inviteUrl } })
+    return answerOf(answer, sessionId, 'active')
+  }
+
+  function handleSessionClosed(sessionId: string): void {
+    store.closeSession(sessionId)
+    keys.forget(sessionId)
+  }
+
+  async function closeSession(sessionId: string): Promise<SecureChatAnswer> {
+    const practice = await requirePractice(deps)
+    const answer = await request(sessionPath(sessionId, '/close'), { method: 'POST' })
+    const closed = await answerOf(answer, sessionId, 'closed')
+    if (closed.ok && practice.isCurrent()) handleSessionClosed(sessionId)
+    return closed
+  }
+
+  function mayBeBehind({ session_id, status, last_activity_at }: ListedSession): boolean {
+    if (syncedUpTo.get(session_id) === last_activity_at) return false
+    if (status !== 'closed' || last_activity_at > now() - CATCH_UP_MS) return true
+    return last_activity_at > (store.session(session_id)?.last_activity_at ?? Infinity)
+  }
+
+  /** Pushes are missed while the computer sleeps or is offline; the screens hear of whatever this stores. */
+  async function syncThoseBehind(sessions: ListedSession[], isCurrent: () => boolean): Promise<void> {
+    const newestFirst = sessions.toSorted((a, b) => b.last_activity_at - a.last_activity_at)
+    for (const session of newestFirst) {
+      if (!isCurrent()) return
+      if (!mayBeBehind(session) || (await history.sync(session.session_id)) || !isCurrent()) continue
+      syncedUpTo.set(session.session_id, session.last_activity_at)
+      store.setLastActivity(session.session_id, session.last_activity_at)
+    }
+  }
+
+  const warnOfCatchUp = warnOf(warn, 'secure_chat_catch_up_failed')
+
+  async function listSessions(lineId: string): Promise<SecureChatSession[]> {
+    const practice = await requirePractice(deps)
+    const sessions = await fetchSessions(lineId)
+    practice.assertCurrent()
+    syncThoseBehind(sessions, practice.isCurrent).catch(warnOfCatchUp)
+    return sessions.map((session) => ({
+      ...session,
+      patient_phone_display: store.session(session.session_id)?.patient_phone_display ?? '***',
+      unread_count: store.unreadCount(session.session_id),
+    }))
+  }
+
+  /** Runs after every read of the line's feed, so it pauses once the line is complete. */
+  async function catchUpLine(lineId: string): Promise<void> {
+    const practice = await deps.practice()
+    if (!practice || now() - (caughtUpAt.get(lineId) ?? -Infinity) < CATCH_UP_PAUSE_MS) return
+    caughtUpAt.set(lineId, now())
+    const sessions = await fetchSessions(lineId)
+    await syncThoseBehind(sessions, practice.isCurrent)
+    // Typically a chat's key is missing because the password hasn't been typed yet: the unlock tries again.
+    if (practice.isCurrent() && sessions.some(mayBeBehind)) caughtUpAt.delete(lineId)
+  }
+
+  async function catchUp(): Promise<void> {
+    caughtUpAt.clear()
+    await Promise.all(deps.lineIds().map((lineId) => catchUpLine(lineId).catch(warnOfCatchUp)))
+  }
+
+  return {
+    createSession,
+    sendInviteSms,
+    listSessions,
+    closeSession,
+    handleSessionClosed,
+    catchUp,
+    catchUpLine,
+    clear: () => {
+      syncedUpTo.clear()
+      caughtUpAt.clear()
+    },
+  }
+}

@@ -1,0 +1,87 @@
+import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+import {
+  errorCodeIn,
+  errorIn,
+  errorMessageIn,
+  idOf,
+  listOf,
+  numberOrNull,
+  recordOf,
+  textOf,
+  textOrNull,
+  textsIn,
+} from '#shared/read.ts'
+import type { WebChatContact, WebChatMessage, WebChatSession } from '#shared/webChat.ts'
+
+type Row = Record<string, unknown>
+
+function toSession(row: Row): WebChatSession | null {
+  const session_id = idOf(row.session_id)
+  if (!session_id) return null
+  return {
+    session_id,
+    visitor_name: textOrNull(row.visitor_name),
+    status: textOf(row.status),
+    message_count: numberOrNull(row.message_count) ?? 0,
+    contact_id: idOf(row.contact_id),
+    created_at: textOf(row.created_at),
+    last_activity_at: textOf(row.last_activity_at),
+  }
+}
+
+function toMessage(row: Row, index: number): WebChatMessage {
+  const { kind, title, url } = recordOf(row.suggestion)
+  return {
+    id: idOf(row.id) ?? `#${index}`,
+    role: row.role === 'assistant' ? 'assistant' : 'visitor',
+    body: textOf(row.body),
+    created_at: textOf(row.created_at),
+    ...(typeof kind === 'string' && { suggestion: { kind, title: textOf(title), url: textOf(url) } }),
+  }
+}
+
+function toContact(row: Row, index: number): WebChatContact {
+  return {
+    id: idOf(row.id) ?? `#${index}`,
+    session_id: idOf(row.session_id),
+    visitor_name: textOrNull(row.visitor_name),
+    phone: textOrNull(row.phone),
+    email: textOrNull(row.email),
+    message: textOrNull(row.message),
+    created_at: textOf(row.created_at),
+  }
+}
+
+/** The server's message, with the field that it is about. */
+function chatbotErrorText({ status, data }: ServiceAnswer, fallback: string): string {
+  if (errorCodeIn(data) === 'NO_SESSION') return 'not_authenticated'
+  if (status === 0) return fallback
+  const message = errorMessageIn(data)?.trim()
+  if (!message) return `${fallback} (HTTP ${status})`
+  const field = textsIn(recordOf(listOf(errorIn(data).details)[0]).path).join('.')
+  return field ? `${message} (${field})` : message
+}
+
+/** What visitors wrote in the chat on the practice's website. Nothing of it is stored on this computer. */
+export function createChatbotCore({ request }: { request: ApiRequest }) {
+  async function readList<T>(
+    path: string,
+    fallback: string,
+    shape: (row: Row, index: number) => T | null,
+  ): Promise<T[]> {
+    const answer = await request(path)
+    if (answer.outcome !== 'done') throw new Error(chatbotErrorText(answer, fallback))
+    return listOf(recordOf(answer.data).data).flatMap((row, index) => shape(recordOf(row), index) ?? [])
+  }
+
+  return {
+    getSessions: () => readList('/practice/chat-sessions', 'Couldn’t load website chats', toSession),
+    getSessionMessages: (sessionId: string) =>
+      readList(
+        `/practice/chat-sessions/${encodeURIComponent(sessionId)}/messages`,
+        'Couldn’t load this chat',
+        toMessage,
+      ),
+    getContacts: () => readList('/practice/chat-contacts', 'Couldn’t load website chat messages', toContact),
+  }
+}
