@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 
 import sodium from 'sodium-native'
 
@@ -23,6 +23,9 @@ export interface Envelope {
   [field: string]: unknown
 }
 
+/** Lets the service recognise a number that it otherwise holds only sealed. */
+export const phoneHash = (phone: string) => `ph_${createHash('sha256').update(phone).digest('hex').slice(0, 24)}`
+
 /** Oldest first. */
 export const envelopes = (world: World) => world.feature<Envelope[]>('envelopes', () => [])
 
@@ -30,10 +33,13 @@ export const envelopes = (world: World) => world.feature<Envelope[]>('envelopes'
 export const sealedToLine = (world: World, lineId: string, payload: unknown) =>
   sealedTo(world, { scope_type: 'line', scope_id: lineId }, payload)
 
-export function sealedTo(world: World, scope: Scope, payload: unknown) {
+export const sealedTo = (world: World, scope: Scope, payload: unknown) =>
+  sealedTextTo(world, scope, JSON.stringify(payload))
+
+export function sealedTextTo(world: World, scope: Scope, text: string) {
   const key = currentVersion(keyOf(world, scope))
   if (!key) throw new Error(`${scope.scope_id} has no key yet`)
-  const message = Buffer.from(JSON.stringify(payload))
+  const message = Buffer.from(text)
   const sealed = Buffer.alloc(message.length + sodium.crypto_box_SEALBYTES)
   sodium.crypto_box_seal(sealed, message, Buffer.from(key.public_key_b64, 'base64'))
   return { ciphertext_b64: sealed.toString('base64'), key_version: key.key_version }

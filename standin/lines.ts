@@ -41,6 +41,10 @@ export function isAdmin(world: World, { practiceId, person }: Caller): boolean {
   return membership?.role === 'owner' || membership?.role === 'admin'
 }
 
+/** Refuses everyone but owners and administrators. */
+export const adminsOnly = (world: World, handler: (request: Request, caller: Caller) => Answer): Handler =>
+  signedIn(world, (request, caller) => (isAdmin(world, caller) ? handler(request, caller) : refuse(403, 'FORBIDDEN')))
+
 /** Those who run the practice see every line of it, the others their own. */
 function visibleLines(world: World, caller: Caller): Line[] {
   const ofPractice = lineRecords(world).filter((one) => one.practiceId === caller.practiceId)

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { emergencyCodeOf } from '#shared/phone.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
-import { addEnvelope, envelopes, sealedToLine, tellOf, type Envelope } from './envelopes.ts'
+import { addEnvelope, envelopes, phoneHash, sealedToLine, tellOf, type Envelope } from './envelopes.ts'
 import { ofLine, type Line } from './lines.ts'
 import { ok, refuse, type Answer, type Routes } from './router.ts'
 import type { World } from './world.ts'
@@ -48,6 +48,7 @@ export function textFromClient(
   return addEnvelope(world, lineId, {
     type: 'sms_message',
     meta: { direction: 'inbound', ...meta },
+    from_hash: phoneHash(from),
     ...sealed,
     ...envelope,
   })

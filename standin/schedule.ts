@@ -3,8 +3,8 @@ import { randomUUID } from 'node:crypto'
 import { DAY_MS, MINUTE_MS } from '#shared/day.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
-import { sealedToLine } from './envelopes.ts'
-import { ofLine, ofLineAsAdmin, setFields, type Line } from './lines.ts'
+import { phoneHash, sealedToLine } from './envelopes.ts'
+import { lineRecords, ofLine, ofLineAsAdmin, setFields, type Line } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
 import { signedIn, timestamp, type World } from './world.ts'
 
@@ -15,6 +15,18 @@ interface Appointment extends Record<string, unknown> {
   starts_at: string
   ends_at: string
   status: 'booked' | 'cancelled'
+  contact_hash: string
+}
+
+interface WaitlistEntry extends Record<string, unknown> {
+  line_id: string
+  status: 'waiting' | 'offered'
+  contact_hash: string
+}
+
+interface Client {
+  from_number: string
+  name: string
 }
 
 interface Hours {
@@ -33,12 +45,21 @@ const FIRST_SETTINGS = {
   weekly_hours: [1, 2, 3, 4, 5].map((day) => ({ day, start_time: '09:00', end_time: '17:00' })),
 }
 
-const appointments = (world: World) => world.feature<Appointment[]>('appointments', () => [])
+export const appointments = (world: World) => world.feature<Appointment[]>('appointments', () => [])
+export const waitlist = (world: World) => world.feature<WaitlistEntry[]>('waitlist', () => [])
+
+function sealedClient(world: World, lineId: string, client: Client) {
+  const { ciphertext_b64: contact_sealed_b64, key_version } = sealedToLine(world, lineId, client)
+  return { contact_sealed_b64, key_version, contact_hash: phoneHash(client.from_number) }
+}
+
+export function joinWaitlist(world: World, line_id: string, client: Client): void {
+  waitlist(world).push({ id: randomUUID(), line_id, status: 'waiting', ...sealedClient(world, line_id, client) })
+}
 
 /** What a client does on the booking page: whoever books, and under which number, is sealed to the line. */
-export function book(world: World, lineId: string, starts_at: string, caller: { from_number: string; name: string }) {
+export function book(world: World, lineId: string, starts_at: string, caller: Client) {
   const created_at = timestamp(world)
-  const { ciphertext_b64: contact_sealed_b64, key_version } = sealedToLine(world, lineId, caller)
   const appointment: Appointment = {
     id: randomUUID(),
     line_id: lineId,
@@ -48,8 +69,7 @@ export function book(world: World, lineId: string, starts_at: string, caller: { 
     source: 'booking_page',
     created_at,
     updated_at: created_at,
-    contact_sealed_b64,
-    key_version,
+    ...sealedClient(world, lineId, caller),
   }
   appointments(world).push(appointment)
   return appointment
@@ -97,9 +117,19 @@ function midnightIn(timeZone: string, moment: number): { at: number; weekday: nu
   }
 }
 
+/** Both ends come as days or as moments; a day lasts until its end. */
+function appointmentsIn(world: World, query: URLSearchParams): Appointment[] {
+  const from = Date.parse(query.get('from') ?? '') || 0
+  const until = query.get('to') ?? ''
+  const to = (Date.parse(until) || Infinity) + (until.length === 10 ? DAY_MS : 0)
+  return appointments(world).filter(({ starts_at }) => Date.parse(starts_at) >= from && Date.parse(starts_at) < to)
+}
+
 /** A line's booking calendar. */
 export function scheduleRoutes(world: World): Routes {
   const settingsOf = (line: Line) => line.fields?.scheduling as Record<string, unknown> | undefined
+  const ofPractice = (practiceId: string) => (row: { line_id: string }) =>
+    lineRecords(world).some((line) => line.id === row.line_id && line.practiceId === practiceId)
 
   return {
     'GET /lines/:id/scheduling': ofLine(world, (line) =>
@@ -134,13 +164,14 @@ export function scheduleRoutes(world: World): Routes {
     ),
 
     'GET /lines/:id/scheduling/appointments': ofLine(world, (line, { query }) => {
-      // Both ends come as days or as moments; a day lasts until its end.
-      const from = Date.parse(query.get('from') ?? '') || 0
-      const until = query.get('to') ?? ''
-      const to = (Date.parse(until) || Infinity) + (until.length === 10 ? DAY_MS : 0)
-      const inRange = ({ starts_at }: Appointment) => Date.parse(starts_at) >= from && Date.parse(starts_at) < to
-      return ok({ data: appointments(world).filter((one) => one.line_id === line.id && inRange(one)) })
+      return ok({ data: appointmentsIn(world, query).filter((one) => one.line_id === line.id) })
     }),
+    'GET /scheduling/bookings': signedIn(world, ({ query }, { practiceId }) =>
+      ok({ bookings: appointmentsIn(world, query).filter(ofPractice(practiceId)) }),
+    ),
+    'GET /scheduling/waitlist': signedIn(world, (_request, { practiceId }) =>
+      ok({ entries: waitlist(world).filter(ofPractice(practiceId)) }),
+    ),
     'POST /scheduling/appointments/:appointment/cancel': signedIn(world, ({ params, body }) => {
       const appointment = appointments(world).find((one) => one.id === params.appointment)
       if (!appointment) return refuse(404, 'APPOINTMENT_NOT_FOUND')

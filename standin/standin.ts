@@ -6,6 +6,10 @@ import { emergencyReportRoutes } from './calls/emergencyReports.ts'
 import { blockedCallRoutes } from './calls/history/blockedCalls.ts'
 import { callHistoryRoutes } from './calls/history/callHistory.ts'
 import { callIdentityRoutes } from './calls/identities.ts'
+import { groupTextRoutes } from './chats/groupTexts.ts'
+import { secureChatRoutes } from './chats/secureChats.ts'
+import { secureClientRoutes } from './chats/secureClient.ts'
+import { webChatRoutes } from './chats/webChats.ts'
 import { clientSettingRoutes } from './contacts/clientSettings.ts'
 import { contactRoutes } from './contacts/people.ts'
 import { textingConsentRoutes } from './contacts/textingConsent.ts'
@@ -20,6 +24,7 @@ import { lineMemberRoutes } from './lineMembers.ts'
 import { lineNumberRoutes } from './lineNumbers.ts'
 import { lineRoutes } from './lines.ts'
 import { lineSettingRoutes } from './lineSettings.ts'
+import { mailingListRoutes } from './mailingLists.ts'
 import { messageRoutes } from './messages.ts'
 import { messagingSettingRoutes } from './messagingSettings.ts'
 import { paymentRoutes } from './payments.ts'
@@ -85,6 +90,11 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       blockedCallRoutes(world),
       broadcastRoutes(world),
       messageRoutes(world),
+      secureChatRoutes(world),
+      secureClientRoutes(world),
+      webChatRoutes(world),
+      groupTextRoutes(world),
+      mailingListRoutes(world),
       messagingSettingRoutes(world),
       callIdentityRoutes(world),
       emergencyReportRoutes(world),

@@ -21,6 +21,9 @@ export interface SealedPerson {
 
 /** Someone who left their details on the practice's web site. */
 interface ChatVisitor {
+  id?: string
+  session_id?: string
+  message?: string | null
   practiceId: string
   phone: string | null
   email: string | null

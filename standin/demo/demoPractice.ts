@@ -34,3 +34,10 @@ export const clientField: DemoField = {
 
 export const minutesAgo = (world: World, minutes: number): string =>
   new Date(world.now() - minutes * 60_000).toISOString()
+
+/** The same world with its clock set back, for playing what happened earlier. Nobody is signalled. */
+export const worldAgo = (world: World, minutes: number): World => ({
+  ...world,
+  now: () => world.now() - minutes * 60_000,
+  signal: () => {},
+})

@@ -3,11 +3,17 @@ import { callHistoryDemo } from './callHistoryDemo.ts'
 import { computerDemo } from './computerDemo.ts'
 import { contactsDemo } from './contactsDemo.ts'
 import type { Demo, DemoService } from './demo.ts'
+import { groupTextDemo } from './groupTextDemo.ts'
+import { secureChatDemo } from './secureChatDemo.ts'
+import { webChatDemo } from './webChatDemo.ts'
 
 export const demosOf = (service: DemoService): Demo[] => [
   // One line a feature, in the order of the cards on the stand-in's page.
   callHistoryDemo(service),
   accountDemo(service),
+  secureChatDemo(service),
+  webChatDemo(service),
+  groupTextDemo(service),
   computerDemo(service),
   contactsDemo(service),
 ]

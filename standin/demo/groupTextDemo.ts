@@ -1,0 +1,87 @@
+import { DAY_MS } from '#shared/day.ts'
+import { groupTexts, sendNext } from '#standin/chats/groupSending.ts'
+import { createGroupText } from '#standin/chats/groupTexts.ts'
+import { mailingLists, subscribe } from '#standin/mailingLists.ts'
+import { textFromClient } from '#standin/messages.ts'
+import { book, joinWaitlist } from '#standin/schedule.ts'
+import type { World } from '#standin/world.ts'
+
+import type { Demo, DemoService } from './demo.ts'
+import { CLIENTS, DEMO, STRANGER, worldAgo } from './demoPractice.ts'
+
+const LIST_ID = 'practice-news'
+const { maya, jordan, priya, theo, grace, noah } = CLIENTS
+
+function seedAudiences(world: World): void {
+  const caller = ({ name, phone }: typeof maya) => ({ name, from_number: phone })
+  for (const [index, client] of [maya, jordan, theo, grace].entries()) {
+    const startsAt = new Date(world.now() + DAY_MS).setHours(9 + 2 * index, 0, 0, 0)
+    book(world, DEMO.frontDesk, new Date(startsAt).toISOString(), caller(client)).clinician_sub = DEMO.owner
+  }
+  for (const client of [priya, noah]) joinWaitlist(world, DEMO.frontDesk, caller(client))
+
+  const members = [
+    ...[maya, priya, theo, grace].map(({ name, phone }) => ({
+      first_name: name.replace(/ .*/, ''),
+      phone,
+      textingConsent: true,
+    })),
+    { first_name: 'Noah', phone: noah.phone, textingConsent: false },
+    { first_name: 'Ines', phone: null, textingConsent: false },
+  ]
+  const seen = { [DEMO.owner]: members.length }
+  mailingLists(world).push({ list_id: LIST_ID, practiceId: DEMO.practiceId, name: 'Practice news', members, seen })
+}
+
+function seedSentGroupText(world: World): void {
+  const earlier = worldAgo(world, 20 * 24 * 60)
+  createGroupText(earlier, DEMO.practiceId, DEMO.owner, {
+    line_id: DEMO.frontDesk,
+    moment: 'practice_update',
+    audience: { kind: 'list', list_id: LIST_ID },
+    body: 'Hi {first_name}, a note from {practice}: we are now open until 7 pm on Thursdays. Reply here with any questions.',
+  })
+  const [group] = groupTexts(world)
+  if (group) sendNext(earlier, Object.assign(group, { sendAt: earlier.now(), quietHoursDelayed: false }))
+}
+
+export function groupTextDemo({ world }: DemoService): Demo {
+  function reply(body = ''): string {
+    const group = groupTexts(world).find(({ people }) => people.some(({ sent }) => sent))
+    const from = group?.people.find(({ sent }) => sent)?.phone
+    if (!group || !from) return 'No group text has gone out yet.'
+    textFromClient(world, group.lineId, { from, body })
+    return 'A client has replied to the newest group text.'
+  }
+
+  function pause(): string {
+    const group = groupTexts(world).find(({ status }) => status === 'scheduled' || status === 'sending')
+    if (!group) return 'No group text is scheduled or sending.'
+    group.status = 'paused'
+    return 'The group text is paused until someone resumes it.'
+  }
+
+  function signUp(): string {
+    const list = mailingLists(world).find(({ list_id }) => list_id === LIST_ID)
+    if (!list) return 'The practice has no list yet.'
+    subscribe(world, list, { first_name: 'Alex', phone: STRANGER, textingConsent: true })
+    return `Alex has signed up to ${list.name}.`
+  }
+
+  return {
+    title: 'Group texts',
+    seed: () => {
+      seedAudiences(world)
+      seedSentGroupText(world)
+    },
+    actions: () => [
+      {
+        label: 'Reply to a group text',
+        fields: [{ name: 'body', label: 'Reply', value: 'Thanks for letting me know!' }],
+        run: ({ body }) => reply(body),
+      },
+      { label: 'Break the sending queue', run: pause },
+      { label: 'Sign up to a list', run: signUp },
+    ],
+  }
+}
