@@ -1,7 +1,7 @@
 // The desktop shell has no transparent windows, so the window is exactly the card. These heights match page/card.css.
 import type { Rect } from '#shell/api.ts'
 
-import { menuActions, type CardState } from './page/cardState.ts'
+import { failureLines, menuActions, type CardState } from './page/cardState.ts'
 
 const CARD_WIDTH = 380
 const VIEW_HEIGHT = { inbound: 76, outbound: 76, active: 130 }
@@ -9,7 +9,7 @@ const KEYPAD_HEIGHT = 404
 const PLACE_EXTRA = 28
 const HINT_EXTRA = 58
 const NOTE_EXTRA = 62
-const FAILURE_EXTRA = 16
+const FAILURE_LINE_HEIGHT = 16
 const MENU_FRAME = 13
 const MENU_ITEM_HEIGHT = 33
 const CORNER_INSET = 24
@@ -22,7 +22,7 @@ export function cardHeight(state: CardState, open: { keypad: boolean; menu: bool
     (party.place ? PLACE_EXTRA : 0) +
     (view === 'inbound' && party.whisper ? HINT_EXTRA : 0) +
     (view !== 'inbound' && party.note ? NOTE_EXTRA : 0) +
-    (failure === null ? 0 : FAILURE_EXTRA) +
+    (failure === null ? 0 : (failureLines(failure) - 1) * FAILURE_LINE_HEIGHT) +
     (menuItems > 0 ? MENU_FRAME + menuItems * MENU_ITEM_HEIGHT : 0)
   )
 }

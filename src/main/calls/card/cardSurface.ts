@@ -2,7 +2,6 @@ import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { DesktopShell, Rect, ShellWindow } from '#shell/api.ts'
 
 import { cardPosition, resizedCard } from './cardGeometry.ts'
-import { cardPage } from './page/cardPage.ts'
 import type { CallWindowUpdate, CardState } from './page/cardState.ts'
 
 const CARD_ORIGIN = 'https://card.kivo.invalid'
@@ -54,6 +53,7 @@ export function createCardSurface({ shell, shown, warn, ...deps }: CardSurfaceDe
   }
 
   async function open(): Promise<ShellWindow> {
+    const pages = import('./page/cardPage.ts')
     const [main, areas] = await Promise.all([
       anchor().catch(() => null),
       shell()
@@ -66,7 +66,8 @@ export function createCardSurface({ shell, shown, warn, ...deps }: CardSurfaceDe
       origin: CARD_ORIGIN,
       bridge: deps.bridge(),
       bounds: cardPosition(height, main, areas),
-      answer: (url) => {
+      answer: async (url) => {
+        const { cardPage } = await pages
         const card = url === pageUrl() && shown()
         return card ? cardPage(card.state) : { status: 204, body: '' }
       },

@@ -49,6 +49,9 @@ export function withUpdate(
   }
 }
 
+/** A failed emergency call ends its sentence with what to do instead, so a long one gets more room. */
+export const failureLines = (failure: string): number => Math.max(2, Math.ceil(failure.length / 44))
+
 export const canBeAnswered = ({ view, connecting, failure }: CardState): boolean =>
   view === 'inbound' && !connecting && failure === null
 

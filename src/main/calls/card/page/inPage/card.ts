@@ -6,6 +6,7 @@ import { startCallControls } from './callControls.ts'
 import { dragByCard } from './dragging.ts'
 import { drawParty } from './drawParty.ts'
 import { buttonAt, setLabel, showIf } from './elements.ts'
+import { addFonts } from './fonts.ts'
 import { setMenuOpen, showMenuItems } from './menu.ts'
 import { startRingback } from './tones.ts'
 
@@ -59,5 +60,6 @@ addEventListener(
 )
 addEventListener('mousedown', () => document.body.classList.remove('keyboard'))
 
+addFonts()
 dragByCard()
 draw()
