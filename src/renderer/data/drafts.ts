@@ -14,6 +14,17 @@ export function loadDraft(key: string): string {
   }
 }
 
+/** Every draft of a scope, by its id. */
+export function loadDrafts(scope: string): Record<string, string> {
+  const prefix = draftKey(scope, '')
+  try {
+    const keys = Object.keys(sessionStorage).filter((key) => key.startsWith(prefix))
+    return Object.fromEntries(keys.map((key) => [key.slice(prefix.length), loadDraft(key)]))
+  } catch {
+    return {}
+  }
+}
+
 export function saveDraft(key: string, text: string): void {
   try {
     if (text.trim()) sessionStorage.setItem(key, text)

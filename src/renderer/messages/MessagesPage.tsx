@@ -1,0 +1,86 @@
+import './messagesPage.css'
+import { useCallback, useMemo, useState } from 'react'
+
+import { loadDrafts } from '#renderer/data/drafts.ts'
+import { useContactNames } from '#renderer/data/useContactNames.ts'
+import type { PageProps } from '#renderer/frame/shell/feature.ts'
+
+import { ConversationPane } from './ConversationPane.tsx'
+import { useBulkAvailable, useGroupTexts } from './group/useGroupTexts.ts'
+import { GroupTextList } from './list/GroupTextList.tsx'
+import { buildListItems, itemKey, type MessageListItem } from './list/listItems.ts'
+import { MessagesSpineList } from './list/MessagesSpineList.tsx'
+import { useSecureChats } from './secure/useSecureChats.ts'
+import { NO_CONVERSATIONS, useConversations } from './useConversations.ts'
+import { newGroupText, useMessagesSelection } from './useMessagesSelection.ts'
+import { useWebChats } from './website/useWebChats.ts'
+
+export function MessagesPage(props: PageProps<'MessagesPage'>) {
+  const { lines, onOpenContact } = props
+  const view = useMessagesSelection(props)
+  const { selection, select } = view
+  const [chosenLineId, setLineId] = useState<string | null>(null)
+  const lineId = lines.length > 1 && lines.some(({ id }) => id === chosenLineId) ? chosenLineId : null
+
+  const texts = useConversations()
+  const conversations = texts.data ?? NO_CONVERSATIONS
+  const secure = useSecureChats(lines)
+  const website = useWebChats()
+  const bulkAvailable = useBulkAvailable()
+  const tab = view.tab === 'group' && bulkAvailable === false ? 'all' : view.tab
+  const groups = useGroupTexts(tab === 'group')
+  const names = useContactNames(useMemo(() => [...conversations.values()].map((c) => c.contact_phone), [conversations]))
+
+  // Read at every render: a draft shows in its row as soon as the person moves on. Typing doesn't render this page.
+  const draftsAsJson = JSON.stringify(loadDrafts('conversation'))
+  const allItems = useMemo(
+    () =>
+      buildListItems({
+        lineId,
+        conversations: conversations.values(),
+        drafts: JSON.parse(draftsAsJson),
+        secure: secure.sessions,
+        website: website.sessions,
+        webDetails: website.details,
+      }),
+    [lineId, conversations, draftsAsJson, secure.sessions, website.sessions, website.details],
+  )
+
+  const selectItem = useCallback(({ kind, id }: MessageListItem) => select({ kind, id }), [select])
+  const onGroup = bulkAvailable ? () => select(newGroupText()) : undefined
+
+  return (
+    <div className="kivo-messages-page">
+      <MessagesSpineList
+        allItems={allItems}
+        load={texts}
+        tab={tab}
+        onTab={view.setTab}
+        lines={lines}
+        lineId={lineId}
+        onLine={setLineId}
+        names={names}
+        selectedKey={selection && 'id' in selection ? itemKey(selection.kind, selection.id) : null}
+        onSelect={selectItem}
+        onNew={() => select({ kind: 'new', phone: null })}
+        onGroup={onGroup}
+        groupList={
+          <GroupTextList
+            groups={groups}
+            lineId={lineId}
+            selectedId={selection?.kind === 'group' ? selection.id : null}
+            onSelect={(id) => select({ kind: 'group', id })}
+            onGroup={onGroup}
+          />
+        }
+      />
+      <ConversationPane
+        view={{ ...view, tab }}
+        sources={{ conversations, names, secure, website, groups, bulkAvailable }}
+        lines={lines}
+        isEmpty={allItems.length === 0 && lineId === null}
+        onOpenContact={onOpenContact}
+      />
+    </div>
+  )
+}

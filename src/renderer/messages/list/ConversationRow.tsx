@@ -1,0 +1,49 @@
+import { memo } from 'react'
+
+import { MessageGlobeIcon, MessageLockIcon } from '#ui/icons/icons.ts'
+import { StatusDot } from '#ui/spine/StatusDot.tsx'
+
+import { listTime, type MessageListItem } from './listItems.ts'
+import { MessageRow } from './MessageRow.tsx'
+
+const KIND_ICON = { text: null, secure: <MessageLockIcon size={14} />, website: <MessageGlobeIcon size={14} /> }
+const SPOKEN_KIND = { text: null, secure: 'secure chat', website: 'website chat' }
+const PREFIX = {
+  draft: <em data-mark="draft">Draft: </em>,
+  failed: <em>Not sent yet: </em>,
+  kivo: 'Kivo: ',
+  you: 'You: ',
+}
+const SPOKEN_PREFIX = { draft: 'Draft: ', failed: 'Not sent yet: ', kivo: 'Kivo answered: ', you: '' }
+
+export interface ConversationRowProps {
+  item: MessageListItem
+  name: string
+  /** Named only when the practice has several lines. */
+  lineName: string | undefined
+  today: number
+  current: boolean
+  onSelect: (item: MessageListItem) => void
+}
+
+export const ConversationRow = memo(function ConversationRow(props: ConversationRowProps) {
+  const { item, name, lineName, today, current, onSelect } = props
+  const { kind, mark, preview } = item
+  const unread = item.unread > 0
+  const who = [name, kind === 'website' ? 'Website' : lineName, unread && 'unread', SPOKEN_KIND[kind]]
+  return (
+    <MessageRow
+      label={`${who.filter(Boolean).join(', ')}. ${mark ? SPOKEN_PREFIX[mark] : ''}${preview}`}
+      title={name}
+      dot={mark === 'kivo' && <StatusDot tone="ai" label="Kivo sent the last text" />}
+      time={listTime(item.at, today)}
+      unread={unread}
+      current={current}
+      onClick={() => onSelect(item)}
+    >
+      {KIND_ICON[kind]}
+      {mark && PREFIX[mark]}
+      <bdi>{preview}</bdi>
+    </MessageRow>
+  )
+})

@@ -1,0 +1,41 @@
+import './messageRow.css'
+import type { ReactNode } from 'react'
+
+import { cx } from '#ui/cx.ts'
+
+export const MESSAGE_ROW_HEIGHT = 62
+
+export interface MessageRowProps {
+  /** What a screen reader says in place of the row's content. */
+  label: string
+  title: string
+  /** Stands before the title. */
+  dot?: ReactNode
+  time: string
+  /** The second line. */
+  children: ReactNode
+  unread?: boolean
+  current: boolean
+  onClick: () => void
+}
+
+export function MessageRow({ label, title, dot, time, children, unread = false, current, onClick }: MessageRowProps) {
+  return (
+    <button
+      type="button"
+      className={cx('kivo-message-row', unread && 'kivo-message-row--unread')}
+      aria-label={label}
+      aria-current={current || undefined}
+      onClick={onClick}
+    >
+      <span className="kivo-message-row__line">
+        {dot}
+        <span className={cx('kivo-message-row__title', /^(\(?\+?\d|\*)/.test(title) && 'kivo-message-row__title--number')}>
+          {title}
+        </span>
+        <span className="kivo-message-row__time">{time}</span>
+      </span>
+      <span className="kivo-message-row__preview">{children}</span>
+    </button>
+  )
+}

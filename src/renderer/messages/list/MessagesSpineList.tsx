@@ -1,0 +1,151 @@
+import './messagesList.css'
+import { Input, Select } from 'antd'
+import { useMemo, useState, type ReactNode } from 'react'
+
+import { StaleNote } from '#renderer/data/Loaded.tsx'
+import type { Load } from '#renderer/data/useLoad.ts'
+import { lineName } from '#renderer/messages/texting/lineName.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { MessageGlobeIcon, MessageIcon, MessageLockIcon, SearchIcon } from '#ui/icons/icons.ts'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { SpineAction } from '#ui/spine/SpineAction.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+import { useNow } from '#ui/useNow.ts'
+import { WindowedList } from '#ui/WindowedList.tsx'
+
+import { ConversationRow } from './ConversationRow.tsx'
+import { itemsOfTab, searchItems, shownName, type MessageListItem, type MessagesTab } from './listItems.ts'
+import { ListLoading } from './ListLoading.tsx'
+import { MESSAGE_ROW_HEIGHT } from './MessageRow.tsx'
+import { MessagesTabs } from './MessagesTabs.tsx'
+import { NewTextButton, type NewTextButtonProps } from './NewTextButton.tsx'
+
+const ALL_LINES = ''
+
+export interface MessagesSpineListProps extends NewTextButtonProps {
+  /** Everything on the chosen line, whatever the tab. */
+  allItems: MessageListItem[]
+  /** The read behind the tab. */
+  load: Pick<Load<unknown>, 'loading' | 'failed' | 'stale' | 'reload'>
+  tab: MessagesTab
+  onTab: (tab: MessagesTab) => void
+  lines: LineRecord[]
+  lineId: string | null
+  onLine: (lineId: string | null) => void
+  /** Contact names by phone. */
+  names: Record<string, string>
+  selectedKey: string | null
+  onSelect: (item: MessageListItem) => void
+  /** The body of the Group tab. */
+  groupList: ReactNode
+}
+
+export function MessagesSpineList(props: MessagesSpineListProps) {
+  const { allItems, load, tab, onTab, lines, lineId, onLine, onNew, onGroup } = props
+  const [query, setQuery] = useState('')
+  const searchLabel = tab === 'secure' ? 'Search secure chats' : 'Search messages'
+  // The empty list then offers the same action.
+  const hidesNew = tab === 'all' && allItems.length === 0 && !load.loading && !load.failed
+
+  return (
+    <div className="kivo-messages-list">
+      <div className="kivo-messages-list__head">
+        <h1 className="kivo-messages-list__title">Messages</h1>
+        {lines.length > 1 && (
+          <Select
+            className="kivo-messages-list__line"
+            aria-label="Line"
+            size="small"
+            variant="borderless"
+            popupMatchSelectWidth={false}
+            options={[
+              { value: ALL_LINES, label: 'All lines' },
+              ...lines.map((line) => ({ value: line.id, label: lineName(line) })),
+            ]}
+            value={lineId ?? ALL_LINES}
+            onChange={(id) => onLine(id || null)}
+          />
+        )}
+        {!hidesNew && <NewTextButton onNew={onNew} onGroup={onGroup} />}
+      </div>
+      {tab !== 'group' && (
+          <div className="kivo-messages-list__search">
+            <Input
+              type="search"
+              variant="filled"
+              prefix={<SearchIcon size={15} />}
+              aria-label={searchLabel}
+              placeholder={searchLabel}
+              value={query}
+              onChange={(event) => setQuery(event.target.value)}
+            />
+          </div>
+      )}
+      <MessagesTabs tab={tab} onTab={onTab} groupAvailable={!!onGroup || tab === 'group'} allItems={allItems} />
+      {tab === 'group' ? props.groupList : <Conversations {...props} query={query} onClearSearch={() => setQuery('')} />}
+    </div>
+  )
+}
+
+function Conversations(props: MessagesSpineListProps & { query: string; onClearSearch: () => void }) {
+  const { allItems, load, tab, lines, lineId, names, selectedKey, onSelect, query } = props
+  const today = useNow('day').getTime()
+  const items = useMemo(() => itemsOfTab(allItems, tab), [allItems, tab])
+  const found = useMemo(() => searchItems(items, query, names), [items, query, names])
+
+  if (items.length === 0) {
+    if (load.loading) return <ListLoading what="messages" />
+    return load.failed ? <LoadError what="messages" onRetry={load.reload} /> : <NoItems tab={tab} onNew={props.onNew} />
+  }
+  if (found.length === 0) {
+    return (
+      <EmptyState
+        icon={<SearchIcon size={22} />}
+        title="Nothing matches"
+        text="Try a name, a number or a word from the text."
+        action={<SpineAction onClick={props.onClearSearch}>Clear search</SpineAction>}
+      />
+    )
+  }
+  return (
+    <>
+      <StaleNote from={{ stale: load.stale || load.failed, reload: load.reload }} what="messages" />
+      <WindowedList
+        key={`${tab} ${lineId} ${query}`}
+        label="Conversations, newest first"
+        items={found}
+        rowHeight={MESSAGE_ROW_HEIGHT}
+      >
+        {(item) => (
+          <ConversationRow
+            item={item}
+            name={shownName(item, names)}
+            lineName={lines.length > 1 ? lineName(lines.find(({ id }) => id === item.lineId)) : undefined}
+            today={today}
+            current={item.key === selectedKey}
+            onSelect={onSelect}
+          />
+        )}
+      </WindowedList>
+    </>
+  )
+}
+
+function NoItems({ tab, onNew }: Pick<MessagesSpineListProps, 'tab' | 'onNew'>) {
+  if (tab === 'secure') {
+    const text = 'Start one from a conversation when something is private.'
+    return <EmptyState icon={<MessageLockIcon size={22} />} title="No secure chats" text={text} />
+  }
+  if (tab === 'website') {
+    const text = 'Chats from your website show up here.'
+    return <EmptyState icon={<MessageGlobeIcon size={22} />} title="No website chats" text={text} />
+  }
+  return (
+    <EmptyState
+      icon={<MessageIcon size={22} />}
+      title="No texts yet"
+      text="Texts to and from your lines show up here."
+      action={<SpineAction onClick={onNew}>New text</SpineAction>}
+    />
+  )
+}

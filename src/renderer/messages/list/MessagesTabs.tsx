@@ -1,0 +1,50 @@
+import { useEffect, useRef } from 'react'
+
+import { TabBar } from '#ui/TabBar.tsx'
+
+import { itemsOfTab, unreadCount, type MessageListItem, type MessagesTab } from './listItems.ts'
+
+const MESSAGES_TAB_LABEL = { all: 'All', texts: 'Texts', secure: 'Secure chat', website: 'Website', group: 'Group' }
+
+const messagesTabs = (groupAvailable: boolean): MessagesTab[] =>
+  (['all', 'texts', 'secure', 'website', 'group'] as const).filter((tab) => groupAvailable || tab !== 'group')
+
+function markCutSides(strip: HTMLElement): void {
+  strip.toggleAttribute('data-cut-start', strip.scrollLeft > 1)
+  strip.toggleAttribute('data-cut-end', strip.scrollWidth - strip.clientWidth - strip.scrollLeft > 1)
+}
+
+export interface MessagesTabsProps {
+  tab: MessagesTab
+  onTab: (tab: MessagesTab) => void
+  groupAvailable: boolean
+  allItems: MessageListItem[]
+}
+
+/** The tabs in one line that scrolls sideways where it doesn't fit. */
+export function MessagesTabs({ tab, onTab, groupAvailable, allItems }: MessagesTabsProps) {
+  const strip = useRef<HTMLDivElement>(null)
+
+  useEffect(() => {
+    const element = strip.current
+    if (!element) return
+    const observer = new ResizeObserver(() => markCutSides(element))
+    for (const box of [element, ...element.children]) observer.observe(box)
+    return () => observer.disconnect()
+  }, [])
+
+  useEffect(() => {
+    strip.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [tab])
+
+  const items = messagesTabs(groupAvailable).map((value) => ({
+    value,
+    label: MESSAGES_TAB_LABEL[value],
+    count: value === 'all' || value === 'secure' ? unreadCount(itemsOfTab(allItems, value)) : undefined,
+  }))
+  return (
+    <div ref={strip} className="kivo-messages-list__tabs" onScroll={(event) => markCutSides(event.currentTarget)}>
+      <TabBar aria-label="Show" items={items} value={tab} onChange={onTab} />
+    </div>
+  )
+}

@@ -1,0 +1,141 @@
+import { secureChatTitle, secureStatusText } from '#renderer/messages/secure/secureChatWords.ts'
+import { isNotSent, placeholderWords } from '#renderer/messages/thread/threadWords.ts'
+import { listPreview, visitorName, type VisitorDetails } from '#renderer/messages/website/webChatWords.ts'
+import { dayOffset, formatDate } from '#shared/day.ts'
+import type { ConversationPreview, ListedConversation } from '#shared/messages.ts'
+import { formatPhone } from '#shared/phone.ts'
+import type { SecureChatSession } from '#shared/secureChat.ts'
+import type { WebChatSession } from '#shared/webChat.ts'
+import { searchFor } from '#shared/words.ts'
+
+const LONGEST_PREVIEW = 200
+const KEY_PREFIX = { text: 't', secure: 's', website: 'w', group: 'g' }
+
+export type MessagesTab = 'all' | 'texts' | 'secure' | 'website' | 'group'
+
+export interface MessageListItem {
+  kind: 'text' | 'secure' | 'website'
+  /** Of the conversation or session. */
+  id: string
+  key: string
+  /** Null for a website chat, which belongs to no line. */
+  lineId: string | null
+  /** Masked for a secure chat, empty for a website chat. */
+  phone: string
+  /** Null for a text, which is named by its contact. */
+  title: string | null
+  at: number
+  unread: number
+  preview: string
+  /** What a text's preview is, when it isn't the client's own words. */
+  mark: 'draft' | 'failed' | 'kivo' | 'you' | null
+}
+
+export interface ListSources {
+  /** Null for every line. */
+  lineId: string | null
+  conversations: Iterable<ListedConversation>
+  /** By conversation id. */
+  drafts: Record<string, string>
+  secure: readonly SecureChatSession[]
+  website: readonly WebChatSession[]
+  webDetails: Record<string, VisitorDetails>
+}
+
+export const itemKey = (kind: keyof typeof KEY_PREFIX, id: string): string => `${KEY_PREFIX[kind]}:${id}`
+
+/** Texts, secure chats and website chats in one list, newest first. */
+export function buildListItems(sources: ListSources, now = Date.now()): MessageListItem[] {
+  const { lineId, conversations, drafts, secure, website, webDetails } = sources
+  const isOnLine = ({ line_id }: { line_id: string }) => lineId === null || line_id === lineId
+  return [
+    ...[...conversations]
+      .filter((one) => isOnLine(one) && (!one.channel || one.channel === 'sms'))
+      .map((one) => textItem(one, drafts[one.id]?.trim())),
+    ...secure.filter(isOnLine).map((session) => secureItem(session, now)),
+    ...website.filter((one) => one.message_count !== 0).map((one) => websiteItem(one, webDetails[one.session_id])),
+  ].sort((one, other) => other.at - one.at)
+}
+
+// An unchanged conversation gives the same item, so a new text redraws one row and costs one item.
+const textItems = new WeakMap<ListedConversation, MessageListItem>()
+
+function textItem(conversation: ListedConversation, draft: string | undefined): MessageListItem {
+  const { id, line_id, contact_phone, last_message_at, unread_count, preview } = conversation
+  let item = textItems.get(conversation)
+  if (!item) {
+    item = {
+      kind: 'text',
+      id,
+      key: itemKey('text', id),
+      lineId: line_id,
+      phone: contact_phone,
+      title: null,
+      at: last_message_at ?? 0,
+      unread: unread_count,
+      preview: preview ? clip(placeholderWords(preview.body) ?? (preview.body || 'Attachment')) : '',
+      mark: markOf(preview),
+    }
+    textItems.set(conversation, item)
+  }
+  return draft ? { ...item, preview: clip(draft), mark: 'draft' } : item
+}
+
+function markOf(newest: ConversationPreview | null): MessageListItem['mark'] {
+  if (newest?.direction !== 'outbound') return null
+  if (isNotSent(newest.status)) return 'failed'
+  return newest.automatic ? 'kivo' : 'you'
+}
+
+const clip = (text: string) => (text.length > LONGEST_PREVIEW ? `${text.slice(0, LONGEST_PREVIEW - 1)}…` : text)
+
+const secureItem = (session: SecureChatSession, now: number): MessageListItem => ({
+  kind: 'secure',
+  id: session.session_id,
+  key: itemKey('secure', session.session_id),
+  lineId: session.line_id,
+  phone: session.patient_phone_display,
+  title: secureChatTitle(session.patient_phone_display),
+  at: session.last_activity_at,
+  unread: session.unread_count,
+  preview: secureStatusText(session, now),
+  mark: null,
+})
+
+const websiteItem = (session: WebChatSession, details: VisitorDetails | undefined): MessageListItem => ({
+  kind: 'website',
+  id: session.session_id,
+  key: itemKey('website', session.session_id),
+  lineId: null,
+  phone: '',
+  title: visitorName(session, details),
+  at: Date.parse(session.last_activity_at) || Date.parse(session.created_at) || 0,
+  unread: 0,
+  preview: listPreview(session, details),
+  mark: null,
+})
+
+export function itemsOfTab(items: MessageListItem[], tab: MessagesTab): MessageListItem[] {
+  return tab === 'all' ? items : items.filter(({ kind }) => kind === (tab === 'texts' ? 'text' : tab))
+}
+
+/** Counts conversations, not texts. */
+export const unreadCount = (items: MessageListItem[]): number => items.filter(({ unread }) => unread > 0).length
+
+export const shownName = ({ title, phone }: MessageListItem, names: Record<string, string>): string =>
+  title ?? names[phone] ?? formatPhone(phone)
+
+export function searchItems(items: MessageListItem[], query: string, names: Record<string, string>): MessageListItem[] {
+  if (!query.trim()) return items
+  const matchesSearch = searchFor(query)
+  return items.filter((item) => matchesSearch([shownName(item, names), item.preview], [item.phone]))
+}
+
+/** "2:05", "Yesterday", "Mon", "Mar 4" */
+export function listTime(at: number, now: number): string {
+  if (!at) return ''
+  const offset = dayOffset(at, now)
+  if (offset >= 0) return formatDate(at, 'clock').replace(/ [AP]M$/, '')
+  if (offset === -1) return 'Yesterday'
+  return formatDate(at, offset >= -6 ? 'shortWeekday' : 'monthDay')
+}

@@ -1,0 +1,8 @@
+// Loaded at start for its reset: a pause stored by an earlier run must not outlive a practice switch.
+import './texting/textingPause.ts'
+import type { Feature } from '#renderer/frame/shell/feature.ts'
+
+export const messagesFeature: Feature = {
+  pages: { MessagesPage: () => import('./MessagesPage.tsx') },
+  searchData: async () => (await import('./searchedConversations.ts')).searchedConversations(),
+}

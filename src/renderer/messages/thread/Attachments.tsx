@@ -1,0 +1,95 @@
+import './attachments.css'
+import { useCallback, useState } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { MediaItem } from '#shared/messages.ts'
+import { dots, fileSize } from '#shared/words.ts'
+import { PhotoViewer } from '#ui/chat/PhotoViewer.tsx'
+import { DownloadIcon, FileIcon, PaperclipIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+const PICTURE_TYPES = ['image/jpeg', 'image/png', 'image/gif', 'image/webp']
+const LOAD_AHEAD = { scrollMargin: '600px', threshold: 0 }
+
+/** A text's files. They are fetched once, when they come near the view. */
+export function Attachments({ messageId, count }: { messageId: string; count: number }) {
+  const [isNear, setNear] = useState(false)
+  const files = useLoad({
+    key: ['messages', 'attachments', messageId],
+    load: () => window.kivo.messages.attachments(messageId),
+    enabled: isNear,
+    freshMs: Infinity,
+  })
+  const watch = useCallback((placeholder: HTMLElement) => {
+    const observer = new IntersectionObserver((seen) => seen.some((one) => one.isIntersecting) && setNear(true), LOAD_AHEAD)
+    observer.observe(placeholder)
+    return () => observer.disconnect()
+  }, [])
+
+  if (files.failed || files.data?.length === 0) {
+    return (
+      <p className="kivo-attachments__note">
+        Couldn’t open the attachment. <LinkButton onClick={() => void files.reload()}>Try again</LinkButton>
+      </p>
+    )
+  }
+  return (
+    <div className="kivo-attachments">
+      {files.data?.map((file, index) => <Attachment key={index} file={file} />) ??
+        Array.from({ length: count }, (_, index) => (
+          <div key={index} ref={watch} className="kivo-attachments__placeholder" />
+        ))}
+    </div>
+  )
+}
+
+/** Stands for files that went out from here and haven't come back from the service. */
+export function PendingAttachments() {
+  return (
+    <p className="kivo-attachments__note">
+      <PaperclipIcon size={14} /> Attachment
+    </p>
+  )
+}
+
+function Attachment({ file }: { file: MediaItem }) {
+  const { mime, size, data_b64, filename = '' } = file
+  const [isBroken, setBroken] = useState(false)
+  const [isViewed, setViewed] = useState(false)
+  const save = useAction(() => window.kivo.messages.saveAttachment(data_b64, mime, filename), {
+    failure: 'Couldn’t save the file. Check disk space and permissions.',
+  })
+  const open = useAction(() => window.kivo.messages.openAttachment(data_b64, mime, filename), {
+    failure: 'Couldn’t open the file. Save it instead.',
+  })
+  const name = filename || (mime.startsWith('image/') ? 'photo' : 'file')
+  const saveButton = (label: string) => (
+    <button type="button" className="kivo-attachments__save" aria-label={label} title={label} onClick={() => save.run()}>
+      <DownloadIcon size={16} />
+    </button>
+  )
+
+  if (!PICTURE_TYPES.includes(mime) || !data_b64 || isBroken) {
+    return (
+      <div className="kivo-attachments__file">
+        <button type="button" className="kivo-attachments__open" onClick={() => open.run()}>
+          <FileIcon size={22} />
+          <span className="kivo-attachments__name">{name}</span>{' '}
+          <small>{dots(mime.split('/')[1]?.toUpperCase(), fileSize(size))}</small>
+        </button>
+        {saveButton(`Save ${name}`)}
+      </div>
+    )
+  }
+  const source = `data:${mime};base64,${data_b64}`
+  return (
+    <div className="kivo-attachments__photo">
+      <button type="button" aria-label={`Open photo ${name}`} onClick={() => setViewed(true)}>
+        <img src={source} alt="" decoding="async" onError={() => setBroken(true)} />
+      </button>
+      {saveButton(`Save photo ${name}`)}
+      {isViewed && <PhotoViewer src={source} name={name} onClose={() => setViewed(false)} />}
+    </div>
+  )
+}

@@ -1,0 +1,94 @@
+import './smsThread.css'
+import { useEffect, useRef, useState } from 'react'
+
+import { Loaded } from '#renderer/data/Loaded.tsx'
+import { EmergencyTextBanner } from '#renderer/messages/texting/EmergencyTextBanner.tsx'
+import { lineName } from '#renderer/messages/texting/lineName.ts'
+import { textingGate, threadBlock } from '#renderer/messages/texting/textingBlocks.ts'
+import { textRefusalFor } from '#shared/emergencyWording.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import type { ConversationRecord } from '#shared/messages.ts'
+import { Banner } from '#ui/Banner.tsx'
+import { ChatPane } from '#ui/chat/ChatPane.tsx'
+import { ChatWall } from '#ui/chat/ChatWall.tsx'
+
+import { TextComposer } from './TextComposer.tsx'
+import { ThreadHeader } from './ThreadHeader.tsx'
+import { ThreadLog } from './ThreadLog.tsx'
+import { useThread } from './useThread.ts'
+import { useThreadActions } from './useThreadActions.ts'
+
+export interface SmsThreadProps {
+  conv: ConversationRecord
+  lines: LineRecord[]
+  /** The contact's name, or the formatted number. */
+  name: string
+  saved: boolean
+  onOpenContact: (phone: string) => void
+  onSecureChat: () => void
+}
+
+/** One text conversation. Give it the conversation's id as its key. */
+export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureChat }: SmsThreadProps) {
+  const thread = useThread(conv)
+  const actions = useThreadActions(conv)
+  const [serverRefusal, setServerRefusal] = useState<string | null>(null)
+  const line = lines.find(({ id }) => id === conv.line_id)
+  const phone = conv.contact_phone_norm || conv.contact_phone
+  const block = threadBlock({ refusal: textRefusalFor(phone) ?? serverRefusal, gate: textingGate(line, name) })
+
+  const field = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => {
+    const area = field.current
+    area?.focus()
+    area?.setSelectionRange(area.value.length, area.value.length)
+  }, [])
+
+  return (
+    <ChatPane>
+      <ThreadHeader
+        name={name}
+        saved={saved}
+        phone={conv.contact_phone}
+        lineName={lineName(line)}
+        hasFailedText={thread.data?.some(({ status, automatic }) => status === 'failed' && !automatic) ?? false}
+        actions={actions}
+        onOpenContact={onOpenContact}
+        onSecureChat={onSecureChat}
+      />
+      <ChatWall kind="texts">
+        <div className="kivo-sms-thread__log">
+          <Loaded from={thread} what="texts" placeholder={null}>
+            {(messages) => (
+              <ThreadLog
+                conversationId={conv.id}
+                messages={messages}
+                name={name}
+                saved={saved}
+                refused={block?.kind === 'refusal'}
+                actions={actions}
+              />
+            )}
+          </Loaded>
+        </div>
+        {block ? (
+          <div className="kivo-sms-thread__block">
+            {block.kind === 'refusal' ? (
+              <EmergencyTextBanner text={block.text} phone={phone} lineId={conv.line_id} />
+            ) : (
+              <Banner title={block.title}>{block.text}</Banner>
+            )}
+          </div>
+        ) : (
+          <TextComposer
+            conv={conv}
+            name={name}
+            lineName={lineName(line)}
+            field={field}
+            onServerRefusal={setServerRefusal}
+          />
+        )}
+      </ChatWall>
+    </ChatPane>
+  )
+}

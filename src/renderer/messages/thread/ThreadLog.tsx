@@ -1,0 +1,43 @@
+import { useDeferredValue, useMemo } from 'react'
+
+import { useStore } from '#renderer/data/createStore.ts'
+import type { DecryptedMessage } from '#shared/messages.ts'
+import { ChatChip } from '#ui/chat/ChatChip.tsx'
+import { ChatLog } from '#ui/chat/ChatLog.tsx'
+import { useNow } from '#ui/useNow.ts'
+
+import type { ThreadContext } from './captionOf.tsx'
+import { groupThread, threadOrder } from './groupThread.ts'
+import { outbox, withSending } from './outbox.ts'
+import { TextRow } from './TextRow.tsx'
+import { THREAD_LIMIT } from './useThread.ts'
+
+/** Enough to fill a tall window. They are drawn first, and the older ones right behind them. */
+const FIRST_ROWS = 30
+
+export interface ThreadLogProps extends Pick<ThreadContext, 'name' | 'refused' | 'actions'> {
+  conversationId: string
+  saved: boolean
+  messages: DecryptedMessage[]
+}
+
+export function ThreadLog({ conversationId, messages, name, saved, refused, actions }: ThreadLogProps) {
+  const sending = useStore(outbox, (all) => all[conversationId])
+  const shown = useMemo(() => withSending(messages, sending), [messages, sending])
+  const rows = useMemo(() => groupThread(threadOrder(shown)), [shown])
+  const isWhole = useDeferredValue(true, false)
+  const today = useNow('day').getTime()
+  const known = saved || messages.some(({ direction }) => direction === 'outbound')
+  const thread = useMemo(() => ({ name, known, refused, today, actions }), [name, known, refused, today, actions])
+  const newest = shown.findLast(({ status }) => status !== 'scheduled')
+
+  return (
+    <ChatLog label={`Texts with ${name}`} newestKey={newest?.id} newestIsOwn={!!sending && newest === sending.bubble}>
+      {rows.length === 0 && <ChatChip>No texts with {name} yet.</ChatChip>}
+      {isWhole && messages.length >= THREAD_LIMIT && <ChatChip>Showing the latest {THREAD_LIMIT} texts</ChatChip>}
+      {(isWhole ? rows : rows.slice(-FIRST_ROWS)).map((row) => (
+        <TextRow key={row.item.id} {...row} thread={thread} />
+      ))}
+    </ChatLog>
+  )
+}

@@ -1,0 +1,79 @@
+import type { ReactNode } from 'react'
+
+import { tellPages } from '#renderer/data/pageEvents.ts'
+import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
+import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
+import type { DecryptedMessage, OptOutHint } from '#shared/messages.ts'
+import { AiGlyph } from '#ui/ai/AiGlyph.tsx'
+import { AlertCircleIcon, ClockIcon, RetryIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+import { failedText, isNotSent, kivoTextLabel, optOutCaption } from './threadWords.ts'
+import type { ThreadActions } from './useThreadActions.ts'
+
+/** What all rows of a thread have in common. */
+export interface ThreadContext {
+  name: string
+  /** The client is a saved contact, or the practice has written to them. */
+  known: boolean
+  /** The number can't be texted at all. */
+  refused: boolean
+  today: number
+  actions: ThreadActions
+}
+
+/** What stands under a text's bubble; null for most. */
+export function captionOf(message: DecryptedMessage, { refused, actions }: ThreadContext): ReactNode {
+  const { status, automatic, opt_out } = message
+  if (status === 'scheduled') {
+    return (
+      <>
+        <ClockIcon size={13} />
+        <span>Scheduled · {scheduledWhen(message.send_at ?? message.created_at)} ·</span>
+        <LinkButton onClick={() => void actions.cancelScheduled(message)}>Cancel</LinkButton>
+      </>
+    )
+  }
+  if (opt_out) return optOutNote(opt_out, actions)
+  if (automatic) {
+    const { label, detail, failed } = kivoTextLabel(automatic, status)
+    return (
+      <>
+        <AiGlyph size={13} />
+        <span className="kivo-sms-thread__automatic">{label}</span>
+        <span className={failed ? 'kivo-sms-thread__failure' : undefined}>· {detail}</span>
+      </>
+    )
+  }
+  if (!isNotSent(status)) return null
+  return (
+    <>
+      <span className="kivo-sms-thread__failure">
+        <AlertCircleIcon size={14} />
+        {failedText(status)}
+      </span>
+      {!refused && (
+        <LinkButton className="kivo-sms-thread__again" onClick={() => actions.sendAgain(message)}>
+          <RetryIcon size={13} />
+          Send again
+        </LinkButton>
+      )}
+    </>
+  )
+}
+
+function optOutNote(hint: OptOutHint, actions: ThreadActions): ReactNode {
+  const caption = optOutCaption(hint, Date.now())
+  const { appointment_id, starts_at } = hint
+  return (
+    <>
+      <span>{caption.text}</span>
+      {caption.actions && appointment_id && (
+        <LinkButton onClick={() => tellPages('kivo-navigate', appointmentPath(appointment_id, starts_at))}>
+          Open appointment
+        </LinkButton>
+      )}
+      {caption.actions && <LinkButton onClick={() => actions.call()}>Call</LinkButton>}
+    </>
+  )
+}

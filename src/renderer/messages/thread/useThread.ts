@@ -1,0 +1,51 @@
+import { useEffect, useEffectEvent } from 'react'
+
+import { NEED_YOU_STALE_EVENT, tellPages } from '#renderer/data/pageEvents.ts'
+import { reloadQueries } from '#renderer/data/queryClient.ts'
+import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { autoReadsOpenThread, isBeingLookedAt } from '#renderer/messages/texting/autoReadsOpenThread.ts'
+import { reloadConversations } from '#renderer/messages/useConversations.ts'
+import type { ConversationRecord, DecryptedMessage } from '#shared/messages.ts'
+import { useCovered } from '#ui/theme/covered.ts'
+
+export const THREAD_LIMIT = 200
+
+export const threadKey = (conversationId: string) => ['messages', 'thread', conversationId] as const
+
+/** After a change made from here: the thread and its row in the list. */
+export async function reloadThread(conversationId: string): Promise<void> {
+  await Promise.all([reloadQueries(threadKey(conversationId)), reloadConversations()])
+}
+
+/** A conversation's newest texts, without their files. What the person has in front of them is marked as seen. */
+export function useThread({ id, line_id, unread_count }: ConversationRecord) {
+  const thread = useLoad({
+    key: threadKey(id),
+    load: () => window.kivo.messages.listDecrypted(id, { limit: THREAD_LIMIT, withoutFiles: true }),
+    live: { signals: (event) => event.type === 'sms' && (event.lineId ?? line_id) === line_id },
+  })
+  const covered = useCovered()
+  const shown = covered || thread.stale ? undefined : thread.data
+  const noteSeen = () => shown && markSeen(id, unread_count, shown).catch(() => {})
+
+  const noteSeenNow = useEffectEvent(noteSeen)
+  useEffect(() => void noteSeenNow(), [shown, unread_count])
+
+  // What fails here is tried again at the next focus.
+  useLiveRefresh(() => Promise.allSettled([noteSeen(), window.kivo.messages.retryFailed({ unasked: true })]), {
+    pollMs: false,
+  })
+  return thread
+}
+
+async function markSeen(id: string, unread: number, messages: DecryptedMessage[]): Promise<void> {
+  if (autoReadsOpenThread(unread)) {
+    await window.kivo.conversations.markRead(id)
+    tellPages(NEED_YOU_STALE_EVENT, null)
+    void reloadConversations()
+  }
+  const mayMeanAppointment = messages.some(({ opt_out }) => opt_out?.keyword === 'cancel' && opt_out.appointment_hint)
+  if (mayMeanAppointment && isBeingLookedAt() && (await window.kivo.messages.markOptOutHandled(id)) > 0)
+    tellPages(NEED_YOU_STALE_EVENT, null)
+}

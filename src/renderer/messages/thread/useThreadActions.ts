@@ -1,0 +1,65 @@
+import { useMemo } from 'react'
+
+import { callBack } from '#renderer/calls/place/placeCall.ts'
+import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
+import { noteSendRefusal } from '#renderer/messages/texting/textingPause.ts'
+import type { ConversationRecord, DecryptedMessage } from '#shared/messages.ts'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { useToast } from '#ui/useToast.ts'
+
+import { returnToComposer } from './outbox.ts'
+import { reloadThread } from './useThread.ts'
+
+const NOT_SENT_AGAIN = 'Couldn’t send it again. Try again.'
+
+/** What the buttons of a thread do. The functions keep their identity, so that rows needn't render again. */
+export function useThreadActions({ id, line_id, contact_phone, contact_phone_norm }: ConversationRecord) {
+  const toast = useToast()
+  const confirm = useConfirm()
+  const place = usePlaceCall()
+  const andReload = <T>(work: Promise<T>) => work.finally(() => reloadThread(id))
+
+  const { run: call } = useAction(async () => void (await place(callBack(line_id, contact_phone_norm || contact_phone))))
+
+  const { run: sendAgain } = useAction(
+    async (message: DecryptedMessage) => {
+      if (message.status === 'failed') {
+        // Under its own id and with its files, so the service sends it once even if the first attempt did arrive.
+        const sent = await andReload(window.kivo.messages.retryFailed({ messageId: message.id }))
+        return sent > 0 ? toast.success('Sent again') : toast.error(NOT_SENT_AGAIN)
+      }
+      if (message.files_pending || message.attachments_count > 0) {
+        returnToComposer(id, { body: message.body, files: [] })
+        return toast.warning('This text had files. Attach them again, then send it.')
+      }
+      const sent = await andReload(window.kivo.messages.send(line_id, contact_phone, message.body))
+      noteSendRefusal(sent.error_code)
+      return sent.error_message ? toast.error(sent.error_message) : toast.success('Sent again')
+    },
+    { failure: NOT_SENT_AGAIN, keyOf: (message) => message.id },
+  )
+
+  const { run: retryAll } = useAction(() => andReload(window.kivo.messages.retryFailed()), {
+    failure: 'Couldn’t send them again. Try again.',
+    onDone: (count) => (count > 0 ? toast.success(`Sent ${count} again`) : toast.info('Nothing to send again')),
+  })
+
+  const cancel = useAction((messageId: string) => andReload(window.kivo.messages.cancelScheduled(messageId)), {
+    failure: 'Couldn’t cancel it. Try again.',
+    keyOf: (messageId) => messageId,
+    onDone: () => toast.success('Cancelled. It won’t go out.'),
+  }).run
+
+  return useMemo(() => {
+    async function cancelScheduled({ id: messageId, send_at }: DecryptedMessage) {
+      const text = send_at ? `It won’t go out ${scheduledWhen(send_at)}.` : 'It won’t go out.'
+      const question = { title: 'Cancel this text?', text, confirmLabel: 'Cancel text', cancelLabel: 'Keep it' }
+      if (await confirm({ ...question, danger: true })) cancel(messageId)
+    }
+    return { call, sendAgain, retryAll, cancelScheduled }
+  }, [call, sendAgain, retryAll, cancel, confirm])
+}
+
+export type ThreadActions = ReturnType<typeof useThreadActions>
