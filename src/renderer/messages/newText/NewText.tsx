@@ -1,0 +1,72 @@
+import './newText.css'
+import { useState } from 'react'
+
+import { newTextBlocked } from '#renderer/messages/texting/textingBlocks.ts'
+import {
+  currentTextingPause,
+  formatResumeTime,
+  textingPausedNotice,
+} from '#renderer/messages/texting/textingPause.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { ChatHeader, ChatPane } from '#ui/chat/ChatPane.tsx'
+import { XIcon } from '#ui/icons/icons.ts'
+
+import { BlockedPanel } from './BlockedPanel.tsx'
+import { NewTextForm } from './NewTextForm.tsx'
+import { NewTextSummary } from './NewTextSummary.tsx'
+import { useRecipients } from './useRecipients.ts'
+import type { SendReports, SendSummary } from './useSendNewText.ts'
+
+export interface NewTextProps extends Pick<SendReports, 'onSent'> {
+  lines: LineRecord[]
+  initialPhone: string | null
+  onClose: () => void
+}
+
+/** A new text to one person or to many. */
+export function NewText({ lines, initialPhone, onClose, onSent }: NewTextProps) {
+  const textingLines = lines.filter((one) => one.sms_enabled)
+  const [lineId, setLineId] = useState<string>()
+  // Chosen once: a later change to the lines never switches the sender by itself.
+  if (lineId === undefined && textingLines[0]) setLineId(textingLines[0].id)
+  const line = textingLines.find(({ id }) => id === lineId)
+  const to = useRecipients(line?.id, initialPhone)
+  const [pausedUntil, setPausedUntil] = useState(() => currentTextingPause())
+  const [summary, setSummary] = useState<SendSummary | null>(null)
+  const close = summary ? () => void onSent(null) : onClose
+
+  function body() {
+    const limit = pausedUntil === null ? null : { resumesAt: formatResumeTime(pausedUntil) }
+    const blocked = textingLines.length === 0 && newTextBlocked({ noTextLine: true, limit })
+    if (blocked) return <BlockedPanel {...blocked} />
+    if (pausedUntil !== null) {
+      const notice = textingPausedNotice(pausedUntil)
+      return <BlockedPanel title={notice.title} lead={notice.body} />
+    }
+    if (summary) return <NewTextSummary summary={summary} label={to.label} onDone={close} />
+    return (
+      <NewTextForm
+        to={to}
+        textingLines={textingLines}
+        line={line}
+        onLine={setLineId}
+        onSent={onSent}
+        onPaused={() => setPausedUntil(currentTextingPause())}
+        onSummary={setSummary}
+      />
+    )
+  }
+
+  return (
+    <ChatPane>
+      <ChatHeader title="New text">
+        <button type="button" className="kivo-btn-icon" aria-label="Close" title="Close" onClick={close}>
+          <XIcon size={18} />
+        </button>
+      </ChatHeader>
+      <div className="kivo-scrollarea">
+        <div className="kivo-new-text">{body()}</div>
+      </div>
+    </ChatPane>
+  )
+}

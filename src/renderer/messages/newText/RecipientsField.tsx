@@ -1,0 +1,173 @@
+import './recipientsField.css'
+import { AutoComplete, Input } from 'antd'
+import { useId, useMemo, useRef, useState, type ComponentRef, type KeyboardEvent } from 'react'
+
+import { RecipientPicker } from '#renderer/messages/texting/RecipientPicker.tsx'
+import { formatPhone } from '#shared/phone.ts'
+import { searchFor } from '#shared/words.ts'
+import { cx } from '#ui/cx.ts'
+import { XIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { useToast } from '#ui/useToast.ts'
+
+import { peopleText } from './newTextWords.ts'
+import { isEmergencyNumber, MAX_RECIPIENTS, parseNumberList, recipientLabel, typedPhone } from './recipients.ts'
+import type { Recipients } from './useRecipients.ts'
+
+const CHIPS_SHOWN = 8
+const MOST_SUGGESTIONS = 8
+
+/** "To": the people on the text, and the three ways to add more. */
+export function RecipientsField({ to }: { to: Recipients }) {
+  const id = useId()
+  const input = useRef<ComponentRef<typeof AutoComplete>>(null)
+  const toast = useToast()
+  const [typed, setTyped] = useState('')
+  const [showsAll, setShowsAll] = useState(false)
+  const [pickerOpen, setPickerOpen] = useState(false)
+  const [pasteOpen, setPasteOpen] = useState(false)
+  const { phones, contacts } = to
+  const shown = showsAll || phones.length <= CHIPS_SHOWN + 1 ? phones : phones.slice(0, CHIPS_SHOWN)
+  const hidden = phones.length - shown.length
+
+  const suggestions = useMemo(() => {
+    const matches = searchFor(typed)
+    const found = typed.trim() ? contacts.filter(({ name, phone }) => matches([name], [phone])) : []
+    return found.slice(0, MOST_SUGGESTIONS).map((contact, place) => ({
+      value: `${contact.phone} ${place}`,
+      contact,
+      label: (
+        <span className="kivo-recipients-field__suggestion">
+          <span>{recipientLabel(contact)}</span> <small>{formatPhone(contact.phone)}</small>
+        </span>
+      ),
+    }))
+  }, [contacts, typed])
+
+  function addTyped({ quiet }: { quiet: boolean }) {
+    const phone = typedPhone(typed)
+    if (phone) {
+      to.add([{ phone }])
+      setTyped('')
+    } else if (typed.trim() && !quiet) toast.warning('Enter a 10-digit number, or pick a contact')
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing || suggestions.length > 0 || !['Enter', ','].includes(event.key)) return
+    event.preventDefault()
+    addTyped({ quiet: false })
+  }
+
+  function addPasted(text: string) {
+    const numbers = parseNumberList(text)
+    to.add(numbers.map((phone) => ({ phone, pasted: true })))
+    setPasteOpen(false)
+    input.current?.focus()
+    if (numbers.length === 0) toast.info('No 10-digit numbers found')
+  }
+
+  function remove(phone: string) {
+    to.remove(phone)
+    input.current?.focus()
+  }
+
+  return (
+    <div className="kivo-recipients-field" role="group" aria-labelledby={id}>
+      <p className="kivo-recipients-field__label">
+        <span id={id}>To</span> {phones.length > 0 && <small>{peopleText(phones.length)}</small>}
+      </p>
+      <div className="kivo-recipients-field__box">
+        {shown.map((phone) => (
+          <Chip key={phone} phone={phone} to={to} onRemove={() => remove(phone)} />
+        ))}
+        {hidden > 0 && (
+          <button
+            type="button"
+            className="kivo-link"
+            aria-label={`Show ${hidden} more people`}
+            onClick={() => setShowsAll(true)}
+          >
+            + {hidden} more
+          </button>
+        )}
+        <AutoComplete
+          ref={input}
+          className="kivo-recipients-field__input"
+          variant="borderless"
+          aria-label="Add a person by name or number"
+          placeholder="Name or number"
+          autoFocus={phones.length === 0}
+          defaultActiveFirstOption
+          popupMatchSelectWidth={320}
+          options={suggestions}
+          value={typed}
+          showSearch={{ onSearch: setTyped }}
+          onSelect={(_value, { contact }) => {
+            to.add([contact])
+            setTyped('')
+          }}
+          onInputKeyDown={onKeyDown}
+          onBlur={() => addTyped({ quiet: true })}
+        />
+      </div>
+      {to.overLimit && (
+        <p className="kivo-recipients-field__limit" role="status">
+          Up to {MAX_RECIPIENTS} people on one text. The rest weren’t added.
+        </p>
+      )}
+      <div className="kivo-recipients-field__links">
+        <LinkButton onClick={() => setPickerOpen(true)}>Choose from Contacts</LinkButton>
+        <button type="button" className="kivo-link" aria-expanded={pasteOpen} onClick={() => setPasteOpen(!pasteOpen)}>
+          Paste a list of numbers
+        </button>
+      </div>
+      {pasteOpen && <PasteArea onAdd={addPasted} />}
+      <RecipientPicker
+        open={pickerOpen}
+        contacts={contacts}
+        chosen={phones}
+        onClose={() => setPickerOpen(false)}
+        onAdd={to.add}
+      />
+    </div>
+  )
+}
+
+function Chip({ phone, to, onRemove }: { phone: string; to: Recipients; onRemove: () => void }) {
+  const label = to.label(phone)
+  const skipped = to.isSkipped(phone)
+  return (
+    <span
+      className={cx(
+        'kivo-recipients-field__chip',
+        skipped && 'kivo-recipients-field__chip--skipped',
+        isEmergencyNumber(phone) && 'kivo-recipients-field__chip--urgent',
+      )}
+      title={skipped ? 'Won’t get this text' : formatPhone(phone)}
+    >
+      <span>{label}</span>
+      <button type="button" aria-label={`Remove ${label}${skipped ? ' (won’t get this text)' : ''}`} onClick={onRemove}>
+        <XIcon size={12} />
+      </button>
+    </span>
+  )
+}
+
+function PasteArea({ onAdd }: { onAdd: (text: string) => void }) {
+  const [text, setText] = useState('')
+  return (
+    <div className="kivo-recipients-field__paste">
+      <Input.TextArea
+        autoFocus
+        autoSize={{ minRows: 3, maxRows: 6 }}
+        aria-label="Numbers to add"
+        placeholder="One number per line, or separated by commas"
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+      />
+      <button type="button" className="kivo-btn-tinted" onClick={() => onAdd(text)}>
+        Add numbers
+      </button>
+    </div>
+  )
+}

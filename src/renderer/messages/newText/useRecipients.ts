@@ -1,0 +1,64 @@
+import { useEffect, useMemo, useState } from 'react'
+
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { useTextContacts } from '#renderer/messages/texting/useTextContacts.ts'
+import { useContactNames } from '#renderer/data/useContactNames.ts'
+
+import {
+  addRecipients,
+  isEmergencyNumber,
+  isTextableNumber,
+  recipientLabel,
+  skippedPeople,
+  type Recipient,
+} from './recipients.ts'
+
+const CHECK_DELAY_MS = 350
+
+/** Who is on a new text, and which of them the line won't reach. */
+export function useRecipients(lineId: string | undefined, initialPhone: string | null) {
+  const [{ recipients, overLimit }, setAdded] = useState(() => addRecipients([], [{ phone: initialPhone ?? '' }]))
+  const phones = useMemo(() => recipients.map(({ phone }) => phone), [recipients])
+  const names = useContactNames(phones)
+  const check = useRecipientCheck(lineId, phones)
+  const skipped = useMemo(() => skippedPeople(phones, check ?? {}), [phones, check])
+  const textable = recipients.filter(({ phone }) => !isEmergencyNumber(phone))
+  const isSkipped = (phone: string) => skipped.some((person) => person.phone === phone)
+
+  return {
+    contacts: useTextContacts(),
+    phones,
+    overLimit,
+    skipped,
+    isSkipped,
+    /** Everyone but emergency numbers. */
+    textable,
+    /** Those who will get the text. */
+    reached: textable.filter(({ phone }) => !isSkipped(phone)),
+    label: (phone: string) =>
+      recipientLabel({ phone, name: recipients.find((one) => one.phone === phone)?.name || names[phone] }),
+    add: (added: Recipient[]) => setAdded((now) => addRecipients(now.recipients, added)),
+    remove: (phone: string) =>
+      setAdded((now) => ({ ...now, recipients: now.recipients.filter((one) => one.phone !== phone) })),
+  }
+}
+
+export type Recipients = ReturnType<typeof useRecipients>
+
+/** A check that fails warns of nobody; the service still leaves out whoever opted out or is blocked. */
+function useRecipientCheck(lineId: string | undefined, phones: string[]) {
+  const [settled, setSettled] = useState<string[]>([])
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(phones.filter(isTextableNumber)), CHECK_DELAY_MS)
+    return () => clearTimeout(timer)
+  }, [phones])
+
+  const enabled = lineId !== undefined && settled.length > 0
+  const { data, stale } = useLoad({
+    key: ['messages', 'recipientCheck', lineId, settled],
+    load: () => window.kivo.lines.checkRecipients(lineId ?? '', settled),
+    enabled,
+    keepPrevious: true,
+  })
+  return enabled && !stale ? data : undefined
+}
