@@ -3,7 +3,7 @@ import { recordOf, textOf, textsIn } from '#shared/read.ts'
 
 import { isBlocked } from './calls/history/blockedCalls.ts'
 import { ofLine } from './lines.ts'
-import { sendText } from './messages.ts'
+import { limitReached, sendText, textingPaused } from './messages.ts'
 import { ok, refuse, type Routes } from './router.ts'
 import type { World } from './world.ts'
 
@@ -35,6 +35,7 @@ export function broadcastRoutes(world: World): Routes {
       const { recipients, body: words, send_at } = recordOf(body)
       const numbers = textsIn(recipients)
       if (numbers.some((to) => emergencyCodeOf(to))) return refuse(422, 'emergency_text_refused')
+      if (limitReached(world, line.practiceId).reached) return textingPaused()
 
       const { optedOut } = unreachable(world, line.practiceId)
       const skipped = numbers.flatMap((to) => {

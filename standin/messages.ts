@@ -20,7 +20,7 @@ interface SentText {
   cancelled: boolean
 }
 
-interface Media {
+export interface Media {
   mime: string
   size: number
   data_b64: string
@@ -38,13 +38,19 @@ interface Outgoing {
 
 export const sentTexts = (world: World) => world.feature<SentText[]>('sentTexts', () => [])
 
+/** Whether a practice has used up the day's texts. */
+export const limitReached = (world: World, practiceId: string) =>
+  (world.feature<Record<string, { reached: boolean }>>('textingLimits', () => ({}))[practiceId] ??= { reached: false })
+
+export const textingPaused = () => refuse(429, 'texting_paused', {}, 'Your practice has reached today’s texting limit.')
+
 /** Plays a client who texts the practice. The words are sealed to the line before anything here keeps them. */
 export function textFromClient(
   world: World,
   lineId: string,
-  { from, body, meta = {}, ...envelope }: { from: string; body: string } & Partial<Envelope>,
+  { from, body, media, meta = {}, ...envelope }: { from: string; body: string; media?: Media[] } & Partial<Envelope>,
 ): Envelope {
-  const sealed = sealedToLine(world, lineId, { direction: 'inbound', from_number: from, body })
+  const sealed = sealedToLine(world, lineId, { direction: 'inbound', from_number: from, body, media })
   return addEnvelope(world, lineId, {
     type: 'sms_message',
     meta: { direction: 'inbound', ...meta },
@@ -120,6 +126,8 @@ export function messageRoutes(world: World): Routes {
     if (emergencyCodeOf(textOf(to))) {
       return refuse(422, 'emergency_number', {}, 'Texts can’t reach emergency services. Call instead.')
     }
+    const isKnown = sentTexts(world).some((one) => one.msgId === msg_id)
+    if (!isKnown && limitReached(world, line.practiceId).reached) return textingPaused()
     const sendAt = textOf(send_at) ? Date.parse(textOf(send_at)) : null
     const text = { to: textOf(to), body: textOf(words), msgId: textOf(msg_id), senderId, media, sendAt }
     return ok({ telnyx_message_id: sendText(world, line, text).telnyxId })

@@ -6,10 +6,12 @@ import type { Demo, DemoService } from './demo.ts'
 import { groupTextDemo } from './groupTextDemo.ts'
 import { secureChatDemo } from './secureChatDemo.ts'
 import { webChatDemo } from './webChatDemo.ts'
+import { textsDemo } from './textsDemo.ts'
 
 export const demosOf = (service: DemoService): Demo[] => [
   // One line a feature, in the order of the cards on the stand-in's page.
   callHistoryDemo(service),
+  textsDemo(service),
   accountDemo(service),
   secureChatDemo(service),
   webChatDemo(service),

@@ -32,11 +32,14 @@ export interface StoredText extends StoredStatus {
   id: string
   contact_phone: string
   opt_out: string | null
+  /** Sent from here with files, of which only the upload addresses are stored. */
+  files_pending: 0 | 1
 }
 
 const prepareStatements = (db: Database) => ({
   find: db.prepare<[string], StoredText>(
-    `SELECT m.id, m.direction, m.status, m.created_at, m.send_at, m.automatic, m.opt_out, c.contact_phone
+    `SELECT m.id, m.direction, m.status, m.created_at, m.send_at, m.automatic, m.opt_out, c.contact_phone,
+       m.attachments_count = 0 AND typeof(m.attachments_enc) <> 'null' AS files_pending
      FROM json_each(?) asked JOIN messages m ON m.id = asked.value JOIN conversations c ON c.id = m.conversation_id`,
   ),
   saveConversation: db

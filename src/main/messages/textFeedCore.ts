@@ -55,12 +55,12 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
       const stored = known.get(id)
       try {
         if (stored) readAgain(item, stored)
-        if (!ciphertext_b64 || (stored && !damaged.has(id))) continue
+        if (!ciphertext_b64 || (stored && !damaged.has(id) && !stored.files_pending)) continue
         const text = await open(item, ciphertext_b64, context)
         if (!context.isCurrent()) return failures
         if (!text) failures.set(id, 'unreadable')
-        else if (stored) replaceDamaged(text)
-        else opened.push(text)
+        else if (!stored) opened.push(text)
+        else if (damaged.has(id) || text.input.attachmentsCount > 0) replaceStored(text)
       } catch (error) {
         fail(id, error)
       }
@@ -72,7 +72,8 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     return failures
   }
 
-  function replaceDamaged({ input }: OpenedText): void {
+  /** Repairs a damaged text, and gives one that was sent from here its pictures. */
+  function replaceStored({ input }: OpenedText): void {
     store.replaceSealedFields(input)
     damaged.delete(input.id)
     deps.notifyStored({ type: 'sms', lineId: input.lineId })

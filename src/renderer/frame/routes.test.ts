@@ -12,7 +12,7 @@ const STATES: Record<PageName | SectionName | PartName | keyof TodaySources, Sta
   SchedulePage: 'missing',
   PaymentsPage: 'missing',
   CallsPage: 'missing',
-  MessagesPage: 'missing',
+  MessagesPage: 'built',
   LinesPage: 'missing',
   LinePage: 'missing',
   PortOutRoute: 'missing',

@@ -3,6 +3,7 @@ import type { ComponentType } from 'react'
 
 import { accountFeature } from '#renderer/account/accountFeature.ts'
 import { callsFeature } from '#renderer/calls/callsFeature.ts'
+import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
 
 import { helpFeature } from './help/helpFeature.ts'
 import { onFirstUse, type Preloadable } from './onFirstUse.tsx'
@@ -15,6 +16,7 @@ export const features: readonly Feature[] = [
   accountFeature,
   callsFeature,
   helpFeature,
+  messagesFeature,
 ]
 
 /** Of each module, the component that has the name under which the module was registered. */

@@ -1,6 +1,4 @@
-import { createStore } from '#renderer/data/createStore.ts'
-import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { sameSession } from '#renderer/data/resets.ts'
+import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { ConversationCursor, ListedConversation } from '#shared/messages.ts'
 import { samePhone } from '#shared/phone.ts'
@@ -12,23 +10,26 @@ export type Conversations = ReadonlyMap<string, ListedConversation>
 
 export const NO_CONVERSATIONS: Conversations = new Map()
 
-const held = createStore({ cursor: null as ConversationCursor | null, byId: NO_CONVERSATIONS })
+/** Where each list left off. The lists live in the request cache alone, so a lock or a sign-out drops both. */
+const cursors = new WeakMap<Conversations, ConversationCursor>()
+
+queryClient.setQueryDefaults(KEY, { gcTime: Infinity })
+const cached = () => queryClient.getQueryData<Conversations>(KEY) ?? NO_CONVERSATIONS
 
 async function readChanges(): Promise<Conversations> {
-  const isCurrent = sameSession()
-  let { cursor, byId } = held.get()
-  let next: Map<string, ListedConversation> | undefined
-  for (let more = true; more; ) {
+  const before = cached()
+  let cursor = cursors.get(before) ?? null
+  let after: Map<string, ListedConversation> | undefined
+  for (let more = true; more;) {
     const changes = await window.kivo.conversations.changes(cursor)
-    if (changes.reset) next = new Map()
-    for (const conversation of changes.changed) (next ??= new Map(byId)).set(conversation.id, conversation)
-    for (const id of changes.removed) (next ??= new Map(byId)).delete(id)
+    if (changes.reset) after = new Map()
+    for (const conversation of changes.changed) (after ??= new Map(before)).set(conversation.id, conversation)
+    for (const id of changes.removed) (after ??= new Map(before)).delete(id)
     cursor = changes.cursor
     more = changes.more
+    if (after) cursors.set(after, cursor)
   }
-  byId = next ?? byId
-  if (isCurrent()) held.set({ cursor, byId })
-  return byId
+  return after ?? before
 }
 
 /** The practice's text conversations with their newest texts. A reload fetches only those that changed. */
@@ -37,7 +38,7 @@ export const useConversations = () => useLoad({ key: KEY, load: readChanges, liv
 /** Resolves with the newest list that could be read. */
 export async function reloadConversations(): Promise<Conversations> {
   await reloadQueries(KEY)
-  return held.get().byId
+  return cached()
 }
 
 /** A client may have texted several lines: the exact number comes first, then an unread thread, then the newest. */

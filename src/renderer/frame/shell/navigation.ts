@@ -11,3 +11,9 @@ export function openDialer(number = '', lineId: string | null = null): void {
   if (dialled.kind === 'abroad') tellPages('kivo-call-not-allowed', { number: dialled.number, lineId })
   else tellPages('kivo:open-dialer', { number, lineId })
 }
+
+/** The schedule, opened at one appointment. */
+export function appointmentPath(appointmentId: string, startsAt: number | null): string {
+  const at = startsAt === null ? {} : { at: new Date(startsAt).toISOString() }
+  return `/schedule?${new URLSearchParams({ appointment: appointmentId, ...at })}`
+}

@@ -58,9 +58,11 @@ export function GroupTextList({ groups, lineId, selectedId, onSelect, onGroup }:
 function GroupRow({ group, today, ...row }: { group: BulkText; today: number; current: boolean; onClick: () => void }) {
   const { counts, status } = group
   const title = groupTitle(group.moment, group.body)
-  const people = peopleCount(counts.total > 0 ? Math.max(0, counts.total - counts.skipped) : (group.audience.count ?? 0))
+  const people = peopleCount(
+    counts.total > 0 ? Math.max(0, counts.total - counts.skipped) : (group.audience?.count ?? 0),
+  )
   const statusLine = status === 'sending' || status === 'done' ? progressText(group) : groupStatusLine(group)
-  const at = Date.parse(group.send_at ?? '') || Date.parse(group.created_at) || 0
+  const at = Date.parse(group.send_at ?? '') || Date.parse(group.created_at ?? '') || 0
   return (
     <MessageRow
       label={`${title}, ${people}, ${GROUP_STATUS_LABEL[status]}. ${statusLine}`}

@@ -30,7 +30,9 @@ export function MessageRow({ label, title, dot, time, children, unread = false, 
     >
       <span className="kivo-message-row__line">
         {dot}
-        <span className={cx('kivo-message-row__title', /^(\(?\+?\d|\*)/.test(title) && 'kivo-message-row__title--number')}>
+        <span
+          className={cx('kivo-message-row__title', /^(\(?\+?\d|\*)/.test(title) && 'kivo-message-row__title--number')}
+        >
           {title}
         </span>
         <span className="kivo-message-row__time">{time}</span>

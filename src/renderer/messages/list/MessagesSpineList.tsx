@@ -69,20 +69,24 @@ export function MessagesSpineList(props: MessagesSpineListProps) {
         {!hidesNew && <NewTextButton onNew={onNew} onGroup={onGroup} />}
       </div>
       {tab !== 'group' && (
-          <div className="kivo-messages-list__search">
-            <Input
-              type="search"
-              variant="filled"
-              prefix={<SearchIcon size={15} />}
-              aria-label={searchLabel}
-              placeholder={searchLabel}
-              value={query}
-              onChange={(event) => setQuery(event.target.value)}
-            />
-          </div>
+        <div className="kivo-messages-list__search">
+          <Input
+            type="search"
+            variant="filled"
+            prefix={<SearchIcon size={15} />}
+            aria-label={searchLabel}
+            placeholder={searchLabel}
+            value={query}
+            onChange={(event) => setQuery(event.target.value)}
+          />
+        </div>
       )}
       <MessagesTabs tab={tab} onTab={onTab} groupAvailable={!!onGroup || tab === 'group'} allItems={allItems} />
-      {tab === 'group' ? props.groupList : <Conversations {...props} query={query} onClearSearch={() => setQuery('')} />}
+      {tab === 'group' ? (
+        props.groupList
+      ) : (
+        <Conversations {...props} query={query} onClearSearch={() => setQuery('')} />
+      )}
     </div>
   )
 }

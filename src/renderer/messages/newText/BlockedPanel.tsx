@@ -3,7 +3,11 @@ import { MessageOffIcon } from '#ui/icons/icons.ts'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
 /** Stands in place of the form while nothing can be texted. */
-export function BlockedPanel({ title, lead, causes = [] }: Pick<NewTextBlock, 'title' | 'lead'> & Partial<NewTextBlock>) {
+export function BlockedPanel({
+  title,
+  lead,
+  causes = [],
+}: Pick<NewTextBlock, 'title' | 'lead'> & Partial<NewTextBlock>) {
   return (
     <div className="kivo-new-text__blocked" role="status">
       <MessageOffIcon size={28} />

@@ -2,11 +2,7 @@ import './newText.css'
 import { useState } from 'react'
 
 import { newTextBlocked } from '#renderer/messages/texting/textingBlocks.ts'
-import {
-  currentTextingPause,
-  formatResumeTime,
-  textingPausedNotice,
-} from '#renderer/messages/texting/textingPause.ts'
+import { currentTextingPause, formatResumeTime, textingPausedNotice } from '#renderer/messages/texting/textingPause.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { ChatHeader, ChatPane } from '#ui/chat/ChatPane.tsx'
 import { XIcon } from '#ui/icons/icons.ts'

@@ -127,7 +127,12 @@ export function NewTextForm({ to, textingLines, line, onLine, ...reports }: NewT
               Change
             </button>
           </SendLater>
-          <button type="button" className="kivo-btn-icon" aria-label="Send now instead" onClick={() => chooseTime(null)}>
+          <button
+            type="button"
+            className="kivo-btn-icon"
+            aria-label="Send now instead"
+            onClick={() => chooseTime(null)}
+          >
             <XIcon size={14} />
           </button>
         </div>

@@ -16,7 +16,11 @@ const SKIP_WORDS = [
 ]
 
 /** The sentence above a text that some of its `total` recipients won't get. */
-export function skippedNotice(total: number, skipped: SkippedPerson[], label: (phone: string) => string): string | null {
+export function skippedNotice(
+  total: number,
+  skipped: SkippedPerson[],
+  label: (phone: string) => string,
+): string | null {
   if (skipped.length === 0) return null
   const parts = SKIP_WORDS.flatMap(({ reason, one, many }) => {
     const [first, ...others] = skipped.filter((person) => person.reason === reason)

@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useState } from 'react'
 
+import { useContactNames } from '#renderer/data/useContactNames.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useTextContacts } from '#renderer/messages/texting/useTextContacts.ts'
-import { useContactNames } from '#renderer/data/useContactNames.ts'
 
 import {
   addRecipients,

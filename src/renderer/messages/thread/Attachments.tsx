@@ -21,8 +21,11 @@ export function Attachments({ messageId, count }: { messageId: string; count: nu
     enabled: isNear,
     freshMs: Infinity,
   })
-  const watch = useCallback((placeholder: HTMLElement) => {
-    const observer = new IntersectionObserver((seen) => seen.some((one) => one.isIntersecting) && setNear(true), LOAD_AHEAD)
+  const watch = useCallback((placeholder: HTMLDivElement) => {
+    const observer = new IntersectionObserver(
+      (seen) => seen.some((one) => one.isIntersecting) && setNear(true),
+      LOAD_AHEAD,
+    )
     observer.observe(placeholder)
     return () => observer.disconnect()
   }, [])
@@ -65,7 +68,13 @@ function Attachment({ file }: { file: MediaItem }) {
   })
   const name = filename || (mime.startsWith('image/') ? 'photo' : 'file')
   const saveButton = (label: string) => (
-    <button type="button" className="kivo-attachments__save" aria-label={label} title={label} onClick={() => save.run()}>
+    <button
+      type="button"
+      className="kivo-attachments__save"
+      aria-label={label}
+      title={label}
+      onClick={() => save.run()}
+    >
       <DownloadIcon size={16} />
     </button>
   )

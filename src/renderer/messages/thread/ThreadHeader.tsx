@@ -31,7 +31,13 @@ export function ThreadHeader(props: ThreadHeaderProps) {
   })
 
   const buttons = [
-    { label: 'Call', spoken: `Call ${name}${from}`, tip: `Call${from}`, Icon: PhoneIcon, onSelect: () => actions.call() },
+    {
+      label: 'Call',
+      spoken: `Call ${name}${from}`,
+      tip: `Call${from}`,
+      Icon: PhoneIcon,
+      onSelect: () => actions.call(),
+    },
     { ...contact, Icon: saved ? PersonIcon : PersonPlusIcon },
     { label: 'Secure chat', Icon: LockIcon, onSelect: props.onSecureChat },
   ]

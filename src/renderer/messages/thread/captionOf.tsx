@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react'
 
-import { tellPages } from '#renderer/data/pageEvents.ts'
-import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
+import { appointmentPath, navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
 import type { DecryptedMessage, OptOutHint } from '#shared/messages.ts'
 import { AiGlyph } from '#ui/ai/AiGlyph.tsx'
@@ -69,9 +68,7 @@ function optOutNote(hint: OptOutHint, actions: ThreadActions): ReactNode {
     <>
       <span>{caption.text}</span>
       {caption.actions && appointment_id && (
-        <LinkButton onClick={() => tellPages('kivo-navigate', appointmentPath(appointment_id, starts_at))}>
-          Open appointment
-        </LinkButton>
+        <LinkButton onClick={() => navigateTo(appointmentPath(appointment_id, starts_at))}>Open appointment</LinkButton>
       )}
       {caption.actions && <LinkButton onClick={() => actions.call()}>Call</LinkButton>}
     </>

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 
-import { NEED_YOU_STALE_EVENT, tellPages } from '#renderer/data/pageEvents.ts'
+import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
@@ -42,10 +42,10 @@ export function useThread({ id, line_id, unread_count }: ConversationRecord) {
 async function markSeen(id: string, unread: number, messages: DecryptedMessage[]): Promise<void> {
   if (autoReadsOpenThread(unread)) {
     await window.kivo.conversations.markRead(id)
-    tellPages(NEED_YOU_STALE_EVENT, null)
+    markNeedYouStale()
     void reloadConversations()
   }
   const mayMeanAppointment = messages.some(({ opt_out }) => opt_out?.keyword === 'cancel' && opt_out.appointment_hint)
   if (mayMeanAppointment && isBeingLookedAt() && (await window.kivo.messages.markOptOutHandled(id)) > 0)
-    tellPages(NEED_YOU_STALE_EVENT, null)
+    markNeedYouStale()
 }

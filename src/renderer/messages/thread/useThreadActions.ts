@@ -21,7 +21,9 @@ export function useThreadActions({ id, line_id, contact_phone, contact_phone_nor
   const place = usePlaceCall()
   const andReload = <T>(work: Promise<T>) => work.finally(() => reloadThread(id))
 
-  const { run: call } = useAction(async () => void (await place(callBack(line_id, contact_phone_norm || contact_phone))))
+  const { run: call } = useAction(
+    async () => void (await place(callBack(line_id, contact_phone_norm || contact_phone))),
+  )
 
   const { run: sendAgain } = useAction(
     async (message: DecryptedMessage) => {

@@ -35,7 +35,7 @@ export interface DialogProps {
   /** Defaults to true only without an `action`, so that a stray click never discards what was typed. */
   closeOnOutsideClick?: boolean
   closeButton?: boolean
-  width?: number
+  width?: number | 'fit-content'
   centered?: boolean
   /** For a dialog outside the shell that has to lie above other dialogs or the lock screen. */
   zIndex?: number | undefined
