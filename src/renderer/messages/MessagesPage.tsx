@@ -6,14 +6,10 @@ import { useContactNames } from '#renderer/data/useContactNames.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 
 import { ConversationPane } from './ConversationPane.tsx'
-import { useBulkAvailable, useGroupTexts } from './group/useGroupTexts.ts'
-import { GroupTextList } from './list/GroupTextList.tsx'
 import { buildListItems, itemKey, type MessageListItem } from './list/listItems.ts'
 import { MessagesSpineList } from './list/MessagesSpineList.tsx'
-import { useSecureChats } from './secure/useSecureChats.ts'
 import { NO_CONVERSATIONS, useConversations } from './useConversations.ts'
-import { newGroupText, useMessagesSelection } from './useMessagesSelection.ts'
-import { useWebChats } from './website/useWebChats.ts'
+import { useMessagesSelection } from './useMessagesSelection.ts'
 
 export function MessagesPage(props: PageProps<'MessagesPage'>) {
   const { lines, onOpenContact } = props
@@ -24,11 +20,7 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
 
   const texts = useConversations()
   const conversations = texts.data ?? NO_CONVERSATIONS
-  const secure = useSecureChats(lines)
-  const website = useWebChats()
-  const bulkAvailable = useBulkAvailable()
-  const tab = view.tab === 'group' && bulkAvailable === false ? 'all' : view.tab
-  const groups = useGroupTexts(tab === 'group')
+  const { tab } = view
   const names = useContactNames(useMemo(() => [...conversations.values()].map((c) => c.contact_phone), [conversations]))
 
   // Read at every render: a draft shows in its row as soon as the person moves on. Typing doesn't render this page.
@@ -39,15 +31,14 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
         lineId,
         conversations: conversations.values(),
         drafts: JSON.parse(draftsAsJson),
-        secure: secure.sessions,
-        website: website.sessions,
-        webDetails: website.details,
+        secure: [],
+        website: [],
+        webDetails: {},
       }),
-    [lineId, conversations, draftsAsJson, secure.sessions, website.sessions, website.details],
+    [lineId, conversations, draftsAsJson],
   )
 
   const selectItem = useCallback(({ kind, id }: MessageListItem) => select({ kind, id }), [select])
-  const onGroup = bulkAvailable ? () => select(newGroupText()) : undefined
 
   return (
     <div className="kivo-messages-page">
@@ -63,20 +54,12 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
         selectedKey={selection && 'id' in selection ? itemKey(selection.kind, selection.id) : null}
         onSelect={selectItem}
         onNew={() => select({ kind: 'new', phone: null })}
-        onGroup={onGroup}
-        groupList={
-          <GroupTextList
-            groups={groups}
-            lineId={lineId}
-            selectedId={selection?.kind === 'group' ? selection.id : null}
-            onSelect={(id) => select({ kind: 'group', id })}
-            onGroup={onGroup}
-          />
-        }
+        onGroup={undefined}
+        groupList={null}
       />
       <ConversationPane
         view={{ ...view, tab }}
-        sources={{ conversations, names, secure, website, groups, bulkAvailable }}
+        sources={{ conversations, names }}
         lines={lines}
         isEmpty={allItems.length === 0 && lineId === null}
         onOpenContact={onOpenContact}
