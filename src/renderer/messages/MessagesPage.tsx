@@ -13,12 +13,13 @@ import { useMessagesSelection } from './useMessagesSelection.ts'
 
 export function MessagesPage(props: PageProps<'MessagesPage'>) {
   const { lines, onOpenContact } = props
+  // First, so that the list is being read by the time that the address asks for a conversation.
+  const texts = useConversations()
   const view = useMessagesSelection(props)
   const { selection, select } = view
   const [chosenLineId, setLineId] = useState<string | null>(null)
   const lineId = lines.length > 1 && lines.some(({ id }) => id === chosenLineId) ? chosenLineId : null
 
-  const texts = useConversations()
   const conversations = texts.data ?? NO_CONVERSATIONS
   const { tab } = view
   const names = useContactNames(useMemo(() => [...conversations.values()].map((c) => c.contact_phone), [conversations]))

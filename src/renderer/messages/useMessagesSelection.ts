@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useEffectEvent, useState } from 'react'
 
-import { usePageEvent } from '#renderer/data/pageEvents.ts'
+import { tellPages, usePageEvent } from '#renderer/data/pageEvents.ts'
 import type { PageAddress } from '#renderer/frame/shell/feature.ts'
 
 import { GROUP_TEXT_EVENT, takeGroupText, type GroupTextPrefill } from './group/openGroupText.ts'
@@ -47,36 +47,36 @@ export function useMessagesSelection(address: PageAddress['MessagesPage']) {
   const selectUnlessMoved = (next: MessagesSelection | null, nextTab?: MessagesTab) =>
     setView((view) => (view.selection === selection ? { tab: nextTab ?? view.tab, selection: next } : view))
 
-  function launchGroupText() {
+  usePageEvent(GROUP_TEXT_EVENT, () => {
     const prefill = takeGroupText()
     if (prefill) select(newGroupText(prefill), 'group')
-  }
-  usePageEvent(GROUP_TEXT_EVENT, launchGroupText)
-  const takeWaitingLaunch = useEffectEvent(launchGroupText)
-  useEffect(() => takeWaitingLaunch(), [])
-
-  const openSecureChat = useEffectEvent((id: string) => {
-    select({ kind: 'secure', id }, 'secure')
-    address.onSecureChatConsumed()
   })
+  // A launch from another screen was announced before this page was there to hear it.
+  useEffect(() => tellPages(GROUP_TEXT_EVENT, null), [])
+
+  const [openedSecureChatId, setOpenedSecureChatId] = useState<string>()
+  if (openedSecureChatId !== initialSecureChatId) {
+    setOpenedSecureChatId(initialSecureChatId)
+    if (initialSecureChatId) select({ kind: 'secure', id: initialSecureChatId }, 'secure')
+  }
+  const secureChatConsumed = useEffectEvent(address.onSecureChatConsumed)
   useEffect(() => {
-    if (initialSecureChatId) openSecureChat(initialSecureChatId)
+    if (initialSecureChatId) secureChatConsumed()
   }, [initialSecureChatId])
 
-  const openPhone = useEffectEvent(async (phone: string, isWanted: () => boolean) => {
-    // A notice may name a conversation that the list shown so far doesn't have.
-    const conversations = await reloadConversations()
-    if (!isWanted()) return
-    selectUnlessMoved(textTo(conversations, phone))
-    address.onPhoneConsumed()
-  })
-  useEffect(() => {
+  const openPhone = useEffectEvent((phone: string) => {
     let wanted = true
-    if (initialPhone) void openPhone(initialPhone, () => wanted)
+    // A notice may name a conversation that the list shown so far doesn't have.
+    void reloadConversations().then((conversations) => {
+      if (!wanted) return
+      selectUnlessMoved(textTo(conversations, phone))
+      address.onPhoneConsumed()
+    })
     return () => {
       wanted = false
     }
-  }, [initialPhone])
+  })
+  useEffect(() => (initialPhone ? openPhone(initialPhone) : undefined), [initialPhone])
 
   return { tab, setTab, selection, select, selectUnlessMoved }
 }

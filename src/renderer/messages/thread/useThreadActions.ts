@@ -19,7 +19,12 @@ export function useThreadActions({ id, line_id, contact_phone, contact_phone_nor
   const toast = useToast()
   const confirm = useConfirm()
   const place = usePlaceCall()
-  const andReload = <T>(work: Promise<T>) => work.finally(() => reloadThread(id))
+
+  async function andReload<T>(work: Promise<T>): Promise<T> {
+    await Promise.allSettled([work])
+    await reloadThread(id)
+    return work
+  }
 
   const { run: call } = useAction(
     async () => void (await place(callBack(line_id, contact_phone_norm || contact_phone))),
