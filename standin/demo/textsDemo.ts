@@ -60,7 +60,7 @@ const THREADS: { phone: string; lineId?: string; texts: DemoText[] }[] = [
       [25, 'client', 'Is there any chance I could come at 4 instead of 3 today?'],
       [19, 'practice', 'Let me check with Dana.'],
       [17, 'practice', '4:00 works. I’ve moved you, no need to do anything else.'],
-      [6, 'client', 'You’re a lifesaver, thank you 🙏'],
+      [6, 'client', 'You’re a lifesaver, thank you!'],
     ],
   },
 ]

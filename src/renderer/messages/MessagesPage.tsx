@@ -24,8 +24,9 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
   const { tab } = view
   const names = useContactNames(useMemo(() => [...conversations.values()].map((c) => c.contact_phone), [conversations]))
 
-  // Read at every render: a draft shows in its row as soon as the person moves on. Typing doesn't render this page.
-  const draftsAsJson = JSON.stringify(loadDrafts('conversation'))
+  // A draft shows in its row once the person has moved on. Typing doesn't render this page.
+  const openId = selection?.kind === 'text' ? selection.id : ''
+  const draftsAsJson = JSON.stringify({ ...loadDrafts('conversation'), [openId]: undefined })
   const allItems = useMemo(
     () =>
       buildListItems({

@@ -24,11 +24,11 @@ export function MessageRow({ label, title, dot, time, children, unread = false, 
     <button
       type="button"
       className={cx('kivo-message-row', unread && 'kivo-message-row--unread')}
-      aria-label={label}
       aria-current={current || undefined}
       onClick={onClick}
     >
-      <span className="kivo-message-row__line">
+      <span className="kivo-message-row__spoken">{label}</span>
+      <span className="kivo-message-row__line" aria-hidden>
         {dot}
         <span
           className={cx('kivo-message-row__title', /^(\(?\+?\d|\*)/.test(title) && 'kivo-message-row__title--number')}
@@ -37,7 +37,9 @@ export function MessageRow({ label, title, dot, time, children, unread = false, 
         </span>
         <span className="kivo-message-row__time">{time}</span>
       </span>
-      <span className="kivo-message-row__preview">{children}</span>
+      <span className="kivo-message-row__preview" aria-hidden>
+        {children}
+      </span>
     </button>
   )
 }
