@@ -5,8 +5,8 @@ import { contactsDemo } from './contactsDemo.ts'
 import type { Demo, DemoService } from './demo.ts'
 import { groupTextDemo } from './groupTextDemo.ts'
 import { secureChatDemo } from './secureChatDemo.ts'
-import { webChatDemo } from './webChatDemo.ts'
 import { textsDemo } from './textsDemo.ts'
+import { webChatDemo } from './webChatDemo.ts'
 
 export const demosOf = (service: DemoService): Demo[] => [
   // One line a feature, in the order of the cards on the stand-in's page.
