@@ -45,7 +45,7 @@ test('a second computer is linked by clicks alone, with the same code on both sc
   await button(dialogOf(first), 'Remove 1 device').click()
   await button(first, 'Remove').waitFor({ state: 'detached' })
   await run(second, 'lines.refresh()').catch(() => {})
-  await second.getByRole('complementary', { name: 'Main' }).waitFor({ state: 'detached' })
+  await expect.poll(() => run(second, 'session.endReason()'), soon).toEqual({ reason: 'device_erased' })
   expect(await run(first, 'lines.refresh()')).toHaveLength(2)
 })
 
