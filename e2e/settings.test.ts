@@ -161,4 +161,5 @@ test('an owner is led from deleting the account to closing the practice, and era
   await page.getByText('couldn’t be removed from your account').waitFor()
   await button(dialogOf(page), 'OK').click()
   await page.getByText('Get started with Kivo').waitFor()
+  expect(await run(page, 'auth.getSession()')).toBeNull()
 })

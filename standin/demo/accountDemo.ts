@@ -16,9 +16,9 @@ const DAY = 24 * 60
 const HISTORY: [minutesAgo: number, change: Change][] = [
   [95, { kind: 'practice.updated', actor: owner }],
   [DAY + 40, { kind: 'device_link_approved', actor: owner, target: colleague }],
-  [3 * DAY, { kind: 'practice.logo_updated', actor: owner }],
-  [9 * DAY, { kind: 'mfa.reset_with_recovery_code', actor: colleague }],
-  [24 * DAY, { kind: 'invite.sent', actor: owner, invitee: { email: 'sam@example.com', role: 'member' } }],
+  [3 * DAY + 205, { kind: 'practice.logo_updated', actor: owner }],
+  [9 * DAY + 130, { kind: 'mfa.reset_with_recovery_code', actor: colleague }],
+  [24 * DAY + 317, { kind: 'invite.sent', actor: owner, invitee: { email: 'sam@example.com', role: 'member' } }],
 ]
 
 /** Registers a phone and asks for its approval. Resolves with the code that the phone shows. */
@@ -44,7 +44,7 @@ export function accountDemo({ world }: DemoService): Demo {
   return {
     title: 'Account and devices',
     seed: () => {
-      profileOf(world, owner).mobile = '+15035550111'
+      profileOf(world, owner).mobile = '+15035550129'
       for (const [minutes, change] of HISTORY)
         recordActivity(world, practiceId, { ...change, at: minutesAgo(world, minutes) })
     },

@@ -30,7 +30,10 @@ export function ProfileMenu({ collapsed, ...person }: ProfileMenuProps) {
 
   useEffect(() => {
     if (!open) return
-    const timer = window.setTimeout(() => menu.current?.querySelector('button')?.focus(), FOCUS_AFTER_MS)
+    const timer = window.setTimeout(
+      () => menu.current?.querySelector('button')?.focus({ preventScroll: true }),
+      FOCUS_AFTER_MS,
+    )
     return () => window.clearTimeout(timer)
   }, [open])
 

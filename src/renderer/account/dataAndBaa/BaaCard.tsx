@@ -1,6 +1,7 @@
 import { ErrorLine } from '#renderer/account/settings/SectionLayout.tsx'
 import { UnreadRow } from '#renderer/account/settings/UnreadRow.tsx'
 import { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
+import { StaleNote } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { DocumentIcon } from '#ui/icons/icons.ts'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
@@ -32,6 +33,7 @@ export function BaaCard({ currentVersion, onOpenSubprocessors }: BaaCardProps) {
         compliance && <StatusTag tone={signed ? 'tint' : 'attention'}>{signed ? 'Signed' : 'Not signed'}</StatusTag>
       }
     >
+      <StaleNote from={snapshot} what="agreement details" />
       {compliance ? (
         <SettingsRow
           icon={<DocumentIcon size={20} />}

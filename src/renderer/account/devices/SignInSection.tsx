@@ -8,6 +8,7 @@ import { usePrefs } from '#renderer/account/settings/usePrefs.ts'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { SNAPSHOT_KEY, useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { StaleNote } from '#renderer/data/Loaded.tsx'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { RecoveryCodeRow } from '#renderer/frame/recovery/RecoveryCodeRow.tsx'
@@ -23,16 +24,18 @@ import { PasswordModal } from './PasswordModal.tsx'
 
 export function SignInSection() {
   const saved = useSaved()
+  const snapshot = useSnapshot()
   const [changingPassword, setChangingPassword] = useState(false)
   return (
     <SectionLayout title="Sign-in and devices" sub="How you sign in, and where you are signed in.">
+      <StaleNote from={snapshot} what="sign-in settings" />
       <SettingsSection>
         <SettingsRow
           label="Password"
           description="It also unlocks your messages. A password manager helps."
           control={<LinkButton onClick={() => setChangingPassword(true)}>Change</LinkButton>}
         />
-        <TwoStepRow />
+        <TwoStepRow snapshot={snapshot} />
         <RecoveryCodeRow onSaved={saved} />
       </SettingsSection>
       <DeviceList />
@@ -62,9 +65,8 @@ function refreshAfterPortal() {
   void window.kivo.auth.upgradeSession().then(refresh, refresh)
 }
 
-function TwoStepRow() {
+function TwoStepRow({ snapshot }: { snapshot: ReturnType<typeof useSnapshot> }) {
   const label = 'Two-step sign-in'
-  const snapshot = useSnapshot()
   const openLink = useOpenLink()
   if (!snapshot.data) return <UnreadRow label={label} from={snapshot} />
   const { mfa_enabled: enabled, mfa_method: method } = snapshot.data.security

@@ -85,9 +85,10 @@ export const LayoutColumnsIcon = pathIcon('layout-columns', 'Row (columns)', {
 })
 
 export const LayoutSectionIcon = pathIcon('layout-section', 'Section', {
-  outline: 'M6.5 4.5h11a3 3 0 0 1 3 3v9a3 3 0 0 1-3 3h-11a3 3 0 0 1-3-3v-9a3 3 0 0 1 3-3zM3.5 9.5h17M7.5 14.25h6',
+  outline:
+    'M3.5 4.5h10M6.25 9h11.5a2.75 2.75 0 0 1 2.75 2.75v6a2.75 2.75 0 0 1-2.75 2.75H6.25a2.75 2.75 0 0 1-2.75-2.75v-6A2.75 2.75 0 0 1 6.25 9z',
   filled:
-    'M6.5 4.5h11a3 3 0 0 1 3 3v.4h-17v-.4a3 3 0 0 1 3-3zM3.5 11.1h17v5.4a3 3 0 0 1-3 3h-11a3 3 0 0 1-3-3zM13.5 12.85h-6a1.75 1.75 0 0 0-1.75 1.75 1.75 1.75 0 0 0 1.75 1.75h6a1.75 1.75 0 0 0 1.75-1.75 1.75 1.75 0 0 0-1.75-1.75z',
+    'M3.5 4.5h10M6.25 9h11.5a2.75 2.75 0 0 1 2.75 2.75v6a2.75 2.75 0 0 1-2.75 2.75H6.25a2.75 2.75 0 0 1-2.75-2.75v-6A2.75 2.75 0 0 1 6.25 9z',
 })
 
 export const HashIcon = pathIcon('hash', 'Number / channel', {
