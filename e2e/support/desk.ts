@@ -23,6 +23,7 @@ export function deskOperations(desk: RecordingDesk, shell: DesktopShell) {
           state: await window.state(),
         })),
       ),
+    isVisible: (role: WindowRole) => shell.windowOf(role)?.visible === true,
     show: (role: WindowRole) => windowOf(role).show(),
     setState: (role: WindowRole, state: WindowState) => windowOf(role).setState(state),
     quit: () => shell.quit(),

@@ -10,6 +10,7 @@ import { WebSocket } from 'ws'
 import type { DeskOperations } from '#e2e/support/desk.ts'
 import { onPortal, PASSWORD } from '#e2e/support/portal.ts'
 import { remoteOf } from '#e2e/support/remote.ts'
+import type { Service } from '#e2e/support/steps.ts'
 import { startOwnSession } from '#shell/os/ownSession.ts'
 import { startStandin } from '#standin/standin.ts'
 
@@ -23,7 +24,9 @@ export interface StartedKivo {
 }
 
 /** A computer with a keychain and a service of its own, where someone has signed in before. */
-export async function withSignedIn<T>(work: (start: () => StartedKivo, folder: string) => Promise<T>): Promise<T> {
+export async function withSignedIn<T>(
+  work: (start: () => StartedKivo, folder: string, service: Service) => Promise<T>,
+): Promise<T> {
   execFileSync(process.execPath, ['tools/build.js', '-main'])
   const folder = mkdtempSync(join(tmpdir(), 'kivo-bench-'))
   const [session, service] = await Promise.all([startOwnSession({ keychain: true, home: folder }), startStandin()])
@@ -38,7 +41,7 @@ export async function withSignedIn<T>(work: (start: () => StartedKivo, folder: s
   }
   try {
     await signIn(startKivo(environment))
-    return await work(() => startKivo(environment), folder)
+    return await work(() => startKivo(environment), folder, service)
   } finally {
     await Promise.all([session.stop(), service.stop()])
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 })

@@ -1,6 +1,10 @@
 import type { Feature } from '#renderer/frame/shell/feature.ts'
 
 export const callsFeature: Feature = {
+  sections: {
+    SoundsSection: () => import('./settings/SoundsSection.tsx'),
+    ShortcutsSection: () => import('./settings/ShortcutsSection.tsx'),
+  },
   parts: {
     CallControls: () => import('./client/CallControls.tsx'),
     RingService: () => import('./ring/RingService.tsx'),

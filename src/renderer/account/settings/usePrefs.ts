@@ -17,14 +17,17 @@ export function usePrefs() {
   })
 
   /** The patch holds only what changed, so that it can't undo another change still on its way. */
-  function save(patch: ComputerPrefsPatch): void {
-    window.kivo.computerPrefs.update(patch).then(
-      (prefs) => {
-        read.set(prefs)
-        saved()
-      },
-      () => toast.error(SETTING_FAILED),
-    )
+  function save(patch: ComputerPrefsPatch, onSettled?: () => void): void {
+    void window.kivo.computerPrefs
+      .update(patch)
+      .then(
+        (prefs) => {
+          read.set(prefs)
+          saved()
+        },
+        () => toast.error(SETTING_FAILED),
+      )
+      .finally(onSettled)
   }
 
   return [read.data ?? null, save, read] as const

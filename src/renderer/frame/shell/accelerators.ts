@@ -1,4 +1,4 @@
-const onMac = () => /Mac/.test(navigator.platform)
+export const onMac = () => /Mac/.test(navigator.platform)
 
 /** The names that accelerators give to keys which say something else themselves. */
 const KEY_NAMES: Record<string, string> = {
@@ -33,8 +33,9 @@ export function matchesAccelerator(event: Keys, accelerator: string, mac = onMac
   )
 }
 
+export const keyCaps = (accelerator: string, mac = onMac()): string[] =>
+  accelerator.split('+').map((part) => (part === 'CmdOrCtrl' ? (mac ? '⌘' : 'Ctrl') : part))
+
 /** The accelerator as people read it on a button. */
-export function acceleratorWords(accelerator: string, mac = onMac()): string {
-  const words = accelerator.split('+').map((part) => (part === 'CmdOrCtrl' ? (mac ? '⌘' : 'Ctrl') : part))
-  return words.join(mac ? '' : '+')
-}
+export const acceleratorWords = (accelerator: string, mac = onMac()): string =>
+  keyCaps(accelerator, mac).join(mac ? '' : '+')
