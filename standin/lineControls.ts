@@ -19,11 +19,20 @@ interface ControlRecords {
   checks: Record<string, number>
 }
 
+const controlRecords = (world: World) =>
+  world.feature<ControlRecords>('lineControls', () => ({ hours: {}, pauses: {}, silent: [], checks: {} }))
+
+/** False while the person has paused their calls, or has turned the line off on that device. */
+export function ringsOn(world: World, lineId: string, sub: string, deviceId: string): boolean {
+  const { pauses, silent } = controlRecords(world)
+  const paused = Date.parse(pauses[sub]?.paused_until ?? '') > world.now()
+  return !paused && !silent.includes(`${lineId}|${deviceId}`)
+}
+
 /** Closing a line, its hours and its 911 address, and which computers ring. */
 export function lineControlRoutes(world: World): Routes {
   const { records } = world
-  const controls = () =>
-    world.feature<ControlRecords>('lineControls', () => ({ hours: {}, pauses: {}, silent: [], checks: {} }))
+  const controls = () => controlRecords(world)
   const iso = (at: number) => new Date(at).toISOString()
 
   function myCalls(sub: string) {

@@ -6,6 +6,7 @@ import { emergencyReportRoutes } from './calls/emergencyReports.ts'
 import { blockedCallRoutes } from './calls/history/blockedCalls.ts'
 import { callHistoryRoutes } from './calls/history/callHistory.ts'
 import { callIdentityRoutes } from './calls/identities.ts'
+import { startTelephony } from './calls/switch/telephony.ts'
 import { groupTextRoutes } from './chats/groupTexts.ts'
 import { secureChatRoutes } from './chats/secureChats.ts'
 import { secureClientRoutes } from './chats/secureClient.ts'
@@ -67,6 +68,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
     signal: (frame, to) => signal.send(frame, to),
     feature: <T>(name: string, first: () => T) => (records.features[name] ??= first()) as T,
   }
+  const telephony = await startTelephony(world)
   // One line a feature.
   const router = createRouter(
     [
@@ -97,6 +99,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       mailingListRoutes(world),
       messagingSettingRoutes(world),
       callIdentityRoutes(world),
+      telephony.routes,
       emergencyReportRoutes(world),
       tollFreeRoutes(world),
       scheduleRoutes(world),
@@ -110,7 +113,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
   signal.attach(router.server)
   origin = await router.listen(port)
 
-  const demos = demosOf({ world, router, signal })
+  const demos = demosOf({ world, router, signal }, telephony)
   router.add(demoPageRoutes(world, demos))
   const stopSeeding = livedIn ? seedWhenReady(world, demos) : undefined
 
@@ -126,6 +129,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
     world,
     router,
     signal,
+    telephony,
     /** The run-time variables that send the application here. */
     environment: {
       KIVO_API_URL: origin,
@@ -133,6 +137,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       KIVO_SIGNAL_URL: `${origin.replace('http', 'ws')}/ws`,
       KIVO_FIREBASE_API_KEY: 'standin',
       BUILD_KIVO_AUTH_URL: `${origin}/portal/`,
+      BUILD_KIVO_RTC_SOCKET_URL: telephony.url,
       BUILD_KIVO_PASSWORD_CHECK_URL: origin,
     },
     stop: async () => {
@@ -140,6 +145,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       clearInterval(saving)
       save()
       signal.drop()
+      telephony.close()
       await router.close()
     },
   }

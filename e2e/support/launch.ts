@@ -141,15 +141,18 @@ export interface KivoOptions {
   /** Several computers may share one service. */
   service: Awaited<ReturnType<typeof startStandin>>
   build?: 'practice' | 'line-only'
+  /** A staging build offers 933 in place of 911. */
+  staging?: boolean
 }
 
 /** The whole application. A second call is a second computer, which knows nothing of the first one's keys. */
-export function launchKivo({ service, build = 'practice' }: KivoOptions) {
+export function launchKivo({ service, build = 'practice', staging = false }: KivoOptions) {
   const appId = build === 'practice' ? 'kivo' : 'kivo_line'
   return launch<DeskOperations>('application', {
     ...service.environment,
     // A packaged build signs in at a secure address alone; the tests open it without.
     BUILD_KIVO_AUTH_URL: `${service.origin.replace('http:', 'https:')}/portal/`,
     BUILD_KIVO_APP_ID: appId,
+    ...(staging && { BUILD_KIVO_ENV: 'staging' }),
   })
 }

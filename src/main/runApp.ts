@@ -56,6 +56,8 @@ export async function runApp(
     args,
     reachableHosts: [
       ...[kivoConfig.storageUrl, kivoConfig.picturesUrl, kivoConfig.rtcSocketUrl].map(hostOf),
+      // The telephony provider's STUN and TURN servers, without which a call behind a router has no audio.
+      '*.telnyx.com',
       ...(packaged ? [] : [hostOf(DEVELOPMENT_SERVER)]),
     ],
     development: !packaged,

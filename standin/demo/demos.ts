@@ -1,15 +1,19 @@
+import type { Telephony } from '#standin/calls/switch/telephony.ts'
+
 import { accountDemo } from './accountDemo.ts'
 import { callHistoryDemo } from './callHistoryDemo.ts'
 import { computerDemo } from './computerDemo.ts'
 import { contactsDemo } from './contactsDemo.ts'
 import type { Demo, DemoService } from './demo.ts'
 import { groupTextDemo } from './groupTextDemo.ts'
+import { phoneDemo } from './phoneDemo.ts'
 import { secureChatDemo } from './secureChatDemo.ts'
 import { textsDemo } from './textsDemo.ts'
 import { webChatDemo } from './webChatDemo.ts'
 
-export const demosOf = (service: DemoService): Demo[] => [
+export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   // One line a feature, in the order of the cards on the stand-in's page.
+  phoneDemo(telephony),
   callHistoryDemo(service),
   textsDemo(service),
   accountDemo(service),

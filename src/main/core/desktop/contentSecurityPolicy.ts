@@ -23,6 +23,9 @@ function originOf(raw: string, protocols: string[]): string | null {
   return origin === 'null' ? `${protocol}//${host}` : origin
 }
 
+/** A build may name a telephony switch on this computer, which has no certificate. */
+const loopbackSocket = (url: string) => /^ws:\/\/127\.0\.0\.1:\d+$/.test(url) && url
+
 const sources = (...all: (string | null | false)[]) => [...new Set(all)].filter(Boolean).join(' ')
 const policy = (directives: Record<string, string>) =>
   Object.entries(directives)
@@ -49,7 +52,7 @@ export function buildMainCsp(config: Addresses, options: PolicyOptions): string 
       originOf(config.apiUrl, ['https:']),
       originOf(config.brokerUrl, ['https:']),
       originOf(config.signalUrl, ['wss:']),
-      originOf(config.rtcSocketUrl, ['wss:']),
+      originOf(config.rtcSocketUrl, ['wss:']) ?? loopbackSocket(config.rtcSocketUrl),
       developmentServer(options),
     ),
     'frame-src': "'self'",

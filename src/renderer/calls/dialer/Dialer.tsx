@@ -1,6 +1,5 @@
 import './dialer.css'
-import { Button, type InputRef } from 'antd'
-import { useEffect, useRef } from 'react'
+import { Button } from 'antd'
 
 import { E911Notice } from '#renderer/calls/emergency/E911Notice.tsx'
 import { DTMF_KEYPAD } from '#shared/keypad.ts'
@@ -14,12 +13,9 @@ import type { DialerState } from './useDialer.ts'
 
 export function Dialer({ dialer, practiceHasLines }: { dialer: DialerState; practiceHasLines: boolean }) {
   const { number, code, lineId } = dialer
-  const field = useRef<InputRef>(null)
-  // Not `autoFocus`: the dialog's content is not in the document yet when it mounts.
-  useEffect(() => field.current?.focus({ cursor: 'end' }), [])
 
   return (
-    <Dialog title="Make a Call" width={360} centered onClose={dialer.close}>
+    <Dialog title="Make a Call" width={360} onClose={dialer.close}>
       <div className="kivo-dialer">
         <CallFromField
           lines={dialer.offered}
@@ -29,7 +25,6 @@ export function Dialer({ dialer, practiceHasLines }: { dialer: DialerState; prac
         />
         <div>
           <PhoneField
-            ref={field}
             className="kivo-dialer__number"
             size="large"
             aria-label="Phone number"
@@ -38,7 +33,11 @@ export function Dialer({ dialer, practiceHasLines }: { dialer: DialerState; prac
             format={dialerText}
             value={number}
             onChange={dialer.setNumber}
-            onPressEnter={dialer.call}
+            onPressEnter={(event) => {
+              // Otherwise the same key press also dismisses the notice that a refusal puts in focus.
+              event.preventDefault()
+              dialer.call()
+            }}
           />
           <p className="kivo-dialer__caption">US & Canada only</p>
         </div>
@@ -48,13 +47,11 @@ export function Dialer({ dialer, practiceHasLines }: { dialer: DialerState; prac
               key={digit}
               type="button"
               className="kivo-dialer__key"
-              aria-label={digit}
               // The focus stays in the field, so that Enter dials instead of repeating the digit.
               onMouseDown={(event) => event.preventDefault()}
               onClick={() => /\d/.test(digit) && dialer.setNumber(dialerText(number + digit))}
             >
-              {digit}
-              <span className="kivo-dialer__letters">{letters}</span>
+              {digit} <span className="kivo-dialer__letters">{letters}</span>
             </button>
           ))}
         </div>

@@ -1,0 +1,204 @@
+// The provider's real SDK against the stand-in's switch, with WebRTC audio between two browsers.
+import { setTimeout as wait } from 'node:timers/promises'
+
+import { expect, test, vi } from 'vitest'
+
+import { CLIENTS } from '#standin/demo/demoPractice.ts'
+import { lineRecords } from '#standin/lines.ts'
+
+import { readFeeds } from './support/atTheDesk.ts'
+import { accessibilityFaults } from './support/axe.ts'
+import { atARingingDesk, DANAS_LINE, FRONT_DESK, linesLogIn, outsidePhones, press, sees } from './support/liveCalls.ts'
+import { run, soon } from './support/steps.ts'
+
+const [MAYA, THEO] = [CLIENTS.maya.phone, CLIENTS.theo.phone]
+const hiddenMain = expect.objectContaining({ role: 'main', visible: false })
+/** Keeps the node that plays the built-in ringtone's file. */
+const WATCH_RINGTONE = `{
+  const { start } = AudioBufferSourceNode.prototype
+  AudioBufferSourceNode.prototype.start = function () { start.call(window.ringtone = this) }
+}`
+
+test('a call in and a call out carry sound both ways, and each leaves one history row', async () => {
+  const { service, kivo, page, card, onCard, callIs, hears, dial } = await atARingingDesk()
+  const maya = await (await outsidePhones(service))(MAYA, 600)
+
+  await page.evaluate(WATCH_RINGTONE)
+  await maya.call()
+  await vi.waitUntil(() => page.evaluate("window.ringtone?.context.state === 'running'"), soon)
+  await onCard('Answer')
+  await hears(600)
+  expect(await page.evaluate('ringtone.context.state')).toBe('closed')
+  await maya.shows('You hear the practice')
+
+  await onCard('Mute')
+  await maya.shows('Silence')
+  await onCard('Hold')
+  await maya.shows('On hold, with music')
+  await onCard('Resume')
+  await maya.shows('Connected')
+  await onCard('Unmute')
+  await maya.shows('You hear the practice')
+  await (await card()).keyboard.type('k42#')
+  await maya.shows('Keys pressed: 42#')
+
+  service.telephony.faults.refusesHold = true
+  await (await card()).keyboard.press('h')
+  await sees(page, 'Couldn’t put the call on hold.')
+  await callIs({ status: 'active', held: false })
+
+  // Closing the window only hides it.
+  await page.close({ runBeforeUnload: true })
+  await vi.waitFor(async () => expect(await kivo.desk.windows()).toContainEqual(hiddenMain), soon)
+  await hears(600)
+  await onCard('End call')
+  await maya.shows('The call has ended')
+  await kivo.desk.show('main')
+
+  await dial('(503) 555-0142')
+  await maya.shows(`${FRONT_DESK} is calling ${MAYA}`)
+  await maya.press('Answer')
+  await hears(600)
+  await maya.shows('You hear the practice')
+  await maya.press('Hang up')
+  await callIs({ status: 'ended' })
+
+  await vi.waitFor(async () => {
+    await readFeeds(page)
+    // This computer's own row of each call has been folded into the service's.
+    const id = expect.not.stringMatching(/^call_\d{13}_/)
+    expect(await run(page, 'calls.listAll({ limit: 10 })')).toMatchObject([
+      { id, direction: 'outbound', outcome: 'answered', to_number: MAYA },
+      { id, direction: 'inbound', outcome: 'answered', from_number: MAYA },
+    ])
+  }, soon)
+}, 120_000)
+
+test.each(['its own identity', 'the line’s shared login'])(
+  'two callers at once are never mixed up on a computer that rings by %s',
+  async (way) => {
+    const { service, page, card, onCard, callIs, hears } = await atARingingDesk(({ router }) => {
+      const oldService = { kind: 'answer', answer: { status: 404 } } as const
+      if (way !== 'its own identity') router.fail('POST /lines/:id/call-identity', oldService, Infinity)
+    })
+    const openPhone = await outsidePhones(service)
+    const [maya, theo] = [await openPhone(MAYA, 600), await openPhone(THEO, 1000)]
+    const bothRing = async () => {
+      await maya.call()
+      await callIs({ status: 'ringing', remoteNumber: MAYA })
+      await theo.call()
+      await vi.waitUntil(() => service.telephony.ringing() === 2, soon)
+    }
+
+    // Answer reaches the caller on the card, and the other one rings once that call is over.
+    await bothRing()
+    await onCard('Answer')
+    await hears(600)
+    await theo.press('Hang up')
+    await theo.call()
+    await vi.waitUntil(() => service.telephony.ringing() === 1, soon)
+    await callIs({ status: 'active', remoteNumber: MAYA })
+    await onCard('End call')
+    await callIs({ status: 'ringing', remoteNumber: THEO })
+    await onCard('Call options')
+    await (await card()).getByText('Send to voicemail').click()
+    await theo.shows('You left a voicemail')
+
+    // Declining the first caller leaves the second one ringing.
+    await bothRing()
+    await onCard('Decline')
+    await maya.shows('The call was declined')
+    await callIs({ status: 'ringing', remoteNumber: THEO })
+    await onCard('Answer')
+    await hears(1000)
+    await theo.press('Hang up')
+    await callIs({ status: 'ended' })
+    expect(await page.evaluate("document.getElementById('kivo-remote-audio').srcObject")).toBeNull()
+  },
+  120_000,
+)
+
+test('refused numbers and a cancelled dial never reach the switch, and the next call goes through', async () => {
+  const { service, page, onCard, callIs, hears, dial } = await atARingingDesk()
+  const { telephony } = service
+  const maya = await (await outsidePhones(service))(MAYA)
+
+  await dial('+44 20 7946 0958')
+  await sees(page, 'Calls outside the US are off')
+  await press(page, 'OK')
+  await page.getByRole('textbox', { name: 'Phone number' }).fill('555 0100')
+  await page.keyboard.press('Enter')
+  await sees(page, 'Enter a 10-digit US number.')
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await vi.waitFor(async () => expect(await accessibilityFaults(page)).toEqual([]), soon)
+
+  let letLoginsIn = () => {}
+  telephony.faults.loginsWaitFor = new Promise<void>((resolve) => (letLoginsIn = resolve))
+  telephony.setReachable(false)
+  telephony.setReachable(true)
+  await dial(THEO)
+  await callIs({ status: 'dialing' })
+  await onCard('Cancel call')
+  letLoginsIn()
+  await linesLogIn(service)
+
+  await dial(MAYA)
+  await maya.press('Answer')
+  await hears(440)
+  expect(telephony.dialled.map(({ to }) => to)).toEqual([MAYA])
+}, 120_000)
+
+test('933 connects from the right line on a locked computer with a silent service while someone rings', async () => {
+  const { service, page, card, onCard, callIs, hears } = await atARingingDesk(undefined, { staging: true })
+  const openPhone = await outsidePhones(service)
+  const [maya, dispatcher] = [await openPhone(MAYA, 600), await openPhone('933', 1000)]
+  await linesLogIn(service)
+  await page.evaluate("localStorage.setItem('kivo:last_call_line', 'willow-dana')")
+  await vi.waitUntil(() => page.evaluate("localStorage.getItem('kivo.e911Addresses')"), soon)
+
+  service.router.fail('*', { kind: 'silent' }, Infinity)
+  await run(page, 'session.lockNow()')
+  await maya.call()
+  await callIs({ status: 'ringing' })
+  const pressed = Date.now()
+  await press(page, 'Emergency test call 933')
+  await dispatcher.shows(`${DANAS_LINE} is calling 933`)
+  expect(Date.now() - pressed).toBeLessThan(8000)
+  await dispatcher.press('Answer')
+  await hears(1000)
+  await dispatcher.shows('You hear the practice')
+  await sees(await card(), 'Calls to 911 send 1200 SW Willow St, Portland, OR 97205.')
+
+  // The caller was not turned away: other devices of the practice may still answer.
+  expect(service.telephony.ringing()).toBe(1)
+  await onCard('End call')
+  await dispatcher.shows('The call has ended')
+}, 120_000)
+
+test('after a minute without network, three lines ring again without a click', async () => {
+  const THIRD_LINE = '+15035550112'
+  const { service, callIs } = await atARingingDesk(({ world }) => {
+    const line = { practiceId: 'willow', displayName: 'Intake', members: ['kivo:dana'] }
+    lineRecords(world).push({ ...line, id: 'willow-intake', number: THIRD_LINE })
+  })
+  await linesLogIn(service)
+  const { router, signal, telephony } = service
+  const maya = await (await outsidePhones(service))(MAYA)
+
+  router.fail('*', { kind: 'silent' }, Infinity)
+  signal.drop()
+  telephony.setReachable(false)
+  await wait(62_000)
+  router.heal()
+  telephony.setReachable(true)
+  await linesLogIn(service, 45_000)
+
+  for (const lineNumber of [FRONT_DESK, DANAS_LINE, THIRD_LINE]) {
+    await maya.call(lineNumber)
+    await callIs({ status: 'ringing', lineNumber })
+    await maya.press('Hang up')
+    await callIs({ status: 'ended' })
+  }
+  // No client of before the break has come back beside its replacement.
+  expect(telephony.linesOnline()).toHaveLength(3)
+}, 180_000)
