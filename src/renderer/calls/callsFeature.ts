@@ -5,6 +5,7 @@ export const callsFeature: Feature = {
     SoundsSection: () => import('./settings/SoundsSection.tsx'),
     ShortcutsSection: () => import('./settings/ShortcutsSection.tsx'),
   },
+  pages: { CallsPage: () => import('./list/CallsPage.tsx') },
   parts: {
     CallControls: () => import('./client/CallControls.tsx'),
     RingService: () => import('./ring/RingService.tsx'),

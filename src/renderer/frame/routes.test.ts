@@ -11,7 +11,7 @@ const STATES: Record<PageName | SectionName | PartName | keyof TodaySources, Sta
   TodayPage: 'missing',
   SchedulePage: 'missing',
   PaymentsPage: 'missing',
-  CallsPage: 'missing',
+  CallsPage: 'built',
   MessagesPage: 'built',
   LinesPage: 'missing',
   LinePage: 'missing',

@@ -24,7 +24,7 @@ function timeOf(value: unknown): number | null {
 
 export const isCrisisReason = (value: unknown) => oneOf(CRISIS_REASONS, value) !== null
 
-export function normalizeCrisisSteps(raw: unknown): CrisisStep[] | null {
+function normalizeCrisisSteps(raw: unknown): CrisisStep[] | null {
   if (!Array.isArray(raw)) return null
   return raw.flatMap((value): CrisisStep[] => {
     const step = recordOf(value)
@@ -51,7 +51,7 @@ export function parseCrisisSteps(json: string | null): CrisisStep[] | null {
   }
 }
 
-export function peopleColumns(source: Source) {
+function peopleColumns(source: Source) {
   if (!['answered_by', 'called_back', 'crisis_steps'].some((key) => key in source)) return null
   const calledBack = recordOf(source.called_back)
   const steps = normalizeCrisisSteps(source.crisis_steps)

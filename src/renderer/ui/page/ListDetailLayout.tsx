@@ -6,16 +6,36 @@ export interface ListDetailLayoutProps {
   list: ReactNode
   detail: ReactNode
   listWidth?: number
+  /** For rows with buttons of their own: the list may take half the page. */
+  wideList?: boolean
+  /** With these, the columns are landmarks. */
+  listLabel?: string
+  detailLabel?: string
 }
 
-export function ListDetailLayout({ listHeader, list, detail, listWidth = 420 }: ListDetailLayoutProps) {
+export function ListDetailLayout({
+  listHeader,
+  list,
+  detail,
+  listWidth = 420,
+  wideList,
+  listLabel,
+  detailLabel,
+}: ListDetailLayoutProps) {
   return (
     <div className="kivo-listdetail">
-      <div className="kivo-listdetail__list" style={{ width: listWidth }}>
+      <section
+        className="kivo-listdetail__list"
+        aria-label={listLabel}
+        data-wide={wideList}
+        style={{ width: listWidth }}
+      >
         {listHeader}
         <div className="kivo-listdetail__list-body">{list}</div>
-      </div>
-      <div className="kivo-listdetail__detail">{detail}</div>
+      </section>
+      <section className="kivo-listdetail__detail" aria-label={detailLabel}>
+        {detail}
+      </section>
     </div>
   )
 }

@@ -7,13 +7,17 @@ export interface SectionMarkerProps {
   children: ReactNode
   variant?: 'section' | 'eyebrow'
   level?: 1 | 2 | 3 | 4
+  /** Replaces Kivo's mark. */
+  mark?: ReactNode
 }
 
-export function SectionMarker({ children, variant = 'section', level = 2 }: SectionMarkerProps) {
+export function SectionMarker({ children, variant = 'section', level = 2, mark }: SectionMarkerProps) {
   const Heading = `h${level}` as const
   return (
     <Heading className="kivo-section-marker" data-variant={variant}>
-      <KivoMarkIcon className="kivo-section-marker-mark" variant="filled" size={variant === 'eyebrow' ? 14 : 16} />
+      {mark ?? (
+        <KivoMarkIcon className="kivo-section-marker-mark" variant="filled" size={variant === 'eyebrow' ? 14 : 16} />
+      )}
       {children}
     </Heading>
   )

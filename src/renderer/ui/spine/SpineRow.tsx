@@ -1,5 +1,13 @@
 import './spine.css'
-import { isValidElement, useContext, useId, type ComponentType, type ReactElement, type ReactNode } from 'react'
+import {
+  isValidElement,
+  useContext,
+  useId,
+  type ComponentType,
+  type MouseEvent,
+  type ReactElement,
+  type ReactNode,
+} from 'react'
 
 import { AiGlyph } from '#ui/ai/AiGlyph.tsx'
 
@@ -23,6 +31,11 @@ export interface SpineRowProps {
   onDone?: (() => void | Promise<void>) | undefined
   onUndo?: (() => void) | undefined
   doneLabel?: string | undefined
+  /** Makes the title a button; a click anywhere else on the row presses it too. */
+  onOpen?: (() => void) | undefined
+  /** That button's accessible name. */
+  openLabel?: string | undefined
+  selected?: boolean
 }
 
 export function SpineRow({
@@ -39,12 +52,19 @@ export function SpineRow({
   onDone,
   onUndo,
   doneLabel,
+  onOpen,
+  openLabel,
+  selected = false,
 }: SpineRowProps) {
   const titleId = useId()
   const controller = useContext(SpineDoneContext)?.controller
   const phase = useDonePhase(id)
   const look = spineLook(status, kind)
   const detailIcon = kind === 'ai' ? <AiGlyph size={16} /> : drawnIcon(icon)
+
+  function openFromRow({ target }: MouseEvent) {
+    if (!(target instanceof Element && target.closest('button, label'))) onOpen?.()
+  }
 
   return (
     <div
@@ -54,7 +74,14 @@ export function SpineRow({
       data-reduce={controller?.snapshot().reduceMotion || undefined}
       aria-hidden={phase === 'hidden' || undefined}
     >
-      <div className="kivo-spine-row" data-kind={kind} data-dot={look.dot ?? undefined} data-phase={phase}>
+      <div
+        className="kivo-spine-row"
+        data-kind={kind}
+        data-dot={look.dot ?? undefined}
+        data-phase={phase}
+        data-selected={onOpen && selected}
+        onClick={onOpen && openFromRow}
+      >
         <div className="kivo-spine-time">
           {time}
           {ampm && <small>{ampm}</small>}
@@ -62,7 +89,13 @@ export function SpineRow({
         <div className="kivo-spine-gutter">{look.dot && <StatusDot tone={look.dot} />}</div>
         <div className="kivo-spine-body">
           <div id={titleId} className="kivo-spine-title">
-            {title}
+            {onOpen ? (
+              <button type="button" aria-label={openLabel} aria-current={selected} onClick={onOpen}>
+                {title}
+              </button>
+            ) : (
+              title
+            )}
           </div>
           {(subtitle || detailIcon) && (
             <div className="kivo-spine-detail">

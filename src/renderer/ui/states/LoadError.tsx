@@ -7,16 +7,19 @@ export interface LoadErrorProps {
   /** A plural, such as "calls". */
   what: string
   onRetry: () => unknown
+  /** These replace the sentences made from `what`. */
+  title?: string
+  text?: string
 }
 
-export function LoadError({ what, onRetry }: LoadErrorProps) {
+export function LoadError({ what, onRetry, ...words }: LoadErrorProps) {
   const [busy, retry] = useTransition()
-  const copy = loadErrorCopy(what)
+  const copy = { ...loadErrorCopy(what), ...words }
 
   return (
     <div className="kivo-loaderr" role="alert">
       <p className="kivo-loaderr__title">{copy.title}</p>
-      <p className="kivo-loaderr__text">{copy.text}</p>
+      {copy.text && <p className="kivo-loaderr__text">{copy.text}</p>}
       <button
         type="button"
         className="kivo-btn-tinted kivo-loaderr__action"

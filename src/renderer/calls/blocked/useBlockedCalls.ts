@@ -1,0 +1,18 @@
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { BLOCKED_CALLS_DAYS } from '#shared/callHistory.ts'
+
+import { BLOCKED_NUMBERS_KEY } from './useConfirmBlock.tsx'
+
+/** The block list, and the calls that it hung up on these lines. */
+export function useBlockedCalls(lineIds: string[]) {
+  const live = { signals: ['calls', 'blocked-numbers'] } as const
+  const log = useLoad({
+    key: ['calls', 'blocked', 'log', lineIds],
+    load: async () => (await window.kivo.blockedCalls.list(lineIds, BLOCKED_CALLS_DAYS)).items,
+    live,
+  })
+  const list = useLoad({ key: BLOCKED_NUMBERS_KEY, load: () => window.kivo.blockedNumbers.list(), live })
+  return { log, list }
+}
+
+export type BlockedLoads = ReturnType<typeof useBlockedCalls>

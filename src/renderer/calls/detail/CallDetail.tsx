@@ -1,0 +1,182 @@
+import './callDetail.css'
+import { useState } from 'react'
+
+import { useConfirmBlock } from '#renderer/calls/blocked/useConfirmBlock.tsx'
+import { MarkHandledButton } from '#renderer/calls/crisis/MarkHandledButton.tsx'
+import { hasNumber, isOpenCrisis, type CallItem } from '#renderer/calls/model/callItems.ts'
+import { callBack } from '#renderer/calls/place/placeCall.ts'
+import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { useContactCard } from '#renderer/data/useContactCard.ts'
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { lineLabel } from '#shared/placeText.ts'
+import { dots } from '#shared/words.ts'
+import { cx } from '#ui/cx.ts'
+import {
+  BanIcon,
+  CopyIcon,
+  LockIcon,
+  MessageIcon,
+  PersonIcon,
+  PhoneIcon,
+  StarIcon,
+  TrashIcon,
+} from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { RowMenu } from '#ui/RowMenu.tsx'
+import { useToast } from '#ui/useToast.ts'
+
+import { CallbackBlock } from './CallbackBlock.tsx'
+import { CallFacts } from './CallFacts.tsx'
+import { CallPane, CallPaneActions } from './CallPane.tsx'
+import { CallSteps } from './CallSteps.tsx'
+import { CrisisBlock } from './CrisisBlock.tsx'
+import { callButtonLabel, detailEyebrow } from './detailWords.ts'
+import { NumberHistory } from './NumberHistory.tsx'
+import { RateDialog } from './RateDialog.tsx'
+import { RecordingBlock } from './RecordingBlock.tsx'
+import { useCallRecording } from './useCallRecording.ts'
+import { useMarkOpened } from './useMarkOpened.ts'
+
+export interface CallDetailProps {
+  /** A pane serves one call: use the call's id as its key. */
+  item: CallItem
+  /** Every call that the page holds, newest first. */
+  items: readonly CallItem[]
+  lines: readonly LineRecord[]
+  name: string | undefined
+  admin: boolean
+  now: number
+  /** Each new value presses the player's button. */
+  autoPlay: number | undefined
+  onOpenContact: (phone: string) => void
+  onChanged: () => void
+}
+
+export function CallDetail({
+  item,
+  items,
+  lines,
+  admin,
+  now,
+  autoPlay,
+  onOpenContact,
+  onChanged,
+  ...props
+}: CallDetailProps) {
+  const { call, kind, phone } = item
+  const toast = useToast()
+  const place = usePlaceCall()
+  const contact = useContactCard(phone)
+  const recording = useCallRecording(item)
+  const markHeard = useMarkOpened(item, onChanged)
+  const { confirmBlock, dialog: blockDialog } = useConfirmBlock('call')
+  const [rating, setRating] = useState(false)
+
+  const calling = useAction(async () => void (await place(callBack(call.line_id, phone))))
+  const copy = useAction(() => window.kivo.system.copyToClipboard(formatPhone(phone)), {
+    failure: 'Couldn’t copy',
+    onDone: () => toast.success('Number copied'),
+  })
+
+  const line = lines.find(({ id }) => id === call.line_id)
+  const lineName = line ? lineLabel(line) : ''
+  const name = props.name || contact.data?.display_name || undefined
+  const stranger = !name && contact.data === null
+  const reachable = hasNumber(phone)
+  const byAi = kind === 'ai' || kind === 'crisis'
+  const crisis = { lineId: call.line_id, callId: call.id, onChanged }
+  const block = () => confirmBlock({ phone, name })
+
+  const menu = (reachable || byAi) && (
+    <RowMenu
+      label="More actions"
+      items={[
+        reachable && { label: 'Copy number', icon: <CopyIcon size={16} />, onSelect: () => copy.run() },
+        byAi && { label: 'Rate this answer…', icon: <StarIcon size={16} />, onSelect: () => setRating(true) },
+        reachable &&
+          kind !== 'outgoing' &&
+          kind !== 'crisis' && {
+            label: 'Block this number…',
+            icon: <BanIcon size={16} />,
+            danger: true,
+            onSelect: block,
+          },
+      ]}
+    />
+  )
+  const contactLink = reachable && (
+    <LinkButton className="kivo-call-detail__link" onClick={() => onOpenContact(phone)}>
+      <PersonIcon size={14} /> {stranger ? 'Add to contacts' : 'Open contact'}
+    </LinkButton>
+  )
+
+  return (
+    <CallPane
+      eyebrow={detailEyebrow(item, now)}
+      title={name ?? (formatPhone(phone) || 'Unknown caller')}
+      numberOnly={!name}
+      sub={dots(name && formatPhone(phone), lineName, stranger && 'Not in your contacts')}
+      link={contactLink}
+      menu={menu}
+    >
+      {kind === 'crisis' && <CrisisBlock item={item} crisis={crisis} now={now} />}
+      {recording && (
+        <RecordingBlock
+          item={item}
+          recording={recording}
+          lineName={lineName}
+          autoPlay={autoPlay}
+          onPlayStart={markHeard}
+          onChanged={onChanged}
+        />
+      )}
+      {call.recording_deleted && (
+        <p className="kivo-call-detail__aside">
+          <TrashIcon size={14} /> The recording was deleted
+        </p>
+      )}
+      <CallPaneActions>
+        <button
+          type="button"
+          className={cx('kivo-btn-filled', isOpenCrisis(item) && 'kivo-call-detail__urgent')}
+          disabled={!reachable || calling.busy}
+          onClick={() => calling.run()}
+        >
+          <PhoneIcon size={16} /> {callButtonLabel(item)}
+        </button>
+        <button
+          type="button"
+          className="kivo-btn-tinted"
+          disabled={!reachable}
+          onClick={() => navigateTo(`/conversations/${phone}`)}
+        >
+          <MessageIcon size={16} /> Text
+        </button>
+        {kind === 'crisis' && !item.handled && <MarkHandledButton {...crisis} />}
+      </CallPaneActions>
+      {item.callback && <CallbackBlock item={item} onChanged={onChanged} />}
+      <CallFacts item={item} items={items} line={line} contact={contact} now={now} />
+      {byAi || call.screening ? (
+        <CallSteps item={item} lineName={lineName} now={now} />
+      ) : (
+        reachable && <NumberHistory item={item} items={items} lines={lines} name={name} now={now} />
+      )}
+      {kind === 'missed' && stranger && reachable && (
+        <LinkButton className="kivo-call-detail__link" tone="urgent" onClick={block}>
+          <BanIcon size={14} /> Block this number
+        </LinkButton>
+      )}
+      {(recording || kind === 'voicemail') && (
+        <p className="kivo-call-detail__aside">
+          <LockIcon size={14} /> {kind === 'voicemail' ? 'Voicemail audio is' : 'Recordings are'} stored for your
+          practice only. Transcripts are off.
+        </p>
+      )}
+      {blockDialog}
+      {byAi && <RateDialog open={rating} call={call} admin={admin} onClose={() => setRating(false)} />}
+    </CallPane>
+  )
+}

@@ -1,0 +1,40 @@
+import type { CallItem } from '#renderer/calls/model/callItems.ts'
+import type { Load } from '#renderer/data/useLoad.ts'
+import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
+import type { ContactCard } from '#shared/contacts.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { lineLabel, placeText } from '#shared/placeText.ts'
+import { capitalize } from '#shared/words.ts'
+
+import { Facts, type Fact } from './CallPane.tsx'
+import { calledBeforeText, detailStatusLabel } from './detailWords.ts'
+import { useContactStatus } from './useContactStatus.ts'
+
+interface CallFactsProps {
+  item: CallItem
+  items: readonly CallItem[]
+  line: LineRecord | undefined
+  contact: Load<ContactCard | null>
+  now: number
+}
+
+function contactText({ data: card, failed }: CallFactsProps['contact'], status: string): string {
+  if (card) return status || capitalize(card.label) || 'In your contacts'
+  if (card === null) return 'Not in your contacts'
+  return failed ? 'Couldn’t check your contacts' : '…'
+}
+
+export function CallFacts({ item, items, line, contact, now }: CallFactsProps) {
+  const practiceName = usePracticeName()
+  const status = detailStatusLabel(item, useContactStatus(item.phone))
+
+  const facts: Fact[] = [{ k: 'Contact', v: contactText(contact, status) }]
+  if (line) {
+    const k = item.kind === 'outgoing' ? 'Called from' : 'Called'
+    facts.push({ k, v: placeText(practiceName, lineLabel(line)), sub: formatPhone(line.telnyx_number) })
+  }
+  if (item.kind === 'answered' && item.answeredBy) facts.push({ k: 'Answered by', v: item.answeredBy })
+  facts.push({ k: 'Called before', v: calledBeforeText(items, item, now) })
+  return <Facts facts={facts} />
+}

@@ -1,0 +1,29 @@
+import { HandledNote } from '#renderer/calls/crisis/HandledNote.tsx'
+import { useCrisisHandled, type CrisisCall } from '#renderer/calls/crisis/useCrisisHandled.ts'
+import type { CallItem } from '#renderer/calls/model/callItems.ts'
+import { crisisBanner } from '#renderer/calls/model/crisisLabels.ts'
+import { cx } from '#ui/cx.ts'
+import { kivoWords } from '#ui/spine/spineText.ts'
+import { StatusDot } from '#ui/spine/StatusDot.tsx'
+
+export function CrisisBlock({
+  item: { call, handled },
+  crisis,
+  now,
+}: {
+  item: CallItem
+  crisis: CrisisCall
+  now: number
+}) {
+  const { undo } = useCrisisHandled()
+  return (
+    <section
+      className={cx('kivo-call-detail__block', !handled && 'kivo-status-hang')}
+      aria-label={handled ? 'Crisis handled' : 'Possible crisis'}
+    >
+      {!handled && <StatusDot tone="urgent" label="Possible crisis" />}
+      <p className="kivo-call-detail__lead">{kivoWords(crisisBanner(call))}</p>
+      {handled && <HandledNote {...handled} now={now} onUndo={() => undo(crisis)} />}
+    </section>
+  )
+}

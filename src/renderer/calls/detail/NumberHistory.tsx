@@ -1,0 +1,114 @@
+import type { CallItem, CallKind } from '#renderer/calls/model/callItems.ts'
+import { historyRow } from '#renderer/calls/model/callWords.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { apptLabel, DAY_MS, dayOf } from '#shared/day.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { samePhone } from '#shared/phone.ts'
+import { textOf } from '#shared/read.ts'
+import { dots } from '#shared/words.ts'
+import {
+  CalendarIcon,
+  MessageIcon,
+  MissedVoicemailIcon,
+  PhoneAiIcon,
+  PhoneIncomingIcon,
+  PhoneMissedIcon,
+  PhoneOutgoingIcon,
+  type KivoIcon,
+} from '#ui/icons/icons.ts'
+
+import { Steps, type StepRow } from './CallPane.tsx'
+import { dayAndTime, historyHeading } from './detailWords.ts'
+
+const CALL_ICON: Partial<Record<CallKind, KivoIcon>> = {
+  voicemail: MissedVoicemailIcon,
+  outgoing: PhoneOutgoingIcon,
+  missed: PhoneMissedIcon,
+  ai: PhoneAiIcon,
+  crisis: PhoneAiIcon,
+}
+
+type HistoryRow = StepRow & { at: number }
+
+/** The newest text of each conversation with the number. */
+async function readTexts(phone: string) {
+  const texts = []
+  for (const { id, line_id, contact_phone } of await window.kivo.conversations.listAll()) {
+    if (!samePhone(contact_phone, phone)) continue
+    const messages = await window.kivo.messages.listDecrypted(id, { limit: 20 })
+    const newest = messages.toSorted((one, other) => one.created_at - other.created_at).at(-1)
+    if (newest) texts.push({ id: newest.id, lineId: line_id, at: newest.created_at, body: newest.body })
+  }
+  return texts
+}
+
+/** The next two. A line that can't be asked counts as having none. */
+async function readAppointments(phone: string, lineIds: string[]) {
+  const now = Date.now()
+  const range = { from: dayOf(now - DAY_MS, 'UTC'), to: dayOf(now + 90 * DAY_MS, 'UTC') }
+  const ofLines = await Promise.all(
+    lineIds.map((id) => window.kivo.lines.getSchedulingAppointments(id, range).catch(() => [])),
+  )
+  const starts = ofLines
+    .flat()
+    .filter(({ caller_number, status }) => samePhone(caller_number, phone) && status !== 'cancelled')
+    .map(({ id, starts_at }) => [String(id), Date.parse(textOf(starts_at))] as const)
+  return [...new Map(starts)]
+    .map(([id, at]) => ({ id, at }))
+    .filter(({ at }) => at >= now)
+    .sort((one, other) => one.at - other.at)
+    .slice(0, 2)
+}
+
+interface NumberHistoryProps {
+  item: CallItem
+  items: readonly CallItem[]
+  lines: readonly LineRecord[]
+  name: string | undefined
+  now: number
+}
+
+/** Recent calls and texts with the caller, then their coming appointments. */
+export function NumberHistory({ item: { phone, call: opened }, items, lines, name, now }: NumberHistoryProps) {
+  const lineIds = lines.map(({ id }) => id)
+  const texts = useLoad({
+    key: ['calls', 'texts', phone],
+    load: () => readTexts(phone),
+    live: { signals: ['sms'], pollMs: false },
+  })
+  const appointments = useLoad({
+    key: ['calls', 'appointments', phone, lineIds],
+    load: () => readAppointments(phone, lineIds),
+  })
+  const lineName = (lineId: string) => lines.find(({ id }) => id === lineId)?.display_name ?? ''
+
+  const callRows = items
+    .filter((other) => samePhone(other.phone, phone))
+    .slice(0, 5)
+    .filter(({ call }) => call.id !== opened.id)
+    .map((other): HistoryRow => {
+      const { id, line_id, created_at: at } = other.call
+      const { title, detail } = historyRow(other, lineName(line_id), dayAndTime(at, now))
+      return { key: id, at, icon: CALL_ICON[other.kind] ?? PhoneIncomingIcon, title, sub: detail }
+    })
+  const textRows = (texts.data ?? []).map(({ id, lineId, at, body }): HistoryRow => {
+    const start = body.replace(/\s+/g, ' ').trim().slice(0, 80)
+    return {
+      key: `m:${id}`,
+      at,
+      icon: MessageIcon,
+      title: start ? `Text: “${start}”` : 'Text',
+      sub: dots(dayAndTime(at, now), lineName(lineId)),
+    }
+  })
+  const appointmentRows = (appointments.data ?? []).map(({ id, at }): HistoryRow => ({
+    key: `a:${id}`,
+    at,
+    icon: CalendarIcon,
+    title: 'Booked appointment',
+    sub: apptLabel(at),
+  }))
+
+  const past = [...callRows, ...textRows].sort((one, other) => other.at - one.at)
+  return <Steps heading={historyHeading(name)} rows={[...past, ...appointmentRows]} />
+}

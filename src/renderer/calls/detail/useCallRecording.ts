@@ -1,0 +1,29 @@
+import { isCrisisOutcome, type CallItem } from '#renderer/calls/model/callItems.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { CallHistoryRow } from '#shared/callHistory.ts'
+
+export interface CallRecording {
+  id: string
+  durationS: number | null
+}
+
+const mayHaveAudio = ({ outcome }: CallHistoryRow) =>
+  outcome === 'voicemail' || outcome === 'answered' || outcome === 'ai_handled' || isCrisisOutcome(outcome)
+
+async function findRecording({ id, line_id }: CallHistoryRow): Promise<CallRecording | null> {
+  const stored = await window.kivo.voicemails.getByCallId(id)
+  if (stored) return { id: stored.id, durationS: stored.duration_s }
+  const fetched = await window.kivo.calls.fetchRecording(line_id, id)
+  return fetched.ok ? { id: fetched.voicemailId, durationS: null } : null
+}
+
+/** The call's voicemail or recording. A recording can arrive some time after its call. */
+export function useCallRecording({ call, voicemail }: CallItem): CallRecording | null {
+  const { data } = useLoad({
+    key: ['calls', 'recording', call.id],
+    load: () => findRecording(call),
+    live: { signals: ['calls'], pollMs: false },
+    enabled: !voicemail && !call.recording_deleted && mayHaveAudio(call),
+  })
+  return call.recording_deleted ? null : (voicemail ?? data ?? null)
+}

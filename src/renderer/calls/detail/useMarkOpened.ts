@@ -1,0 +1,19 @@
+import { useEffect, useEffectEvent } from 'react'
+
+import type { CallItem } from '#renderer/calls/model/callItems.ts'
+
+/** Opening a missed call marks it seen, and its voicemail heard. Returns the same for a voicemail that came later. */
+export function useMarkOpened({ kind, call, seen, voicemail }: CallItem, onChanged: () => void): () => void {
+  function mark() {
+    const marks = [
+      !seen && (kind === 'missed' || kind === 'voicemail') && window.kivo.calls.markSeen(call.id),
+      voicemail?.listened === false && window.kivo.voicemails.markListened(voicemail.id),
+    ].filter((sent) => !!sent)
+    // A mark that fails leaves the call new, which is the safe side.
+    if (marks.length > 0) Promise.all(marks).then(onChanged, () => {})
+  }
+
+  const markOnOpening = useEffectEvent(mark)
+  useEffect(() => markOnOpening(), [])
+  return mark
+}

@@ -1,0 +1,84 @@
+import { memo } from 'react'
+
+import { hasNumber, type CallItem, type CallKind } from '#renderer/calls/model/callItems.ts'
+import { callDoneable, callLook, callRowAction } from '#renderer/calls/model/callList.ts'
+import { callSubtitle } from '#renderer/calls/model/callWords.ts'
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { formatPhone } from '#shared/phone.ts'
+import {
+  HandHeartIcon,
+  PhoneForwardedIcon,
+  PhoneIncomingIcon,
+  PhoneMissedIcon,
+  PhoneOutgoingIcon,
+  PhoneScreeningIcon,
+  VoicemailIcon,
+  type KivoIcon,
+} from '#ui/icons/icons.ts'
+import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
+import { SpineAction } from '#ui/spine/SpineAction.tsx'
+import { SpineRow } from '#ui/spine/SpineRow.tsx'
+import { spineTime } from '#ui/spine/spineText.ts'
+
+const ROW_ICON: Partial<Record<CallKind, KivoIcon>> = {
+  crisis: HandHeartIcon,
+  missed: PhoneMissedIcon,
+  voicemail: VoicemailIcon,
+  outgoing: PhoneOutgoingIcon,
+  answered: PhoneIncomingIcon,
+  forwarded: PhoneForwardedIcon,
+  screened: PhoneScreeningIcon,
+}
+
+export type RowIntent = 'open' | 'play' | 'call' | 'done'
+export type OnRow = (intent: RowIntent, item: CallItem) => Promise<void>
+
+interface CallRowProps {
+  item: CallItem
+  name: string | undefined
+  lineText: string
+  selected: boolean
+  /** Must keep its identity, or every row is drawn again. */
+  onRow: OnRow
+}
+
+export const CallRow = memo(function CallRow({ item, name, lineText, selected, onRow }: CallRowProps) {
+  const { call, kind, phone } = item
+  const title = name ?? (formatPhone(phone) || 'Unknown caller')
+  const subtitle = callSubtitle(item, lineText)
+  const action = callRowAction(item)
+  const on = (intent: RowIntent) => () => void onRow(intent, item)
+
+  const playButton = action === 'play' && (
+    <SpineAction aria-label={`Play the voicemail from ${title}`} onClick={on('play')}>
+      Play
+    </SpineAction>
+  )
+  const callButton = action === 'call' && hasNumber(phone) && (
+    <SpineAction aria-label={`Call ${title} back`} onClick={on('call')}>
+      Call back
+    </SpineAction>
+  )
+  const textButton = hasNumber(phone) && kind !== 'crisis' && (
+    <SpineAction tone="quiet" aria-label={`Text ${title}`} onClick={() => navigateTo(`/conversations/${phone}`)}>
+      Text
+    </SpineAction>
+  )
+
+  return (
+    <SpineRow
+      id={call.id}
+      {...spineTime(new Date(call.created_at))}
+      {...callLook(item)}
+      title={name ?? <PhoneDigits>{title}</PhoneDigits>}
+      subtitle={subtitle}
+      icon={ROW_ICON[kind]}
+      selected={selected}
+      openLabel={`${title}, ${subtitle}`}
+      onOpen={on('open')}
+      action={playButton || callButton}
+      hoverActions={textButton}
+      onDone={callDoneable(item) ? () => onRow('done', item) : undefined}
+    />
+  )
+})

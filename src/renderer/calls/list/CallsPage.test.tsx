@@ -1,0 +1,81 @@
+import { fireEvent, render, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { testCall, TEST_CALLER } from '#renderer/calls/model/testCalls.ts'
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type { CallHistoryRow } from '#shared/callHistory.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { CallsPage } from './CallsPage.tsx'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+const LINES = [{ id: 'front', display_name: 'Desk' } as LineRecord]
+const listed = { number: TEST_CALLER, lines: [], blocked_by: null, blocked_at: null, source: null }
+const hungUp = {
+  id: 'b',
+  line_id: 'front',
+  created_at: Date.now(),
+  reason: 'block_list',
+  from_number: TEST_CALLER,
+} as const
+
+/** Whatever isn't played fails, as it would offline. */
+function openCalls(query: string, calls: CallHistoryRow[], played: Parameters<typeof playKivo>[0] = {}) {
+  playKivo({ calls: { listAll: async () => calls }, ...played })
+  return render(
+    <KivoThemeProvider>
+      <MemoryRouter initialEntries={[`/calls?${query}`]}>
+        <CallsPage lines={LINES} admin onOpenContact={() => {}} />
+      </MemoryRouter>
+    </KivoThemeProvider>,
+  )
+}
+
+const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }))
+
+test('a failed read is said, and is not an empty list', async () => {
+  openCalls('', [], { calls: {} })
+  await screen.findByText('Couldn’t load calls')
+  fireEvent.click(screen.getByRole('tab', { name: 'Blocked' }))
+  expect((await screen.findByRole('alert')).textContent).toContain('Couldn’t load blocked calls')
+})
+
+test('when the contacts can’t be read, the caller is not called a stranger and blocking warns', async () => {
+  openCalls('call=local', [testCall({ merged_local_id: 'local' })])
+  await screen.findByText('Couldn’t check your contacts')
+  expect(screen.queryByRole('button', { name: 'Block this number' })).toBeNull()
+  await press('More actions')
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Block this number…' }))
+  await screen.findByText('Kivo couldn’t check whether this is a saved contact.')
+})
+
+test('an unblock that is taken back sends nothing; one that is refused shows the number blocked again', async () => {
+  const unblock = vi.fn<() => Promise<never>>().mockRejectedValue(new Error('Only owners can do this.'))
+  openCalls(
+    'tab=blocked',
+    [testCall({ id: 's', outcome: 'screened_out', from_number: '+17025550128', created_at: Date.now() })],
+    {
+      blockedCalls: {
+        list: async () => ({ items: [hungUp], supported: true }),
+        allow: async () => ({ ok: true, allowed: null }),
+      },
+      blockedNumbers: { list: async () => ({ line_count: 1, can_edit: true, numbers: [listed] }), unblock },
+    },
+  )
+  await press(/On your blocked list/)
+  await press('Unblock')
+  await press('Block again')
+  await press('Unblock')
+  await screen.findByRole('button', { name: 'Undo' })
+  expect(unblock).not.toHaveBeenCalled()
+
+  // The next undoable action takes over the toast, which sends the unblock.
+  await press(/Screening · ended/)
+  await press(/^Not spam/)
+  await screen.findByText('Only owners can do this.')
+  await screen.findByRole('button', { name: /On your blocked list/ })
+  expect(unblock.mock.calls).toEqual([[TEST_CALLER]])
+})

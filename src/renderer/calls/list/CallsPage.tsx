@@ -1,0 +1,170 @@
+import './callsPage.css'
+import { useCallback, useMemo, useState } from 'react'
+
+import { BLOCKED_COPY } from '#renderer/calls/blocked/blockedCopy.ts'
+import { BlockedDetail } from '#renderer/calls/blocked/BlockedDetail.tsx'
+import { BlockedList } from '#renderer/calls/blocked/BlockedList.tsx'
+import { useBlockedCalls } from '#renderer/calls/blocked/useBlockedCalls.ts'
+import { useBlockedTab } from '#renderer/calls/blocked/useBlockedTab.ts'
+import { CallDetail } from '#renderer/calls/detail/CallDetail.tsx'
+import type { CallItem } from '#renderer/calls/model/callItems.ts'
+import { tabCounts, type CallsTab } from '#renderer/calls/model/callList.ts'
+import { callBack } from '#renderer/calls/place/placeCall.ts'
+import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
+import { useContactNames } from '#renderer/data/useContactNames.ts'
+import { rowPlace } from '#renderer/frame/practice/rowPlace.ts'
+import { useMultiPractice, usePracticeName } from '#renderer/frame/practice/usePractice.ts'
+import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { PhoneIcon } from '#ui/icons/icons.ts'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
+import { SpineDoneProvider } from '#ui/spine/SpineDoneProvider.tsx'
+import { useNow } from '#ui/useNow.ts'
+import { useStableCallback } from '#ui/useStableCallback.ts'
+
+import type { RowIntent } from './CallRow.tsx'
+import { CALLS_SPINE_COPY } from './callsCopy.ts'
+import { CallsHeader } from './CallsHeader.tsx'
+import { CallsSpineList } from './CallsSpineList.tsx'
+import { callsChanged, reloadCalls, useCalls } from './useCalls.ts'
+import { useCallsAddress } from './useCallsAddress.ts'
+
+type CallsPageProps = Pick<ShellProps, 'lines' | 'admin' | 'onOpenContact'>
+
+export function CallsPage(props: CallsPageProps) {
+  return (
+    <SpineDoneProvider>
+      <CallsColumns {...props} />
+    </SpineDoneProvider>
+  )
+}
+
+function PickACall({ title, text }: { title: string; text: string }) {
+  return (
+    <div className="kivo-calls-page__pick">
+      <EmptyState icon={<PhoneIcon size={22} />} title={title} text={text} />
+    </div>
+  )
+}
+
+function CallsColumns({ lines, admin, onOpenContact }: CallsPageProps) {
+  const { tab, callId, blockedKey, show } = useCallsAddress()
+  const now = useNow().getTime()
+  const place = usePlaceCall()
+  const practiceName = usePracticeName()
+  const multiPractice = useMultiPractice()
+  const [chosenLine, setChosenLine] = useState<string | null>(null)
+  const [search, setSearch] = useState('')
+  const [autoPlay, setAutoPlay] = useState<{ callId: string; token: number } | null>(null)
+
+  const lineIds = lines.map(({ id }) => id)
+  const lineId = lineIds.find((id) => id === chosenLine) ?? null
+  const lineName = useCallback((id: string) => lines.find((line) => line.id === id)?.display_name ?? '', [lines])
+  const lineText = useCallback(
+    (id: string) => rowPlace(practiceName, lineName(id), multiPractice),
+    [practiceName, lineName, multiPractice],
+  )
+
+  const { load, items, markDone } = useCalls(lineId, lineIds)
+  const { log, list } = useBlockedCalls(lineId ? [lineId] : lineIds)
+  const phones = useMemo(
+    () => [...items.map(({ phone }) => phone), ...(log.data ?? []).map((call) => call.from_number)],
+    [items, log.data],
+  )
+  const names = useContactNames(phones)
+  const blocked = useBlockedTab({ log, list, items, names, lineName, admin, now, reloadCalls })
+
+  // A call that just ended here stays open when the service's row replaces this computer's.
+  const selected = callId ? items.find(({ call }) => call.id === callId || call.merged_local_id === callId) : undefined
+
+  const onRow = useStableCallback(async (intent: RowIntent, item: CallItem) => {
+    if (intent === 'done') return void (await markDone(item))
+    const { id, line_id } = item.call
+    setAutoPlay(intent === 'play' ? { callId: id, token: Date.now() } : null)
+    show({ call: id })
+    if (intent === 'call') await place(callBack(line_id, item.phone))
+  })
+
+  function showTab(next: CallsTab) {
+    setAutoPlay(null)
+    show({ tab: next === 'all' ? null : next })
+  }
+
+  function showLine(next: string | null) {
+    setAutoPlay(null)
+    setChosenLine(next)
+  }
+
+  function detail() {
+    if (tab === 'blocked') {
+      if (log.failed) return null
+      const group = blocked.days.flatMap(({ groups }) => groups).find(({ key }) => key === blockedKey)
+      if (!group) return <PickACall title={BLOCKED_COPY.pick} text={BLOCKED_COPY.pickText} />
+      return <BlockedDetail key={group.key} group={group} tab={blocked} onOpenContact={onOpenContact} />
+    }
+    if (!selected)
+      return items.length > 0 && <PickACall title={CALLS_SPINE_COPY.pick} text={CALLS_SPINE_COPY.pickText} />
+    return (
+      <CallDetail
+        key={selected.call.id}
+        item={selected}
+        items={items}
+        lines={lines}
+        name={names[selected.phone]}
+        admin={admin}
+        now={now}
+        autoPlay={autoPlay?.callId === selected.call.id ? autoPlay.token : undefined}
+        onOpenContact={onOpenContact}
+        onChanged={callsChanged}
+      />
+    )
+  }
+
+  const header = (
+    <CallsHeader
+      lines={lines}
+      lineId={lineId}
+      onLine={showLine}
+      search={search}
+      onSearch={setSearch}
+      tab={tab}
+      onTab={showTab}
+      counts={tabCounts(items)}
+      contactBlocked={blocked.note !== null}
+    />
+  )
+  const body =
+    tab === 'blocked' ? (
+      <BlockedList tab={blocked} selectedKey={blockedKey} onSelect={(key) => show({ blocked: key })} />
+    ) : (
+      <CallsSpineList
+        load={load}
+        items={items}
+        tab={tab}
+        search={search}
+        names={names}
+        lineText={lineText}
+        blockedPerDay={blocked.perDay}
+        selectedId={selected?.call.id}
+        now={now}
+        onRow={onRow}
+        onClearSearch={() => setSearch('')}
+        onSeeBlocked={() => show({ tab: 'blocked', call: null })}
+      />
+    )
+
+  return (
+    <>
+      <ListDetailLayout
+        wideList
+        listWidth={580}
+        listLabel="Calls"
+        detailLabel="Call"
+        listHeader={header}
+        list={<div className="kivo-calls-page__list">{body}</div>}
+        detail={detail()}
+      />
+      {blocked.actions.dialog}
+    </>
+  )
+}

@@ -1,0 +1,125 @@
+import { useDeferredValue, useMemo } from 'react'
+
+import { BLOCKED_COPY } from '#renderer/calls/blocked/blockedCopy.ts'
+import { mergeAllDays } from '#renderer/calls/blocked/blockedModel.ts'
+import { blockedDayLine } from '#renderer/calls/blocked/blockedWords.ts'
+import type { CallItem } from '#renderer/calls/model/callItems.ts'
+import { groupCallsByDay, inTab, matchesCallSearch, type CallsTab } from '#renderer/calls/model/callList.ts'
+import { callSubtitle } from '#renderer/calls/model/callWords.ts'
+import { StaleNote } from '#renderer/data/Loaded.tsx'
+import type { Load } from '#renderer/data/useLoad.ts'
+import { openDialer } from '#renderer/frame/shell/navigation.ts'
+import { BanIcon, PhoneIcon, SearchIcon, VoicemailIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { SpineDay } from '#ui/spine/SpineDay.tsx'
+import { TimeSpine } from '#ui/spine/TimeSpine.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+import { Tinted } from '#ui/states/Tinted.tsx'
+
+import { CallRow, type OnRow } from './CallRow.tsx'
+import { CALLS_SPINE_COPY, CALLS_TAB_EMPTY } from './callsCopy.ts'
+
+interface CallsSpineListProps {
+  load: Pick<Load<unknown>, 'loading' | 'failed' | 'stale' | 'reload'>
+  items: readonly CallItem[]
+  tab: Exclude<CallsTab, 'blocked'>
+  search: string
+  names: Readonly<Record<string, string>>
+  lineText: (lineId: string) => string
+  /** Counts by day start. */
+  blockedPerDay: ReadonlyMap<number, number>
+  selectedId: string | undefined
+  now: number
+  onRow: OnRow
+  onClearSearch: () => void
+  onSeeBlocked: () => void
+}
+
+export function CallsSpineList(props: CallsSpineListProps) {
+  const { load, items, tab, names, lineText, blockedPerDay, selectedId, now, onRow } = props
+  const search = useDeferredValue(props.search.trim())
+
+  const { tabIsEmpty, days } = useMemo(() => {
+    const ofTab = items.filter((item) => inTab(item, tab, true))
+    const matches = (item: CallItem) =>
+      matchesCallSearch(item, search, {
+        name: names[item.phone],
+        subtitle: callSubtitle(item, lineText(item.call.line_id)),
+      })
+    const callDays = groupCallsByDay(search ? ofTab.filter(matches) : ofTab, now)
+    const blocked = tab === 'all' && !search ? blockedPerDay : new Map<number, number>()
+    return { tabIsEmpty: ofTab.length === 0, days: mergeAllDays(callDays, blocked, now) }
+  }, [items, tab, search, names, lineText, blockedPerDay, now])
+
+  if (load.loading)
+    return (
+      <div className="kivo-calls-page__loading">
+        <KivoLoader variant="trace" size={56} label={CALLS_SPINE_COPY.loading} />
+        <span aria-hidden>{CALLS_SPINE_COPY.loading}</span>
+      </div>
+    )
+  if (load.failed)
+    return (
+      <LoadError
+        what="calls"
+        title={CALLS_SPINE_COPY.errorTitle}
+        text={CALLS_SPINE_COPY.errorText}
+        onRetry={load.reload}
+      />
+    )
+  if (days.length === 0 && tabIsEmpty) return <NoCalls tab={tab} />
+  if (days.length === 0)
+    return (
+      <EmptyState
+        icon={<SearchIcon size={22} />}
+        title={CALLS_SPINE_COPY.noMatch}
+        text={CALLS_SPINE_COPY.noMatchText}
+        action={<Tinted label="Clear search" onClick={props.onClearSearch} />}
+      />
+    )
+
+  return (
+    <>
+      <StaleNote from={load} what="calls" />
+      <TimeSpine aria-label="Calls, newest first">
+        {days.flatMap((day) => [
+          <SpineDay key={day.dayStart} label={day.label} />,
+          ...day.items.map((item) => {
+            const { id, line_id } = item.call
+            return (
+              <CallRow
+                key={id}
+                item={item}
+                name={names[item.phone]}
+                lineText={lineText(line_id)}
+                selected={id === selectedId}
+                onRow={onRow}
+              />
+            )
+          }),
+          day.blocked > 0 && (
+            <div key={`blocked:${day.dayStart}`} className="kivo-calls-page__blocked" role="listitem">
+              <BanIcon size={14} />
+              {blockedDayLine(day.blocked, day.dayStart, now)}
+              <LinkButton onClick={props.onSeeBlocked}>{BLOCKED_COPY.seeBlocked}</LinkButton>
+            </div>
+          ),
+        ])}
+      </TimeSpine>
+    </>
+  )
+}
+
+function NoCalls({ tab }: Pick<CallsSpineListProps, 'tab'>) {
+  const Icon = tab === 'voicemail' ? VoicemailIcon : PhoneIcon
+  return (
+    <EmptyState
+      icon={<Icon size={22} />}
+      title={CALLS_TAB_EMPTY[tab]}
+      text={tab === 'all' && CALLS_SPINE_COPY.emptyText}
+      action={tab === 'all' && <Tinted label="Make a call" onClick={() => openDialer()} />}
+    />
+  )
+}
