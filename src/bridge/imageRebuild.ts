@@ -1,5 +1,5 @@
 // Draws a received picture anew, so that nothing of the file but its pixels goes on.
-import { imageKindOf } from '#shared/imageKinds.ts'
+import { fitWithin, imageKindOf, type ImageSize } from '#shared/imageKinds.ts'
 import type { ImageRebuildJob, ImageRebuildResult } from '#shared/imageRebuild.ts'
 import { on, send } from '#shell/inPage/transport.ts'
 
@@ -12,7 +12,7 @@ async function rebuild(job: ImageRebuildJob): Promise<ImageRebuildResult> {
     picture = await createImageBitmap(file, { imageOrientation: 'from-image' })
     if (isTooLarge(picture, job)) return { id, ok: false, reason: 'too_many_pixels' }
 
-    const size = fitted(picture, job.maxOutputEdge)
+    const size = fitWithin(picture, job.maxOutputEdge)
     let drawn = draw(picture, size, mime, job.jpegQuality)
     if (mime === 'image/png' && drawn.bytes.length > job.maxOutputBytes)
       drawn = draw(picture, size, 'image/jpeg', job.jpegQuality)
@@ -24,23 +24,12 @@ async function rebuild(job: ImageRebuildJob): Promise<ImageRebuildResult> {
   }
 }
 
-interface Size {
-  width: number
-  height: number
-}
-
-function isTooLarge({ width, height }: Size, { maxInputEdge, maxInputPixels }: ImageRebuildJob): boolean {
+function isTooLarge({ width, height }: ImageSize, { maxInputEdge, maxInputPixels }: ImageRebuildJob): boolean {
   const empty = width <= 0 || height <= 0
   return empty || Math.max(width, height) > maxInputEdge || width * height > maxInputPixels
 }
 
-function fitted({ width, height }: Size, maxEdge: number): Size {
-  const scale = Math.min(1, maxEdge / Math.max(width, height))
-  const scaled = (edge: number) => Math.max(1, Math.round(edge * scale))
-  return { width: scaled(width), height: scaled(height) }
-}
-
-function draw(picture: ImageBitmap, { width, height }: Size, type: string, quality: number) {
+function draw(picture: ImageBitmap, { width, height }: ImageSize, type: string, quality: number) {
   const canvas = document.createElement('canvas')
   Object.assign(canvas, { width, height })
   const surface = canvas.getContext('2d', { willReadFrequently: true })

@@ -27,6 +27,8 @@ export type SecureDirection = 'patient' | 'provider'
 /** "unconfirmed": the response to the send was lost, and the chat's history couldn't be read to find out. */
 export type SecureMessageStatus = 'sending' | 'sent' | 'delivered' | 'read' | 'failed' | 'unconfirmed'
 
+export const isSent = (status: SecureMessageStatus) => status === 'sent' || status === 'delivered' || status === 'read'
+
 /** A photo in one of these states is never downloaded again. */
 export type FinalImageState = 'blocked' | 'expired' | 'missing' | 'invalid'
 export type SecureImageState = 'pending' | 'ready' | FinalImageState

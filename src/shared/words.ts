@@ -10,6 +10,9 @@ export function andList(items: readonly string[]): string {
 
 const COUNT = new Intl.NumberFormat('en-US')
 
+/** "1,200" */
+export const formatCount = (count: number): string => COUNT.format(count)
+
 /** "1 call", "1,200 calls" */
 export const plural = (count: number, one: string, many = `${one}s`): string =>
   `${COUNT.format(count)} ${count === 1 ? one : many}`

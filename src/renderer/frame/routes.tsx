@@ -4,6 +4,7 @@ import type { ComponentType } from 'react'
 import { accountFeature } from '#renderer/account/accountFeature.ts'
 import { callsFeature } from '#renderer/calls/callsFeature.ts'
 import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
+import { newslettersFeature } from '#renderer/newsletters/newslettersFeature.ts'
 
 import { helpFeature } from './help/helpFeature.ts'
 import { onFirstUse, type Preloadable } from './onFirstUse.tsx'
@@ -17,6 +18,7 @@ export const features: readonly Feature[] = [
   callsFeature,
   helpFeature,
   messagesFeature,
+  newslettersFeature,
 ]
 
 /** Of each module, the component that has the name under which the module was registered. */

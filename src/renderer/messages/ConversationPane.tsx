@@ -1,21 +1,34 @@
-import { type ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 
+import type { BulkText } from '#shared/bulkTexts.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import type { ListedConversation } from '#shared/messages.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { MessageIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
-import { useToast } from '#ui/useToast.ts'
 
+import { GroupTextComposer } from './group/GroupTextComposer.tsx'
+import { GroupTextDetail } from './group/GroupTextDetail.tsx'
+import type { useGroupTexts } from './group/useGroupTexts.ts'
 import { NewText } from './newText/NewText.tsx'
+import { SecureChatInviteModal } from './secure/SecureChatInviteModal.tsx'
+import { SecureChatThread } from './secure/SecureChatThread.tsx'
+import type { useSecureChats } from './secure/useSecureChats.ts'
 import { SmsThread } from './thread/SmsThread.tsx'
 import { reloadConversations, type Conversations } from './useConversations.ts'
-import { type MessagesView } from './useMessagesSelection.ts'
+import { textTo, type MessagesView } from './useMessagesSelection.ts'
+import type { useWebChats } from './website/useWebChats.ts'
+import { WebChatPanel } from './website/WebChatPanel.tsx'
+import { WebChatThread } from './website/WebChatThread.tsx'
 
 interface Sources {
   conversations: Conversations
   /** Contact names by phone. */
   names: Record<string, string>
+  secure: ReturnType<typeof useSecureChats>
+  website: ReturnType<typeof useWebChats>
+  groups: ReturnType<typeof useGroupTexts>
+  bulkAvailable: boolean | null
 }
 
 export interface ConversationPaneProps {
@@ -29,10 +42,26 @@ export interface ConversationPaneProps {
 
 /** Whatever the selection calls for, and beside a website chat its visitor's panel. */
 export function ConversationPane(props: ConversationPaneProps) {
+  const { view, sources, lines, onOpenContact } = props
+  const { selection } = view
+  const { sessions, details } = sources.website
+  const visit = selection?.kind === 'website' && sessions.find((one) => one.session_id === selection.id)
+  const visitor = visit && { session: visit, details: details[visit.session_id], lines }
   return (
-    <section className="kivo-messages-page__pane" aria-label="Conversation">
-      {paneFor(props)}
-    </section>
+    <>
+      <section className="kivo-messages-page__pane" aria-label="Conversation">
+        {visitor ? (
+          <WebChatThread
+            key={visitor.session.session_id}
+            {...visitor}
+            onText={(phone) => view.select(textTo(sources.conversations, phone))}
+          />
+        ) : (
+          paneFor(props)
+        )}
+      </section>
+      {visitor && <WebChatPanel key={visitor.session.session_id} {...visitor} onOpenContact={onOpenContact} />}
+    </>
   )
 }
 
@@ -40,9 +69,40 @@ const hint = (title: string, text: string) => <EmptyState icon={<MessageIcon siz
 
 function paneFor(props: ConversationPaneProps): ReactNode {
   const { view, sources, lines, isEmpty } = props
-  const { selection, select, selectUnlessMoved } = view
-  const { conversations } = sources
+  const { tab, selection, select, selectUnlessMoved } = view
+  const { conversations, secure, groups } = sources
   const close = () => select(null)
+
+  if (selection?.kind === 'group-new') {
+    if (sources.bulkAvailable === false) {
+      const text = 'Ask an owner or admin to send it, or text people one at a time with New text.'
+      return hint('Group texts are for owners and admins', text)
+    }
+    function onSent(sent: BulkText) {
+      groups.put(sent)
+      selectUnlessMoved({ kind: 'group', id: sent.id }, 'group')
+      void groups.reload()
+    }
+    const { instance, prefill } = selection
+    return <GroupTextComposer key={instance} lines={lines} prefill={prefill} onClose={close} onSent={onSent} />
+  }
+
+  const group = selection?.kind === 'group' && groups.groupTexts?.find(({ id }) => id === selection.id)
+  if (group) {
+    return (
+      <GroupTextDetail
+        key={group.id}
+        item={group}
+        lines={lines}
+        replyRows={replyRowsOf(group, sources)}
+        onOpenConversation={(id) => select({ kind: 'text', id }, 'all')}
+        onChanged={groups.put}
+        onClose={close}
+      />
+    )
+  }
+  if (selection ? selection.kind === 'group' : tab === 'group')
+    return hint('Pick a group text', 'Or send one with New text › To a group.')
 
   if (selection?.kind === 'new') {
     async function onSent(id: string | null) {
@@ -56,14 +116,22 @@ function paneFor(props: ConversationPaneProps): ReactNode {
   const conversation = selection?.kind === 'text' && conversations.get(selection.id)
   if (conversation) return <TextPane key={conversation.id} conversation={conversation} {...props} />
 
+  const chat = selection?.kind === 'secure' && secure.sessions.find((one) => one.session_id === selection.id)
+  if (chat) return <SecureChatThread key={chat.session_id} session={chat} onSessionClosed={secure.reload} />
+
   return !isEmpty && hint('Pick a conversation', 'Or start one with New text.')
 }
 
 function TextPane({ conversation, ...props }: ConversationPaneProps & { conversation: ListedConversation }) {
-  const { sources, lines, onOpenContact } = props
-  const { contact_phone } = conversation
-  const toast = useToast()
+  const { view, sources, lines, onOpenContact } = props
+  const { contact_phone, contact_phone_norm, line_id } = conversation
+  const [inviteOpen, setInviteOpen] = useState(false)
   const contactName = sources.names[contact_phone]
+
+  async function openCreated(id: string) {
+    await sources.secure.reload()
+    view.selectUnlessMoved({ kind: 'secure', id })
+  }
 
   return (
     <>
@@ -73,8 +141,28 @@ function TextPane({ conversation, ...props }: ConversationPaneProps & { conversa
         name={contactName ?? formatPhone(contact_phone)}
         saved={contactName !== undefined}
         onOpenContact={onOpenContact}
-        onSecureChat={() => toast.info('Secure chat: Not built yet')}
+        onSecureChat={() => setInviteOpen(true)}
+      />
+      <SecureChatInviteModal
+        open={inviteOpen}
+        onClose={() => setInviteOpen(false)}
+        lines={lines}
+        patientPhone={contact_phone_norm || contact_phone}
+        lineId={line_id}
+        onSessionCreated={(id) => void openCreated(id)}
       />
     </>
   )
+}
+
+/** The service names those who replied by the hash of their number, or by our conversation's id. */
+function replyRowsOf({ line_id, reply_conversation_ids }: BulkText, { conversations, names }: Sources) {
+  const onLine = [...conversations.values()].filter((one) => one.line_id === line_id)
+  const byHash = new Map(onLine.map((one) => [one.contact_hash, one]))
+  return reply_conversation_ids.flatMap((id) => {
+    const found = byHash.get(id) ?? conversations.get(id)
+    if (!found) return []
+    const preview = found.preview?.direction === 'inbound' ? found.preview.body : null
+    return { conversationId: found.id, name: names[found.contact_phone] ?? formatPhone(found.contact_phone), preview }
+  })
 }

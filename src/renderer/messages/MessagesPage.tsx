@@ -2,14 +2,19 @@ import './messagesPage.css'
 import { useCallback, useMemo, useState } from 'react'
 
 import { loadDrafts } from '#renderer/data/drafts.ts'
+import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useContactNames } from '#renderer/data/useContactNames.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 
 import { ConversationPane } from './ConversationPane.tsx'
+import { useBulkAvailable, useGroupTexts } from './group/useGroupTexts.ts'
+import { GroupTextList } from './list/GroupTextList.tsx'
 import { buildListItems, itemKey, type MessageListItem } from './list/listItems.ts'
 import { MessagesSpineList } from './list/MessagesSpineList.tsx'
+import { useSecureChats } from './secure/useSecureChats.ts'
 import { NO_CONVERSATIONS, useConversations } from './useConversations.ts'
-import { useMessagesSelection } from './useMessagesSelection.ts'
+import { newGroupText, useMessagesSelection } from './useMessagesSelection.ts'
+import { useWebChats } from './website/useWebChats.ts'
 
 export function MessagesPage(props: PageProps<'MessagesPage'>) {
   const { lines, onOpenContact } = props
@@ -21,7 +26,11 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
   const lineId = lines.length > 1 && lines.some(({ id }) => id === chosenLineId) ? chosenLineId : null
 
   const conversations = texts.data ?? NO_CONVERSATIONS
-  const { tab } = view
+  const secure = useSecureChats(lines)
+  const website = useWebChats()
+  const bulkAvailable = useBulkAvailable()
+  const tab = view.tab === 'group' && bulkAvailable === false ? 'all' : view.tab
+  const groups = useGroupTexts(tab === 'group')
   const names = useContactNames(useMemo(() => [...conversations.values()].map((c) => c.contact_phone), [conversations]))
 
   // A draft shows in its row once the person has moved on. Typing doesn't render this page.
@@ -33,20 +42,25 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
         lineId,
         conversations: conversations.values(),
         drafts: JSON.parse(draftsAsJson),
-        secure: [],
-        website: [],
-        webDetails: {},
+        secure: secure.sessions,
+        website: website.sessions,
+        webDetails: website.details,
       }),
-    [lineId, conversations, draftsAsJson],
+    [lineId, conversations, draftsAsJson, secure.sessions, website.sessions, website.details],
   )
 
+  // An unread secure message must not go missing from "All" without a word.
+  const all = { ...texts, stale: texts.stale || secure.stale, reload: () => reloadQueries(['messages']) }
+  const loads = { all, texts, secure, website, group: texts }
+
   const selectItem = useCallback(({ kind, id }: MessageListItem) => select({ kind, id }), [select])
+  const onGroup = bulkAvailable ? () => select(newGroupText()) : undefined
 
   return (
     <div className="kivo-messages-page">
       <MessagesSpineList
         allItems={allItems}
-        load={texts}
+        load={loads[tab]}
         tab={tab}
         onTab={view.setTab}
         lines={lines}
@@ -56,12 +70,20 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
         selectedKey={selection && 'id' in selection ? itemKey(selection.kind, selection.id) : null}
         onSelect={selectItem}
         onNew={() => select({ kind: 'new', phone: null })}
-        onGroup={undefined}
-        groupList={null}
+        onGroup={onGroup}
+        groupList={
+          <GroupTextList
+            groups={groups}
+            lineId={lineId}
+            selectedId={selection?.kind === 'group' ? selection.id : null}
+            onSelect={(id) => select({ kind: 'group', id })}
+            onGroup={onGroup}
+          />
+        }
       />
       <ConversationPane
         view={{ ...view, tab }}
-        sources={{ conversations, names }}
+        sources={{ conversations, names, secure, website, groups, bulkAvailable }}
         lines={lines}
         isEmpty={allItems.length === 0 && lineId === null}
         onOpenContact={onOpenContact}

@@ -1,6 +1,6 @@
 import './radiocards.css'
 import './radiocard.css'
-import { useId, type ReactNode } from 'react'
+import { Fragment, useId, type ReactNode } from 'react'
 
 import { cx } from './cx.ts'
 
@@ -10,6 +10,8 @@ export interface RadioCardOption<T extends string> {
   disabled?: boolean
   description?: ReactNode
   meta?: ReactNode
+  /** Controls that belong to this option, shown under it. */
+  details?: ReactNode
 }
 
 export interface RadioCardGroupProps<T extends string> {
@@ -31,30 +33,32 @@ export function RadioCardGroup<T extends string>({
   return (
     <div className="kivo-radiocards" role="radiogroup" aria-label={label}>
       {options.map((option) => (
-        <label
-          key={option.value}
-          className={cx(
-            'kivo-radiocard',
-            option.value === value && 'kivo-radiocard--selected',
-            option.disabled && 'kivo-radiocard--disabled',
-          )}
-        >
-          <input
-            type="radio"
-            className="kivo-radiocard__input"
-            name={name}
-            value={option.value}
-            checked={option.value === value}
-            disabled={option.disabled}
-            onChange={() => onChange(option.value)}
-          />
-          <span className="kivo-radiocard__circle" />
-          <span className="kivo-radiocard__text">
-            <span className="kivo-radiocard__label">{option.label}</span>
-            {option.description && <span className="kivo-radiocard__desc">{option.description}</span>}
-          </span>
-          {option.meta && <span className="kivo-radiocard__meta">{option.meta}</span>}
-        </label>
+        <Fragment key={option.value}>
+          <label
+            className={cx(
+              'kivo-radiocard',
+              option.value === value && 'kivo-radiocard--selected',
+              option.disabled && 'kivo-radiocard--disabled',
+            )}
+          >
+            <input
+              type="radio"
+              className="kivo-radiocard__input"
+              name={name}
+              value={option.value}
+              checked={option.value === value}
+              disabled={option.disabled}
+              onChange={() => onChange(option.value)}
+            />
+            <span className="kivo-radiocard__circle" />
+            <span className="kivo-radiocard__text">
+              <span className="kivo-radiocard__label">{option.label}</span>
+              {option.description && <span className="kivo-radiocard__desc">{option.description}</span>}
+            </span>
+            {option.meta && <span className="kivo-radiocard__meta">{option.meta}</span>}
+          </label>
+          {option.details && <div className="kivo-radiocards__details">{option.details}</div>}
+        </Fragment>
       ))}
       {footer && <div className="kivo-radiocards__footer">{footer}</div>}
     </div>

@@ -2,20 +2,24 @@ import { useEffect, useState } from 'react'
 
 import { MINUTE_MS, startOfDay } from '#shared/day.ts'
 
-function startOf(unit: 'minute' | 'day'): number {
+type Unit = 'second' | 'minute' | 'day'
+
+const stepOf = (unit: Unit) => (unit === 'second' ? 1000 : MINUTE_MS)
+
+function startOf(unit: Unit): number {
   const now = Date.now()
-  return unit === 'day' ? startOfDay(now) : now - (now % MINUTE_MS)
+  return unit === 'day' ? startOfDay(now) : now - (now % stepOf(unit))
 }
 
-/** The start of the current minute or day; follows the clock, also after the computer has slept. */
-export function useNow(unit: 'minute' | 'day' = 'minute'): Date {
+/** The start of the current second, minute or day; follows the clock, also after the computer has slept. */
+export function useNow(unit: Unit = 'minute'): Date {
   const [now, setNow] = useState(() => startOf(unit))
   useEffect(() => {
     let timer = 0
     const look = () => {
       window.clearTimeout(timer)
       setNow(startOf(unit))
-      timer = window.setTimeout(look, MINUTE_MS - (Date.now() % MINUTE_MS))
+      timer = window.setTimeout(look, stepOf(unit) - (Date.now() % stepOf(unit)))
     }
     look()
     document.addEventListener('visibilitychange', look)

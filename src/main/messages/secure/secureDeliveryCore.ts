@@ -10,8 +10,6 @@ import { saysOk, sessionPath } from './secureChatRecords.ts'
 import type { MessageRow } from './secureChatStore.ts'
 import type { SecureHistory } from './secureHistoryCore.ts'
 
-export const isSent = (status: SecureMessageStatus) => status === 'sent' || status === 'delivered' || status === 'read'
-
 /** The server's error code, else the status. */
 export const failureOf = ({ status, data }: ServiceAnswer): string => errorCodeIn(data) ?? String(status)
 

@@ -1,3 +1,4 @@
+import { createStore } from '#renderer/data/createStore.ts'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import type { AudienceKind, BulkTextAudience, GroupMoment } from '#shared/bulkTexts.ts'
 
@@ -16,17 +17,17 @@ export interface GroupTextPrefill {
   people?: { name: string; detail?: string }[]
 }
 
-let waiting: GroupTextPrefill | null = null
+const waiting = createStore<GroupTextPrefill | null>(null)
 
 export function openGroupText(prefill: GroupTextPrefill): void {
-  waiting = prefill
+  waiting.set(prefill)
   tellPages(GROUP_TEXT_EVENT, null)
   tellPages('kivo-navigate', '/messages')
 }
 
 /** Each prefill opens one composer only. */
 export function takeGroupText(): GroupTextPrefill | null {
-  const prefill = waiting
-  waiting = null
+  const prefill = waiting.get()
+  waiting.reset()
   return prefill
 }

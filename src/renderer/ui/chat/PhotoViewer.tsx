@@ -1,11 +1,21 @@
 import './photoViewer.css'
+import type { ReactNode } from 'react'
+
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
+interface PhotoViewerProps {
+  src: string
+  name: string
+  alt?: string
+  footer?: ReactNode
+  onClose: () => void
+}
+
 /** One photo, as large as the window allows. */
-export function PhotoViewer({ src, name, onClose }: { src: string; name: string; onClose: () => void }) {
+export function PhotoViewer({ src, name, alt = name, footer, onClose }: PhotoViewerProps) {
   return (
-    <Dialog title={name} className="kivo-photo-viewer" width="fit-content" centered onClose={onClose}>
-      <img className="kivo-photo-viewer__photo" src={src} alt={name} />
+    <Dialog title={name} className="kivo-photo-viewer" width="fit-content" centered footer={footer} onClose={onClose}>
+      <img className="kivo-photo-viewer__photo" src={src} alt={alt} />
     </Dialog>
   )
 }

@@ -1,8 +1,8 @@
-import { imageKindOf } from '#shared/imageKinds.ts'
+import { imageKindOf, type ImageSize } from '#shared/imageKinds.ts'
 
 export interface ImageHeader {
   /** Null when the header names none, or a side of 0. */
-  size: { width: number; height: number } | null
+  size: ImageSize | null
   /** The names of the metadata blocks. */
   metadata: string[]
 }

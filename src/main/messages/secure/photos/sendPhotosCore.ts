@@ -6,11 +6,12 @@ import { requirePractice, type Practice, type SecureChatContext } from '#main/me
 import { encryptBytes } from '#main/messages/secure/secureChatCrypto.ts'
 import { saysOk, SECURE_CHAT_IMAGE_MAX_EDGE, sessionPath } from '#main/messages/secure/secureChatRecords.ts'
 import type { MessageRow } from '#main/messages/secure/secureChatStore.ts'
-import { failureOf, isSent, type SecureDelivery } from '#main/messages/secure/secureDeliveryCore.ts'
+import { failureOf, type SecureDelivery } from '#main/messages/secure/secureDeliveryCore.ts'
 import type { SessionKeys } from '#main/messages/secure/sessionKeysCore.ts'
 import { imageKindOf } from '#shared/imageKinds.ts'
 import { isRecordObject, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import {
+  isSent,
   safeImageName,
   SECURE_CHAT_IMAGE_MAX_BYTES,
   type PhotoSendAnswer,

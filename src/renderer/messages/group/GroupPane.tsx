@@ -1,0 +1,70 @@
+import './groupPane.css'
+import type { ReactNode } from 'react'
+
+import { ChatHeader, ChatPane } from '#ui/chat/ChatPane.tsx'
+import { XIcon } from '#ui/icons/icons.ts'
+
+interface GroupPaneProps {
+  title: string
+  onClose: () => void
+  footer?: ReactNode
+  /** Takes the content out of reach, while the footer still works. */
+  frozen?: boolean
+  children: ReactNode
+}
+
+/** The frame that the composer and the detail share. */
+export function GroupPane({ title, onClose, footer, frozen = false, children }: GroupPaneProps) {
+  return (
+    <ChatPane>
+      <ChatHeader title={title}>
+        <button type="button" className="kivo-btn-icon" aria-label="Close" onClick={onClose}>
+          <XIcon size={16} />
+        </button>
+      </ChatHeader>
+      <div className="kivo-group-pane" role="group" aria-label={title} tabIndex={0}>
+        <div className="kivo-group-pane__content" inert={frozen}>
+          {children}
+        </div>
+      </div>
+      {footer && <footer className="kivo-group-pane__footer">{footer}</footer>}
+    </ChatPane>
+  )
+}
+
+export function GroupSection({ label, aside, children }: { label: string; aside?: ReactNode; children: ReactNode }) {
+  return (
+    <section className="kivo-group-pane__section">
+      <div className="kivo-group-pane__head">
+        <h3>{label}</h3>
+        {aside}
+      </div>
+      {children}
+    </section>
+  )
+}
+
+export function GroupHint({ id, children }: { id?: string; children: ReactNode }) {
+  return (
+    <p id={id} className="kivo-group-pane__hint">
+      {children}
+    </p>
+  )
+}
+
+export function GroupAlert({ children }: { children: ReactNode }) {
+  return (
+    <p className="kivo-group-pane__alert" role="alert">
+      {children}
+    </p>
+  )
+}
+
+/** A text as its recipient reads it. */
+export function GroupMessage({ children }: { children: string }) {
+  return (
+    <p className="kivo-group-pane__message" dir="auto">
+      {children}
+    </p>
+  )
+}

@@ -1,0 +1,229 @@
+import './groupDetail.css'
+import type { BulkStatus, BulkText } from '#shared/bulkTexts.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { lineLabel } from '#shared/placeText.ts'
+import { formatCount, plural } from '#shared/words.ts'
+import { Banner } from '#ui/Banner.tsx'
+import { ChevronRightIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { StatusTag, type StatusTone } from '#ui/StatusTag.tsx'
+
+import { GroupHint, GroupMessage, GroupPane, GroupSection } from './GroupPane.tsx'
+import {
+  at,
+  audienceText,
+  GROUP_STATUS_LABEL,
+  groupStatusLine,
+  groupTitle,
+  pausedText,
+  peopleCount,
+  progressFraction,
+  reachedCount,
+  skippedReasonText,
+} from './groupTextWords.ts'
+import { useGroupTextDetail } from './useGroupTextDetail.ts'
+import { isUnderWay } from './useGroupTexts.ts'
+
+const STATUS_TONE: Record<BulkStatus, StatusTone> = {
+  draft: 'muted',
+  scheduled: 'neutral',
+  sending: 'tint',
+  paused: 'attention',
+  done: 'tint',
+  cancelled: 'muted',
+}
+
+interface GroupReplyRow {
+  conversationId: string
+  name: string
+  preview: string | null
+}
+
+export interface GroupTextDetailProps {
+  item: BulkText
+  lines: readonly LineRecord[]
+  replyRows: GroupReplyRow[]
+  onOpenConversation: (conversationId: string) => void
+  onChanged: (item: BulkText) => void
+  onClose: () => void
+}
+
+function Rows({ rows }: { rows: [label: string, value: string][] }) {
+  return (
+    <dl className="kivo-group-detail__rows">
+      {rows.map(([label, value], index) => (
+        <div key={index}>
+          <dt>{label}</dt>
+          <dd>{value}</dd>
+        </div>
+      ))}
+    </dl>
+  )
+}
+
+function Reasons({
+  label,
+  counts,
+  textOf,
+}: {
+  label: string
+  counts: Record<string, number>
+  textOf: (reason: string) => string
+}) {
+  const reasons = Object.entries(counts)
+  if (reasons.length === 0) return null
+  return (
+    <GroupSection label={label}>
+      <Rows rows={reasons.map(([reason, count]) => [textOf(reason), formatCount(count)])} />
+    </GroupSection>
+  )
+}
+
+function GroupProgress({ item }: { item: BulkText }) {
+  const { counts, status } = item
+  const percent = progressFraction(item) * 100
+  const figures = {
+    Sent: counts.sent,
+    Delivered: counts.delivered,
+    Failed: counts.failed,
+    Replies: item.replies,
+    Waiting: status === 'cancelled' || status === 'done' ? 0 : item.remaining,
+  }
+  return (
+    <GroupSection label="Progress">
+      <div
+        className="kivo-group-detail__bar"
+        role="progressbar"
+        aria-label="Progress"
+        aria-valuemin={0}
+        aria-valuemax={100}
+        aria-valuenow={Math.round(percent)}
+      >
+        <div style={{ width: `${percent}%` }} />
+      </div>
+      <dl className="kivo-group-detail__figures">
+        {Object.entries(figures).map(([label, count]) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>{formatCount(count)}</dd>
+          </div>
+        ))}
+      </dl>
+    </GroupSection>
+  )
+}
+
+function Replies({ item, replyRows: rows, onOpenConversation }: GroupTextDetailProps) {
+  if (rows.length === 0 && item.replies === 0) return null
+  return (
+    <GroupSection label="Replies">
+      {rows.length === 0 && (
+        <GroupHint>{peopleCount(item.replies)} replied. Their replies are in Messages › Texts.</GroupHint>
+      )}
+      {rows.map(({ conversationId, name, preview }) => (
+        <button
+          key={conversationId}
+          type="button"
+          className="kivo-group-detail__reply"
+          onClick={() => onOpenConversation(conversationId)}
+        >
+          <strong>{name}</strong> <span>{preview}</span>
+          <ChevronRightIcon size={14} />
+        </button>
+      ))}
+    </GroupSection>
+  )
+}
+
+function Appointments({ item: { cancel, status, send_at, cancelled_appointments: cancelled } }: { item: BulkText }) {
+  const startsAt = status === 'scheduled' && at(send_at)
+  return (
+    <>
+      {cancel.requested && cancel.state === 'pending' && status !== 'cancelled' && (
+        <GroupSection label="Appointments to cancel">
+          <GroupHint>
+            {plural(cancel.to_cancel, 'appointment is', 'appointments are')} cancelled when sending starts
+            {startsAt && `, ${startsAt}`}.
+          </GroupHint>
+        </GroupSection>
+      )}
+      {cancel.failed > 0 && (
+        <Banner>
+          {plural(cancel.failed, 'appointment')} couldn’t be cancelled. Cancel {cancel.failed === 1 ? 'it' : 'them'} in
+          Schedule.
+        </Banner>
+      )}
+      {cancelled.count > 0 && (
+        <GroupSection label="Cancelled appointments">
+          {cancelled.items.length > 0 ? (
+            <Rows
+              rows={cancelled.items.map(({ client_name, starts_at }) => [client_name ?? 'Client', at(starts_at)])}
+            />
+          ) : (
+            <GroupHint>
+              {plural(cancelled.count, 'appointment was', 'appointments were')} cancelled. Their times are open again.
+            </GroupHint>
+          )}
+        </GroupSection>
+      )}
+    </>
+  )
+}
+
+export function GroupTextDetail(props: GroupTextDetailProps) {
+  const { item, lines, onChanged, onClose } = props
+  const { busy, cancel, resume } = useGroupTextDetail(item, onChanged)
+  const { status, counts } = item
+  const line = lines.find(({ id }) => id === item.line_id)
+
+  const actions = (isUnderWay(item) || status === 'paused') && (
+    <>
+      <LinkButton tone="urgent" disabled={busy} onClick={cancel}>
+        Cancel group text
+      </LinkButton>
+      {status === 'paused' && (
+        <button type="button" className="kivo-btn-filled" disabled={busy} onClick={resume}>
+          Resume
+        </button>
+      )}
+    </>
+  )
+
+  return (
+    <GroupPane title={groupTitle(item.moment, item.body)} onClose={onClose} footer={actions}>
+      <div className="kivo-group-detail__status">
+        <StatusTag tone={STATUS_TONE[status]} strong>
+          {GROUP_STATUS_LABEL[status]}
+        </StatusTag>
+        <GroupHint>
+          {groupStatusLine(item)} · from {line ? lineLabel(line) : 'a line'}
+        </GroupHint>
+      </div>
+      {status === 'paused' && <Banner>{pausedText(item)}</Banner>}
+      {item.body && (
+        <GroupSection label="Message">
+          <GroupMessage>{item.body}</GroupMessage>
+        </GroupSection>
+      )}
+      <GroupSection label="To">
+        <div>
+          <p>{audienceText(item.audience)}</p>
+          <GroupHint>
+            {peopleCount(reachedCount(item))}
+            {counts.skipped > 0 && `, ${formatCount(counts.skipped)} left out`}
+          </GroupHint>
+        </div>
+      </GroupSection>
+      {status !== 'scheduled' && <GroupProgress item={item} />}
+      <Replies {...props} />
+      <Appointments item={item} />
+      <Reasons
+        label="Why some failed"
+        counts={item.failure_reasons}
+        textOf={(reason) => item.failure_messages[reason] ?? 'The text couldn’t be sent.'}
+      />
+      <Reasons label="Left out" counts={item.skipped_reasons} textOf={skippedReasonText} />
+      <GroupHint>Everyone got their own text. Replies land in each person’s conversation.</GroupHint>
+    </GroupPane>
+  )
+}

@@ -1,0 +1,214 @@
+import './groupComposer.css'
+import { DatePicker, Select } from 'antd'
+import dayjs, { type Dayjs } from 'dayjs'
+import { useState } from 'react'
+
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { GroupAlert, GroupHint } from '#renderer/messages/group/GroupPane.tsx'
+import { peopleCount } from '#renderer/messages/group/groupTextWords.ts'
+import { RecipientPicker } from '#renderer/messages/texting/RecipientPicker.tsx'
+import { useTextContacts } from '#renderer/messages/texting/useTextContacts.ts'
+import type { AudienceKind } from '#shared/bulkTexts.ts'
+import { dayOf } from '#shared/day.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { lineLabel } from '#shared/placeText.ts'
+import { CalendarClockIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { SegmentedControl } from '#ui/SegmentedControl.tsx'
+
+import { appointmentDays, DAY_CHOICES, daysOrToday, withPeople, type Days } from './audienceChoice.ts'
+import type { GroupComposer } from './useGroupComposer.ts'
+
+const PEOPLE_SHOWN = 8
+
+const calendarsOf = (lines: readonly LineRecord[]) =>
+  lines.map((line) => ({ value: `l:${line.id}`, label: `${lineLabel(line)} calendar` }))
+const asRange = ({ from, to }: Days): [Dayjs, Dayjs] => [dayjs(from), dayjs(to)]
+
+interface DayRangeProps {
+  label: string
+  days: Days
+  presets?: { label: string; value: [Dayjs, Dayjs] }[]
+  onChange: (days: Days) => void
+}
+
+function DayRange({ label, days, presets = [], onChange }: DayRangeProps) {
+  return (
+    <DatePicker.RangePicker
+      aria-label={label}
+      format="ddd, MMM D"
+      allowClear={false}
+      // The format has no year, so a typed date would be ambiguous.
+      inputReadOnly
+      presets={presets}
+      value={asRange(days)}
+      onChange={(range) => range?.[0] && range[1] && onChange({ from: dayOf(+range[0]), to: dayOf(+range[1]) })}
+    />
+  )
+}
+
+function AppointmentControls({ draft, change, today, clinicians, lines }: GroupComposer) {
+  const byClinician = (clinicians.data ?? []).map(({ id, name }) => ({ value: `c:${id}`, label: name }))
+  return (
+    <>
+      <SegmentedControl
+        aria-label="Days"
+        options={DAY_CHOICES}
+        value={draft.dayChoice}
+        onChange={(dayChoice) => change({ dayChoice })}
+      />
+      {draft.dayChoice === 'pick' && (
+        <DayRange
+          label="Dates"
+          days={daysOrToday(draft.pickedDays, today)}
+          onChange={(pickedDays) => change({ pickedDays })}
+        />
+      )}
+      <Select
+        className="kivo-group-composer__select"
+        aria-label="Clinician or calendar"
+        value={draft.appointmentsFilter}
+        onChange={(appointmentsFilter) => change({ appointmentsFilter })}
+        options={[
+          { value: 'all', label: 'Every clinician and calendar' },
+          ...(byClinician.length > 0 ? [{ label: 'Clinician', options: byClinician }] : []),
+          ...(lines.length > 1 ? [{ label: 'Calendar', options: calendarsOf(lines) }] : []),
+        ]}
+      />
+    </>
+  )
+}
+
+function WaitlistControls({ draft: { waitlistFilter, moment }, change, lines }: GroupComposer) {
+  const ofForm = waitlistFilter.startsWith('f:') ? [{ value: waitlistFilter, label: 'This booking page' }] : []
+  return (
+    <>
+      <Select
+        className="kivo-group-composer__select"
+        aria-label="Which waitlist"
+        value={waitlistFilter}
+        onChange={(filter) => change({ waitlistFilter: filter })}
+        options={[{ value: 'all', label: 'Everyone waiting' }, ...calendarsOf(lines), ...ofForm]}
+      />
+      {moment !== 'openings' && (
+        <GroupHint>To offer one time that opened up, use Offer this time in Schedule › Waitlist.</GroupHint>
+      )}
+    </>
+  )
+}
+
+function ClinicianControls({ draft, change, today, clinicians }: GroupComposer) {
+  return (
+    <>
+      <Select
+        className="kivo-group-composer__select"
+        aria-label="Clinician"
+        placeholder="Clinician"
+        notFoundContent="No clinicians yet"
+        value={draft.clinicianId}
+        onChange={(clinicianId) => change({ clinicianId })}
+        options={(clinicians.data ?? []).map(({ id, name }) => ({ value: id, label: name }))}
+      />
+      <DayRange
+        label="Days"
+        days={daysOrToday(draft.clinicianDays, today)}
+        presets={[
+          { label: 'Today', value: asRange(appointmentDays('today', today)) },
+          { label: 'Tomorrow', value: asRange(appointmentDays('tomorrow', today)) },
+        ]}
+        onChange={(clinicianDays) => change({ clinicianDays })}
+      />
+      {clinicians.failed && (
+        <GroupAlert>
+          Couldn’t load the clinicians. <LinkButton onClick={() => void clinicians.reload()}>Try again</LinkButton>
+        </GroupAlert>
+      )}
+    </>
+  )
+}
+
+function PickedInSchedule({ draft: { row }, fixedRow, prefill }: GroupComposer) {
+  if (row !== fixedRow)
+    return (
+      <>
+        <GroupHint>
+          {row === 'group_visit'
+            ? 'Open the group visit in Schedule and choose Message the group.'
+            : 'Select appointments in Schedule › Day, then choose Text people.'}
+        </GroupHint>
+        <button type="button" className="kivo-btn-tinted" onClick={() => navigateTo('/schedule')}>
+          <CalendarClockIcon size={15} />
+          Open Schedule
+        </button>
+      </>
+    )
+  const people = prefill?.people ?? []
+  if (people.length === 0) return null
+  return (
+    <ul className="kivo-group-composer__people" aria-label="People">
+      {people.slice(0, PEOPLE_SHOWN).map(({ name, detail }, index) => (
+        <li key={index}>
+          {name} {detail && <small>{detail}</small>}
+        </li>
+      ))}
+      {people.length > PEOPLE_SHOWN && <li>and {people.length - PEOPLE_SHOWN} more</li>}
+    </ul>
+  )
+}
+
+function ListControls({ draft, change, mailingLists: { available, lists, error, reload } }: GroupComposer) {
+  if (!lists && error)
+    return (
+      <GroupAlert>
+        Lists couldn’t be loaded. <LinkButton onClick={() => void reload()}>Try again</LinkButton>
+      </GroupAlert>
+    )
+  if (!lists) return <GroupHint>Loading your lists…</GroupHint>
+  if (!available) return <GroupHint>Lists aren’t available on this account.</GroupHint>
+  if (lists.length === 0)
+    return <GroupHint>No lists yet. Make one in Forms › Lists and add a phone signup to a form.</GroupHint>
+  return (
+    <Select
+      className="kivo-group-composer__select"
+      aria-label="List"
+      value={draft.listId}
+      onChange={(listId) => change({ listId })}
+      options={lists.map(({ list_id, name }) => ({ value: list_id, label: name }))}
+    />
+  )
+}
+
+function PeopleControls({ draft: { people }, change }: GroupComposer) {
+  const contacts = useTextContacts()
+  const [picking, setPicking] = useState(false)
+  return (
+    <div className="kivo-group-composer__line">
+      {people.length === 0 ? 'Nobody picked yet' : `${peopleCount(people.length)} picked`}
+      <LinkButton onClick={() => setPicking(true)}>Choose from Contacts</LinkButton>
+      {people.length > 0 && <LinkButton onClick={() => change({ people: [] })}>Clear</LinkButton>}
+      <RecipientPicker
+        open={picking}
+        contacts={contacts}
+        chosen={people.map(({ phone }) => phone)}
+        onClose={() => setPicking(false)}
+        onAdd={(added) => change({ people: withPeople(people, added) })}
+      />
+    </div>
+  )
+}
+
+const CONTROLS = {
+  appointments: AppointmentControls,
+  waitlist: WaitlistControls,
+  clinician_day: ClinicianControls,
+  group_visit: PickedInSchedule,
+  appointment_ids: PickedInSchedule,
+  active_clients: null,
+  list: ListControls,
+  numbers: PeopleControls,
+}
+
+export function AudienceControls({ row, composer }: { row: AudienceKind; composer: GroupComposer }) {
+  const Controls = CONTROLS[row]
+  return Controls && <Controls {...composer} />
+}

@@ -1,0 +1,92 @@
+import './groupComposer.css'
+import { GroupAlert, GroupHint, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
+import { peopleCount } from '#renderer/messages/group/groupTextWords.ts'
+import type { BulkTextPreview } from '#shared/bulkTexts.ts'
+import { formatCount } from '#shared/words.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
+
+import { TO_GROUPS } from './audienceChoice.ts'
+import { AudienceControls } from './AudienceControls.tsx'
+import { skippedRows } from './previewWords.ts'
+import type { GroupComposer } from './useGroupComposer.ts'
+import type { GroupCount } from './useGroupCount.ts'
+
+function Figures({ sendable, skipped, daily_limit }: BulkTextPreview) {
+  const leftOut = skippedRows(skipped)
+  return (
+    <>
+      <strong>
+        {sendable === 0 ? 'Nobody here can be texted from this line.' : `${peopleCount(sendable)} will get this text.`}
+      </strong>
+      {leftOut.length > 0 && (
+        <>
+          <GroupHint>Left out:</GroupHint>
+          <ul>
+            {leftOut.map((text) => (
+              <li key={text}>{text}</li>
+            ))}
+          </ul>
+        </>
+      )}
+      {sendable > daily_limit && (
+        <GroupAlert>
+          That’s more than the {formatCount(daily_limit)} people a practice can text in a day. Pick a smaller group.
+        </GroupAlert>
+      )}
+    </>
+  )
+}
+
+function Summary({ counting, error, preview, lastPreview, retry }: GroupCount) {
+  return (
+    <div
+      className="kivo-group-composer__summary"
+      aria-live="polite"
+      aria-busy={counting}
+      data-outdated={!preview && !!lastPreview}
+    >
+      {error ? (
+        <GroupAlert>
+          {error} <LinkButton onClick={retry}>Count again</LinkButton>
+        </GroupAlert>
+      ) : lastPreview ? (
+        <Figures {...lastPreview} />
+      ) : (
+        <GroupHint>Counting who gets it…</GroupHint>
+      )}
+    </div>
+  )
+}
+
+export function AudienceSection(composer: GroupComposer) {
+  const { draft, change, count, fixedRow, prefill, hasAudience } = composer
+  // Some moments open on selected appointments; the row then says where to select them.
+  const rows = TO_GROUPS.filter(({ id }) => id !== 'appointment_ids' || id === fixedRow || id === draft.row)
+
+  return (
+    <GroupSection label="To">
+      <div className="kivo-group-composer__rows">
+        <RadioCardGroup
+          aria-label="To"
+          value={draft.row}
+          onChange={(row) => change({ row })}
+          options={rows.map(({ id, label, hint }) => ({
+            value: id,
+            label,
+            description: (id === fixedRow && prefill?.audienceLabel) || hint,
+            ...(id === draft.row && {
+              meta: count.preview ? peopleCount(count.preview.sendable) : count.counting && 'Counting…',
+              details: (
+                <div className="kivo-group-composer__controls">
+                  <AudienceControls row={id} composer={composer} />
+                  {hasAudience && <Summary {...count} />}
+                </div>
+              ),
+            }),
+          }))}
+        />
+      </div>
+    </GroupSection>
+  )
+}

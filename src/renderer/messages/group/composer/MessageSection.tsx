@@ -1,0 +1,124 @@
+import './groupComposer.css'
+import { Checkbox, Select } from 'antd'
+import { useId, useRef } from 'react'
+
+import { GroupAlert, GroupHint, GroupMessage, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
+import { showsNoPromotionsNote } from '#renderer/messages/group/moments.ts'
+import { segmentText } from '#renderer/messages/texting/segments.ts'
+import { CANCEL_WHO_COPY } from '#shared/cancelWhoDraft.ts'
+import { lineLabel } from '#shared/placeText.ts'
+import { formatCount } from '#shared/words.ts'
+import { Banner } from '#ui/Banner.tsx'
+import { ComposerField } from '#ui/chat/ComposerField.tsx'
+
+import { insertAt } from './groupBody.ts'
+import type { GroupComposer } from './useGroupComposer.ts'
+
+function FromLine({ textLines, draft, change }: GroupComposer) {
+  const options = textLines.map((line) => ({ value: line.id, label: `From ${lineLabel(line)}` }))
+  if (options.length === 1) return <GroupHint>{options[0]?.label}</GroupHint>
+  return (
+    <Select
+      size="small"
+      aria-label="From line"
+      popupMatchSelectWidth={false}
+      options={options}
+      value={draft.lineId}
+      onChange={(lineId) => change({ lineId })}
+    />
+  )
+}
+
+function CancelOption({ draft: { cancelTicked, body }, change, count: { lastPreview } }: GroupComposer) {
+  const count = lastPreview?.would_cancel ?? null
+  const appointments =
+    count === 1 ? 'this appointment' : `these ${count === null ? '' : `${formatCount(count)} `}appointments`
+  const untexted = lastPreview?.cancel_without_text ?? 0
+  const Untexted = cancelTicked ? Banner : GroupHint
+  return (
+    <div className="kivo-group-composer__cancel">
+      <Checkbox checked={cancelTicked} onChange={({ target }) => change({ cancelTicked: target.checked })}>
+        Also cancel {appointments}
+      </Checkbox>
+      <GroupHint>
+        {cancelTicked && !body.includes('{booking_link}')
+          ? 'Add {booking_link} so people can pick a new time.'
+          : 'Their times open up again, and {booking_link} lets people pick a new time.'}
+      </GroupHint>
+      {cancelTicked && <GroupHint>{CANCEL_WHO_COPY.bulk}</GroupHint>}
+      {untexted > 0 && (
+        <Untexted>
+          {formatCount(untexted)} of these can’t be texted;{' '}
+          {untexted === 1 ? 'their appointment' : 'their appointments'} will still be cancelled. Call them to let them
+          know.
+        </Untexted>
+      )}
+    </div>
+  )
+}
+
+export function MessageSection(composer: GroupComposer) {
+  const { draft, editBody, placeholders, problems, sample, count, offersCancel } = composer
+  const { body, moment } = draft
+  const field = useRef<HTMLTextAreaElement>(null)
+  const wasFocused = useRef(false)
+  const noteId = useId()
+
+  function insert(placeholder: string) {
+    // A field that never had the focus reports its caret at the start.
+    const inserted = insertAt(
+      body,
+      (wasFocused.current ? field.current?.selectionStart : null) ?? body.length,
+      placeholder,
+    )
+    editBody(inserted.body)
+    requestAnimationFrame(() => {
+      field.current?.focus()
+      field.current?.setSelectionRange(inserted.cursor, inserted.cursor)
+    })
+  }
+
+  return (
+    <GroupSection label="Message" aside={<FromLine {...composer} />}>
+      <ComposerField
+        ref={field}
+        outlined
+        aria-label="Message"
+        aria-describedby={noteId}
+        minRows={4}
+        maxRows={10}
+        value={body}
+        onChange={editBody}
+        onFocus={() => (wasFocused.current = true)}
+      />
+      <div className="kivo-group-composer__chips" role="group" aria-label="Insert">
+        Insert
+        {placeholders.map((placeholder) => (
+          <button key={placeholder} type="button" onClick={() => insert(placeholder)}>
+            {placeholder}
+          </button>
+        ))}
+        <span>{segmentText(sample || body)}</span>
+      </div>
+      {problems.map((text) => (
+        <GroupAlert key={text}>{text}</GroupAlert>
+      ))}
+      {sample && (
+        <>
+          <GroupHint>What one person gets</GroupHint>
+          <GroupMessage>{sample}</GroupMessage>
+        </>
+      )}
+      <GroupHint id={noteId}>Everyone gets their own text. Don’t include health details.</GroupHint>
+      {moment && showsNoPromotionsNote(moment) && (
+        <GroupHint>No promotions yet — those need marketing texting set up.</GroupHint>
+      )}
+      {count.lastPreview?.phi_warning && (
+        <Banner title="This may include health details">
+          Texts aren’t private. Keep it to things like times, closures and how to reach you.
+        </Banner>
+      )}
+      {offersCancel && <CancelOption {...composer} />}
+    </GroupSection>
+  )
+}

@@ -1,0 +1,41 @@
+import { at, peopleCount } from '#renderer/messages/group/groupTextWords.ts'
+import { SKIP_REASONS, type BulkTextPreview, type SkippedCounts, type SkipReason } from '#shared/bulkTexts.ts'
+import { timeLabel } from '#shared/day.ts'
+
+const LEFT_OUT: Record<SkipReason, [one: string, many?: string]> = {
+  opted_out: ['replied STOP to this line'],
+  blocked: ['is blocked on this line', 'are blocked on this line'],
+  no_texting_consent: ['didn’t agree to texts when they signed up'],
+  duplicates: ['was listed more than once (they get one text)', 'were listed more than once (they get one text)'],
+  invalid: ['isn’t a mobile number Kivo can text', 'aren’t mobile numbers Kivo can text'],
+  no_number: ['has no phone number on file', 'have no phone number on file'],
+  on_line_devices: [
+    'booked by phone on a line you’re not on, so their number stays on that line',
+    'booked by phone on a line you’re not on, so their numbers stay on that line',
+  ],
+  unavailable: [
+    'has an appointment that was cancelled, moved or isn’t on your calendars',
+    'have appointments that were cancelled, moved or aren’t on your calendars',
+  ],
+}
+
+export function skippedRows(skipped: SkippedCounts): string[] {
+  return SKIP_REASONS.filter((reason) => skipped[reason] > 0).map((reason) => {
+    const [one, many = one] = LEFT_OUT[reason]
+    return `${peopleCount(skipped[reason])} ${skipped[reason] === 1 ? one : many}`
+  })
+}
+
+/** "21:05" as "9:05 pm". */
+const clockText = (time: string) => timeLabel(Date.parse(`1970-01-01T${time}Z`), 'UTC')
+
+export function whenHint(preview: BulkTextPreview, sendsNow: boolean): string | null {
+  const { quiet_now, quiet_hours_exception, next_allowed_at, quiet_hours: window } = preview
+  if (sendsNow && quiet_now) {
+    if (quiet_hours_exception) return 'It’s quiet hours, but news about today’s appointments can go out now.'
+    if (at(next_allowed_at)) return `It’s quiet hours now, so this starts ${at(next_allowed_at)}.`
+  }
+  return window?.enabled
+    ? `Texts go out between ${clockText(window.start)} and ${clockText(window.end)}, practice time.`
+    : null
+}

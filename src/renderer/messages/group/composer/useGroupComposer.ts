@@ -1,0 +1,127 @@
+import { useState } from 'react'
+
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
+import { momentInfo } from '#renderer/messages/group/moments.ts'
+import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'
+import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
+import { BULK_MAX_BODY, inQuietHours, type BulkText, type GroupMoment } from '#shared/bulkTexts.ts'
+import { clinicianOptions } from '#shared/contacts.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { useNow } from '#ui/useNow.ts'
+
+import { audienceOf, canCancelAppointments, fixedRowOf, initialChoice, type AudienceChoice } from './audienceChoice.ts'
+import { bodyProblems, placeholdersFor, renderSample } from './groupBody.ts'
+import { useGroupCount } from './useGroupCount.ts'
+import { useGroupSend } from './useGroupSend.ts'
+
+export interface GroupTextComposerProps {
+  lines: readonly LineRecord[]
+  prefill: GroupTextPrefill | null
+  onClose: () => void
+  onSent: (item: BulkText) => void
+}
+
+interface Draft extends AudienceChoice {
+  lineId: string | null
+  moment: GroupMoment | null
+  body: string
+  /** An edited body survives a change of the moment. */
+  edited: boolean
+  cancelTicked: boolean
+  when: 'now' | 'later'
+  sendAt: number | null
+}
+
+function initialDraft(prefill: GroupTextPrefill | null, today: Date): Draft {
+  return {
+    ...initialChoice(prefill, today),
+    lineId: prefill?.lineId ?? null,
+    moment: prefill?.moment ?? null,
+    body: prefill ? (prefill.body ?? momentInfo(prefill.moment).template).slice(0, BULK_MAX_BODY) : '',
+    edited: false,
+    cancelTicked: false,
+    when: 'now',
+    sendAt: null,
+  }
+}
+
+const loadClinicians = async () => clinicianOptions(await window.kivo.users.list())
+
+export type GroupComposer = ReturnType<typeof useGroupComposer>
+
+export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerProps) {
+  const today = useNow('day')
+  const [draft, setDraft] = useState(() => initialDraft(prefill, today))
+  const change = (patch: Partial<Draft>) => setDraft((current) => ({ ...current, ...patch }))
+  const practiceName = usePracticeName() || 'Your practice'
+  const mailingLists = useMailingLists()
+  const clinicians = useLoad({ key: ['messages', 'clinicians'], load: loadClinicians })
+  const textLines = lines.filter(({ sms_enabled }) => sms_enabled)
+
+  // Each default is taken once and then stays, so that a reload never changes who gets the text.
+  const line = textLines.find(({ id }) => id === draft.lineId) ?? textLines[0]
+  const [firstList, firstClinician] = [mailingLists.lists?.[0], clinicians.data?.[0]]
+  if (line && line.id !== draft.lineId) change({ lineId: line.id })
+  if (!draft.listId && firstList) change({ listId: firstList.list_id })
+  if (!draft.clinicianId && firstClinician) change({ clinicianId: firstClinician.id })
+
+  const { moment, body } = draft
+  const fixedRow = fixedRowOf(prefill)
+  const audience = audienceOf(draft, prefill, today)
+  const kind = audience?.kind ?? draft.row
+  const mayCancel = canCancelAppointments(moment, kind)
+  const cancelOn = mayCancel && draft.cancelTicked
+  const target =
+    line && audience && moment
+      ? { lineId: line.id, audience, options: { moment, ...(cancelOn && { cancel_appointments: true }) } }
+      : null
+  const count = useGroupCount(target, body)
+  const sending = useGroupSend(count.count, onSent)
+
+  const { preview, lastPreview } = count
+  const placeholders = preview?.placeholders ?? placeholdersFor(kind)
+  const problems = bodyProblems(body, kind, placeholders)
+  const sendAt = draft.when === 'later' ? draft.sendAt : null
+  const inQuiet =
+    sendAt !== null && lastPreview !== null && inQuietHours(lastPreview.quiet_hours, lastPreview.timezone, sendAt)
+  const hasPeople = preview !== null && preview.sendable > 0 && preview.sendable <= preview.daily_limit
+  const isReady =
+    hasPeople && body.trim() !== '' && problems.length === 0 && !inQuiet && (draft.when === 'now' || sendAt !== null)
+
+  function pickMoment(picked: GroupMoment): void {
+    const { audiences, template } = momentInfo(picked)
+    const row = fixedRow && audiences.includes(fixedRow) ? fixedRow : audiences[0]
+    change({
+      moment: picked,
+      row,
+      cancelTicked: false,
+      ...(!(draft.edited && body.trim()) && { body: template, edited: false }),
+    })
+  }
+
+  return {
+    draft,
+    change,
+    pickMoment,
+    editBody: (text: string) => change({ body: text.slice(0, BULK_MAX_BODY), edited: true }),
+    today,
+    prefill,
+    fixedRow,
+    lines,
+    textLines,
+    mailingLists,
+    clinicians,
+    hasAudience: audience !== null,
+    count,
+    placeholders,
+    problems,
+    sample: body.trim() && (lastPreview?.sample ?? renderSample(body, practiceName, today)),
+    // A ticked box stays in sight whatever the server says: it is still part of the request.
+    offersCancel: cancelOn || (mayCancel && (!lastPreview || (lastPreview.cancel_allowed ?? lastPreview.group_ready))),
+    inQuiet,
+    sending,
+    /** Null while the text can't be sent. */
+    request: target && preview && isReady ? { target, body, sendAt, shown: preview } : null,
+  }
+}

@@ -1,0 +1,57 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
+import type { BulkText } from '#shared/bulkTexts.ts'
+import { createLatest } from '#ui/createLatest.ts'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { useToast } from '#ui/useToast.ts'
+
+import { peopleCount } from './groupTextWords.ts'
+import { GROUP_POLL_MS, isUnderWay } from './useGroupTexts.ts'
+
+const DONE_TEXT = { cancel: 'Cancelled.', resume: 'Sending again.' }
+
+/** Keeps an open group text up to date, and cancels or resumes it. */
+export function useGroupTextDetail(item: BulkText, onChanged: (item: BulkText) => void) {
+  const toast = useToast()
+  const confirm = useConfirm()
+  const [startRead] = useState(createLatest)
+
+  /** A failed read leaves the shown copy; the next one tries again. */
+  async function refresh() {
+    const isLatest = startRead()
+    const answer = await window.kivo.bulkTexts.get(item.id).catch(() => null)
+    if (answer?.ok && isLatest()) onChanged(answer.bulk_text)
+  }
+  const refreshNow = useEffectEvent(refresh)
+  useEffect(() => void refreshNow(), [item.id])
+  // Sent texts and replies both arrive as "sms" events.
+  useLiveRefresh(refresh, { signals: ['sms'], pollMs: isUnderWay(item) && GROUP_POLL_MS })
+
+  const change = useAction((what: keyof typeof DONE_TEXT) => window.kivo.bulkTexts[what](item.id), {
+    check: refresh,
+    onDone: ({ bulk_text }, what) => {
+      // A read that started earlier would bring the old status back.
+      startRead()
+      onChanged(bulk_text)
+      toast.success(DONE_TEXT[what])
+    },
+  })
+
+  async function cancel() {
+    const confirmed = await confirm({
+      title: 'Cancel this group text?',
+      text:
+        item.counts.sent > 0
+          ? `${peopleCount(item.remaining)} who haven’t had it yet won’t get it. Texts already sent stay sent.`
+          : 'Nobody will get it.',
+      confirmLabel: 'Cancel group text',
+      cancelLabel: 'Keep it',
+      danger: true,
+    })
+    if (confirmed) change.run('cancel')
+  }
+
+  return { busy: change.busy, cancel: () => void cancel(), resume: () => change.run('resume') }
+}

@@ -1,0 +1,63 @@
+import './secureThread.css'
+import { timeLabel } from '#shared/day.ts'
+import type { SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
+import { dots } from '#shared/words.ts'
+import { ChatHeader } from '#ui/chat/ChatPane.tsx'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { MessageLockIcon } from '#ui/icons/icons.ts'
+import { useNow } from '#ui/useNow.ts'
+import { useToast } from '#ui/useToast.ts'
+
+import { SECURE_COPY } from './secureChatCopy.ts'
+import { EXPIRED, formatTimeLeft, secureChatTitle, WAITING_TO_JOIN } from './secureChatWords.ts'
+
+function JoinedLine({ created_at, expires_at }: SecureChatSession) {
+  const timeLeft = formatTimeLeft(expires_at, useNow('second').getTime())
+  return (
+    <span className="kivo-secure-thread__joined">
+      {dots('Joined', `invited ${timeLabel(created_at)}`, timeLeft === EXPIRED ? 'ending' : `ends in ${timeLeft}`)}
+    </span>
+  )
+}
+
+interface SecureChatHeaderProps {
+  session: SecureChatSession
+  status: SecureChatStatus
+  onEnded: () => void
+}
+
+export function SecureChatHeader({ session, status, onEnded }: SecureChatHeaderProps) {
+  const confirm = useConfirm()
+  const toast = useToast()
+
+  async function closeSession() {
+    const { ok, unknown } = await window.kivo.secureChat.closeSession(session.session_id)
+    if (!ok) throw new Error(unknown ? SECURE_COPY.endUnknown : SECURE_COPY.endFailed)
+    toast.success(SECURE_COPY.endDone)
+    onEnded()
+  }
+
+  const handleClose = () =>
+    void confirm({
+      title: SECURE_COPY.endTitle,
+      text: SECURE_COPY.endText,
+      confirmLabel: 'End chat',
+      danger: true,
+      run: closeSession,
+      failureText: SECURE_COPY.endFailed,
+    })
+
+  return (
+    <ChatHeader
+      icon={<MessageLockIcon size={22} />}
+      title={secureChatTitle(session.patient_phone_display)}
+      subtitle={{ pending: WAITING_TO_JOIN, active: <JoinedLine {...session} />, closed: 'Ended' }[status]}
+    >
+      {status !== 'closed' && (
+        <button type="button" className="kivo-btn-tinted" onClick={handleClose}>
+          End chat
+        </button>
+      )}
+    </ChatHeader>
+  )
+}

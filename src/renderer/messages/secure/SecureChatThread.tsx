@@ -1,0 +1,137 @@
+import './secureThread.css'
+import { Fragment, useState } from 'react'
+
+import { dayLabel } from '#shared/day.ts'
+import type { SecureChatMessage, SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
+import { Banner } from '#ui/Banner.tsx'
+import { ChatChip } from '#ui/chat/ChatChip.tsx'
+import { ChatLog } from '#ui/chat/ChatLog.tsx'
+import { SECURE_TOP_NOTE } from '#ui/chat/chatNotes.ts'
+import { ChatPane } from '#ui/chat/ChatPane.tsx'
+import { chatRuns } from '#ui/chat/chatRuns.ts'
+import { ChatWall } from '#ui/chat/ChatWall.tsx'
+import { LockIcon } from '#ui/icons/icons.ts'
+import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { useNow } from '#ui/useNow.ts'
+
+import { GAP_TEXT, SECURE_COPY, SECURE_WAITING_COPY } from './secureChatCopy.ts'
+import { SecureChatHeader } from './SecureChatHeader.tsx'
+import type { OpenedPhoto } from './SecureChatImage.tsx'
+import { formatTimeLeft, linkExpiryLine } from './secureChatWords.ts'
+import { SecureComposer } from './SecureComposer.tsx'
+import { SecureMessageRow } from './SecureMessageRow.tsx'
+import { SecurePhotoViewer } from './SecurePhotoViewer.tsx'
+import { useSecureThread } from './useSecureThread.ts'
+
+const NO_MESSAGES: SecureChatMessage[] = []
+
+function SecureChatWaiting({ expiresAt }: { expiresAt: number }) {
+  const { title, body, write, stuck } = SECURE_WAITING_COPY
+  const expiry = linkExpiryLine(formatTimeLeft(expiresAt, useNow('second').getTime()))
+  return (
+    <div className="kivo-secure-thread__waiting" role="status">
+      <LockIcon size={26} />
+      <h3>{title}</h3>
+      <p>{`${body} ${write}`}</p>
+      {/* A status region would read the countdown out every second. */}
+      <p className="kivo-secure-thread__stuck" aria-live="off">
+        {expiry ? `${expiry} ${stuck}` : stuck}
+      </p>
+    </div>
+  )
+}
+
+function NoMessages({ status, expiresAt }: { status: SecureChatStatus; expiresAt: number }) {
+  if (status === 'pending') return <SecureChatWaiting expiresAt={expiresAt} />
+  return <ChatChip>{status === 'active' ? SECURE_COPY.joined : SECURE_COPY.empty}</ChatChip>
+}
+
+export interface SecureChatThreadProps {
+  session: SecureChatSession
+  onSessionClosed: () => unknown
+}
+
+/** Needs a `key` per session. */
+export function SecureChatThread({ session, onSessionClosed }: SecureChatThreadProps) {
+  const { page, status, markEnded, photoSends, sendPhoto } = useSecureThread(session)
+  const [photo, setPhoto] = useState<OpenedPhoto | null>(null)
+  const [sentHere, setSentHere] = useState<string | null>(null)
+  const today = useNow('day').getTime()
+  const messages = page.data?.messages ?? NO_MESSAGES
+  const newest = messages.at(-1)?.message_id
+  const gap = page.failed || page.stale ? 'unreachable' : page.data?.gap
+  const isOpen = status !== 'closed'
+  const runs = chatRuns(
+    messages,
+    ({ direction }) => direction,
+    ({ timestamp }) => timestamp,
+  )
+
+  return (
+    <ChatPane>
+      <SecureChatHeader
+        session={session}
+        status={status}
+        onEnded={() => {
+          markEnded()
+          onSessionClosed()
+        }}
+      />
+      <ChatWall kind="secure">
+        {gap && (
+          <div className="kivo-secure-thread__gap">
+            <Banner tone="neutral" action="Try again" onAction={() => void page.reload()}>
+              {GAP_TEXT[gap]}
+            </Banner>
+          </div>
+        )}
+        {messages.length === 0 ? (
+          <div className="kivo-secure-thread__blank">
+            {page.loading ? (
+              <KivoLoader size={28} delay />
+            ) : (
+              !gap && <NoMessages status={status} expiresAt={session.expires_at} />
+            )}
+          </div>
+        ) : (
+          <ChatLog label="Secure chat messages" newestKey={newest} newestIsOwn={newest === sentHere}>
+            <ChatChip>
+              <LockIcon size={12} />
+              {SECURE_TOP_NOTE}
+            </ChatChip>
+            {runs.map(({ item, newDay, first, last }) => (
+              <Fragment key={item.message_id}>
+                {newDay && <ChatChip>{dayLabel(item.timestamp, today)}</ChatChip>}
+                <SecureMessageRow
+                  message={item}
+                  first={first}
+                  last={last}
+                  photoSend={photoSends[item.message_id]}
+                  onRetry={isOpen ? sendPhoto : undefined}
+                  onOpenPhoto={setPhoto}
+                />
+              </Fragment>
+            ))}
+          </ChatLog>
+        )}
+        {isOpen ? (
+          <SecureComposer
+            sessionId={session.session_id}
+            messages={messages}
+            onTextSent={(messageId) => {
+              setSentHere(messageId)
+              void page.reload()
+            }}
+            onPhotoQueued={(messageId) => {
+              setSentHere(messageId)
+              void sendPhoto(messageId)
+            }}
+          />
+        ) : (
+          <p className="kivo-secure-thread__ended">{SECURE_COPY.ended}</p>
+        )}
+      </ChatWall>
+      {photo && <SecurePhotoViewer sessionId={session.session_id} photo={photo} onClose={() => setPhoto(null)} />}
+    </ChatPane>
+  )
+}

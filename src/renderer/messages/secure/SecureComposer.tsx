@@ -1,0 +1,125 @@
+import './secureComposer.css'
+import { useRef } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import type { PreparedImage, SecureChatMessage } from '#shared/secureChat.ts'
+import { ChatComposer, ChatTool } from '#ui/chat/ChatComposer.tsx'
+import { SECURE_FOOTER } from '#ui/chat/chatNotes.ts'
+import { ChatSend } from '#ui/chat/ChatSend.tsx'
+import { ComposerField } from '#ui/chat/ComposerField.tsx'
+import { LockIcon, PaperclipIcon, XIcon } from '#ui/icons/icons.ts'
+
+import { IMAGE_ACCEPT } from './prepareImage.ts'
+import { SECURE_COPY } from './secureChatCopy.ts'
+import { usePickedPhoto } from './usePickedPhoto.ts'
+import { useSecureDraft } from './useSecureDraft.ts'
+
+function Attachment({ picked, drop }: ReturnType<typeof usePickedPhoto>) {
+  return (
+    <div aria-live="polite">
+      {picked?.kind === 'preparing' && <p className="kivo-secure-composer__note">Preparing photo…</p>}
+      {picked?.kind === 'refused' && (
+        <p className="kivo-secure-composer__note" role="alert">
+          {picked.text}
+        </p>
+      )}
+      {picked?.kind === 'held' && (
+        <div className="kivo-secure-composer__photo">
+          <img src={picked.previewUrl} alt="Photo to send" />
+          <div className="kivo-secure-composer__about">
+            <span className="kivo-secure-composer__name">{picked.image.name}</span>
+            <span>
+              <LockIcon size={12} /> Encrypted · location removed
+            </span>
+          </div>
+          <button type="button" className="kivo-btn-icon" aria-label="Remove photo" onClick={drop}>
+            <XIcon size={14} />
+          </button>
+        </div>
+      )}
+    </div>
+  )
+}
+
+interface SecureComposerProps {
+  sessionId: string
+  messages: SecureChatMessage[]
+  /** A text has been stored, whatever became of it. */
+  onTextSent: (messageId: string) => void
+  onPhotoQueued: (messageId: string) => void
+}
+
+export function SecureComposer({ sessionId, messages, onTextSent, onPhotoQueued }: SecureComposerProps) {
+  const draft = useSecureDraft(sessionId, messages)
+  const photo = usePickedPhoto()
+  const picker = useRef<HTMLInputElement>(null)
+  const field = useRef<HTMLTextAreaElement>(null)
+  const held = photo.picked?.kind === 'held' ? photo.picked.image : null
+  const preparing = photo.picked?.kind === 'preparing'
+
+  async function sendText(typed: string) {
+    const { message_id, status } = await window.kivo.secureChat.sendMessage(sessionId, typed.trim())
+    onTextSent(message_id)
+    if (status === 'failed' || status === 'unconfirmed') draft.removeOnceSent(message_id, typed)
+    else draft.remove(typed)
+    return { ok: status !== 'failed' }
+  }
+
+  async function sendPhoto(image: PreparedImage, typed: string) {
+    const { message_id } = await window.kivo.secureChat.queueImage(sessionId, image, typed.trim())
+    photo.drop()
+    draft.remove(typed)
+    onPhotoQueued(message_id)
+  }
+
+  const send = useAction((): Promise<unknown> => (held ? sendPhoto(held, draft.text) : sendText(draft.text)), {
+    failure: held ? SECURE_COPY.photoFailed : SECURE_COPY.textFailed,
+  })
+  const canSend = (held !== null || draft.text.trim() !== '') && !preparing && !send.busy
+
+  function handleSend() {
+    if (!canSend) return
+    send.run()
+    field.current?.focus()
+  }
+
+  return (
+    <ChatComposer
+      above={<Attachment {...photo} />}
+      foot={
+        <>
+          <LockIcon size={12} />
+          {SECURE_FOOTER}
+        </>
+      }
+    >
+      <input
+        ref={picker}
+        type="file"
+        hidden
+        accept={IMAGE_ACCEPT}
+        onChange={({ target }) => {
+          const file = target.files?.[0]
+          if (file) void photo.handlePick(file)
+          // Lets the same file be picked again.
+          target.value = ''
+          field.current?.focus()
+        }}
+      />
+      <ChatTool label="Add a photo" disabled={send.busy || preparing} onClick={() => picker.current?.click()}>
+        <PaperclipIcon size={18} />
+      </ChatTool>
+      <ComposerField
+        ref={field}
+        aria-label="Secure message"
+        placeholder={held ? 'Add a caption (optional)…' : 'Message securely…'}
+        maxRows={5}
+        submitKey="mod-enter"
+        value={draft.text}
+        onChange={draft.set}
+        onSubmit={handleSend}
+      />
+      <ChatSend title="Send (Cmd/Ctrl+Enter)" disabled={!canSend} busy={send.busy} onClick={handleSend} />
+    </ChatComposer>
+  )
+}

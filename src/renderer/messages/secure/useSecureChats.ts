@@ -1,0 +1,39 @@
+import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import type { SecureChatSession } from '#shared/secureChat.ts'
+
+import { isSecureChatEvent } from './secureChatWords.ts'
+
+interface SecureChats {
+  sessions: SecureChatSession[]
+  /** At least one line couldn't be read. */
+  incomplete: boolean
+}
+
+const KEY = ['messages', 'secureChats'] as const
+const NONE: SecureChatSession[] = []
+
+export const reloadSecureChats = () => reloadQueries(KEY)
+
+/** A line that can't be read keeps its last list, or an open chat would close under the person who is typing in it. */
+async function listSecureChats(lineIds: string[]): Promise<SecureChats> {
+  const answers = await Promise.all(lineIds.map((id) => window.kivo.secureChat.listSessions(id).catch(() => null)))
+  const last = queryClient.getQueryData<SecureChats>([...KEY, lineIds])?.sessions ?? []
+  return {
+    sessions: lineIds.flatMap((id, index) => answers[index] ?? last.filter(({ line_id }) => line_id === id)),
+    incomplete: answers.includes(null),
+  }
+}
+
+export function useSecureChats(lines: readonly Pick<LineRecord, 'id'>[]) {
+  const lineIds = lines.map(({ id }) => id)
+  const { data, loading, reload } = useLoad({
+    key: [...KEY, lineIds],
+    load: () => listSecureChats(lineIds),
+    live: { signals: isSecureChatEvent },
+    keepPrevious: true,
+  })
+  const { sessions = NONE, incomplete = false } = data ?? {}
+  return { sessions, loading, failed: incomplete && sessions.length === 0, stale: incomplete, reload }
+}

@@ -1,0 +1,74 @@
+import { useCallback, useEffect, useState } from 'react'
+
+import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
+import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { autoReadsOpenThread } from '#renderer/messages/texting/autoReadsOpenThread.ts'
+import type { SecureChatPage, SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
+
+import { advanceSecureStatus, isSecureChatEvent, sendFailureText } from './secureChatWords.ts'
+import { reloadSecureChats } from './useSecureChats.ts'
+
+async function markReadIfSeen(sessionId: string, page: SecureChatPage | undefined): Promise<void> {
+  const unread = page?.messages.filter(({ direction, read_at }) => direction === 'patient' && read_at === null) ?? []
+  if (!autoReadsOpenThread(unread.length)) return
+  // After a failure the messages stay unread, and the next focus or reload tries again.
+  if ((await window.kivo.secureChat.markRead(sessionId).catch(() => 0)) === 0) return
+  markNeedYouStale()
+  void reloadSecureChats()
+}
+
+/** The furthest status that the list, an event or a message from the client has reported. */
+function useShownStatus({ session_id, status: listed }: SecureChatSession, clientHasWritten: boolean) {
+  const [shown, setShown] = useState(listed)
+  const advance = useCallback((to: SecureChatStatus) => setShown((from) => advanceSecureStatus(from, to)), [])
+  const reported = advanceSecureStatus(listed, clientHasWritten ? 'active' : 'pending')
+  if (advanceSecureStatus(shown, reported) !== shown) advance(reported)
+
+  useEffect(
+    () =>
+      window.kivo.signal.onEnvelope((event) => {
+        if (!isSecureChatEvent(event) || event.sessionId !== session_id) return
+        if (event.type === 'secure-chat:session-joined') advance('active')
+        if (event.type === 'secure-chat:session-closed') advance('closed')
+      }),
+    [session_id, advance],
+  )
+  return [shown, advance] as const
+}
+
+/** By message id, the photo sends that this pane started: still running, or why they failed. */
+export type PhotoSend = { running: true } | { running: false; failure: string | null }
+
+export function useSecureThread(session: SecureChatSession) {
+  const { session_id } = session
+  const page = useLoad({
+    key: ['messages', 'secureThread', session_id],
+    load: () => window.kivo.secureChat.listMessages(session_id),
+    live: { signals: (event) => isSecureChatEvent(event) && event.sessionId === session_id },
+  })
+  const { data, reload } = page
+  const [status, advance] = useShownStatus(
+    session,
+    data?.messages.some(({ direction }) => direction === 'patient') ?? false,
+  )
+  const [photoSends, setPhotoSends] = useState<Record<string, PhotoSend>>({})
+
+  useEffect(() => void markReadIfSeen(session_id, data), [session_id, data])
+  useLiveRefresh(() => markReadIfSeen(session_id, data), {})
+
+  const sendPhoto = useCallback(
+    async (messageId: string) => {
+      const note = (send: PhotoSend) => setPhotoSends((sends) => ({ ...sends, [messageId]: send }))
+      note({ running: true })
+      const sending = window.kivo.secureChat.sendQueuedImage(session_id, messageId)
+      void reload()
+      const sent = await sending.catch(() => ({ ok: false, reason: '' }) as const)
+      await reload()
+      note({ running: false, failure: sent.ok ? null : sendFailureText(sent.reason) })
+    },
+    [session_id, reload],
+  )
+
+  return { page, status, markEnded: () => advance('closed'), photoSends, sendPhoto }
+}

@@ -1,0 +1,54 @@
+import './webChatPanel.css'
+import { STATUS_LABEL } from '#shared/contacts.ts'
+import { dayLabel } from '#shared/day.ts'
+import { Avatar } from '#ui/Avatar.tsx'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { StatusTag } from '#ui/StatusTag.tsx'
+import { useNow } from '#ui/useNow.ts'
+
+import { useCallVisitor, useSavedContact } from './useVisitor.ts'
+import type { WebChatThreadProps } from './WebChatThread.tsx'
+import { reachLine, UNKNOWN_VISITOR, visitorName } from './webChatWords.ts'
+
+export interface WebChatPanelProps extends Omit<WebChatThreadProps, 'onText'> {
+  onOpenContact: (phone: string) => void
+}
+
+export function WebChatPanel({ session, details, lines, onOpenContact }: WebChatPanelProps) {
+  const phone = details?.phone
+  const saved = useSavedContact(phone)
+  const call = useCallVisitor(lines)
+  const now = useNow().getTime()
+  const name = saved?.name ?? visitorName(session, details)
+
+  return (
+    <aside className="kivo-web-chat-panel" aria-label="Visitor">
+      <header className="kivo-web-chat-panel__head">
+        {name === UNKNOWN_VISITOR ? (
+          <span className="kivo-web-chat-panel__unknown" aria-hidden>
+            ?
+          </span>
+        ) : (
+          <Avatar name={name} size={40} tone="soft" />
+        )}
+        <div>
+          <h2>{name}</h2>
+          <StatusTag tone={saved?.status === STATUS_LABEL.new ? 'attention' : 'neutral'}>
+            {saved ? (saved.status ?? 'In Contacts') : 'Not saved to Contacts'}
+          </StatusTag>
+        </div>
+      </header>
+      <section className="kivo-web-chat-panel__from">
+        <h3>From</h3>
+        <p>Website chat · {dayLabel(Date.parse(session.created_at) || now, now)}</p>
+        <p className="kivo-web-chat-panel__reach">{reachLine(details) ?? 'No phone number or email left'}</p>
+        {phone && <LinkButton onClick={() => call(phone)}>Call back</LinkButton>}
+      </section>
+      {phone && (
+        <footer className="kivo-web-chat-panel__foot">
+          <LinkButton onClick={() => onOpenContact(phone)}>{saved ? 'Open contact' : 'Add to contacts'}</LinkButton>
+        </footer>
+      )}
+    </aside>
+  )
+}

@@ -1,0 +1,10 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import type { NavSigns, ShellProps } from '#renderer/frame/shell/feature.ts'
+import { newSubscriberTotal, useMailingLists } from '#renderer/messages/useMailingLists.ts'
+
+export function useNavSigns({ admin }: ShellProps): NavSigns {
+  const { available, lists } = useMailingLists(admin && kivoConfig.practiceScope)
+  return available && lists
+    ? { available: ['forms-newsletters'], counts: { 'forms-newsletters': newSubscriberTotal(lists) } }
+    : {}
+}
