@@ -1,3 +1,5 @@
+import { execFileSync } from 'node:child_process'
+import { hkdfSync } from 'node:crypto'
 import { closeSync, openSync, readFileSync, readSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 
@@ -5,7 +7,7 @@ import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
 import type { OwnLinkRequest, PendingLinkRequest } from '#shared/deviceLinks.ts'
-import { keyRecords } from '#standin/keyRecords.ts'
+import { keyRecords, linkOf } from '#standin/keyRecords.ts'
 import { endMembership } from '#standin/keys.ts'
 
 import { launchKivo } from './support/launch.ts'
@@ -241,7 +243,9 @@ test('a new line key reaches every good device, and none whose key is broken or 
   expect(await run(page, `deviceLinks.rotateLineKey('willow-front')`)).toMatchObject({ keyVersion: 2 })
   expect(good?.handed('willow-front')).toEqual([2, 1])
   const got = () => keyRecords(service.world).updates.filter((one) => one.scope_id === 'willow-front')
-  expect(got().map((one) => one.deviceId)).not.toContain(computer.deviceId)
+  expect(
+    linkOf(service.world, computer.deviceId, { scope_type: 'line', scope_id: 'willow-front' })?.version,
+  ).toBeLessThan(2)
 
   computer.publicKey = keyOfSam
   await run(page, `deviceLinks.rotateLineKey('willow-front')`)
@@ -272,10 +276,15 @@ test('after a practice switch no copy of its private keys is left in memory, and
   await run(page, `deviceLinks.approve('${await phone.ask('practice')}', [])`)
   await run(page, `deviceLinks.rotateLineKey('willow-front')`)
   await run(page, `profile.changePassword('${PASSWORD}', 'second password')`)
-  const secrets = phone.privateKeys().flatMap((key) => [Buffer.from(key), Buffer.from(key, 'base64')])
+  const secrets: Buffer[] = phone.privateKeys().flatMap((key) => [Buffer.from(key), Buffer.from(key, 'base64')])
   // A look at all lines may have handed on more by now.
   expect(secrets.length).toBeGreaterThanOrEqual(6)
   expect(foundIn(kivo.applicationProcess(), secrets)).toBeGreaterThan(0)
+  // With either of these, the keychain's sealed entries that are still in memory would give the private keys again.
+  const master = masterKeyOf(kivo.applicationProcess())
+  const unsealing = [master, Buffer.from(hkdfSync('sha256', master, 'brisk-orb-willow', 'scope_keys', 32))]
+  expect(foundIn(kivo.applicationProcess(), unsealing)).toBeGreaterThanOrEqual(2)
+  secrets.push(...unsealing)
 
   await run(page, `auth.switchPractice('harbor')`)
   expect(foundIn(kivo.applicationProcess(), secrets)).toBe(0)
@@ -284,6 +293,15 @@ test('after a practice switch no copy of its private keys is left in memory, and
   await signIn(kivo, { email: 'sam@example.com' })
   expect(await run(page, 'lineKeys.hasLines()')).toBe(false)
 })
+
+/** Read by another process in the application's desktop session, so that looking leaves no copy in the application. */
+function masterKeyOf(pid: number): Buffer {
+  const variables = readFileSync(`/proc/${pid}/environ`, 'utf8').split('\0')
+  const bus = variables.find((one) => one.startsWith('DBUS_SESSION_BUS_ADDRESS='))?.replace(/^\w+=/, '')
+  const read = `new (require('@napi-rs/keyring').Entry)('ZivoRiri', 'kivo_line_db_master_key::willow').getPassword()`
+  const env = { ...process.env, DBUS_SESSION_BUS_ADDRESS: bus }
+  return Buffer.from(execFileSync(process.execPath, ['-p', read], { env, encoding: 'utf8' }), 'base64')
+}
 
 /** How many places in a process's memory hold one of the secrets. */
 function foundIn(pid: number, secrets: Buffer[]): number {

@@ -1,10 +1,20 @@
-import type { BodyOf, KeyApi, KeyCopy, SignedApproval, SigningRoot } from '#shared/keyApi.ts'
+import type { BodyOf, KeyApi, KeyCopy, SignedApproval } from '#shared/keyApi.ts'
 
-import { approversOf, holdsLinks, keyRecords, sameScope, servesCopies, standingOf, type Scope } from './keyRecords.ts'
+import {
+  approversOf,
+  devicesOf,
+  holdsLinks,
+  keyRecords,
+  sameScope,
+  servesCopies,
+  standingOf,
+  type Scope,
+} from './keyRecords.ts'
 import { linesOf } from './lines.ts'
 import { ok, refuse, type Answer, type Handler } from './router.ts'
+import { approvalVerifies, rewrapVerifies, type RootRewrap } from './signatures.ts'
 import { keySalts } from './signIn.ts'
-import { endSessions, signedIn, timestamp, withToken, type World } from './world.ts'
+import { endSessions, signedIn, timestamp, withToken, type Caller, type World } from './world.ts'
 
 const MOST_CODE_TRIES = 5
 
@@ -82,13 +92,20 @@ function recoveryRoutes(world: World) {
     return refuse(403, code)
   }
 
+  /** Whoever has only reset the password by e-mail must not be able to give themselves a code. */
+  function waitsForApproval({ session, person, deviceId }: Omit<Caller, 'practiceId'>): boolean {
+    const practices = session.practiceId ? [session.practiceId] : world.records.practices.map(({ id }) => id)
+    return practices.some((practiceId) => standingOf(world, practiceId, person.sub, deviceId) === 'waiting')
+  }
+
   return {
     'GET /me/recovery-code': withToken(world, (_request, { person }) => {
       const exists = person.sub in records().recoveryCodes
       return ok({ exists, origin: exists ? 'device' : null })
     }),
-    'PUT /me/recovery-code': withToken(world, ({ body }, { person }) => {
-      records().recoveryCodes[person.sub] = (body as BodyOf<'PUT /me/recovery-code'>).verifier
+    'PUT /me/recovery-code': withToken(world, ({ body }, caller) => {
+      if (waitsForApproval(caller)) return refuse(409, 'LINK_APPROVAL_REQUIRED')
+      records().recoveryCodes[caller.person.sub] = (body as BodyOf<'PUT /me/recovery-code'>).verifier
       return ok()
     }),
     'GET /recovery-codes/remaining': withToken(world, (_request, { person }) =>
@@ -111,7 +128,9 @@ function recoveryRoutes(world: World) {
         parts,
       })
     }),
-    'PUT /me/key-backup': withToken(world, ({ body }, { person }) => {
+    'PUT /me/key-backup': withToken(world, ({ body }, caller) => {
+      if (waitsForApproval(caller)) return refuse(409, 'LINK_APPROVAL_REQUIRED')
+      const { person } = caller
       const { backups, recoveryCodes } = records()
       const given = body as BodyOf<'PUT /me/key-backup'>
       const updatedAt = timestamp(world)
@@ -162,7 +181,15 @@ function recoveryRoutes(world: World) {
 function approvalRoutes(world: World) {
   const records = () => keyRecords(world)
 
-  function store(deviceId: string, approval: SignedApproval): Answer {
+  function store(deviceId: string, approval: SignedApproval, { person, practiceId }: Caller): Answer {
+    const { sub, device_id, practice_id, signer_kind, signer_device_id } = approval.record
+    const own = devicesOf(world, practiceId, [person.sub]).map((one) => one.deviceId)
+    if (sub !== person.sub || !own.includes(deviceId)) return refuse(403, 'NOT_YOUR_DEVICE')
+    if (device_id !== deviceId || practice_id !== practiceId) return refuse(422, 'RECORD_MISMATCH')
+    const signer = own.find((id) => id === signer_device_id && holdsLinks(world, id)) ?? ''
+    const signerKey =
+      signer_kind === 'person_root' ? records().roots[sub]?.public_key_b64 : records().signingKeys[signer]
+    if (!approvalVerifies(approval, signerKey)) return refuse(403, 'BAD_SIGNATURE')
     records().approvals[deviceId] = { ...approval, createdAt: timestamp(world) }
     return ok()
   }
@@ -177,17 +204,19 @@ function approvalRoutes(world: World) {
       records().signingKeys[id] = key
       return ok({ created: !known })
     }),
-    'POST /devices/:id/approval': signedIn(world, ({ params: { id = '' }, body }, { person, practiceId }) => {
+    'POST /devices/:id/approval': signedIn(world, ({ params: { id = '' }, body }, caller) => {
+      const { person, practiceId } = caller
       const approval = body as SignedApproval
-      if (approval.record.sub !== person.sub) return refuse(403, 'NOT_YOUR_DEVICE')
       const byRoot = approval.record.signer_kind === 'person_root'
       const another = approversOf(world, practiceId, person.sub, id).some((one) => one.deviceId in records().approvals)
       if (byRoot && another && !records().recovered.includes(id)) return refuse(403, 'APPROVAL_FROM_DEVICE_REQUIRED')
-      return store(id, approval)
+      return store(id, approval, caller)
     }),
-    'POST /devices/:id/approval/backfill': signedIn(world, ({ params: { id = '' }, body }) => {
+    'POST /devices/:id/approval/backfill': signedIn(world, ({ params: { id = '' }, body }, caller) => {
       if (!holdsLinks(world, id)) return refuse(403, 'NOT_LINKED')
-      return id in records().approvals ? refuse(403, 'BACKFILL_NOT_ELIGIBLE') : store(id, body as SignedApproval)
+      return id in records().approvals
+        ? refuse(403, 'BACKFILL_NOT_ELIGIBLE')
+        : store(id, body as SignedApproval, caller)
     }),
     'GET /practice/devices/approvals': signedIn(world, (_request, { practiceId }) => {
       const members = world.records.memberships.filter((one) => one.practiceId === practiceId).map((one) => one.sub)
@@ -214,9 +243,10 @@ function approvalRoutes(world: World) {
       return root ? ok(root) : refuse(404, 'NO_ROOT')
     }),
     'POST /users/me/signing-root': signedIn(world, ({ body }, { person }) => {
-      const { public_key_b64, wrapped_private, rewrap } = body as SigningRoot & { rewrap?: object }
+      const { public_key_b64, wrapped_private, rewrap } = body as RootRewrap
       const known = records().roots[person.sub]
       if (known && (!rewrap || known.public_key_b64 !== public_key_b64)) return refuse(409, 'ROOT_ATTESTATION_REQUIRED')
+      if (known && !rewrapVerifies(person.sub, body as RootRewrap)) return refuse(403, 'BAD_SIGNATURE')
       records().roots[person.sub] = { public_key_b64, wrapped_private }
       return ok()
     }),

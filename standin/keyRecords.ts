@@ -4,12 +4,14 @@ import type {
   DeviceLink,
   KeyBackupRecord,
   KeyCopy,
+  KeyUpdate,
   LinkRequest,
   SealedScopeKey,
   SignedApproval,
   SigningRoot,
 } from '#shared/keyApi.ts'
 
+import { refuse, type Answer } from './router.ts'
 import { fullName, timestamp, type Caller, type Device, type World } from './world.ts'
 
 /** A line, the practice or someone's forms inbox. Each has one key with numbered versions. */
@@ -29,11 +31,12 @@ export interface ScopeKey extends Scope {
   rotationRequired: boolean
 }
 
-/** That a device holds the keys of a scope, up to a version. */
+/** That a device holds the keys of a scope. */
 export interface Link extends Scope {
   id: string
   deviceId: string
   sub: string
+  /** The newest version that it made or was handed; 0 while the service has seen neither. */
   version: number
   revoked: string | null
   createdAt: string
@@ -98,7 +101,8 @@ export const approversOf = (world: World, practiceId: string, sub: string, devic
  * in; without such a one it is the person's first.
  */
 export function standingOf(world: World, practiceId: string, sub: string, deviceId: string | null) {
-  if (deviceId && holdsLinks(world, deviceId)) return 'linked'
+  if (keyRecords(world).links.some((one) => one.deviceId === deviceId && one.sub === sub && !one.revoked))
+    return 'linked'
   if (deviceId && keyRecords(world).recovered.includes(deviceId)) return 'recovered'
   return approversOf(world, practiceId, sub, deviceId).length > 0 ? 'waiting' : 'first_device'
 }
@@ -106,20 +110,22 @@ export function standingOf(world: World, practiceId: string, sub: string, device
 export const mayHoldKeys = (world: World, { deviceId, sub, practiceId }: Device) =>
   standingOf(world, practiceId, sub, deviceId) !== 'waiting'
 
-/** Notes that a device holds a scope's current version. An administrator's removal stands until `again`. */
-export function link(world: World, device: { deviceId: string; sub: string }, scope: Scope, again = false): Link {
-  const records = keyRecords(world)
-  const version = currentVersion(keyOf(world, scope))?.key_version ?? 1
+/** Why the caller's computer may not make or hand on a scope's key; null when it may. */
+export function keyChangeRefusal(world: World, { practiceId, person, deviceId }: Caller, scope: Scope): Answer | null {
+  if (linkOf(world, deviceId, scope)?.revoked) return refuse(409, 'LINK_REVOKED', scope)
+  return standingOf(world, practiceId, person.sub, deviceId) === 'waiting'
+    ? refuse(409, 'LINK_APPROVAL_REQUIRED')
+    : null
+}
+
+/** Finds or makes a device's link to a scope. An administrator's removal stands. */
+export function link(world: World, device: { deviceId: string; sub: string }, scope: Scope): Link {
   const known = linkOf(world, device.deviceId, scope)
-  if (known) {
-    known.version = version
-    if (again) known.revoked = null
-    return known
-  }
+  if (known) return known
   const { scope_type, scope_id } = scope
   const createdAt = timestamp(world)
-  const made = { id: randomUUID(), ...device, scope_type, scope_id, version, revoked: null, createdAt }
-  records.links.push(made)
+  const made = { id: randomUUID(), ...device, scope_type, scope_id, version: 0, revoked: null, createdAt }
+  keyRecords(world).links.push(made)
   return made
 }
 
@@ -168,12 +174,14 @@ export function storeCopy(world: World, sub: string, scope: Scope, copy: KeyCopy
   ]
 }
 
+export interface HandOver {
+  /** The newest version in it, as its sender says. */
+  key_version: number
+  updates: KeyUpdate[]
+}
+
 /** Seals to devices as their senders left them; a device that was taken off the scope gets none. */
-export function storeUpdates(
-  world: World,
-  scope: Scope,
-  updates: { device_id: string; sub: string; ciphertext_b64: string }[],
-): number {
+export function storeUpdates(world: World, scope: Scope, { key_version, updates }: HandOver): number {
   const records = keyRecords(world)
   const { scope_type, scope_id } = scope
   const welcome = updates.filter((one) => {
@@ -185,7 +193,7 @@ export function storeUpdates(
       ...records.updates.filter((one) => !(one.deviceId === deviceId && sameScope(one, scope))),
       { scope_type, scope_id, deviceId, ciphertext_b64 },
     ]
-    link(world, { deviceId, sub }, scope)
+    link(world, { deviceId, sub }, scope).version = key_version
   }
   return welcome.length
 }

@@ -1,5 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 
+import { errorIn, listOf, recordOf } from '#shared/read.ts'
+
+import { linkOf } from './keyRecords.ts'
 import { endMembership } from './keys.ts'
 import { startStandin } from './standin.ts'
 import { openSession } from './world.ts'
@@ -23,6 +26,8 @@ async function newComputer(sub: string, deviceId: string) {
 
 const key = (name: string) => ({ public_key_b64: name, wrapped_private_key: { nonce: 'n', ciphertext: `c-${name}` } })
 const LINE = '/lines/willow-front'
+const waitingDevices = async (call: Awaited<ReturnType<typeof newComputer>>) =>
+  listOf((await call('GET', `${LINE}/members/pending-devices`)).body.devices).map((one) => recordOf(one).device_id)
 
 test('a second computer gets no keys until another one lets it in', async () => {
   const first = await newComputer('kivo:dana', 'd1')
@@ -65,14 +70,59 @@ test('a password changes with every copy, or not at all', async () => {
 test('whoever leaves a line loses it, and the others are asked for the next version', async () => {
   const sam = await newComputer('kivo:sam', 's1')
   const dana = await newComputer('kivo:dana', 'd1')
-  expect((await dana('GET', `${LINE}/members/pending-devices`)).body.devices).toMatchObject([{ device_id: 's1' }])
+  expect(await waitingDevices(dana)).toContain('s1')
   const updates = [{ device_id: 's1', sub: 'kivo:sam', ciphertext_b64: 'for sam' }]
   expect((await dana('POST', `${LINE}/key-updates`, { key_version: 1, updates })).body).toEqual({ count: 1 })
   expect((await sam('GET', '/line-key-updates/me')).body.updates).toMatchObject([{ ciphertext_b64: 'for sam' }])
-  expect((await dana('GET', `${LINE}/members/pending-devices`)).body.devices).toEqual([])
+  expect(await waitingDevices(dana)).not.toContain('s1')
 
   endMembership(standin.world, 'kivo:sam', { scope_type: 'line', scope_id: 'willow-front' })
   expect((await sam('GET', '/line-key-updates/me')).body.updates).toEqual([])
   expect((await dana('GET', LINE)).body).toMatchObject({ key_rotation_required: true })
   expect((await dana('POST', `${LINE}/keypair`, key('k2'))).body).toEqual({ key_version: 2, rotated: true })
+})
+
+test('a computer that only declares itself still waits for the current version', async () => {
+  const [dana, second] = [await newComputer('kivo:dana', 'd1'), await newComputer('kivo:dana', 'd2')]
+  await second('POST', '/device-links/self', { scope_type: 'line', scope_ids: ['willow-front'], device_id: 'd2' })
+  expect(await waitingDevices(dana)).toContain('d2')
+})
+
+test('a waiting computer replaces no recovery code, a revoked one rotates nothing, and signatures are checked', async () => {
+  const dana = await newComputer('kivo:dana', 'd1')
+  const [revoked, waiting] = [await newComputer('kivo:dana', 'd2'), await newComputer('kivo:dana', 'd3')]
+  await dana('POST', '/lines/willow-dana/keypair', key('own'))
+  await dana(
+    'POST',
+    `/device-links/${linkOf(standin.world, 'd2', { scope_type: 'line', scope_id: 'willow-front' })?.id}/revoke`,
+  )
+  const root = {
+    public_key_b64: Buffer.alloc(32, 1).toString('base64'),
+    wrapped_private: { nonce: 'n', ciphertext: 'c' },
+  }
+  await dana('POST', '/users/me/signing-root', root)
+  const signature_b64 = Buffer.alloc(64, 1).toString('base64')
+  const record = { sub: 'kivo:dana', practice_id: 'willow', device_id: 'd3', signer_kind: 'person_root' }
+
+  const answers = [
+    await waiting('PUT', '/me/recovery-code', { verifier: 'mine' }),
+    await waiting('POST', `${LINE}/keypair`, key('k3')),
+    await revoked('POST', `${LINE}/keypair`, key('k3')),
+    await waiting('POST', '/devices/d3/approval', { record, signature_b64 }),
+    await waiting('POST', '/users/me/signing-root', { ...root, rewrap: { issued_at: '', signature_b64 } }),
+  ]
+  expect(answers.map(({ body }) => errorIn(body).code)).toEqual([
+    'LINK_APPROVAL_REQUIRED',
+    'LINK_APPROVAL_REQUIRED',
+    'LINK_REVOKED',
+    'BAD_SIGNATURE',
+    'BAD_SIGNATURE',
+  ])
+})
+
+test('when someone leaves the practice, its key is due for rotation', async () => {
+  const dana = await newComputer('kivo:dana', 'd1')
+  await dana('POST', '/practice-key', key('p1'))
+  await dana('DELETE', '/practice/members/kivo:sam')
+  expect((await dana('GET', '/practice-key')).body.key).toMatchObject({ rotation_required: true })
 })

@@ -1,6 +1,6 @@
 import { randomInt, randomUUID } from 'node:crypto'
 
-import type { BodyOf, KeyApi, KeyCopy, KeyUpdate, NewKey } from '#shared/keyApi.ts'
+import type { BodyOf, KeyApi, KeyCopy, NewKey } from '#shared/keyApi.ts'
 
 import { keyBackupRoutes } from './keyBackups.ts'
 import {
@@ -8,6 +8,7 @@ import {
   copiesFor,
   currentVersion,
   devicesOf,
+  keyChangeRefusal,
   keyOf,
   keyRecords,
   link,
@@ -19,6 +20,7 @@ import {
   storeCopy,
   storeUpdates,
   updatesFor,
+  type HandOver,
   type Scope,
 } from './keyRecords.ts'
 import { isAdmin, linesOf, lineRecords } from './lines.ts'
@@ -65,9 +67,12 @@ function nextVersion(world: World, { person, deviceId }: Caller, scope: Scope, b
   key.rotationRequired = false
   records.keys = [...records.keys.filter((one) => one !== key), key]
   storeCopy(world, person.sub, scope, { key_version, public_key_b64: body.public_key_b64, ...body.wrapped_private_key })
-  if (deviceId) link(world, { deviceId, sub: person.sub }, scope)
+  if (deviceId) link(world, { deviceId, sub: person.sub }, scope).version = key_version
   return key_version
 }
+
+const handOver = (world: World, caller: Caller, scope: Scope, body: unknown): Answer =>
+  keyChangeRefusal(world, caller, scope) ?? ok({ count: storeUpdates(world, scope, body as HandOver) })
 
 function lineKeyRoutes(world: World) {
   const lineOf = (id: string | undefined) => lineRecords(world).find((one) => one.id === id)
@@ -117,7 +122,10 @@ function lineKeyRoutes(world: World) {
     }),
     'POST /lines/:id/keypair': member((caller, scope, body) => {
       const rotated = keyOf(world, scope) !== undefined
-      return ok({ key_version: nextVersion(world, caller, scope, body as NewKey), rotated })
+      return (
+        keyChangeRefusal(world, caller, scope) ??
+        ok({ key_version: nextVersion(world, caller, scope, body as NewKey), rotated })
+      )
     }),
     'POST /lines/:id/members/me/wrapped-key': member(({ person }, scope, body) => {
       storeCopy(world, person.sub, scope, body as KeyCopy)
@@ -140,9 +148,7 @@ function lineKeyRoutes(world: World) {
       const lacks = (one: Device) => (linkOf(world, one.deviceId, scope)?.version ?? 0) < version
       return targets(scope, membersDevices(caller, scope).filter(lacks))
     }),
-    'POST /lines/:id/key-updates': member((_caller, scope, body) =>
-      ok({ count: storeUpdates(world, scope, (body as { updates: KeyUpdate[] }).updates) }),
-    ),
+    'POST /lines/:id/key-updates': member((caller, scope, body) => handOver(world, caller, scope, body)),
     'GET /line-key-updates/me': signedIn(world, (_request, { deviceId, person }) => {
       const mine = updatesFor(world, deviceId, 'line').filter((one) =>
         lineOf(one.scope_id)?.members.includes(person.sub),
@@ -175,7 +181,9 @@ function practiceKeyRoutes(world: World) {
     'POST /practice-key': signedIn(world, ({ body }, caller) => {
       const scope = practiceScope(caller.practiceId)
       if (keyOf(world, scope)) return refuse(409, 'PRACTICE_KEY_EXISTS')
-      return ok({ key_version: nextVersion(world, caller, scope, body as NewKey) })
+      return (
+        keyChangeRefusal(world, caller, scope) ?? ok({ key_version: nextVersion(world, caller, scope, body as NewKey) })
+      )
     }),
     'POST /practice-key/wrapped': signedIn(world, ({ body }, { practiceId, person }) => {
       const { wrapped_private_key, ...version } = body as BodyOf<'POST /practice-key/wrapped'>
@@ -186,7 +194,7 @@ function practiceKeyRoutes(world: World) {
       const scope = practiceScope(caller.practiceId)
       const { expected_version, ...key } = body as BodyOf<'POST /practice-key/rotate'>
       if (currentVersion(keyOf(world, scope))?.key_version !== expected_version) return refuse(409, 'VERSION_CHANGED')
-      return ok({ key_version: nextVersion(world, caller, scope, key) })
+      return keyChangeRefusal(world, caller, scope) ?? ok({ key_version: nextVersion(world, caller, scope, key) })
     }),
     'GET /practice-key/devices': signedIn(world, (_request, { practiceId }) => {
       const scope = practiceScope(practiceId)
@@ -204,8 +212,8 @@ function practiceKeyRoutes(world: World) {
         })),
       })
     }),
-    'POST /practice-key/key-updates': signedIn(world, ({ body }, { practiceId }) =>
-      ok({ count: storeUpdates(world, practiceScope(practiceId), (body as { updates: KeyUpdate[] }).updates) }),
+    'POST /practice-key/key-updates': signedIn(world, ({ body }, caller) =>
+      handOver(world, caller, practiceScope(caller.practiceId), body),
     ),
     'GET /practice-key-updates/me': signedIn(world, (_request, { deviceId }) =>
       ok({ updates: updatesFor(world, deviceId, 'practice').map(({ ciphertext_b64 }) => ({ ciphertext_b64 })) }),
@@ -225,7 +233,10 @@ function inboxKeyRoutes(world: World) {
     'POST /inbox-keys': signedIn(world, ({ body }, caller) => {
       const scope = inboxScope(caller.person.sub)
       if (keyOf(world, scope)) return refuse(409, 'INBOX_KEY_EXISTS')
-      return ok({ inbox_id: scope.scope_id, key_version: nextVersion(world, caller, scope, body as NewKey) })
+      return (
+        keyChangeRefusal(world, caller, scope) ??
+        ok({ inbox_id: scope.scope_id, key_version: nextVersion(world, caller, scope, body as NewKey) })
+      )
     }),
     'POST /inbox-keys/wrapped': signedIn(world, ({ body }, { person }) => {
       const { wrapped_private_key, ...version } = body as BodyOf<'POST /inbox-keys/wrapped'>
@@ -275,9 +286,10 @@ function linkRoutes(world: World) {
       )
       return ok({ links: links.map((one) => linkAnswer(world, one)) })
     }),
-    'POST /device-links/:id/revoke': signedIn(world, ({ params, body }) => {
+    'POST /device-links/:id/revoke': signedIn(world, ({ params, body }, caller) => {
       const found = records().links.find((one) => one.id === params.id)
       if (!found) return refuse(404, 'LINK_NOT_FOUND')
+      if (found.sub !== caller.person.sub && !isAdmin(world, caller)) return refuse(403, 'ADMIN_REQUIRED')
       found.revoked = (body as { reason?: string } | null)?.reason ?? 'revoked'
       return ok()
     }),
@@ -332,10 +344,14 @@ function linkRoutes(world: World) {
       request.status = 'consumed'
       recordLinkAnswer(world, caller, request, 'device_link_approved')
       request.sealed_keys = sealed_keys
-      const links = sealed_keys.map((key) => link(world, device, key, true))
+      // An approval names no version, so the device still counts as waiting for the current one.
+      const links = sealed_keys.map((key) => Object.assign(link(world, device, key), { revoked: null, version: 0 }))
       // The requester opens lines from its request; every other key reaches it as an update.
       for (const key of sealed_keys.filter((one) => one.scope_type !== 'line'))
-        storeUpdates(world, key, [{ device_id: device.deviceId, sub: device.sub, ciphertext_b64: key.ciphertext_b64 }])
+        storeUpdates(world, key, {
+          key_version: 0,
+          updates: [{ device_id: device.deviceId, sub: device.sub, ciphertext_b64: key.ciphertext_b64 }],
+        })
       return ok({ links: links.map((one) => linkAnswer(world, one)) })
     }),
     'POST /link-requests/:id/deny': signedIn(world, ({ params }, caller) => {

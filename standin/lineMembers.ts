@@ -60,6 +60,11 @@ export function lineMemberRoutes(world: World): Routes {
       records.memberships = records.memberships.filter((one) => one !== membership)
       for (const line of lineRecords(world).filter((one) => one.practiceId === practiceId))
         endMembership(world, membership.sub, { scope_type: 'line', scope_id: line.id })
+      endMembership(world, membership.sub, { scope_type: 'practice', scope_id: practiceId })
+      endSessions(world, (one) => one.sub === membership.sub && one.practiceId === practiceId, 'SESSION_REVOKED', {
+        reason: 'member_offboarded',
+        practice_id: practiceId,
+      })
       return ok()
     }),
 

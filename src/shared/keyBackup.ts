@@ -7,7 +7,12 @@ export interface KeyBackupStatus {
   updatedAt: string | null
   codeOrigin: CodeOrigin
   /** Keys that this computer lacks. A new recovery code loses them, so the person is asked first. */
-  onlyInBackup: { scope_type: string; scope_id: string }[]
+  onlyInBackup: {
+    scope_type: string
+    scope_id: string
+    /** Of another practice, or of a line that this computer doesn't know. */
+    elsewhere: boolean
+  }[]
 }
 
 /** `versions`: how many keys, or after a restore how many lines and inboxes, it was about. */

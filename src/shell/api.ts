@@ -200,6 +200,9 @@ export interface DesktopShell {
 export interface KeychainAccess {
   get: (service: string, account: string) => Promise<string | null>
   set: (service: string, account: string, secret: string) => Promise<void>
+  /** The same entries for an ASCII secret that must not become a string, which nothing can zero. */
+  getBytes: (service: string, account: string) => Promise<Buffer | null>
+  setBytes: (service: string, account: string, secret: Buffer) => Promise<void>
   delete: (service: string, account: string) => Promise<boolean>
   list: (service: string) => Promise<{ account: string; password: string }[]>
 }

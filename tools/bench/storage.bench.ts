@@ -50,7 +50,7 @@ function sealBarely(key: Buffer, text: string): Buffer {
 async function encryptedRows(): Promise<number> {
   const key = randomBytes(32)
   const { encryptField } = createFieldEncryption({
-    keychain: { getPassword: async () => key.toString('base64'), setPassword: async () => {} },
+    keychain: { getSecret: async () => Buffer.from(key.toString('base64')), setSecret: async () => {} },
     practiceWritesAreClosed: () => false,
     info: silent.info,
   })

@@ -61,7 +61,7 @@ async function computer(folder: string, feed: Item[]) {
     store: createSmsStore(getDb),
     openSealedForLine,
     fields: createFieldEncryption({
-      keychain: { getPassword: async () => key, setPassword: async () => {} },
+      keychain: { getSecret: async () => Buffer.from(key), setSecret: async () => {} },
       practiceWritesAreClosed: () => false,
       info: silent,
     }),

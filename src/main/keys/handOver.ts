@@ -40,7 +40,7 @@ export function targetDevicesFromApi(data: unknown): (TargetDevice & { linked: b
 
 export const keyVersionFromApi = (data: unknown): number | null => numberOrNull(recordOf(data).key_version)
 
-/** Devices of which the service names another key than the one that was signed for them. */
+/** Devices of which the service names another key than the one that was signed for them. Rejects when it can't tell. */
 export type SwappedKeys = (devices: readonly TargetDevice[]) => Promise<ReadonlySet<string>>
 
 /** Seals a payload to each device. One that can't be sealed to, or whose key was swapped, doesn't keep it from others. */

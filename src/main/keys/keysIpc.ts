@@ -15,6 +15,7 @@ import {
   lineKeyManager,
   resetRecovery,
 } from './keysService.ts'
+import { keyVault } from './vault/keyVaultService.ts'
 
 const wrongPassword = failsWith('INVALID_PASSWORD')
 
@@ -39,6 +40,7 @@ export const keyHandlers: HandlersOf<{
   LINE_KEYS_INITIALIZE_FROM_TRANSFER: ({ transferBlob, deviceCode }) =>
     unlockAttempts.guarded(() => lineKeyManager.initializeFromTransfer(transferBlob, deviceCode, true), wrongPassword),
   LINE_KEYS_IS_UNLOCKED: () => lineKeyManager.isUnlocked(),
+  LINE_KEYS_PASSWORD_OUTDATED: keyVault.passwordIsOutdated,
   LINE_KEYS_HAS_LINES: () => lineKeyManager.hasLines(),
   LINE_KEYS_RECOVERY_STATE: resetRecovery.state,
   LINE_KEYS_RECHECK_RECOVERY: resetRecovery.recheck,

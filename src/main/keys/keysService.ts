@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
+import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { deriveLineKey } from '#main/core/crypto/lineCrypto.ts'
 import { readSecretJson, zero } from '#main/core/crypto/secretBytes.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
@@ -85,7 +86,7 @@ const seenHandOvers = createSeenHandOvers(meta, warn)
  */
 async function openForDevice(ciphertextB64: string, practice: string): Promise<unknown> {
   const opened = await deviceIdentity.openSealedBytesForDevice(ciphertextB64, practice)
-  if (!keyVault.needsRecovery()) seenHandOvers.add(ciphertextB64)
+  if (!keyVault.passwordIsStale()) seenHandOvers.add(ciphertextB64)
   else if (seenHandOvers.has(ciphertextB64)) {
     zero(opened)
     throw new Error('hand_over_from_before')
@@ -94,7 +95,8 @@ async function openForDevice(ciphertextB64: string, practice: string): Promise<u
 }
 
 export const deviceSigning = createDeviceSigning({
-  now,
+  // A record counts only if it was signed within minutes of the service's time.
+  now: serviceClock.now,
   whoIsSignedIn,
   vault: keyVault,
   pins: createRootPins(createRecordFile(inUserData(DEVICE_APPROVAL_PINS_FILE), 'device_approval_pins', warn)),

@@ -10,7 +10,7 @@ import { errorCodeIn, listOf, numberOrNull, recordOf, textOf, textOrNull } from 
 import { keysFromPayload } from './handOver.ts'
 import { createKeyRing } from './keyRing.ts'
 import { zeroEntries, type ScopeKeyEntry } from './keyScope.ts'
-import { mayStoreCopies } from './lines/keySalt.ts'
+import { mayStoreCopies, type WrappingVault } from './lines/keySalt.ts'
 import type { AdminUnlinkHook } from './links/linkRevokedCore.ts'
 import type { SignedIn, WhoIsSignedIn } from './signedIn.ts'
 import type { KeyVault } from './vault/keyVaultCore.ts'
@@ -26,7 +26,7 @@ export type Member = SignedIn & Record<'practiceId' | 'deviceId', string>
 export interface ScopeKeysDeps {
   whoIsSignedIn: WhoIsSignedIn
   appId: () => string
-  vault: Pick<KeyVault, 'canWrap' | 'mayMakeKeys' | 'opensCopies' | 'wrap' | 'unwrap' | 'salt'>
+  vault: WrappingVault & Pick<KeyVault, 'mayMakeKeys' | 'unwrap'>
   /** Opens what was sealed to this computer. The caller zeroes the private keys in it. */
   openForDevice: (ciphertextB64: string, practiceId: string) => Promise<unknown>
   adminUnlink: AdminUnlinkHook

@@ -49,7 +49,8 @@ export function createLineMembers({
     info('line_member_added', ids)
   }
 
-  async function removeMember(lineId: string, userId: string): Promise<void> {
+  /** Without `keyRotated` the service keeps the line flagged, and the next computer that can rotate it does. */
+  async function removeMember(lineId: string, userId: string): Promise<{ keyRotated: boolean }> {
     await change('line_remove_member_failed', async () => {
       const path = linePath(lineId, `/members/${idInPath(userId)}`)
       const answer = await request(path, { method: 'DELETE' })
@@ -57,10 +58,11 @@ export function createLineMembers({
     })
     const ids = { line_id: lineId, user_id: userId }
     store.removeMember(lineId, userId)
-    await keys
+    const rotated = await keys
       .rotateLineKeypair(lineId)
       .catch((failure: unknown) => error('line_key_rotation_failed', { ...ids, error: String(failure) }))
     info('line_member_removed', ids)
+    return { keyRotated: rotated !== undefined }
   }
 
   /** Runs the request, which answers what went wrong. */

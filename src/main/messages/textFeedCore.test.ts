@@ -19,12 +19,8 @@ const MAYA = '+15035550142'
 function computer() {
   const { getDb } = createTestDatabase()
   const pairs = [3, 2, 1].map((version) => ({ ...generateLineKeypair(), version }))
-  const secrets = new Map<string, string>()
   const fields = createFieldEncryption({
-    keychain: {
-      getPassword: async (_service, account) => secrets.get(account) ?? null,
-      setPassword: async (_service, account, secret) => void secrets.set(account, secret),
-    },
+    keychain: { getSecret: async () => null, setSecret: async () => {} },
     practiceWritesAreClosed: () => false,
     info: () => {},
   })

@@ -80,7 +80,9 @@ export const lines = {
     userId,
     role,
   })).gives<void>(),
-  removeMember: call('LINES_REMOVE_MEMBER', (lineId: string, userId: string) => ({ lineId, userId })).gives<void>(),
+  removeMember: call('LINES_REMOVE_MEMBER', (lineId: string, userId: string) => ({ lineId, userId })).gives<{
+    keyRotated: boolean
+  }>(),
   inviteToPractice: call('PRACTICE_INVITE_MEMBER', (email: string, role: string, lineIds?: string[]) => ({
     email,
     role,

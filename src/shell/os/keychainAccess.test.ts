@@ -16,6 +16,12 @@ test('keeps secrets in the session’s keychain', async () => {
   expect(await keychainAccess.delete('practice', 'key::1')).toBe(true)
   expect(await keychainAccess.delete('practice', 'key::1')).toBe(false)
 
+  // Bytes and strings are two ways to the same entry.
+  await keychainAccess.setBytes('other', 'key::2', Buffer.from('YQ=='))
+  expect(await keychainAccess.list('other')).toContainEqual({ account: 'key::2', password: 'YQ==' })
+  expect(await keychainAccess.getBytes('other', 'key::1')).toEqual(Buffer.from('apart'))
+  expect(await keychainAccess.getBytes('other', 'key::3')).toBeNull()
+
   await session.stop()
   // Out of reach, a keychain never reads as empty.
   await expect(keychainAccess.get('other', 'key::1')).rejects.toThrow(/bus/i)

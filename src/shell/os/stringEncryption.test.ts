@@ -4,14 +4,12 @@ import type { KeychainAccess } from '#shell/api.ts'
 
 import { createStringEncryption } from './stringEncryption.ts'
 
-function memoryKeychain(): KeychainAccess & { secrets: Map<string, string> } {
+function memoryKeychain(): Pick<KeychainAccess, 'get' | 'set'> & { secrets: Map<string, string> } {
   const secrets = new Map<string, string>()
   return {
     secrets,
     get: async (_service, account) => secrets.get(account) ?? null,
     set: async (_service, account, secret) => void secrets.set(account, secret),
-    delete: async (_service, account) => secrets.delete(account),
-    list: async () => [],
   }
 }
 

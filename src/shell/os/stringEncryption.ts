@@ -8,7 +8,11 @@ const NONCE_BYTES = 12
 const TAG_BYTES = 16
 
 /** Encrypts with a key that only the keychain keeps: it is read for every text, so an erased key is gone at once. */
-export function createStringEncryption(keychain: KeychainAccess, service: string, account: string): StringEncryption {
+export function createStringEncryption(
+  keychain: Pick<KeychainAccess, 'get' | 'set'>,
+  service: string,
+  account: string,
+): StringEncryption {
   let making: Promise<Buffer> | null = null
 
   async function storedKey(): Promise<Buffer | null> {

@@ -9,8 +9,9 @@ export function fromB64(text: string): Buffer {
   let { length } = body
   while (body[length - 1] === '=') length -= 1
   const bytes = Buffer.from(body, 'base64')
-  // The decoder passes over what isn't base64, and then gives less.
-  if (length % 4 === 1 || bytes.length !== Math.floor((length * 3) / 4)) throw new Error('invalid_base64')
+  // The decoder skips what isn't base64, and then gives less. Of a letter like "Ł" it reads the low byte, an "A".
+  const isAscii = Buffer.byteLength(body) === body.length
+  if (!isAscii || length % 4 === 1 || bytes.length !== Math.floor((length * 3) / 4)) throw new Error('invalid_base64')
   return bytes
 }
 

@@ -1,7 +1,6 @@
 import type { DeviceRowSnapshot } from '#main/core/device/deviceRowsStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { MASTER_KEY_PREFIX } from '#main/core/secrets/fieldEncryptionCore.ts'
-import { KEYCHAIN_SERVICE, type Keychain } from '#main/core/secrets/keychainCore.ts'
+import { KEYCHAIN_SERVICE, MASTER_KEY_PREFIX, type Keychain } from '#main/core/secrets/keychainCore.ts'
 import { SCOPE_KEY_PREFIX } from '#main/core/secrets/keychainCore.ts'
 import { ONBOARDING_PRACTICE } from '#shared/session.ts'
 

@@ -13,8 +13,8 @@ function setUp() {
   const system = memoryKeychain()
   const access = {
     ...system,
-    get: vi.fn<KeychainAccess['get']>(system.get),
-    set: vi.fn<KeychainAccess['set']>(system.set),
+    getBytes: vi.fn<KeychainAccess['getBytes']>(system.getBytes),
+    setBytes: vi.fn<KeychainAccess['setBytes']>(system.setBytes),
   }
   const clock = { now: 0 }
   const keychain = createKeychain({
@@ -35,7 +35,7 @@ test('the first uses of a practice make one key, and each purpose opens only its
     fields.encryptField('p1', 'Grüße'),
     fields.encryptFieldFor('p1', 'attachments', Buffer.from([0, 255])),
   ])
-  expect(access.set).toHaveBeenCalledOnce()
+  expect(access.setBytes).toHaveBeenCalledOnce()
   expect((await fields.decryptField('p1', text)).toString()).toBe('Grüße')
   expect(await fields.decryptFieldFor('p1', 'attachments', files)).toEqual(Buffer.from([0, 255]))
   await expect(fields.decryptField('p1', files)).rejects.toThrow(FieldUnreadableError)
@@ -58,7 +58,7 @@ test('reads what earlier versions stored, under the key of the purpose or the ma
 
 test('a keychain out of reach is no unreadable field, and works again later', async () => {
   const { fields, access, clock } = setUp()
-  access.get.mockRejectedValueOnce(new Error('locked'))
+  access.getBytes.mockRejectedValueOnce(new Error('locked'))
   await expect(fields.decryptField('p1', Buffer.from('{}'))).rejects.toThrow('locked')
   clock.now += 60_000
   await expect(fields.encryptField('p1', 'x')).resolves.toBeTruthy()
@@ -68,7 +68,7 @@ test('an erased practice gets a new key, also when the old one was being read', 
   const { fields, keychain, access } = setUp()
   const before = await fields.encryptField('p1', 'old')
   fields.forgetPracticeKeys('p1')
-  const running = fields.encryptField('p1', 'late')
+  const running = Promise.allSettled([fields.encryptField('p1', 'late')])
   await keychain.deletePassword('ZivoRiri', ACCOUNT)
   fields.forgetPracticeKeys('p1')
   await running
@@ -80,6 +80,15 @@ test('an erased practice gets a new key, also when the old one was being read', 
   expect(stored).toBe((await fields.ensureDbMasterKey('p1')).toString('base64'))
   fields.forgetPracticeKeys('p1')
   expect((await fields.decryptField('p1', after)).toString()).toBe('new')
+})
+
+test('forgetting a practice zeroes its master key, and nothing is encrypted with the zeros', async () => {
+  const { fields } = setUp()
+  const master = await fields.ensureDbMasterKey('p1')
+  const underWay = fields.encryptField('p1', 'late')
+  fields.forgetPracticeKeys('p1')
+  await expect(underWay).rejects.toThrow('practice_keys_forgotten')
+  expect(master).toEqual(Buffer.alloc(32))
 })
 
 test('after a wipe has begun only a person without a practice gets a new key', async () => {

@@ -1,13 +1,12 @@
-import { createCipheriv, createDecipheriv, hkdfSync, randomBytes, randomFillSync } from 'node:crypto'
+import { createCipheriv, createDecipheriv, createHmac, randomFillSync } from 'node:crypto'
 
+import { secretBuffer, secretFromB64, secretToB64, zero } from '#main/core/crypto/secretBytes.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { ONBOARDING_PRACTICE } from '#shared/session.ts'
 
-import { KEYCHAIN_SERVICE, type Keychain } from './keychainCore.ts'
+import { KEYCHAIN_SERVICE, MASTER_KEY_PREFIX, type Keychain } from './keychainCore.ts'
 
 const NONCE_BYTES = 12
-
-export const MASTER_KEY_PREFIX = 'kivo_line_db_master_key::'
 
 /** Part of the key itself: what was sealed for one purpose opens for no other. */
 export type FieldPurpose = 'messages' | 'attachments' | 'tokens' | 'submissions' | 'payments' | 'scope_keys'
@@ -23,7 +22,7 @@ export class FieldUnreadableError extends Error {
 }
 
 export interface FieldEncryptionDeps {
-  keychain: Pick<Keychain, 'getPassword' | 'setPassword'>
+  keychain: Pick<Keychain, 'getSecret' | 'setSecret'>
   practiceWritesAreClosed: () => boolean
   info: LogEvent
 }
@@ -52,11 +51,17 @@ export function createFieldEncryption({ keychain, practiceWritesAreClosed, info 
 
   async function readOrCreateMasterKey(practiceId: string): Promise<Buffer> {
     const account = MASTER_KEY_PREFIX + practiceId
-    const stored = await keychain.getPassword(KEYCHAIN_SERVICE, account)
-    if (stored) return Buffer.from(stored, 'base64')
+    const stored = await keychain.getSecret(KEYCHAIN_SERVICE, account)
+    if (stored?.length) {
+      const master = secretFromB64(stored)
+      zero(stored)
+      if (!master) throw new Error('db_master_key_damaged')
+      return master
+    }
     if (practiceWritesAreClosed() && practiceId !== ONBOARDING_PRACTICE) throw new Error('practice_writes_closed')
-    const created = randomBytes(32)
-    await keychain.setPassword(KEYCHAIN_SERVICE, account, created.toString('base64'))
+    const created = randomFillSync(secretBuffer(32))
+    const encoded = secretToB64(created)
+    await keychain.setSecret(KEYCHAIN_SERVICE, account, encoded).finally(() => zero(encoded))
     info('db_master_key_created', { practice_id: practiceId })
     return created
   }
@@ -72,42 +77,41 @@ export function createFieldEncryption({ keychain, practiceWritesAreClosed, info 
     return keys
   }
 
-  /** The practice's 32 bytes, made when it has none. */
+  /** The practice's 32 bytes, made when it has none. Use them at once: they are zeroed when it is forgotten. */
   function ensureDbMasterKey(practiceId: string): Promise<Buffer> {
     return keysOf(practiceId).master
   }
 
-  async function fieldKey(practiceId: string, purpose: FieldPurpose): Promise<Buffer> {
-    const keys = keysOf(practiceId)
-    const held = keys.fields.get(purpose)
-    if (held) return held
-    const derived = Buffer.from(hkdfSync('sha256', await keys.master, `brisk-orb-${practiceId}`, purpose, 32))
-    keys.fields.set(purpose, derived)
-    return derived
-  }
-
-  async function encryptFieldFor(
+  /** `work` runs without a wait, so the keys can't be zeroed under it. */
+  async function withKeys<T>(
     practiceId: string,
     purpose: FieldPurpose,
-    plaintext: string | Uint8Array,
-  ): Promise<Buffer> {
-    return seal(await fieldKey(practiceId, purpose), nextNonce(), plaintext)
+    work: (key: Buffer, master: Buffer) => T,
+  ): Promise<T> {
+    const keys = keysOf(practiceId)
+    const master = await keys.master
+    if (practices.get(practiceId) !== keys) throw new Error('practice_keys_forgotten')
+    const key = keys.fields.get(purpose) ?? deriveFieldKey(master, practiceId, purpose)
+    keys.fields.set(purpose, key)
+    return work(key, master)
   }
 
-  async function decryptFieldFor(practiceId: string, purpose: FieldPurpose, payload: Uint8Array): Promise<Buffer> {
-    const key = await fieldKey(practiceId, purpose)
-    try {
-      return open(key, payload)
-    } catch {
-      // Payloads from before there were keys by purpose are under the master key itself.
-      const master = await ensureDbMasterKey(practiceId)
+  const encryptFieldFor = (practiceId: string, purpose: FieldPurpose, plaintext: string | Uint8Array) =>
+    withKeys(practiceId, purpose, (key) => seal(key, nextNonce(), plaintext))
+
+  const decryptFieldFor = (practiceId: string, purpose: FieldPurpose, payload: Uint8Array) =>
+    withKeys(practiceId, purpose, (key, master) => {
       try {
-        return open(master, payload)
-      } catch (error) {
-        throw new FieldUnreadableError(error)
+        return open(key, payload)
+      } catch {
+        // Payloads from before there were keys by purpose are under the master key itself.
+        try {
+          return open(master, payload)
+        } catch (error) {
+          throw new FieldUnreadableError(error)
+        }
       }
-    }
-  }
+    })
 
   const encryptField = (practiceId: string, plaintext: string | Uint8Array) =>
     encryptFieldFor(practiceId, 'messages', plaintext)
@@ -116,10 +120,23 @@ export function createFieldEncryption({ keychain, practiceWritesAreClosed, info 
 
   /** Whoever deletes a practice's master key from the keychain calls this too. */
   function forgetPracticeKeys(practiceId: string): void {
+    const keys = practices.get(practiceId)
+    if (!keys) return
     practices.delete(practiceId)
+    zero(...keys.fields.values())
+    // A key that was never read has nothing to zero.
+    keys.master.then(zero, () => {})
   }
 
   return { ensureDbMasterKey, encryptField, decryptField, encryptFieldFor, decryptFieldFor, forgetPracticeKeys }
+}
+
+/** HKDF-SHA256 with one block of output. Node's `hkdf` keeps a copy of its input until the garbage collector runs. */
+function deriveFieldKey(master: Buffer, practiceId: string, purpose: FieldPurpose): Buffer {
+  const extracted = createHmac('sha256', `brisk-orb-${practiceId}`).update(master).digest()
+  const key = createHmac('sha256', extracted).update(purpose).update(Uint8Array.of(1)).digest()
+  zero(extracted)
+  return key
 }
 
 function seal(key: Uint8Array, nonce: Buffer, plaintext: string | Uint8Array): Buffer {

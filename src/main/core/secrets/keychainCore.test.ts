@@ -8,6 +8,7 @@ import { createKeychain, KeychainUnavailableError, memoryKeychain } from './keyc
 function setUp({ environment = 'production', testMode = false } = {}) {
   const system = memoryKeychain()
   const access = {
+    ...system,
     get: vi.fn<KeychainAccess['get']>(system.get),
     set: vi.fn<KeychainAccess['set']>(system.set),
     delete: vi.fn<KeychainAccess['delete']>(system.delete),

@@ -1,4 +1,5 @@
 import { createInTurn } from '#main/core/async/inTurn.ts'
+import { copyOf, secretBuffer, zero } from '#main/core/crypto/secretBytes.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { KeychainAccess } from '#shell/api.ts'
 
@@ -7,6 +8,20 @@ export const KEYCHAIN_SERVICE = 'ZivoRiri'
 
 /** Starts the account name of every stored end-to-end key. */
 export const SCOPE_KEY_PREFIX = 'kivo_scope_key::'
+
+export const MASTER_KEY_PREFIX = 'kivo_line_db_master_key::'
+
+/** A master key opens every other stored key, so it is cached as bytes, which can be zeroed. */
+const isKeptAsBytes = (account: string) => account.startsWith(MASTER_KEY_PREFIX)
+
+type Secret = string | Buffer
+
+function bytesOf(secret: Secret): Buffer {
+  if (typeof secret !== 'string') return copyOf(secret)
+  const bytes = secretBuffer(Buffer.byteLength(secret))
+  bytes.write(secret)
+  return bytes
+}
 
 const READ_RETRY_MS = 60_000
 
@@ -33,9 +48,9 @@ export type Keychain = ReturnType<typeof createKeychain>
 
 export function createKeychain({ load, testMode, environment, now, warn }: KeychainDeps) {
   // By service and account; null marks an entry that is known to be absent.
-  const known = new Map<string, string | null>()
+  const known = new Map<string, Secret | null>()
   const listed = new Set<string>()
-  const reads = new Map<string, Promise<string | null>>()
+  const reads = new Map<string, Promise<void>>()
   const listings = new Map<string, Promise<void>>()
   const failures = new Map<string, { at: number; error: unknown }>()
   // The keychain ends as the last caller wished.
@@ -67,19 +82,26 @@ export function createKeychain({ load, testMode, environment, now, warn }: Keych
 
   const changedSince = (key: string, count: number) => (changedAt.get(key) ?? 0) > count
 
-  function noteChange(key: string, value: string | null) {
+  function remember(key: string, value: Secret | null) {
+    const before = known.get(key)
+    if (typeof before !== 'string') zero(before)
+    known.set(key, value)
+  }
+
+  function noteChange(key: string, value: Secret | null) {
     changeCount += 1
     changedAt.set(key, changeCount)
-    known.set(key, value)
+    remember(key, value)
     failures.delete(key)
   }
 
-  async function read(service: string, account: string): Promise<string | null> {
+  async function read(service: string, account: string): Promise<void> {
     const key = keyOf(service, account)
     const before = changeCount
     try {
-      const value = await (await backend()).get(scoped(service), account)
-      if (!changedSince(key, before)) known.set(key, value)
+      const value = await (await backend())[isKeptAsBytes(account) ? 'getBytes' : 'get'](scoped(service), account)
+      if (!changedSince(key, before)) remember(key, value)
+      else if (typeof value !== 'string') zero(value)
       failures.delete(key)
     } catch (error) {
       if (!changedSince(key, before)) {
@@ -91,20 +113,25 @@ export function createKeychain({ load, testMode, environment, now, warn }: Keych
     } finally {
       reads.delete(key)
     }
-    return known.get(key) ?? null
   }
 
-  async function getPassword(service: string, account: string): Promise<string | null> {
+  /** `take` runs without a wait, since cached bytes are zeroed when their entry changes. */
+  async function get<T>(service: string, account: string, take: (secret: Secret) => T): Promise<T | null> {
     const key = keyOf(service, account)
-    const value = known.get(key)
-    if (value !== undefined) return value
-    if (listed.has(scoped(service))) return null
-    const failure = failures.get(key)
-    if (failure && now() - failure.at < READ_RETRY_MS) throw failure.error
-    const running = reads.get(key) ?? read(service, account)
-    reads.set(key, running)
-    return running
+    if (!known.has(key) && !listed.has(scoped(service))) {
+      const failure = failures.get(key)
+      if (failure && now() - failure.at < READ_RETRY_MS) throw failure.error
+      const running = reads.get(key) ?? read(service, account)
+      reads.set(key, running)
+      await running
+    }
+    const secret = known.get(key) ?? null
+    return secret === null ? null : take(secret)
   }
+
+  const getPassword = (service: string, account: string) => get(service, account, String)
+  /** The caller zeroes the bytes. */
+  const getSecret = (service: string, account: string) => get(service, account, bytesOf)
 
   function setPassword(service: string, account: string, password: string): Promise<void> {
     const key = keyOf(service, account)
@@ -112,6 +139,15 @@ export function createKeychain({ load, testMode, environment, now, warn }: Keych
       if (known.get(key) === password) return
       await (await backend()).set(scoped(service), account, password)
       noteChange(key, password)
+    })
+  }
+
+  /** `secret` is ASCII, and stays the caller's to zero. */
+  function setSecret(service: string, account: string, secret: Buffer): Promise<void> {
+    const key = keyOf(service, account)
+    return inTurn(key, async () => {
+      await (await backend()).setBytes(scoped(service), account, secret)
+      noteChange(key, copyOf(secret))
     })
   }
 
@@ -130,7 +166,7 @@ export function createKeychain({ load, testMode, environment, now, warn }: Keych
     try {
       for (const { account, password } of await (await backend()).list(scoped(service))) {
         const key = keyOf(service, account)
-        if (!changedSince(key, before)) known.set(key, password)
+        if (!changedSince(key, before)) remember(key, isKeptAsBytes(account) ? bytesOf(password) : password)
       }
       listed.add(scoped(service))
     } finally {
@@ -138,6 +174,7 @@ export function createKeychain({ load, testMode, environment, now, warn }: Keych
     }
   }
 
+  /** Entries that are cached as bytes are listed with an empty password. */
   async function findCredentials(service: string): Promise<{ account: string; password: string }[]> {
     if (!listed.has(scoped(service))) {
       const running = listings.get(scoped(service)) ?? list(service)
@@ -146,7 +183,9 @@ export function createKeychain({ load, testMode, environment, now, warn }: Keych
     }
     const prefix = keyOf(service, '')
     return [...known].flatMap(([key, password]) =>
-      password !== null && key.startsWith(prefix) ? [{ account: key.slice(prefix.length), password }] : [],
+      password !== null && key.startsWith(prefix)
+        ? [{ account: key.slice(prefix.length), password: typeof password === 'string' ? password : '' }]
+        : [],
     )
   }
 
@@ -159,7 +198,16 @@ export function createKeychain({ load, testMode, environment, now, warn }: Keych
     return isPackaged ? 'stop' : 'degraded'
   }
 
-  return { getPassword, setPassword, deletePassword, findCredentials, keychainAvailable, keychainStartupDecision }
+  return {
+    getPassword,
+    setPassword,
+    getSecret,
+    setSecret,
+    deletePassword,
+    findCredentials,
+    keychainAvailable,
+    keychainStartupDecision,
+  }
 }
 
 export function memoryKeychain(): KeychainAccess {
@@ -167,6 +215,11 @@ export function memoryKeychain(): KeychainAccess {
   return {
     get: async (service, account) => secrets.get(`${service}::${account}`) ?? null,
     set: async (service, account, secret) => void secrets.set(`${service}::${account}`, secret),
+    getBytes: async (service, account) => {
+      const secret = secrets.get(`${service}::${account}`)
+      return secret === undefined ? null : bytesOf(secret)
+    },
+    setBytes: async (service, account, secret) => void secrets.set(`${service}::${account}`, secret.toString()),
     delete: async (service, account) => secrets.delete(`${service}::${account}`),
     list: async (service) =>
       [...secrets].flatMap(([key, password]) =>

@@ -4,12 +4,7 @@ import { keychain } from './keychain.ts'
 import { KEYCHAIN_SERVICE } from './keychainCore.ts'
 
 export const stringEncryption = createStringEncryption(
-  {
-    get: keychain.getPassword,
-    set: keychain.setPassword,
-    delete: keychain.deletePassword,
-    list: keychain.findCredentials,
-  },
+  { get: keychain.getPassword, set: keychain.setPassword },
   KEYCHAIN_SERVICE,
   'kivo_string_encryption_key',
 )

@@ -20,8 +20,9 @@ function setUp() {
   const database = createTestDatabase()
   const keys = new Map<string, string>()
   const keychain = {
-    getPassword: async (_service: string, account: string) => keys.get(account) ?? null,
-    setPassword: async (_service: string, account: string, secret: string) => void keys.set(account, secret),
+    getSecret: async (_service: string, account: string) =>
+      keys.has(account) ? Buffer.from(keys.get(account) ?? '') : null,
+    setSecret: async (_service: string, account: string, secret: Buffer) => void keys.set(account, secret.toString()),
   }
   const fields = createFieldEncryption({
     keychain,
@@ -130,7 +131,7 @@ test('a sign-out that overtakes a sign-in wins, and a failed one leaves practice
   database.closePracticeWrites()
   await expect(late).rejects.toThrow('SESSION_ENDED_MEANWHILE')
 
-  keychain.getPassword = async () => Promise.reject(new Error('locked'))
+  keychain.getSecret = async () => Promise.reject(new Error('locked'))
   await expect(signIn('ben', 'p3')).rejects.toThrow('locked')
   expect(database.practiceWritesAreClosed()).toBe(true)
   expect((await session.getActiveSession())?.practiceId).toBe('p1')

@@ -184,7 +184,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
         state,
         updatedAt: backup.updatedAt,
         codeOrigin,
-        onlyInBackup: onlyIn(backup, held).filter(deps.isOfThisPractice),
+        onlyInBackup: onlyIn(backup, held).map((scope) => ({ ...scope, elsewhere: !deps.isOfThisPractice(scope) })),
       }
     })
   }
@@ -331,7 +331,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
 
   /**
    * A new recovery code, with which the old one and its backup end. While that backup holds keys which this computer
-   * lacks, the person must have agreed to lose them.
+   * lacks, of any practice, the person must have agreed to lose them.
    */
   async function newCode({ loseKeys = false } = {}): Promise<NewCode> {
     const me = await person()
@@ -340,8 +340,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
       const present = await replaceable(me)
       if (!present.ok) return present
       const { backup } = present
-      if (backup && (await withHeld((held) => onlyIn(backup, held).some(deps.isOfThisPractice))))
-        return refused('keys_only_in_backup')
+      if (backup && (await withHeld((held) => onlyIn(backup, held).length > 0))) return refused('keys_only_in_backup')
     }
     const code = makeRecoveryCode(deps.randomBytes)
     const store = () => me.request(CODE_PATH, { method: 'PUT', body: { verifier: recoveryCodeHash(code) } })

@@ -4,7 +4,7 @@ import type { KeyBackupAnswer, RecoveryState } from '#shared/keyBackup.ts'
 import type { KeyBackupService } from './keyBackupCore.ts'
 
 export interface ResetRecoveryDeps {
-  vault: { needsRecovery: () => boolean; recheck: () => Promise<boolean> }
+  vault: { needsRecovery: () => boolean; practiceIsShut: () => boolean; recheck: () => Promise<boolean> }
   backup: Pick<KeyBackupService, 'status' | 'restore'>
   /** What other devices may have sealed to this one, by kind of key, in this order. */
   handOvers: Record<string, () => Promise<unknown>>
@@ -24,9 +24,10 @@ export function createResetRecovery({ vault, backup, handOvers, warn }: ResetRec
 
   async function restore(code: string): Promise<KeyBackupAnswer> {
     const result = await backup.restore(code)
-    if (result.ok)
-      await vault.recheck().catch((error: unknown) => warn('key_vault_recheck_failed', { error: String(error) }))
-    return result
+    if (!result.ok) return result
+    await vault.recheck().catch((error: unknown) => warn('key_vault_recheck_failed', { error: String(error) }))
+    // The backup may hold the keys of other practices only.
+    return vault.practiceIsShut() ? { ok: false, reason: 'no_backup' } : result
   }
 
   /** Another computer may have handed the keys over meanwhile. */

@@ -25,6 +25,7 @@ function newManager(answer: (call: string) => ApiResponse = () => ({ status: 200
       },
       salt: () => Buffer.alloc(16),
       opensCopies: async () => true,
+      noteOutdated: () => {},
       mayMakeKeys: () => unlocked,
     },
     openForDevice: async () => null,

@@ -31,18 +31,29 @@ export async function storeKeySalt(me: SignedIn, salt: Buffer, warn: LogEvent): 
   throw new Error(KEY_SALT_UNAVAILABLE)
 }
 
+async function currentSalt(request: KeyRequest): Promise<Buffer | null> {
+  const answer = await request(PATH)
+  return succeeded(answer) ? fromB64Loose(recordOf(answer.data).salt) : null
+}
+
 /** Whether the password is unchanged since it was typed here: every change brings a new salt. */
 export async function saltIsCurrent(request: KeyRequest, held: Buffer | null): Promise<boolean> {
-  const answer = await request(PATH)
-  const salt = succeeded(answer) ? fromB64Loose(recordOf(answer.data).salt) : null
+  const salt = await currentSalt(request)
   return held !== null && salt?.equals(held) === true
 }
 
+export type WrappingVault = Pick<KeyVault, 'canWrap' | 'wrap' | 'salt' | 'opensCopies' | 'noteOutdated'>
+
 /**
  * Whether the password key in memory is still the person's. A copy that is wrapped under an older password would take the
- * place of one that opens.
+ * place of one that opens, so the person is asked for the new one.
  */
-export const mayStoreCopies = async (
-  request: KeyRequest,
-  vault: Pick<KeyVault, 'canWrap' | 'salt' | 'opensCopies'>,
-): Promise<boolean> => vault.canWrap() && (await saltIsCurrent(request, vault.salt())) && (await vault.opensCopies())
+export async function mayStoreCopies(request: KeyRequest, vault: WrappingVault): Promise<boolean> {
+  if (!vault.canWrap()) return false
+  const held = vault.salt()
+  const salt = await currentSalt(request)
+  if (!salt || !held) return false
+  if (salt.equals(held)) return vault.opensCopies()
+  vault.noteOutdated(held)
+  return false
+}

@@ -4,10 +4,9 @@ import { sameKey } from '#main/core/crypto/base64.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
-import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
-import { mayStoreCopies } from './keySalt.ts'
+import { mayStoreCopies, type WrappingVault } from './keySalt.ts'
 import type { LineKeyCache } from './lineKeyCache.ts'
 import type { LineKeysAnswer } from './lineKeyCopies.ts'
 
@@ -16,7 +15,7 @@ export const publicKeyOf = (line: Record<string, unknown>) =>
 
 export interface LineKeyImportDeps {
   signedIn: () => Promise<SignedIn>
-  vault: Pick<KeyVault, 'canWrap' | 'opensCopies' | 'wrap' | 'salt'>
+  vault: WrappingVault
   cache: LineKeyCache
   fetchLineKeys: (me: SignedIn) => Promise<LineKeysAnswer>
   selfDeclare: (lineIds: string[]) => Promise<number>

@@ -17,6 +17,7 @@ import { createLineKeyCache } from './lineKeyCache.ts'
 import { createLineKeyManager } from './lineKeyManagerCore.ts'
 
 const SALT = Buffer.alloc(16, 3)
+const CHANGED_SALT = Buffer.alloc(16, 9)
 const derived = new Map<string, PasswordKey>()
 for (const password of ['right', 'wrong']) derived.set(password, await deriveLineKey(password, SALT))
 const rightKey = derived.get('right') as PasswordKey
@@ -83,7 +84,10 @@ function newManager() {
   const removed = new Set<string>()
   const whoIsSignedIn = async () =>
     signedInAs({ practiceId: 'harbor', sub: 'dana', deviceId: 'laptop', devicePublicKeyB64: null }, service.request)
-  const derive = async (password: string) => ({ ...(derived.get(password) as PasswordKey), forget: () => {} })
+  const derive = async (password: string, salt: Uint8Array) =>
+    CHANGED_SALT.equals(salt)
+      ? deriveLineKey(password, salt)
+      : { ...(derived.get(password) as PasswordKey), forget: () => {} }
   const vault = createKeyVault({
     derive,
     verifyAccountPassword: async () => 'rejected',
@@ -245,6 +249,31 @@ test('a rotation goes to every linked device, and old versions stay', async () =
   expect(deviceLinks.distributeLineKey).toHaveBeenCalledWith('l1', { keyVersion: 2 })
   expect(cache.getAllKeypairs('l1').map((pair) => pair.version)).toEqual([2, 1])
 })
+
+test('a line is rotated only with its current version, and a failed hand-over is made up for', async () => {
+  const [first, second] = [testEntry(1), testEntry(2)]
+  service.state.copies = [copyOf('l1', first)]
+  service.state.lines = [{ id: 'l1', public_key_b64: second.pub, key_version: 2 }]
+  const { manager, cache, deviceLinks } = newManager()
+  await manager.initialize('right')
+  await expect(manager.rotateLineKeypair('l1')).rejects.toThrow('LINE_KEY_NOT_CURRENT')
+
+  deviceLinks.applyKeyUpdates.mockImplementation(async () => Number(cache.cacheLineKeypair('l1', second) === 'added'))
+  deviceLinks.distributeLineKey.mockRejectedValueOnce(new Error('HTTP 503'))
+  expect(await manager.rotateLineKeypair('l1')).toEqual({ keyVersion: 3, devices: 0 })
+  expect(deviceLinks.distributeLineKey).toHaveBeenCalledTimes(2)
+})
+
+test('after a password change elsewhere, the new password is right and the old one wrong', async () => {
+  const [entry, salt] = [testEntry(), CHANGED_SALT]
+  service.state.copies = [copyOf('l1', entry)]
+  const { manager, vault } = newManager()
+  await manager.initialize('right')
+  service.state.salt = toB64(salt)
+  service.state.copies = [copyOf('l1', entry, await deriveLineKey('changed', salt))]
+  expect([await manager.verifyPassword('changed'), await manager.verifyPassword('right')]).toEqual([true, false])
+  expect(vault.passwordIsOutdated()).toBe(true)
+}, 0)
 
 test('keys from other devices never replace one, and never outrun the service', async () => {
   const [one, two] = [testEntry(1), testEntry(2)]

@@ -1,5 +1,6 @@
 import { linePath } from '#main/core/api/lineAnswers.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
+import { keepTrying } from '#main/core/async/keepTrying.ts'
 import { sameKey, toB64 } from '#main/core/crypto/base64.ts'
 import {
   decryptField,
@@ -121,7 +122,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
   async function shareKeys(copies: WrappedLineKey[], opened: number): Promise<void> {
     if (opened > 0) await deviceLinks.selfDeclare(copies.map((copy) => copy.line_id))
     await deviceLinks.applyKeyUpdates()
-    if (!vault.needsRecovery()) await storeHeldKeys(copies)
+    if (!vault.passwordIsStale()) await storeHeldKeys(copies)
   }
 
   /** A copy that only a forgotten password opens is replaced while the key is still here. One of another key never is. */
@@ -226,10 +227,39 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
 
   /** The line scope's own rotation. Old versions stay, so that what was sealed to them still opens. */
   async function rotateLine(lineId: string): Promise<{ keyVersion: number; devices: number }> {
-    const { keyVersion } = await createLineKeypair(lineId)
-    const devices = await deviceLinks.distributeLineKey(lineId, { keyVersion })
+    const me = await signedIn()
+    await requireCurrentVersion(me, lineId)
+    const { keyVersion } = await createLineKeypair(lineId, me)
+    const handOver = () => deviceLinks.distributeLineKey(lineId, { keyVersion })
+    const devices = await handOver().catch((error: unknown) => {
+      // New texts are sealed to the new version already, and nobody else can read them until they have it.
+      warn('line_key_hand_over_postponed', { line_id: lineId, ...errorText(error) })
+      const isOwed = () => !me.ended() && cache.getKeypair(lineId)?.version === keyVersion
+      void keepTrying(() => handOver().then(() => true), isOwed)
+      return 0
+    })
     info('line_key_rotation_complete', { line_id: lineId, key_version: keyVersion, devices })
     return { keyVersion, devices }
+  }
+
+  /** The next hand-over replaces the last one, so it must contain the version that was current until now. */
+  async function requireCurrentVersion(me: SignedIn, lineId: string): Promise<void> {
+    await deviceLinks.applyKeyUpdates()
+    const answer = await me.request(linePath(lineId))
+    if (!succeeded(answer) || !answer.data) throw new Error('LINE_KEYS_UNAVAILABLE')
+    const current = publicKeyOf(recordOf(answer.data))
+    const isHeld = () => cache.getAllKeypairs(lineId).some(({ publicKey }) => sameKey(current, toB64(publicKey)))
+    if (!current || isHeld()) return
+    // Another of the person's computers may have made it, and stopped before handing it over.
+    const { copies } = await fetchLineKeys(me)
+    if (
+      openCopies(
+        me,
+        copies.filter((copy) => copy.line_id === lineId),
+      ) > 0
+    )
+      backUpSoon()
+    if (!isHeld()) throw new Error('LINE_KEY_NOT_CURRENT')
   }
 
   /** For a line that the service made. A key that exists is never replaced. */
@@ -249,12 +279,16 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
    * when nobody could tell.
    */
   async function verifyPassword(password: string): Promise<boolean> {
-    const salt = vault.salt()
-    if (!salt) throw new Error('No salt available — not initialized')
+    const heldSalt = vault.salt()
+    if (!heldSalt) throw new Error('No salt available — not initialized')
     if (password === '') return false
     const me = await signedIn()
     return deps.guarded(
       async () => {
+        // The password may have been changed on another computer, and the salt with it.
+        const salt = await readKeySalt(me, warn).catch(() => null)
+        if (!salt) throw new Error('PASSWORD_CHECK_UNAVAILABLE')
+        if (!salt.equals(heldSalt)) vault.noteOutdated(heldSalt)
         const { copies } = await fetchLineKeys(me)
         if (copies.length === 0) {
           warn('verify_password_no_keys', { msg: 'No wrapped keys available for verification' })

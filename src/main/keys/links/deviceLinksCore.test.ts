@@ -149,6 +149,22 @@ test('a hand-over passes over broken and swapped devices, and who may not see th
   await expect(links.distributeLineKey('unheld')).rejects.toThrow('does not hold the key')
 })
 
+test('a hand-over that lacks a version held here is completed, once; waiting devices get every version or none', async () => {
+  const devices = [{ device_id: 'phone', sub: 'sam', public_key_b64: toB64(phone.publicKey) }]
+  const withGap = sealKeys(scopeKeyPayload('line', 'front', [testEntry(3), testEntry(1)]), device.publicKey)
+  const { links, sent } = newLinks({
+    'GET /line-key-updates/me': { updates: [{ line_id: 'front', ...withGap }] },
+    'GET /lines/front/linked-devices': { key_version: 3, devices },
+    'GET /lines/back/members/pending-devices': { key_version: 3, devices },
+  })
+  await links.applyKeyUpdates()
+  await links.applyKeyUpdates()
+  await links.distributeLineKey('back', { pendingOnly: true })
+  expect(sent.map(({ call }) => call).filter((call) => call.startsWith('POST'))).toEqual([
+    'POST /lines/front/key-updates',
+  ])
+})
+
 test('only held lines that someone shares can be handed to them, and only flagged ones rotate', async () => {
   const members = { members: [{ user_id: 'sam' }] }
   const { links } = newLinks({

@@ -27,7 +27,7 @@ import { linkRevokedScope, scopeEntry, type LinkRevoked } from './linkRevokedCor
 export interface DeviceLinksDeps {
   whoIsSignedIn: WhoIsSignedIn
   appId: () => string
-  cache: Pick<LineKeyCache, 'getKeypair' | 'lineEntries'>
+  cache: Pick<LineKeyCache, 'getKeypair' | 'getAllKeypairs' | 'lineEntries'>
   lineKeys: () => Pick<LineKeyOperations, 'importLineKey' | 'mayMakeKeys' | 'rotateLineKeypair'>
   practiceKeys: { ready: () => boolean; sealForDevice: (devicePublicKeyB64: string) => string }
   signApprovalFor: (request: Partial<LinkRequest>) => Promise<boolean>
@@ -49,6 +49,9 @@ const unique = (ids: readonly string[]) => [...new Set(ids)].filter(Boolean)
 export function createDeviceLinks(deps: DeviceLinksDeps) {
   const { cache, lineKeys, practiceKeys, linkRevoked, info, warn } = deps
   const signedIn = () => inPractice(deps.whoIsSignedIn)
+  const heldVersions = (lineId: string) => cache.getAllKeypairs(lineId).map(({ version }) => version)
+  /** Incomplete hand-overs that this computer has answered; the service may go on serving them. */
+  const completed = new Set<string>()
 
   /** The practice's waiting requests but for this computer's own. */
   async function listPending(): Promise<PendingLinkRequest[]> {
@@ -78,6 +81,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     const swapped = await deps.swappedKeys([{ device_id, sub, public_key_b64: publicKey }])
     if (swapped.has(device_id)) throw new Error('DEVICE_KEY_MISMATCH')
 
+    if (asking.scope_type !== 'practice') await applyKeyUpdates()
     const sealed_keys: SealedScopeKey[] =
       asking.scope_type === 'practice'
         ? [{ scope_type: 'practice', scope_id: practiceId, ciphertext_b64: practiceKeys.sealForDevice(publicKey) }]
@@ -172,13 +176,15 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     if (answer.status === 403 && pendingOnly && !onlySub) return 0
     const listed = orFail('list_devices', answer, warn)
     const targets = targetDevicesFromApi(listed)
-    if (targets.length === 0) return 0
+    const current = keyVersionFromApi(listed) ?? 1
+    // Left to a computer that has every version: a device that got some of them no longer counts as waiting.
+    if (targets.length === 0 || (pendingOnly && heldVersions(lineId).length < current)) return 0
 
     const swapped = await deps.swappedKeys(targets)
     const updates = withLineKeys(lineId, (payload) => sealToDevices(payload, targets, swapped, warn))
     if (updates.length === 0) return 0
     for (const update of updates) if (update.device_id === deviceId) deps.noteHandOver(update.ciphertext_b64)
-    const key_version = keyVersion ?? keyVersionFromApi(listed) ?? 1
+    const key_version = keyVersion ?? cache.getKeypair(lineId)?.version ?? current
     const posted = await request(linePath(lineId, '/key-updates'), { method: 'POST', body: { key_version, updates } })
     const count = numberOrNull(recordOf(orFail('key_updates', posted, warn)).count) ?? updates.length
     const only_sub = onlySub ?? null
@@ -191,13 +197,20 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     if (!deviceId) return 0
     const answer = await request('/line-key-updates/me')
     let count = 0
+    const handed = new Map<string, { versions: number[]; id: string }>()
     for (const update of succeeded(answer) ? listOf(recordOf(answer.data).updates).map(recordOf) : []) {
       if (ended()) break
       const lineId = textOf(update.line_id)
       try {
-        const kept = await importSealed(lineId, textOf(update.ciphertext_b64), practiceId)
-        if (kept === null) warn('line_key_update_mismatch', { line_id: lineId })
-        if (!kept) continue
+        const sealed = textOf(update.ciphertext_b64)
+        const imported = await importHandOver(lineId, sealed, practiceId)
+        if (!imported) warn('line_key_update_mismatch', { line_id: lineId })
+        if (!imported?.kept) continue
+        // A sealed box begins with a key that is used once.
+        handed.set(lineId, {
+          versions: [...imported.versions, ...(handed.get(lineId)?.versions ?? [])],
+          id: sealed.slice(0, 40),
+        })
         linkRevoked.remove(deviceId, scopeEntry({ scope_type: 'line', scope_id: lineId }))
         count += 1
       } catch (error) {
@@ -205,15 +218,36 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
       }
     }
     if (count > 0) info('line_key_updates_applied', { count })
+    for (const [lineId, { versions, id }] of handed) await completeHandOver(lineId, versions, id)
     return count
   }
 
+  /**
+   * Each hand-over replaces the one before, so of two rotations at the same moment only one reaches the others. Whoever
+   * holds a version that the last hand-over lacks hands everything over again.
+   */
+  async function completeHandOver(lineId: string, handed: number[], id: string): Promise<void> {
+    const held = heldVersions(lineId)
+    if (completed.has(id) || held.every((version) => handed.includes(version))) return
+    try {
+      await distributeLineKey(lineId)
+      completed.add(id)
+    } catch (error) {
+      warn('line_key_hand_over_postponed', { line_id: lineId, error: String(error) })
+    }
+  }
+
   /** Takes line keys that were sealed to this computer, and answers how many versions; null when they are another line's. */
-  async function importSealed(lineId: string, ciphertextB64: string, practiceId: string): Promise<number | null> {
+  const importSealed = async (lineId: string, ciphertextB64: string, practiceId: string): Promise<number | null> =>
+    (await importHandOver(lineId, ciphertextB64, practiceId))?.kept ?? null
+
+  async function importHandOver(lineId: string, ciphertextB64: string, practiceId: string) {
     const payload = await deps.openForDevice(ciphertextB64, practiceId)
     try {
       const keys = keysFromPayload(payload, 'line', lineId)
-      return keys && (await lineKeys().importLineKey(lineId, keys)).kept
+      if (!keys) return null
+      const { kept } = await lineKeys().importLineKey(lineId, keys)
+      return { kept, versions: keys.map((key) => key.key_version) }
     } finally {
       zeroWithin(payload)
     }

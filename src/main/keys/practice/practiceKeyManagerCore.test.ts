@@ -98,6 +98,7 @@ function newManager({ unlocked = true, unlinked = new Set<string>(), needsRecove
         unwrap: (copy) => decryptField(copy, passwordKey),
         salt: () => SALT,
         opensCopies: async () => true,
+        noteOutdated: () => {},
         mayMakeKeys: () => unlocked && !needsRecovery,
       },
       openForDevice: async (ciphertext_b64) => openSealedKeys({ ciphertext_b64 }, device),

@@ -96,6 +96,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
   }
 
   const ready = () => record !== null && keys.holds(record)
+  const holdsEveryVersion = () => ready() && ring.size() >= (record?.key_version ?? 0)
 
   function status(): PracticeKeyStatus {
     const state = !practiceId ? 'locked' : !record ? 'no_key' : ready() ? 'ready' : 'waiting'
@@ -141,10 +142,11 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
       if (unlocking && opening.size > 0 && !(await keys.selfLink(me, me.practiceId))) return
       if (unlocking) await keys.fillCopies(me, me.practiceId, listed, opening)
     }
-    if (!ready()) await keys.collectHandOver(me, me.practiceId, listed)
+    if (!holdsEveryVersion()) await keys.collectHandOver(me, me.practiceId, listed)
     if (!ready()) return
-    if (!record?.rotation_required) return distribute(me, true)
-    return rotate(me)
+    if (record?.rotation_required) return rotate(me)
+    // A device that got some versions no longer counts as waiting for the others.
+    return holdsEveryVersion() && distribute(me, true)
   }
 
   function keepCreated(public_key_b64: string): void {
@@ -175,7 +177,11 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     const devices = succeeded(answer) ? targetDevicesFromApi(answer.data) : []
     const targets = devices.filter((device) => !waitingOnly || !device.linked)
     if (targets.length === 0) return 0
-    const swapped = await deps.swappedKeys(targets)
+    const swapped = await deps.swappedKeys(targets).catch(() => null)
+    if (!swapped) {
+      info('practice_key_hand_over_postponed', { count: targets.length })
+      return 0
+    }
     const updates = withKeys(scopeId, (payload) => sealToDevices(payload, targets, swapped, info))
     if (updates.length === 0) return 0
     for (const update of updates) if (update.device_id === deviceId) deps.noteHandOver(update.ciphertext_b64)

@@ -101,6 +101,7 @@ function newComputer(deviceId: string, sub = 'dana') {
         unwrap: (copy) => decryptField(copy, unlocked.key),
         salt: () => unlocked.salt,
         opensCopies: async () => true,
+        noteOutdated: () => {},
         persist: async () => events.push('persisted'),
       },
       pins: {
@@ -167,6 +168,25 @@ test('the first computer approves itself with a new root, and vouches for the ne
   const believed = await colleague.signing.trustedSigningKey('phone', 'dana')
   expect(believed).toMatchObject({ signingPublicKeyB64: signed?.signing_public_key_b64 })
   expect(verifyEd25519(Buffer.from('readers'), signed?.signature_b64, signed?.signing_public_key_b64)).toBe(true)
+})
+
+test('a swapped key is found even when the signer is gone, and nothing passes without a listing', async () => {
+  const [laptop, phone, colleague] = [newComputer('laptop'), newComputer('phone'), newComputer('kims', 'kim')]
+  await laptop.signing.afterUnlock()
+  await phone.signing.prepareRequest()
+  await laptop.signing.signApprovalFor({
+    requester_sub: 'dana',
+    device_id: 'phone',
+    device_public_key_b64: phone.box,
+    device_signing_public_key_b64: service.signingKeys.get('phone') ?? '',
+  })
+  service.signingKeys.delete('laptop')
+  const swapped = async (public_key_b64: string) => [
+    ...(await colleague.signing.swappedKeys([{ device_id: 'phone', sub: 'dana', public_key_b64 }])),
+  ]
+  expect([await swapped(phone.box), await swapped(colleague.box)]).toEqual([[], ['phone']])
+  service.failures.set('GET /practice/devices/approvals', refused(500, 'BUSY'))
+  await expect(swapped(phone.box)).rejects.toThrow('couldn’t check')
 })
 
 test('a computer whose clock was wrong is believed once it is right', async () => {

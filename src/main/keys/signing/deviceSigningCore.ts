@@ -1,5 +1,5 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
-import { normaliseKeyB64, toB64 } from '#main/core/crypto/base64.ts'
+import { normaliseKeyB64, sameKey, toB64 } from '#main/core/crypto/base64.ts'
 import { copyOf } from '#main/core/crypto/secretBytes.ts'
 import { signBytes } from '#main/core/crypto/signatures.ts'
 import type { KeyScope } from '#main/keys/keyScope.ts'
@@ -121,19 +121,22 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
 
   /**
    * Of these devices, those that the service gives another key than the one signed for them: whoever sealed to it would
-   * hand the keys to someone else. A device that nobody has signed yet isn't among them.
+   * hand the keys to someone else. A device that nobody has signed yet isn't among them. Rejects without a listing.
    */
   async function swappedKeys(devices: readonly TargetDevice[]): Promise<ReadonlySet<string>> {
+    if (devices.length === 0) return new Set()
     const self = await whoAmI()
-    const read = self && devices.length > 0 ? await listing(self, true).catch(() => null) : null
-    if (!self || !read) return new Set()
-    const isSwapped = ({ device_id: deviceId, public_key_b64: expectedPublicKeyB64 }: TargetDevice) => {
-      const decision = checkTarget(read.listing, self.practiceId, read.evaluation.trusted, {
-        deviceId,
-        expectedPublicKeyB64,
-      })
-      return decision.decision === 'refuse' && decision.reason === 'key_mismatch'
-    }
+    const read = self && (await listing(self, true))
+    if (context.emailOff()) return new Set()
+    if (!read) throw new Error('Kivo couldn’t check that device’s key. Try again in a moment.')
+    // Whatever the verdict on the chain: it breaks for every later device once a person's first one is retired.
+    const isSwapped = ({ device_id, public_key_b64 }: TargetDevice) =>
+      read.listing.devices.some(
+        ({ deviceId, approval }) =>
+          deviceId === device_id &&
+          approval !== null &&
+          !sameKey(approval.record.device_public_key_b64, public_key_b64),
+      )
     return new Set(devices.filter(isSwapped).map((device) => device.device_id))
   }
 

@@ -4,6 +4,7 @@ import { normaliseKeyB64, toB64 } from '#main/core/crypto/base64.ts'
 import { copyOf, zero } from '#main/core/crypto/secretBytes.ts'
 import { generateSigningKeypair, type SigningKeyPair } from '#main/core/crypto/signatures.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
+import type { WrappingVault } from '#main/keys/lines/keySalt.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
@@ -29,7 +30,7 @@ export type Self = SignedIn & Record<'practiceId' | 'sub' | 'deviceId' | 'device
 export interface DeviceSigningDeps {
   now: () => number
   whoIsSignedIn: WhoIsSignedIn
-  vault: Pick<KeyVault, 'canWrap' | 'opensCopies' | 'wrap' | 'unwrap' | 'salt' | 'persist'>
+  vault: WrappingVault & Pick<KeyVault, 'unwrap' | 'persist'>
   /** The signing roots that this computer has settled on, by practice. */
   pins: {
     read: (practiceId: string) => Promise<RootPins>

@@ -22,6 +22,8 @@ export interface KeyVaultDeps extends SealedCopiesDeps {
   /** "unknown" when the account's password couldn't be checked. */
   verifyAccountPassword: (password: string) => Promise<'accepted' | 'rejected' | 'unknown'>
   practiceId: () => Promise<string | null>
+  /** The password in memory turned out to have been changed elsewhere. */
+  onPasswordOutdated?: () => void
   info: LogEvent
 }
 
@@ -30,6 +32,8 @@ interface Proof {
   via: string | null
   wrapped: number
   failed: boolean
+  /** The scopes, of those asked, whose copies are all under another password. */
+  shut: string[]
 }
 
 export type KeyVault = ReturnType<typeof createKeyVault>
@@ -55,6 +59,9 @@ export function createKeyVault(deps: KeyVaultDeps) {
   let saltBytes: Buffer | null = null
   let opened = false
   let passwordStale = false
+  let passwordOutdated = false
+  /** A password change moves the copies of one practice only, so the inbox can prove a password that opens no line. */
+  let shutScopes: string[] = []
   /**
    * The public keys that were here when a password came that opens none of them. Only one that does ends this: whoever
    * has the account can give it new keys.
@@ -72,13 +79,23 @@ export function createKeyVault(deps: KeyVaultDeps) {
     if (passwordKey !== key) passwordKey?.forget()
     passwordKey = key
     saltBytes = Buffer.from(salt)
+    passwordOutdated = false
+  }
+
+  /** `salt` is the one that the caller checked: the password may have been replaced since. */
+  function noteOutdated(salt: Buffer | null): void {
+    if (!salt || salt !== saltBytes || passwordOutdated) return
+    passwordOutdated = true
+    info('key_vault_password_outdated', {})
+    deps.onPasswordOutdated?.()
   }
 
   /** Opens only copies of the keys that are here, if there are any. */
-  function unwrapWith(key: PasswordKey): Unwrap {
+  function unwrapWith(key: PasswordKey, onDecrypted: () => void): Unwrap {
     const here = guarded.size > 0 ? guarded : contentKeys()
     return (copy) => {
       const privateKey = decryptField(copy, key)
+      onDecrypted()
       if (here.size === 0 || here.has(publicKeyFor(privateKey))) return privateKey
       zero(privateKey)
       throw new Error('another_key')
@@ -86,22 +103,26 @@ export function createKeyVault(deps: KeyVaultDeps) {
   }
 
   async function proveAll(key: PasswordKey | Promise<PasswordKey>): Promise<Proof> {
-    const unwrap = Promise.resolve(key).then(unwrapWith)
+    let decrypted = 0
+    const unwrap = Promise.resolve(key).then((derived) => unwrapWith(derived, () => (decrypted += 1)))
+    const shut: string[] = []
     let wrapped = 0
     let failed = false
     for (const scope of scopes) {
       if (!scope.prove) continue
       try {
+        const decryptedBefore = decrypted
         const proof = await scope.prove(unwrap)
+        if (proof.wrapped > 0 && decrypted === decryptedBefore) shut.push(scope.type)
         wrapped += proof.wrapped
         failed ||= proof.failed === true
-        if (proof.opened) return { via: scope.type, wrapped, failed }
+        if (proof.opened) return { via: scope.type, wrapped, failed, shut }
       } catch (error) {
         failed = true
         info('key_vault_prove_failed', { scope_type: scope.type, error: String(error) })
       }
     }
-    return { via: null, wrapped, failed }
+    return { via: null, wrapped, failed, shut }
   }
 
   async function openScopes(): Promise<void> {
@@ -131,6 +152,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
 
       keepPasswordKey(candidate, salt)
       passwordStale = proof.via === null && (proof.wrapped > 0 || guarded.size > 0)
+      shutScopes = proof.via ? proof.shut : []
       if (!passwordStale) guarded = new Set()
       else if (guarded.size === 0) guarded = contentKeys()
       // Whoever can reset the password may come by any way: what was here before opens for none of them.
@@ -154,28 +176,45 @@ export function createKeyVault(deps: KeyVaultDeps) {
     throw new VaultError('INVALID_PASSWORD')
   }
 
-  const needsRecovery = () => passwordKey !== null && passwordStale
+  const passwordIsStale = () => passwordKey !== null && passwordStale
+
+  /** The password is proven, but some of this practice's keys are neither here nor under it. */
+  function practiceIsShut(): boolean {
+    if (shutScopes.length === 0) return false
+    const held = heldKeys()
+    zeroKeys(held)
+    return shutScopes.some((type) => !held.some(({ scope_type }) => scope_type === type))
+  }
+
+  const needsRecovery = () => passwordIsStale() || practiceIsShut()
 
   /** Whether the password is still the person's: one that was forgotten and reset elsewhere opens no copy any more. */
   async function opensCopies(): Promise<boolean> {
     // Just typed, and not proven by any copy: only the account could tell.
     if (!passwordKey || passwordStale) return passwordKey !== null
+    const salt = saltBytes
     const { via, wrapped, failed } = await proveAll(passwordKey)
+    if (via === null && wrapped > 0 && !failed) noteOutdated(salt)
     return via !== null || (wrapped === 0 && !failed)
   }
 
   async function recheck(): Promise<boolean> {
     const key = passwordKey
-    if (!key || !passwordStale) return false
-    const { via, wrapped, failed } = await proveAll(key)
+    if (!key) return false
+    if (!passwordStale) {
+      if (shutScopes.length > 0) await openScopes()
+      return practiceIsShut()
+    }
+    const { via, wrapped, failed, shut } = await proveAll(key)
     if (!via && (wrapped > 0 || failed || guarded.size > 0)) return true
     if (passwordKey !== key) return needsRecovery()
     passwordStale = false
+    shutScopes = shut
     guarded = new Set()
     opened = true
     info('key_vault_recovered', { via })
     await openScopes()
-    return false
+    return practiceIsShut()
   }
 
   async function reopen(): Promise<void> {
@@ -224,6 +263,8 @@ export function createKeyVault(deps: KeyVaultDeps) {
     saltBytes = null
     opened = false
     passwordStale = false
+    passwordOutdated = false
+    shutScopes = []
     kept.stop()
     guarded = new Set()
     clearScopes()
@@ -262,6 +303,10 @@ export function createKeyVault(deps: KeyVaultDeps) {
     register,
     unlock,
     needsRecovery,
+    passwordIsStale,
+    practiceIsShut,
+    noteOutdated,
+    passwordIsOutdated: () => passwordOutdated,
     opensCopies,
     recheck,
     reopen,

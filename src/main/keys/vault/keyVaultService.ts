@@ -2,6 +2,7 @@ import { deriveLineKey } from '#main/core/crypto/lineCrypto.ts'
 import { deviceIdentity } from '#main/core/device/deviceIdentityService.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
+import { push } from '#main/core/push.ts'
 import { decryptFieldFor, encryptFieldFor } from '#main/core/secrets/fieldEncryption.ts'
 import { keychain } from '#main/core/secrets/keychain.ts'
 import { SCOPE_KEY_PREFIX } from '#main/core/secrets/keychainCore.ts'
@@ -38,6 +39,7 @@ export const keyVault = createKeyVault({
   derive: deriveLineKey,
   verifyAccountPassword,
   practiceId: async () => (await whoIsSignedIn())?.practiceId ?? null,
+  onPasswordOutdated: () => push.toMain('LINE_KEYS_PASSWORD_OUTDATED_NOW'),
   store: {
     list: async () =>
       (await keychain.findCredentials(KEYCHAIN_SERVICE))

@@ -11,8 +11,10 @@ afterEach(() => vi.unstubAllGlobals())
 
 test('whoever would lose keys with their old code hears which ones, and agrees first', async () => {
   const onlyInBackup = [
-    { scope_type: 'line', scope_id: 'l1' },
-    { scope_type: 'practice', scope_id: 'willow' },
+    { scope_type: 'line', scope_id: 'l1', elsewhere: false },
+    { scope_type: 'practice', scope_id: 'willow', elsewhere: false },
+    { scope_type: 'practice', scope_id: 'harbor', elsewhere: true },
+    { scope_type: 'line', scope_id: 'harbor-front', elsewhere: true },
   ]
   playKivo({
     recoveryCodes: {
@@ -30,6 +32,7 @@ test('whoever would lose keys with their old code hears which ones, and agrees f
   expect(losses.map((loss) => loss.textContent)).toEqual([
     'Texts and voicemails of Front desk',
     'Contacts and team chat',
+    expect.stringContaining('your other practices'),
   ])
   await userEvent.click(screen.getByRole('button', { name: 'Lose them and make a new code' }))
   expect(await screen.findByText('ABCD-EFGH-JKMN-PQRS')).toBeTruthy()

@@ -9,9 +9,11 @@ export async function keysAtRisk(): Promise<string[]> {
     window.kivo.recoveryCodes.backupStatus(),
     window.kivo.lines.list(),
   ])
-  return onlyInBackup.map(({ scope_type, scope_id }) => {
-    if (scope_type === 'practice') return RECOVERY_COPY.lostPractice
+  const losses = onlyInBackup.map(({ scope_type, scope_id, elsewhere }) => {
     if (scope_type === 'inbox') return RECOVERY_COPY.lostInbox
+    if (elsewhere) return RECOVERY_COPY.lostElsewhere
+    if (scope_type === 'practice') return RECOVERY_COPY.lostPractice
     return RECOVERY_COPY.lostLine(lines.find((line) => line.id === scope_id)?.display_name)
   })
+  return [...new Set(losses)]
 }

@@ -14,6 +14,8 @@ export const RECOVERY_COPY = {
   lossHint: 'To keep them, bring back your keys with your current code first.',
   lossAction: 'Lose them and make a new code',
   lostPractice: 'Contacts and team chat',
+  lostElsewhere:
+    'Messages and contacts of your other practices and earlier lines. To back up another practice again, switch to it before your password changes.',
   lostInbox: 'Forms your clients sent you',
   lostLine: (name = 'a line') => `Texts and voicemails of ${name}`,
   shownTitle: 'Your new recovery code',

@@ -72,7 +72,13 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
           <Part name="ClosedPracticeScreen" props={{ practiceName, request: closure, onSignOut: onLogout }} />
         ) : (
           <ShellProviders shell={shell}>
-            <ShellBody shell={shell} linesStatus={status} lock={lock} onLogout={onLogout} />
+            <ShellBody
+              shell={shell}
+              linesStatus={status}
+              lock={lock}
+              onLogout={onLogout}
+              onSessionCheck={onSessionCheck}
+            />
           </ShellProviders>
         )}
       </OverlayHost>

@@ -6,6 +6,7 @@ import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useSessionExpiryWarning } from '#renderer/frame/lock/useSessionExpiryWarning.ts'
 import { KeyBackupPrompt } from '#renderer/frame/recovery/KeyBackupPrompt.tsx'
 import { parts } from '#renderer/frame/routes.tsx'
+import { NewPasswordBanner } from '#renderer/frame/unlock/NewPasswordBanner.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { groupTotal } from '#ui/navCounts.ts'
 import { OfflineBanner } from '#ui/states/OfflineBanner.tsx'
@@ -36,10 +37,11 @@ export interface ShellBodyProps {
   linesStatus: ShellLines['status']
   lock: { locked: boolean; epoch: number }
   onLogout: () => void
+  onSessionCheck: () => void
 }
 
 /** The frame around every page: sidebar, header, banners, and what any page can raise above itself. */
-export function ShellBody({ shell, linesStatus, lock, onLogout }: ShellBodyProps) {
+export function ShellBody({ shell, linesStatus, lock, onLogout, onSessionCheck }: ShellBodyProps) {
   const { session, admin, lines, practiceName } = shell
   const toast = useToast()
   const { pathname } = useLocation()
@@ -124,6 +126,9 @@ export function ShellBody({ shell, linesStatus, lock, onLogout }: ShellBodyProps
         <ShellHeader keys={keys} onSearch={search} onCall={() => openDialer()} />
         <div className="kivo-shell__banners">
           <OfflineBanner />
+          <PartGuard label="The password notice">
+            <NewPasswordBanner onRecoveryNeeded={onSessionCheck} />
+          </PartGuard>
           <Part name="IncidentBanner" props={shell} />
           <Part name="ShellNotices" props={shell} />
           <Part name="UpdateBanner" props={shell} />

@@ -13,3 +13,17 @@ export const FORGOT_PASSWORD_COPY = {
   action: 'Reset password',
   close: 'Close',
 } as const
+
+export const NEW_PASSWORD_COPY = {
+  banner: 'Your password was changed elsewhere. Until you enter it here, this computer can’t renew your keys.',
+  bannerAction: 'Enter password',
+  title: 'Enter your new password',
+  text: 'Kivo needs it to make new keys, for example so that someone who left a line can’t read new messages.',
+  label: 'Password',
+  action: 'Continue',
+  failures: {
+    INVALID_PASSWORD: 'That password isn’t right.',
+    UNLOCK_LOCKED_OUT: 'Too many wrong passwords. Wait a few minutes, then try again.',
+    KEY_SALT_UNAVAILABLE: 'Couldn’t reach Kivo. Check your connection and try again.',
+  },
+} as const

@@ -1,0 +1,180 @@
+import { setTimeout as wait } from 'node:timers/promises'
+
+import type { Page } from 'playwright-core'
+import { expect, test, vi } from 'vitest'
+
+import type { OwnLinkRequest } from '#shared/deviceLinks.ts'
+import { currentVersion, keyOf, keyRecords, linkOf, type Scope } from '#standin/keyRecords.ts'
+
+import { atTheDesk } from './support/atTheDesk.ts'
+import { launchKivo } from './support/launch.ts'
+import { PASSWORD } from './support/portal.ts'
+import { signIn, type Kivo } from './support/signIn.ts'
+import { run, soon, type Service } from './support/steps.ts'
+
+const FRONT: Scope = { scope_type: 'line', scope_id: 'willow-front' }
+const PRACTICE: Scope = { scope_type: 'practice', scope_id: 'willow' }
+
+const versionOf = ({ world }: Service, scope: Scope) => currentVersion(keyOf(world, scope))?.key_version ?? 0
+const upTo = (last: number) => Array.from({ length: last }, (_, at) => at + 1)
+
+/** The versions of a key in a computer's keychain. */
+async function heldBy(kivo: Kivo, { scope_type, scope_id }: Scope): Promise<number[]> {
+  const names = (await kivo.desk.secretNames()).filter((name) => name.includes(`::${scope_type}::${scope_id}::`))
+  return names.map((name) => Number(name.split('::').at(-1))).toSorted((one, other) => one - other)
+}
+
+async function approve(approver: Page, requester: Page): Promise<void> {
+  const { request_id } = await run<OwnLinkRequest>(requester, 'deviceLinks.requestOwn()')
+  await run(approver, `deviceLinks.approve('${request_id}', ['willow-front'])`)
+  await run(requester, `deviceLinks.pollOwn('${request_id}')`)
+}
+
+test('after a password change on another computer, removing a member asks for the new password and then rotates', async () => {
+  const { service, page } = await atTheDesk()
+  const other = await signIn(await launchKivo({ service }))
+  await approve(page, other)
+  await run(other, `profile.changePassword('${PASSWORD}', 'second password')`)
+
+  expect(await run(page, `lines.removeMember('willow-front', 'kivo:sam')`)).toEqual({ keyRotated: false })
+  await page.getByRole('button', { name: 'Enter password' }).click()
+  const field = page.getByRole('dialog').getByLabel('Password', { exact: true })
+  await field.fill(PASSWORD)
+  await field.press('Enter')
+  await page.getByRole('alert').getByText('That password isn’t right.').waitFor()
+  await field.fill('second password')
+  await field.press('Enter')
+  await page.getByRole('button', { name: 'Enter password' }).waitFor({ state: 'detached' })
+  await vi.waitFor(() => expect(versionOf(service, FRONT)).toBe(2), soon)
+})
+
+test('a new code asks before it drops another practice’s keys, and the code opens that practice after a password change', async () => {
+  const { service, page } = await atTheDesk()
+  const [code] = (await run<{ codes: string[] }>(page, 'recoveryCodes.regenerate()')).codes
+  const switchTo = async (practice: string, password: string) => {
+    await run(page, `auth.switchPractice('${practice}')`)
+    await run(page, 'auth.getSession()')
+    await run(page, `lineKeys.initialize('${password}')`)
+  }
+  await switchTo('harbor', PASSWORD)
+  await expect(run(page, 'recoveryCodes.regenerate()')).rejects.toThrow('keys_only_in_backup')
+  await vi.waitFor(() => expect(keyRecords(service.world).roots).toHaveProperty('kivo:dana'), soon)
+  await run(page, `profile.changePassword('${PASSWORD}', 'second password')`)
+
+  await switchTo('willow', 'second password')
+  expect(await run(page, 'lineKeys.recoveryState()')).toEqual({ needed: true, backup: 'yes' })
+  expect(await run(page, 'lineKeys.recheckRecovery()')).toEqual({ needed: true })
+  expect(await run(page, `recoveryCodes.restoreKeys('${code}')`)).toMatchObject({ ok: true })
+  expect(await run(page, 'lineKeys.recoveryState()')).toMatchObject({ needed: false })
+  expect(await run(page, `lineKeys.initialize('second password')`)).toBe(2)
+})
+
+/** More seeds: KEY_SEEDS=3,4,5 */
+const SEEDS = (process.env.KEY_SEEDS ?? '1,2').split(',').map(Number)
+const EVENTS = [
+  'rotate',
+  'rotate',
+  'rotateAtOnce',
+  'rotateAndDie',
+  'rotatePractice',
+  'changePassword',
+  'kill',
+  'revoke',
+  'approve',
+  'approve',
+] as const
+
+test.each(SEEDS)(
+  'in any order of events, entitled computers end with every version and others with no new one: seed %i',
+  async (seed) => {
+    let state = seed * 7919
+    const random = () => (state = (state * 48_271) % 2_147_483_647)
+    const pick = <T>(list: T[]) => list[random() % list.length] as T
+
+    const { service, ...desk } = await atTheDesk()
+    const { world, router } = service
+    const passwords = { dana: PASSWORD, sam: PASSWORD }
+    const computer = (person: 'dana' | 'sam', kivo: Kivo, page: Page) => ({
+      person,
+      kivo,
+      page,
+      deviceId: world.records.devices.at(-1)?.deviceId ?? '',
+      /** The line's version when its link was revoked. */
+      shutOutAt: null as number | null,
+    })
+    type Computer = ReturnType<typeof computer>
+    const first = computer('dana', desk.kivo, desk.page)
+    const all = [first]
+    for (const person of ['dana', 'sam'] as const) {
+      const kivo = await launchKivo({ service })
+      all.push(computer(person, kivo, await signIn(kivo, { email: `${person}@example.com` })))
+      await approve(first.page, (all.at(-1) as Computer).page)
+    }
+    const entitled = () => all.filter((one) => one.shutOutAt === null)
+
+    const unlock = (one: Computer) => run(one.page, `lineKeys.initialize('${passwords[one.person]}')`)
+    const catchUp = (one: Computer) => unlock(one).then(() => run(one.page, 'lineSync.syncAll()'))
+    // Refusing is always safe: a computer may lack the current version or the current password, or be revoked.
+    const rotate = (one: Computer) => run(one.page, `deviceLinks.rotateLineKey('willow-front')`).catch(() => {})
+    async function kill(one: Computer) {
+      await one.kivo.killApplication()
+      router.heal()
+      await one.kivo.startAgain()
+      one.page = await one.kivo.screen()
+      await unlock(one)
+    }
+    const events: Record<(typeof EVENTS)[number], () => Promise<unknown>> = {
+      rotate: () => rotate(pick(all)),
+      rotateAtOnce: () => Promise.all(all.map(rotate)),
+      async rotateAndDie() {
+        const one = pick(entitled())
+        router.fail('POST /lines/:id/key-updates', { kind: 'silent' })
+        await Promise.race([rotate(one), wait(1000)])
+        await kill(one)
+      },
+      rotatePractice() {
+        Object.assign(keyOf(world, PRACTICE) ?? {}, { rotationRequired: true })
+        return unlock(pick(all))
+      },
+      async changePassword() {
+        const one = pick(entitled())
+        const next = `password ${random()}`
+        await unlock(one)
+        await run(one.page, `profile.changePassword('${passwords[one.person]}', '${next}')`)
+        passwords[one.person] = next
+      },
+      kill: () => kill(pick(all)),
+      async revoke() {
+        const one = pick(all.slice(1))
+        // A version that only this computer has would leave with it.
+        await catchUp(one)
+        await run(first.page, `deviceLinks.revoke('${linkOf(world, one.deviceId, FRONT)?.id}')`)
+        one.shutOutAt ??= versionOf(service, FRONT)
+      },
+      async approve() {
+        const one = all.find((other) => other.shutOutAt !== null)
+        if (!one || random() % 2 === 0) return
+        await approve(first.page, one.page)
+        one.shutOutAt = null
+      },
+    }
+
+    const order = [...EVENTS, ...EVENTS].map((name) => ({ name, rank: random() }))
+    for (const { name } of order.toSorted((one, other) => one.rank - other.rank)) await events[name]()
+    for (const one of all) await catchUp(one)
+    await run(first.page, `deviceLinks.rotateLineKey('willow-front')`)
+
+    await vi.waitFor(
+      async () => {
+        for (const one of all) await catchUp(one)
+        for (const one of entitled()) expect(await heldBy(one.kivo, FRONT)).toEqual(upTo(versionOf(service, FRONT)))
+        for (const one of all) expect(await heldBy(one.kivo, PRACTICE)).toEqual(upTo(versionOf(service, PRACTICE)))
+      },
+      { timeout: 30_000, interval: 500 },
+    )
+    for (const { kivo, shutOutAt } of all)
+      expect(Math.max(0, ...(await heldBy(kivo, FRONT)))).toBeLessThanOrEqual(shutOutAt ?? Infinity)
+    expect(versionOf(service, FRONT)).toBeGreaterThan(4)
+  },
+  240_000,
+)
