@@ -111,8 +111,12 @@ test('a merge that Kivo doesn’t live to finish loses nobody, and a practice th
   const maya = await create(page, { first_name: 'Maya', phones: [MAYA] })
   const noah = await create(page, { first_name: 'Noah', phones: [NOAH], notes: 'Allergic to nuts' })
   service.router.fail('PUT /people/:person', { kind: 'silent' })
+  const seenBefore = service.router.seen.length
   run(page, `people.merge('${maya.contact.person_id}', '${noah.contact.person_id}')`).catch(() => {})
-  await vi.waitFor(() => expect(service.router.seen.at(-1)).toMatchObject({ method: 'PUT' }), soon)
+  await vi.waitFor(
+    () => expect(service.router.seen.slice(seenBefore).map(({ method }) => method)).toContain('PUT'),
+    soon,
+  )
   await kivo.killApplication()
 
   const again = await unlockAgain(kivo)

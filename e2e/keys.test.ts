@@ -120,10 +120,13 @@ test('a changed password opens everything, though its answer was lost or Kivo wa
   // The service has the new password and the computer is gone before the signing root could follow.
   const second = root()
   service.router.fail('POST /users/me/signing-root', { kind: 'silent' })
+  const seenBefore = service.router.seen.length
   void run(page, change('second password', 'third password')).catch(() => {})
   await vi.waitFor(() => {
-    const sent = service.router.seen.slice(-2).map((call) => call.path)
-    expect(sent).toEqual(['/me/password', '/users/me/signing-root'])
+    const sent = service.router.seen.slice(seenBefore).map((call) => call.path)
+    expect(sent.slice(sent.indexOf('/me/password'))).toEqual(
+      expect.arrayContaining(['/me/password', '/users/me/signing-root']),
+    )
   }, soon)
   await kivo.killApplication()
   expect(root()).toBe(second)

@@ -115,3 +115,11 @@ test('a removed computer erases itself, killed meanwhile or not, and takes nothi
     user_email: 'sam@example.com',
   })
 })
+
+test('only the PIN that was set passes the lock screen’s check, and a wrong one counts as a try', async () => {
+  const page = await signIn(await launchKivo({ service: await serve() }))
+  await run(page, "pin.set('2468')")
+  await expect(run(page, "pin.verify('1357')")).rejects.toThrow('incorrect_pin')
+  expect(await run(page, 'session.unlockAttempts()')).toMatchObject({ failures: 1 })
+  expect(await run(page, "pin.verify('2468')")).toEqual({ ok: true })
+})

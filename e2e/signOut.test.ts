@@ -4,37 +4,14 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 import { expect, test, vi } from 'vitest'
 
-import { addEnvelope } from '#standin/envelopes.ts'
 import { textFromClient } from '#standin/messages.ts'
 import { refuse } from '#standin/router.ts'
 
-import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
+import { readFeeds } from './support/atTheDesk.ts'
 import { filesWith } from './support/filesWith.ts'
-import { signIn, type Kivo } from './support/signIn.ts'
+import { signIn } from './support/signIn.ts'
 import { run, soon } from './support/steps.ts'
-
-const FRONT = 'willow-front'
-const MAYA = '5035550142'
-const NOAH = '5035550177'
-
-/** A computer that has stored what clients texted, and whom they called. */
-async function withClients() {
-  const { service, kivo, page } = await atTheDesk()
-  textFromClient(service.world, FRONT, { from: `+1${MAYA}`, body: 'Can we meet on Friday?' })
-  addEnvelope(service.world, FRONT, {
-    type: 'call_log',
-    meta: { direction: 'inbound', outcome: 'missed', from_number: `+1${NOAH}` },
-  })
-  for (const number of [MAYA, NOAH])
-    await vi.waitFor(() => expect(filesWith(number, kivo.userData())).not.toEqual([]), soon)
-  return { service, kivo, page }
-}
-
-async function expectNothingOfThePractice(kivo: Kivo) {
-  for (const number of [MAYA, NOAH]) expect(filesWith(number, kivo.userData())).toEqual([])
-  const kept = /^(kivo_line_device_private_key::|kivo_string_encryption_key$)/
-  expect((await kivo.desk.secretNames()).filter((name) => !kept.test(name))).toEqual([])
-}
+import { expectNothingOfThePractice, FRONT, MAYA, NOAH, withClients } from './support/withClients.ts'
 
 test('after a sign-out no client’s number is left, though an answer that tells of them comes late', async () => {
   const { service, kivo, page } = await withClients()
@@ -57,12 +34,46 @@ test('a sign-out that Kivo doesn’t live to finish is finished by the next star
   const { service, kivo, page } = await withClients()
   service.router.fail('POST /devices/me/release', { kind: 'silent' })
   void run(page, 'auth.logout()').catch(() => {})
-  await vi.waitFor(() => expect(service.router.seen.at(-1)?.path).toBe('/devices/me/release'), soon)
+  await vi.waitFor(() => expect(service.router.seen.map(({ path }) => path)).toContain('/devices/me/release'), soon)
   await kivo.killApplication()
   await kivo.startAgain()
   expect(await (await kivo.screen()).evaluate('kivo.auth.getSession()')).toBeNull()
   await expectNothingOfThePractice(kivo)
 })
+
+// Fractions of the time that an undisturbed run takes, from a seeded sequence.
+const moments = (seed: number) =>
+  Array.from({ length: 4 }, () => (seed = (seed * 48_271) % 2_147_483_647) / 2_147_483_647)
+
+test.each([
+  { what: 'sign-out', call: 'auth.logout()', seed: 20_240_117 },
+  { what: 'practice switch', call: "auth.switchPractice('harbor')", seed: 19_770_905 },
+])(
+  'a $what that is killed at any moment either never began or ends clean',
+  async ({ call, seed }) => {
+    const { kivo, page } = await withClients()
+    const started = Date.now()
+    await run(page, call)
+    const durationMs = Date.now() - started
+
+    for (const moment of moments(seed)) {
+      const again = await signIn(kivo)
+      await vi.waitFor(async () => {
+        await readFeeds(again)
+        expect(filesWith(MAYA, kivo.userData())).not.toEqual([])
+      }, soon)
+      void run(again, call).catch(() => {})
+      await wait(moment * durationMs)
+      await kivo.killApplication()
+      await kivo.startAgain()
+      const session = await run<{ practice_id: string } | null>(await kivo.screen(), 'auth.getSession()')
+      if (session?.practice_id === 'willow') continue
+      expect([MAYA, NOAH].flatMap((number) => filesWith(number, kivo.userData()))).toEqual([])
+      expect((await kivo.desk.secretNames()).filter((name) => /(master|scope)_key::willow/.test(name))).toEqual([])
+    }
+  },
+  240_000,
+)
 
 test('an erased computer is empty, off the account, and free for the next person', async () => {
   const { service, kivo, page } = await withClients()

@@ -27,6 +27,7 @@ export function deskOperations(desk: RecordingDesk, shell: DesktopShell) {
     show: (role: WindowRole) => windowOf(role).show(),
     setState: (role: WindowRole, state: WindowState) => windowOf(role).setState(state),
     quit: () => shell.quit(),
+    removeSecret: (account: string) => keychainAccess.delete('ZivoRiri', account),
     /** What the system's keychain holds for Kivo. */
     secretNames: async () => (await keychainAccess.list('ZivoRiri')).map(({ account }) => account),
   }

@@ -3,6 +3,7 @@ import { clientIdentity } from './core/api/clientHeaders.ts'
 import { initOfflineLimit } from './core/api/offlineLimit.ts'
 import { updateRequired } from './core/api/updateRequired.ts'
 import { attempt } from './core/async/attempt.ts'
+import { checkpointDatabase } from './core/database/db.ts'
 import { seedDevelopmentData } from './core/demo/demoDataService.ts'
 import { DEEP_LINK_SCHEMES, extractDeepLinkPath, findDeepLink } from './core/desktop/deepLinks.ts'
 import { createMainWindow, navigateSoon, showMainWindow } from './core/desktop/mainWindow.ts'
@@ -28,6 +29,7 @@ import { linkRequestWatcher } from './keys/links/linkRequestWatcherService.ts'
 import { authService } from './signIn/authService.ts'
 import { idleLockService } from './signIn/lockService.ts'
 import { wipeService } from './signIn/wipeService.ts'
+import { recoverLostDatabase, watchComputerHealth } from './system/computerHealth.ts'
 
 const TEST_MODE_REFUSED =
   '[Kivo] KIVO_E2E_MODE=1 is not allowed in production builds. Remove this environment variable before packaging.'
@@ -75,6 +77,7 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
   shell.on('before-quit', () => {
     quitting = true
     runQuitSteps(logger.warn)
+    checkpointDatabase()
   })
   if ((await shell.claimInstance()) === 'handed-over') return 'handed-over'
   if (packaged && isProductionEnvironment)
@@ -83,6 +86,7 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
   // The browser starts while the data is being looked after; nothing shows before that is done.
   const browser = shell.start()
   browser.catch(() => {})
+  watchComputerHealth()
   clientIdentity.set(version, platform)
   const keychainState = await keychain.keychainStartupDecision(packaged)
   if (keychainState !== 'ok') logger.error('keychain_unavailable_at_start', { packaged })
@@ -110,6 +114,7 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
   // A failing step is logged and skipped: a start with less is better than none.
   await attempt(authService.resumePendingSwitch, logAs('practice_switch_resume_failed'))
   await attempt(wipeService.atStartup, logAs('wipe_startup_failed'))
+  await attempt(recoverLostDatabase, logAs('database_recovery_failed'))
   await attempt(removeOpenedFiles, logAs('opened_files_not_removed'))
   await attempt(() => initOfflineLimit(), logAs('offline_limit_init_failed'))
   await attempt(pageStorage.load, logAs('page_storage_not_read'))

@@ -1,5 +1,5 @@
 /** How the service calls computers; phones carry the name of their own system. */
-export const DESKTOP_PLATFORM = 'desktop'
+export const DESKTOP_PLATFORM = 'electron'
 
 type Platform = string | null | undefined
 

@@ -184,6 +184,7 @@ export interface DesktopShell {
   openExternal: (urlOrPath: string) => Promise<void>
   readClipboard: () => Promise<string>
   writeClipboard: (text: string) => Promise<void>
+  /** Since the last input anywhere or, where the system doesn't tell, in our own windows. */
   idleSeconds: () => Promise<number>
   /**
    * Takes keys such as "CmdOrCtrl+Shift+A" wherever the person works. Null when they are taken or the desktop has no such

@@ -13,7 +13,6 @@ export interface Desk extends Pick<
   | 'setTray'
   | 'hasTray'
   | 'openExternal'
-  | 'idleSeconds'
   | 'shortcut'
   | 'openAtLogin'
   | 'registerSchemes'
@@ -21,6 +20,8 @@ export interface Desk extends Pick<
 > {
   /** Resolves once it is known what this desktop offers. */
   start: () => Promise<void>
+  /** Null where the system doesn't tell. */
+  idleSeconds: () => Promise<number | null>
   on: (event: DeskEvent, listener: () => void) => Off
   close: () => Promise<void>
 }

@@ -124,6 +124,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     windowOf: (role: WindowRole) => host.windows.find((window) => window.role === role) ?? null,
     workAreas: host.workAreas,
     htmlToPdf: pdfPrinter.htmlToPdf,
+    idleSeconds: async () => (await desk.idleSeconds()) ?? host.secondsSinceInput(),
     clearData: host.clearData,
 
     handle: channels.handle,

@@ -36,7 +36,7 @@ export function createRecordingDesk() {
   const asking: { [K in keyof Answers]: ((answer: Answers[K]) => void)[] } = { question: [], files: [], savePath: [] }
   let trayMenu: MenuItem[] = []
   let clickTray = () => {}
-  let idle = 0
+  let idle: number | null = 0
   const recorded: Recorded = {
     notices: [],
     questions: [],
@@ -127,7 +127,7 @@ export function createRecordingDesk() {
       item.click()
     },
     press: (keys: string): void => shortcuts.get(keys)?.(),
-    beIdle: (seconds: number): void => {
+    beIdle: (seconds: number | null): void => {
       idle = seconds
     },
     tell: (event: DeskEvent): void => emit(event),

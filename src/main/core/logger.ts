@@ -7,6 +7,8 @@ const LAST_ERROR_CHARACTERS = 120
 
 let lastError: { at: number; message: string } | null = null
 
+let failureWatcher: ((error: string) => void) | null = null
+
 function write(level: Level, message: string, meta?: Meta | null) {
   const now = new Date()
   if (level === 'error') {
@@ -18,6 +20,7 @@ function write(level: Level, message: string, meta?: Meta | null) {
     message: redactFragmentKey(message),
     ...(meta ? { meta: sanitize(meta) } : {}),
   })
+  if (typeof meta?.error === 'string') failureWatcher?.(meta.error)
 }
 
 /** Events are named in snake_case; their meta holds ids, counts, statuses and error texts, never an `Error` itself. */
@@ -30,4 +33,9 @@ export const logger = {
 /** The newest error event of this run, for the diagnostics. */
 export function getLastError() {
   return lastError && { ...lastError }
+}
+
+/** Every failure that is caught gets logged, so this is the one place where a full disk or a damaged database always shows. */
+export function watchFailures(watcher: (error: string) => void): void {
+  failureWatcher = watcher
 }

@@ -6,7 +6,8 @@ const registry = createPurgeRegistry()
 const { registerTable, registerMetaKeys, registerFile } = registry
 export const { table, tableClass, keptRowsOf, metaKeyClass, metaPrefixesOf, filesOf, onFilePurged } = registry
 
-registerTable('meta', 'device', { keepWhere: "key = 'schema_version'" })
+// The sign-out mark outlives the purge, so that the next start finishes an erase that was interrupted.
+registerTable('meta', 'device', { keepWhere: "key IN ('schema_version', 'ring_only_signed_out')" })
 // Created on first use, by their services.
 registerTable('pin_lock', 'device')
 registerTable('unlock_attempts', 'device')
@@ -24,6 +25,8 @@ export const FEED_NEWEST_META_KEY = registerMetaKeys('line_feed_newest:', 'pract
 export const CALLABLE_LINES_META_KEY = registerMetaKeys('callable_lines:', 'practice')
 export const PAYMENTS_META_KEYS = { cacheOwner: registerMetaKeys('payments_cache_owner:', 'practice') }
 
+// A damaged database is kept for support, until the practice's data has to go.
+for (const ending of ['', '-wal']) registerFile(`kivo-line.db.bad${ending}`, 'practice')
 export const FORMS_DRAFTS_FILE = registerFile('forms-drafts.json', 'practice')
 export const EMAIL_DRAFTS_FILE = registerFile('email-drafts.json', 'practice')
 registerFile('email-drafts.json.tmp', 'practice')

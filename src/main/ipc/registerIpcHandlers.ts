@@ -1,5 +1,7 @@
+import { shortError } from '#main/core/logEvent.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { IPC, declared } from '#shared/ipcChannels/declared.ts'
+import { recordOf, textOf } from '#shared/read.ts'
 import type { Sender } from '#shell/api.ts'
 
 import { listenForCallTraces } from './callTrace.ts'
@@ -34,6 +36,19 @@ function handlersByName(tables: HandlerTable[]): Map<string, IpcHandler> {
   return handlers
 }
 
+/** A screen shows such a failure in its own words, which leave out that this computer's disk or database is at fault. */
+function loggingStorageFailures(channel: string, handler: IpcHandler, log: Logger): IpcHandler {
+  return async (...call) => {
+    try {
+      return await handler(...call)
+    } catch (error) {
+      const code = textOf(recordOf(error).code)
+      if (/^(SQLITE_|ENOSPC|EDQUOT)/.test(code)) log.warn('ipc_storage_failed', { channel, error: shortError(error) })
+      throw error
+    }
+  }
+}
+
 /** Calls that the screens can already make and that nothing answers yet. */
 export function unbuiltChannels(tables: HandlerTable[]): string[] {
   const handlers = handlersByName(tables)
@@ -54,6 +69,7 @@ export function registerIpcHandlers(
     onRefused: (channel, why) => log.warn('ipc_refused_vault_locked', { channel, why }),
   })
   const handlers = handlersByName(tables)
-  for (const name of CALLS) registry.handle(IPC[name], handlers.get(name) ?? notBuilt)
+  for (const name of CALLS)
+    registry.handle(IPC[name], loggingStorageFailures(name, handlers.get(name) ?? notBuilt, log))
   listenForCallTraces(shell, log.info)
 }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { SignInAccount } from '#main/core/session/signInMemory.ts'
 import type { AuthFlowStatus, DeviceCodeStart, DevicePollResult } from '#shared/session.ts'
 
@@ -83,8 +83,8 @@ export function createAuthFlow(deps: AuthFlowDeps) {
     let result: DevicePollResult
     try {
       result = await deps.devicePoll({ deviceCode: one.code.deviceCode, ...(one.expect ? { expect: one.expect } : {}) })
-    } catch {
-      info('auth_flow_poll_retry', { reason: 'network' })
+    } catch (error) {
+      info('auth_flow_poll_retry', { reason: 'network', error: shortError(error) })
       return schedulePoll(one)
     }
     if (result.status === 'authorized') {

@@ -1,6 +1,8 @@
 import { apiClient } from '#main/core/api/apiClient.ts'
 import { brokerClient } from '#main/core/api/brokerClient.ts'
 import { legalHold } from '#main/core/api/legalHold.ts'
+import { serviceClock } from '#main/core/api/serviceClock.ts'
+import { computerTroubles } from '#main/core/computerTroubles.ts'
 import { closePracticeWrites, purgeLineData } from '#main/core/database/db.ts'
 import { resetNotifications } from '#main/core/desktop/notify.ts'
 import { deviceIdentity } from '#main/core/device/deviceIdentityService.ts'
@@ -11,6 +13,7 @@ import { keysAreOpen, openKeysFromTransfer, stopSignal, wipeKeyScopes } from '#m
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
+import { FieldUnreadableError } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { practiceContext } from '#main/core/session/practiceContext.ts'
 import { practicePlace } from '#main/core/session/practicePlace.ts'
 import { forgetSession, sendWhatWaits } from '#main/core/session/sessionEnd.ts'
@@ -40,6 +43,7 @@ const { logout, leavePractice } = createSignOut({
   forgetRenewalKey: sessionRenewal.forget,
   releaseSession: sessionStore.releaseSession,
   clearGates: () => {
+    computerTroubles.set('key_missing', false)
     linkApproval.clear()
     linkApproval.sessionEnded()
     practiceContext.clear()
@@ -49,6 +53,7 @@ const { logout, leavePractice } = createSignOut({
   purgePractice: () => {
     closePracticeWrites()
     purgeLineData({ keepDeviceKeys: true })
+    computerTroubles.set('database_damaged', false)
   },
   eraseKeys: wipeService.afterSignOut,
   wipeKeyScopes: wipeKeyScopes.run,
@@ -56,6 +61,7 @@ const { logout, leavePractice } = createSignOut({
   forgetRegistrations: deviceRegistration.forgetRegistrations,
   clearSession: sessionStore.clearSession,
   markSignedOut: sessionStore.markSignedOut,
+  markSwept: sessionStore.markSignedOutSwept,
   rememberIdentity: sessionStore.rememberLastIdentity,
   resetNotices: resetNotifications,
   stopIdleLock: idleLockService.stop,
@@ -64,11 +70,23 @@ const { logout, leavePractice } = createSignOut({
   warn,
 })
 
+/** A stored token that no key opens is a fault of this computer, and only a new sign-in gets past it. */
+async function activeSessionOrTrouble() {
+  try {
+    const session = await sessionStore.getActiveSession()
+    computerTroubles.set('key_missing', false)
+    return session
+  } catch (error) {
+    computerTroubles.set('key_missing', error instanceof FieldUnreadableError)
+    throw error
+  }
+}
+
 const { getSession } = createSessionContext({
   api: apiClient,
   broker: brokerClient,
   session: {
-    active: sessionStore.getActiveSession,
+    active: activeSessionOrTrouble,
     clear: sessionStore.clearSession,
     store: sessionStore.upsertSession,
     setEmail: sessionStore.updateSessionEmail,
@@ -78,6 +96,8 @@ const { getSession } = createSessionContext({
     practicePlace.setPractice(practiceId, name)
     void practicePlace.refresh()
   },
+  serviceNow: serviceClock.now,
+  clockIsWrong: () => computerTroubles.has('clock_wrong'),
   testMode: process.env.KIVO_E2E_MODE === '1',
   now,
   info,
@@ -108,10 +128,14 @@ const { deviceStart, devicePoll } = createDeviceSignIn({
     store: sessionStore.upsertSession,
     release: sessionStore.releaseSession,
     lastKnownSignIn: sessionStore.lastKnownSignIn,
-    isStored: sessionStore.hasStoredSession,
     isSignedOut: sessionStore.isSignedOut,
   },
   settleWipe: wipeService.settle,
+  keptKeysMayBeOthers: async (token) => {
+    if (sessionStore.lastSignIn() || sessionStore.hasStoredSession() || sessionStore.isSignedOut()) return false
+    await deviceRegistration.settleIdentityCheck(token)
+    return deviceIdentity.unclaimedDeviceIds().length > 0
+  },
   signOutPrevious: logout,
   previousSignedOut: () => push.toAll('AUTH_PREVIOUS_SIGNED_OUT'),
   noteIdentity: deviceRegistration.noteSignInIdentity,

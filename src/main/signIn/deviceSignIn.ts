@@ -22,11 +22,12 @@ export interface DeviceSignInDeps {
     store: (session: ActiveSession) => Promise<void>
     release: (token: string) => Promise<void>
     lastKnownSignIn: () => Promise<SignInAccount | null>
-    isStored: () => boolean
     isSignedOut: () => boolean
   }
   /** Finishes what the last session's end has left undone, or it would take the new one. */
   settleWipe: () => Promise<void>
+  /** After a lost database: whether the keys that were kept may be those of anyone but this token's person. */
+  keptKeysMayBeOthers: (token: string) => Promise<boolean>
   signOutPrevious: () => Promise<void>
   previousSignedOut: () => void
   noteIdentity: (sub: string | null) => Promise<unknown>
@@ -119,7 +120,7 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
       return { status: 'error', error: 'different_account' }
     }
     await deps.settleWipe()
-    if (!expect && (await mustSignOutFirst(account))) {
+    if (!expect && ((await mustSignOutFirst(account)) || (await deps.keptKeysMayBeOthers(token)))) {
       await deps.signOutPrevious()
       deps.previousSignedOut()
     }
@@ -148,7 +149,7 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
     }
     const otherPerson = Boolean(sub && last && !sameSub)
     const otherPractice = Boolean(sameSub && last.practiceId && last.practiceId !== practiceId)
-    if (!(otherPerson || otherPractice) || !session.isStored() || session.isSignedOut()) return false
+    if (!(otherPerson || otherPractice) || session.isSignedOut()) return false
     info('sign_in_previous_person_signed_out', { other_practice: otherPractice })
     return true
   }

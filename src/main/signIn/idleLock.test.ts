@@ -82,3 +82,13 @@ test('a computer left for longer than the limit starts locked', () => {
   lock.stop()
   expect(lock.lockPending()).toBe(false)
 })
+
+test('a clock that is set back a year does not stretch the grace period', async () => {
+  const { lock, computer, minutes } = lockOn()
+  lock.start()
+  lock.resetGrace()
+  vi.setSystemTime(Date.now() - 365 * 86_400_000)
+  computer.idle = 7200
+  await minutes(1)
+  expect(lock.isLocked()).toBe(true)
+})

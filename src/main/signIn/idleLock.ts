@@ -40,7 +40,9 @@ export function createIdleLock({ now, idleSeconds, onPower, callStatus, push, in
     graceUntil = now() + GRACE_MS
   }
 
-  const secondsAway = () => (now() - Number.parseFloat(meta.get(ACTIVITY_KEY) ?? '')) / 1000
+  // A clock that was set back must neither stretch the grace period nor hide an absence.
+  const inGrace = () => now() < graceUntil && graceUntil - now() <= GRACE_MS
+  const secondsAway = () => Math.abs(now() - Number.parseFloat(meta.get(ACTIVITY_KEY) ?? '')) / 1000
 
   /** The lock that the time before this start asks for. */
   function coldStartReason(): LockReason | null {
@@ -78,10 +80,10 @@ export function createIdleLock({ now, idleSeconds, onPower, callStatus, push, in
       stampActivity()
       return
     }
-    if (now() < graceUntil) return
+    if (inGrace()) return
     const idle = await idleSeconds()
     // While the system answered, a call may have begun or the lock may have opened.
-    if (BUSY.includes(quietly(callStatus) ?? '') || now() < graceUntil || !stopWatching) return
+    if (BUSY.includes(quietly(callStatus) ?? '') || inGrace() || !stopWatching) return
     if (idle >= timeoutSeconds) lock('idle_timeout')
   }
 

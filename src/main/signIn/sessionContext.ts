@@ -22,6 +22,8 @@ export interface SessionContextDeps {
   /** The end-to-end mode takes the session from the broker without a stored token. */
   testMode: boolean
   now: () => number
+  serviceNow: () => number
+  clockIsWrong: () => boolean
   info: LogEvent
   warn: LogEvent
 }
@@ -32,10 +34,10 @@ const PLACEHOLDER_TOKEN = 'end-to-end-session'
 export function createSessionContext(deps: SessionContextDeps) {
   const { api, broker, session, now, info, warn } = deps
 
-  function hasExpired({ token, tokenExpiry }: ActiveSession): boolean {
-    if (tokenExpiry !== null && tokenExpiry > 0) return tokenExpiry <= now()
+  function hasExpired({ token, tokenExpiry }: ActiveSession, at = now()): boolean {
+    if (tokenExpiry !== null && tokenExpiry > 0) return tokenExpiry <= at
     const exp = decodeJwtPayload(token)?.exp
-    return typeof exp === 'number' && exp * 1000 <= now()
+    return typeof exp === 'number' && exp * 1000 <= at
   }
 
   function failFor({ status, data }: ApiResponse): Error {
@@ -87,6 +89,8 @@ export function createSessionContext(deps: SessionContextDeps) {
     const stored = active?.token ? active : test?.stored
     if (!stored) return null
     if (hasExpired(stored)) {
+      // Another sign-in would expire just the same, so the session waits for the clock to be set.
+      if (deps.clockIsWrong() && !hasExpired(stored, deps.serviceNow())) throw new Error('CLOCK_WRONG')
       warn('session_expired_local', { practice_id: stored.practiceId })
       session.clear()
       return null

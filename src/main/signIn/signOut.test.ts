@@ -35,6 +35,7 @@ function computer(given: Partial<SignOutDeps> = {}) {
     forgetRegistrations: still,
     clearSession: still,
     markSignedOut: () => void done.push('mark'),
+    markSwept: () => void done.push('swept'),
     rememberIdentity: () => Promise.resolve(),
     resetNotices: still,
     stopIdleLock: still,
@@ -53,7 +54,9 @@ const full = () => {
 test('a full disk keeps no key, and the person hears that the session is still there', async () => {
   const { logout, done } = computer({ clearSession: full, purgePractice: full })
   await expect(logout()).rejects.toThrow('SESSION_NOT_ENDED')
-  expect(done).toEqual(['mark', 'renewal key', 'send', 'release', 'keys', 'vault', 'pages'])
+  expect(done).toEqual(['mark', 'renewal key', 'send', 'release', 'mark', 'keys', 'vault', 'pages'])
+
+  await expect(computer({ purgePractice: full }).logout()).rejects.toThrow('SESSION_NOT_ENDED')
 
   // The purge takes the session's rows along.
   await computer({ clearSession: full }).logout()

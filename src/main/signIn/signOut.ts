@@ -27,6 +27,8 @@ export interface SignOutDeps extends LeavingDeps {
   forgetRegistrations: () => void
   clearSession: () => void
   markSignedOut: () => void
+  /** Until this is written, every start finishes the sign-out. */
+  markSwept: () => void
   rememberIdentity: () => Promise<void>
   resetNotices: () => void
   stopIdleLock: () => void
@@ -58,14 +60,16 @@ export function createSignOut(deps: SignOutDeps) {
     if (token) await attempt(() => deps.releaseSession(token))
     await deps.forgetSession()
     deps.clearGates()
-    const ended = await attempt(deps.clearSession)
+    await attempt(deps.clearSession, warnOf(warn, 'auth_logout_clear_session_failed'))
     deps.releaseLegalHold()
     await attempt(() => deps.forgetDeviceKeys({ onboardingKey: true }), warnOf(warn, 'auth_logout_device_keys_failed'))
     await attempt(deps.rememberIdentity)
     // Work that began while the session still stood is over now, too.
     deps.epoch.raise()
     const purged = await attempt(deps.purgePractice, warnOf(warn, 'auth_logout_purge_failed'))
-    await attempt(
+    // A full disk may have refused the mark at first; the purge has made room.
+    deps.markSignedOut()
+    const erased = await attempt(
       () => deps.eraseKeys(practiceOrNull(ending?.practiceId), 'signout'),
       warnOf(warn, 'auth_logout_crypto_erase_failed'),
     )
@@ -74,8 +78,9 @@ export function createSignOut(deps: SignOutDeps) {
     await attempt(deps.stopIdleLock)
     await attempt(deps.resetAttempts)
     await attempt(deps.clearBrowserStorage, warnOf(warn, 'auth_logout_clear_failed'))
-    // A full disk, say, keeps the session where it was. The person must hear of it, now that all else is gone.
-    if (!ended && !purged) throw new Error('SESSION_NOT_ENDED')
+    // The person must not walk away believing that the practice's data is gone.
+    if (!purged) throw new Error('SESSION_NOT_ENDED')
+    if (erased) deps.markSwept()
   }
 
   /**

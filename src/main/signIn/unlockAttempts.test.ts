@@ -31,3 +31,12 @@ test('only a wrong answer counts, only a right one resets', async () => {
   await guarded(() => 'right', isWrong)
   expect(status()).toEqual({ failures: 0, lockedUntil: null, triesLeft: 5 })
 })
+
+test('a lock-out lasts its own length after the clock is set back', () => {
+  const { clock, recordFailure, status } = attempts()
+  for (let tries = 0; tries < 5; tries += 1) recordFailure()
+  clock.now -= 900_000
+  expect(status().lockedUntil).toBe(clock.now + 60_000)
+  clock.now += 60_000
+  expect(status().lockedUntil).toBeNull()
+})

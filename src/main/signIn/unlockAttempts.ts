@@ -28,8 +28,18 @@ export function lockoutMsFor(failures: number): number {
 
 /** One count of wrong tries for every way of opening the lock: password, PIN and renewal. */
 export function createUnlockAttempts(store: AttemptStore, now: () => number) {
+  /** After the clock was set back, a lock-out still lasts no longer than its own length. */
+  function load(): AttemptState {
+    const stored = store.load()
+    const latest = now() + lockoutMsFor(stored.failures)
+    if (stored.lockedUntil === null || stored.lockedUntil <= latest) return stored
+    const capped = { ...stored, lockedUntil: latest }
+    store.save(capped)
+    return capped
+  }
+
   function status(): UnlockAttempts {
-    const { failures, lockedUntil } = store.load()
+    const { failures, lockedUntil } = load()
     const locked = lockedUntil !== null && lockedUntil > now()
     return {
       failures,

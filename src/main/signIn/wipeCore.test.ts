@@ -4,15 +4,7 @@ import { createWipe, type RevokePending, type WipeDeps } from './wipeCore.ts'
 
 type Rows = string[]
 
-function computer({
-  fails = '',
-  ...start
-}: {
-  record?: RevokePending<Rows>
-  active?: boolean
-  renewedAt?: number
-  fails?: string
-}) {
+function computer({ fails = '', ...start }: { record?: RevokePending<Rows>; renewedAt?: number; fails?: string }) {
   let record = start.record ?? null
   const done: string[] = []
   const step = (name: string) => async () => {
@@ -28,9 +20,8 @@ function computer({
     },
     session: {
       isStored: () => true,
-      isActive: () => start.active ?? false,
       isSignedOut: () => false,
-      renewedAt: () => start.renewedAt ?? null,
+      newestSignInAt: () => start.renewedAt ?? null,
       practiceId: () => 'willow',
       newestToken: () => Promise.resolve(null),
       owner: () => 'kivo:dana',
@@ -102,7 +93,7 @@ test('a wipe that missed a step goes on at the next start, with the rows it had 
 
 test('whoever signed in after a removal began loses nothing to it', async () => {
   const record = { practice_id: 'willow', at: 500, reason: 'device_revoked' as const, sub: null }
-  const { atStartup, done, record: left } = computer({ record, active: true, renewedAt: 900 })
+  const { atStartup, done, record: left } = computer({ record, renewedAt: 900 })
   await atStartup()
   expect(done).toEqual(['erase harbor signout keeping nothing'])
   expect(left()).toBeNull()

@@ -27,9 +27,8 @@ export interface WipeDeps<DeviceRows> {
   }
   session: {
     isStored: () => boolean
-    isActive: () => boolean
     isSignedOut: () => boolean
-    renewedAt: () => number | null
+    newestSignInAt: () => number | null
     practiceId: () => string | null
     newestToken: () => Promise<string | null>
     owner: () => string | null
@@ -160,13 +159,13 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
     return ok
   }
 
-  /** A sign-out that was cut short, or couldn't purge, has left its rows. */
-  const signOutIsUnfinished = () => session.isSignedOut() && session.isStored() && !session.isSwept()
+  /** A sign-out that was cut short, or couldn't purge, has left its rows or their traces. */
+  const signOutIsUnfinished = () => session.isSignedOut() && !session.isSwept()
 
   async function finishSignOut(): Promise<void> {
     await session.rememberIdentity().catch(() => {})
     deps.purgePractice()
-    await eraseKeysAndFiles('signout')
+    if (!(await eraseKeysAndFiles('signout'))) return
     session.markSwept()
     info('signed_out_sweep_done')
   }
@@ -185,9 +184,12 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
     await revoke(word === 'DEVICE_REVOKED' ? 'device_revoked' : 'session_revoked')
   }
 
+  /** Also by a session that has lapsed since. */
+  const isSuperseded = (record: RevokePending<DeviceRows>) => (session.newestSignInAt() ?? 0) > record.at
+
   async function finishPending(record: RevokePending<DeviceRows>): Promise<void> {
     // Whoever signed in after the removal began keeps what is theirs; only its leftovers go.
-    if (session.isActive() && (session.renewedAt() ?? 0) > record.at) {
+    if (isSuperseded(record)) {
       warn('revoke_wipe_superseded', { practice_id: record.practice_id })
       const others = (await deps.practicesWithKeys().catch(() => [])).filter((id) => id !== session.practiceId())
       if (others.length > 0) await deps.cryptoErase(others, 'signout')
@@ -204,8 +206,6 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
     if (reason) deps.sayErased(reason)
     if (signOutIsUnfinished()) return finishSignOut()
     if (session.isStored() && !session.isSignedOut()) return checkRevoked()
-    // A database that can't be read counts as holding an active session: whatever it holds needs its keys.
-    if (!session.isActive() && (await deps.practicesWithKeys()).length > 0) await eraseKeysAndFiles('signout')
   }
 
   return {
@@ -214,7 +214,7 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
     settle: async (): Promise<void> => {
       await running
       const record = pending.read()
-      if (record) await revoke(record.reason)
+      if (record) await finishPending(record)
       if (signOutIsUnfinished()) await finishSignOut()
     },
     isPending: () => pending.read() !== null,

@@ -25,9 +25,8 @@ export const wipeService = createWipe({
   pending: createPendingStore<RevokePending<DeviceRowSnapshot>>(() => join(runtime().userData, REVOKE_PENDING_FILE)),
   session: {
     isStored: sessionStore.hasStoredSession,
-    isActive: sessionStore.hasActiveSession,
     isSignedOut: sessionStore.isSignedOut,
-    renewedAt: sessionStore.getSessionRenewedAt,
+    newestSignInAt: sessionStore.newestSignInAt,
     practiceId: sessionStore.storedSessionPracticeId,
     newestToken: sessionStore.getNewestSessionToken,
     owner: deviceIdentity.identityOwner,

@@ -86,6 +86,7 @@ export const eraseLocalData = createEraseLocalData({
     clear_pages: () => runtime().shell.clearData('all'),
     delete_files: deleteFiles,
     forget_stamps: offlineStamps.forget,
+    forget_sign_out: sessionStore.forgetSignOut,
   },
   info: logger.info,
   warn: logger.warn,

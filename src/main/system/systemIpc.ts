@@ -1,5 +1,6 @@
 import { checkOfflineLimit } from '#main/core/api/offlineLimit.ts'
 import { updateRequired } from '#main/core/api/updateRequired.ts'
+import { computerTroubles } from '#main/core/computerTroubles.ts'
 import { notify, setBadge } from '#main/core/desktop/notify.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
@@ -14,9 +15,13 @@ import { cutText, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { Areas } from '#shared/ipcChannels/index.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
+import { computerHealth, repairDatabase } from './computerHealth.ts'
 import { eraseLocalData } from './eraseLocalData.ts'
 
-type Core = Pick<Areas, 'system' | 'settings' | 'messaging' | 'clientLocation' | 'offlineLimit' | 'updateRequired'> & {
+type Core = Pick<
+  Areas,
+  'system' | 'computerHealth' | 'settings' | 'messaging' | 'clientLocation' | 'offlineLimit' | 'updateRequired'
+> & {
   // The calls pause their own keys while a shortcut is being recorded.
   computerPrefs: Omit<Areas['computerPrefs'], 'recording'>
 }
@@ -28,6 +33,13 @@ export const systemHandlers: HandlersOf<Core> = {
   SYSTEM_TEST_NOTIFICATION: () => systemService.testNotification(),
   SYSTEM_GET_OPEN_AT_LOGIN: () => systemService.getOpenAtLogin(),
   SYSTEM_SET_OPEN_AT_LOGIN: (open) => systemService.setOpenAtLogin(open === true),
+
+  HEALTH_GET: () => computerTroubles.list(),
+  HEALTH_RECHECK: async () => {
+    await computerHealth.recheck()
+    return computerTroubles.list()
+  },
+  HEALTH_REPAIR_DATABASE: () => repairDatabase(),
 
   SETTINGS_GET_SNAPSHOT: () => settingsService.getSnapshot(),
   SETTINGS_SET_BRAND_COLOR: ({ hex }) => settingsService.setBrandColor(hex ?? null),

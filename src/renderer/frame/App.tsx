@@ -22,6 +22,9 @@ import type { StartCalls } from './start/startCalls.ts'
 import { DeviceKeyError, SessionError } from './start/StartProblem.tsx'
 import { useSignOut } from './start/useSignOut.ts'
 import { useStartUp } from './start/useStartUp.ts'
+import { TroubleBanner } from './trouble/TroubleBanner.tsx'
+import { TroubleScreen } from './trouble/TroubleScreen.tsx'
+import { useComputerTroubles } from './trouble/useComputerTroubles.ts'
 import { KeyRecoveryScreen } from './unlock/KeyRecoveryScreen.tsx'
 import { UnlockScreen } from './unlock/UnlockScreen.tsx'
 
@@ -39,10 +42,16 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
   const { screen, session } = start
   const checkSession = () => void start.checkSession()
 
+  const health = useComputerTroubles({ restart: checkSession, signOut })
+  const startFailed = screen.state === 'session_error' || screen.state === 'device_key_error'
+  const blocking = startFailed ? health.troubles.find((trouble) => trouble !== 'database_replaced') : undefined
+
   const canCall = canCall911(screen.state, session !== null)
   const gated = (content: ReactNode) => <GateFrame canCall={canCall}>{content}</GateFrame>
 
   function renderContent() {
+    if (blocking)
+      return gated(<TroubleScreen {...health} trouble={blocking} onRetry={checkSession} onLogout={signOut} />)
     switch (screen.state) {
       case 'loading':
         return <LaunchScreen />
@@ -117,6 +126,7 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
       <Part name="UpdateRequiredGate" props={{ signedIn: !isSignedOut(screen.state) }} />
       <Part name="UpdateToasts" props={{}} />
       <Part name="RingOnlyStoppedBanner" props={{}} />
+      {!blocking && <TroubleBanner {...health} />}
       <SignOutNotice step={signOutStep} onDismiss={dismiss} />
       <LaunchDone state={screen.state} />
     </>

@@ -1,4 +1,5 @@
 import type { ComputerPrefs, ComputerPrefsPatch } from '#shared/computerPrefs.ts'
+import type { ComputerTrouble } from '#shared/computerTrouble.ts'
 import type { MessagingSettings } from '#shared/messagingSettings.ts'
 import type { UpdateChoice, UpdateStatus } from '#shared/updates.ts'
 
@@ -88,6 +89,14 @@ export const system = {
   getOpenAtLogin: call('SYSTEM_GET_OPEN_AT_LOGIN').gives<boolean>(),
   setOpenAtLogin: call('SYSTEM_SET_OPEN_AT_LOGIN', asGiven<boolean>).gives<boolean>(),
   onNavigate: push('navigate', afterDelivery<string>),
+}
+
+export const computerHealth = {
+  get: call('HEALTH_GET').gives<ComputerTrouble[]>('a fault of this computer can be why nobody can sign in'),
+  /** Resolves with what is still wrong. */
+  recheck: call('HEALTH_RECHECK').gives<ComputerTrouble[]>('a fault of this computer can be why nobody can sign in'),
+  repairDatabase: call('HEALTH_REPAIR_DATABASE').gives<void>('it does nothing unless the database is damaged'),
+  onChange: push('computer-health', payloadOnly<ComputerTrouble[]>),
 }
 
 export const updater = {

@@ -259,6 +259,7 @@ export function createBrowserHost(options: HostOptions) {
     windows,
     mainWindow,
     workAreas,
+    secondsSinceInput: () => Math.min(...windows.map((window) => window.secondsSinceInput())),
     clearData,
     serve,
   }

@@ -2,7 +2,7 @@ import { source } from '#shell/inPage/guard.ts?script'
 
 import type { Connection, Session } from './connection.ts'
 
-export type GuardNotice = { kind: 'focus' | 'blur' | 'quit' } | { kind: 'open'; url: string }
+export type GuardNotice = { kind: 'focus' | 'blur' | 'input' | 'quit' } | { kind: 'open'; url: string }
 
 export interface GuardOptions {
   browser: Connection
@@ -35,7 +35,7 @@ export async function installGuard(session: Session, options: GuardOptions, begu
     if (name !== BINDING) return
     const [kind, url = ''] = payload.split(' ', 2)
     if (kind === 'open') hear({ kind, url })
-    else if (kind === 'focus' || kind === 'blur' || kind === 'quit') hear({ kind })
+    else if (kind === 'focus' || kind === 'blur' || kind === 'input' || kind === 'quit') hear({ kind })
   })
 
   const keys = (development ? KEYS : `${KEYS} ${DEVELOPERS_KEYS}`).split(/\s+/)

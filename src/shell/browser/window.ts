@@ -10,6 +10,7 @@ export interface LiveWindow extends ShellWindow, LivePage {
   /** Takes the window that a started browser has opened for this page. */
   takePlace: (browser: Connection, targetId: string, handle: number | null, main?: number | null) => Promise<void>
   closeAction: () => CloseAction
+  secondsSinceInput: () => number
   /** What the desktop calls it, where this is known. */
   handle: () => number | null
 }
@@ -33,6 +34,7 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
   let place: { browser: Connection; windowId: number; handle: number | null } | null = null
   let visible = options.role === 'main'
   let focused = false
+  let lastInputAt = performance.now()
   let normalBounds = options.bounds
   let decide: () => CloseAction = () => (options.role === 'main' ? 'hide' : 'close')
 
@@ -94,6 +96,7 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
 
   page.askBeforeClosing(mayClose)
   page.onNotice((notice) => {
+    if (notice.kind === 'input') return void (lastInputAt = performance.now())
     if (notice.kind === 'open' || focused === (notice.kind === 'focus')) return
     focused = notice.kind === 'focus'
     // Whoever moved the window has used it before or after.
@@ -121,6 +124,7 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
       },
       takePlace,
       closeAction: () => decide(),
+      secondsSinceInput: () => Math.floor((performance.now() - lastInputAt) / 1000),
       handle: () => place?.handle ?? null,
       show,
       hide,

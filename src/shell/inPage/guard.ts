@@ -35,6 +35,17 @@ function refuseFile(event: DragEvent) {
   if (event.dataTransfer?.types.includes('Files') && !forInput) event.preventDefault()
 }
 
+let inputToldAt = -Infinity
+
+/** At most once a second: it only feeds the idle time. */
+function tellOfInput({ isTrusted, timeStamp }: Event) {
+  if (!isTrusted || timeStamp - inputToldAt < 1000) return
+  inputToldAt = timeStamp
+  shellNotice('input')
+}
+
+for (const type of ['keydown', 'pointerdown', 'pointermove', 'wheel'])
+  addEventListener(type, tellOfInput, { capture: true, passive: true })
 addEventListener('keydown', keepBrowserKeys, true)
 addEventListener('click', refuseNewWindow)
 addEventListener('auxclick', refuseNewWindow)

@@ -102,7 +102,7 @@ export function createSystemDesk(app: App, log: Log, page: SystemPage | null = n
     idleSeconds: async () => {
       const seconds = (await idleSeconds(system, session, display)) ?? page?.idleSeconds() ?? null
       if (seconds === null) logOnce('idle_time_missing', {})
-      return seconds ?? 0
+      return seconds
     },
     openExternal: (target) => openExternal(system.platform, target),
     openAtLogin: (set) => openAtLogin(system, app, set),

@@ -1,3 +1,5 @@
+import { createListeners } from '#main/core/async/listeners.ts'
+
 const DATE_RESOLUTION_MS = 1000
 
 /**
@@ -7,6 +9,7 @@ const DATE_RESOLUTION_MS = 1000
 export function createServiceClock(localNow: () => number) {
   /** The range in which the true offset lies. Each response narrows it. */
   let range: { min: number; max: number } | null = null
+  const responded = createListeners()
 
   /** `sentAt` is the local time at which the request left; call this as soon as the response is in. */
   function noteResponse(dateHeader: string | undefined, sentAt: number): void {
@@ -16,6 +19,7 @@ export function createServiceClock(localNow: () => number) {
     const narrowed = range && { min: Math.max(range.min, seen.min), max: Math.min(range.max, seen.max) }
     // No overlap means that a clock has been set or has drifted, so older responses no longer count.
     range = narrowed && narrowed.min <= narrowed.max ? narrowed : seen
+    responded.tell()
   }
 
   /** Service time minus local time. 0 before the first response, and while the local clock may be right. */
@@ -27,6 +31,7 @@ export function createServiceClock(localNow: () => number) {
 
   return {
     noteResponse,
+    onResponse: responded.add,
     offsetMs,
     now: (): number => localNow() + offsetMs(),
     /** The earliest that the service's clock can have read at a local time. For finding what a request created. */

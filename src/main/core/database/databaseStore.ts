@@ -1,11 +1,17 @@
-import { rmSync } from 'node:fs'
+import { existsSync, renameSync, rmSync } from 'node:fs'
 
 import Sqlite, { type Database } from 'better-sqlite3'
 
-import { type DeviceRowSnapshot, restoreDeviceRows, snapshotDeviceRows } from '#main/core/device/deviceRowsStore.ts'
+import { quietly } from '#main/core/async/quietly.ts'
+import {
+  type DeviceRowSnapshot,
+  rescueRows,
+  restoreDeviceRows,
+  snapshotDeviceRows,
+} from '#main/core/device/deviceRowsStore.ts'
 import { classesFor, type WipeClass } from '#main/core/erasure/purgeRegistry.ts'
 import { purgeTables } from '#main/core/erasure/purgeStore.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 
 import { META_TABLE } from './migrations/from01.ts'
 import type { Migration } from './migrations/migration.ts'
@@ -15,6 +21,8 @@ import { installWriteGuard, removeWriteGuard } from './writeGuardStore.ts'
 export interface DatabaseDeps {
   /** The database's file, or ":memory:". */
   file: () => string
+  /** A damaged file was set aside and a new one started. */
+  onReplaced?: () => void
   info: LogEvent
   warn: LogEvent
   error: LogEvent
@@ -34,6 +42,11 @@ export function runMigrations(db: Database, migrations: Migration[] = MIGRATIONS
   }
 }
 
+const isDamage = (error: unknown) => error instanceof Sqlite.SqliteError && /^SQLITE_(NOTADB|CORRUPT)/.test(error.code)
+
+/** Rescued with the device rows, so that a repair needs no new sign-in and the lines keep ringing. */
+const SESSION_TABLES = ['session']
+
 /** Empties the journal into the database file. */
 function emptyJournal(db: Database): void {
   const [result] = db.pragma('wal_checkpoint(TRUNCATE)') as { busy: number }[]
@@ -44,7 +57,7 @@ function emptyJournal(db: Database): void {
  * The one connection of the main process. Statements are prepared for each use and not kept: they would belong to a
  * connection that `recreateDatabase` has closed.
  */
-export function createDatabase({ file, info, warn, error }: DatabaseDeps) {
+export function createDatabase({ file, onReplaced, info, warn, error }: DatabaseDeps) {
   let connection: Database | null = null
   // Closed by a wipe until the next sign-in, so that work which resumes late writes nothing.
   let writesClosed = false
@@ -64,6 +77,15 @@ export function createDatabase({ file, info, warn, error }: DatabaseDeps) {
 
   function getDb(): Database {
     if (connection) return connection
+    try {
+      return connect()
+    } catch (failure) {
+      if (!isDamage(failure)) throw failure
+      return replaceDamagedDatabase()
+    }
+  }
+
+  function connect(): Database {
     const db = open()
     connection = db
     try {
@@ -71,7 +93,7 @@ export function createDatabase({ file, info, warn, error }: DatabaseDeps) {
       db.pragma('synchronous = NORMAL')
       runMigrations(db)
     } catch (failure) {
-      error('db_migration_failed', { error: String(failure) })
+      if (!isDamage(failure)) error('db_migration_failed', { error: String(failure) })
       throw failure
     } finally {
       // The service lets go of what this computer has stored, so that must outlast a power cut.
@@ -79,6 +101,43 @@ export function createDatabase({ file, info, warn, error }: DatabaseDeps) {
       if (writesClosed) installWriteGuard(db)
     }
     return db
+  }
+
+  /** Closes the database, and reads what it can of it. */
+  function rescue(others: string[] = []): DeviceRowSnapshot {
+    connection ??= quietly(() => new Sqlite(file()))
+    const rows = connection ? rescueRows(connection, others) : []
+    close()
+    return rows
+  }
+
+  /** Keeps the damaged file as ".bad", and starts anew with what can be rescued of this computer's rows and its session. */
+  function replaceDamagedDatabase(): Database {
+    const rescued = rescue(SESSION_TABLES)
+    for (const ending of ['-wal', ''])
+      if (existsSync(file() + ending)) renameSync(file() + ending, `${file()}.bad${ending}`)
+    rmSync(`${file()}-shm`, { force: true })
+    const db = connect()
+    quietly(() => restoreDeviceRows(db, rescued, SESSION_TABLES))
+    error('local_database_replaced', { rescued_tables: rescued.length })
+    onReplaced?.()
+    return db
+  }
+
+  /** Moves the journal into the database file, so that losing the journal loses nothing. */
+  function checkpointDatabase(): void {
+    quietly(() => connection && emptyJournal(connection))
+  }
+
+  /** On a damaged file or a full disk rows can't be deleted, but the file can. */
+  function orRecreate(step: string, work: () => void, { keepDeviceRows = true } = {}): void {
+    try {
+      work()
+    } catch (failure) {
+      warn('db_step_failed', { step, reason: shortError(failure) })
+      const rescued = rescue()
+      recreateDatabase(keepDeviceRows ? rescued : [])
+    }
   }
 
   function closePracticeWrites(): void {
@@ -94,18 +153,23 @@ export function createDatabase({ file, info, warn, error }: DatabaseDeps) {
 
   function purgeLineData({ classes, keepDeviceKeys = false }: PurgeOptions = {}): void {
     const purged = classes ?? classesFor(keepDeviceKeys ? 'signout' : 'erase_all')
-    const tables = purgeTables(getDb(), purged, warn)
-    info('line_data_purged', { tables: tables.length, classes: purged })
+    const purge = () => info('line_data_purged', { tables: purgeTables(getDb(), purged, warn).length, classes: purged })
+    orRecreate('purge', purge, { keepDeviceRows: !purged.includes('device') })
   }
 
   const dbFilePaths = () => ['', '-wal', '-shm'].map((ending) => file() + ending)
 
   /** Deleted rows leave the file itself, its free pages and the journal. */
   function compactDatabase(): void {
-    const db = getDb()
-    emptyJournal(db)
-    db.exec('VACUUM')
-    emptyJournal(db)
+    const compact = () => {
+      const db = getDb()
+      emptyJournal(db)
+      db.exec('VACUUM')
+      emptyJournal(db)
+    }
+    // Starting over is only an option once the session is gone: it would take a newer session's data along.
+    if (quietly(() => getDb().prepare('SELECT 1 FROM session').get())) compact()
+    else orRecreate('compact', compact)
   }
 
   /** Starts over with an empty file that holds only this computer's own rows. */
@@ -113,6 +177,7 @@ export function createDatabase({ file, info, warn, error }: DatabaseDeps) {
     close()
     for (const path of dbFilePaths()) rmSync(path, { force: true })
     restoreDeviceRows(getDb(), keep)
+    checkpointDatabase()
     info('local_database_recreated', { kept_tables: keep.length })
   }
 
@@ -136,6 +201,8 @@ export function createDatabase({ file, info, warn, error }: DatabaseDeps) {
     compactDatabase,
     snapshotDeviceRows: () => snapshotDeviceRows(getDb()),
     recreateDatabase,
+    replaceDamagedDatabase,
+    checkpointDatabase,
     close,
   }
 }

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 
+import { computerTroubles } from '#main/core/computerTroubles.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 
@@ -15,8 +16,11 @@ export const {
   compactDatabase,
   snapshotDeviceRows,
   recreateDatabase,
+  replaceDamagedDatabase,
+  checkpointDatabase,
 } = createDatabase({
   file: () => join(runtime().userData, 'kivo-line.db'),
+  onReplaced: () => computerTroubles.set('database_replaced', true),
   info: logger.info,
   warn: logger.warn,
   error: logger.error,

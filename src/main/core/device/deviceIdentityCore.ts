@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import { quietly } from '#main/core/async/quietly.ts'
 import { fromB64, fromB64Loose } from '#main/core/crypto/base64.ts'
-import { generateLineKeypair, openSealedMessage } from '#main/core/crypto/lineSealedBox.ts'
+import { generateLineKeypair, keypairOf as boxKeypairOf, openSealedMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { readJson, zero } from '#main/core/crypto/secretBytes.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
@@ -233,6 +233,26 @@ export function createDeviceIdentity({
     return forgotten.length
   }
 
+  /**
+   * Rebuilds the rows of a lost database from the private keys in the keychain. They start unclaimed; at the next
+   * sign-in the service's device list says whose they are.
+   */
+  async function restoreFromKeychain(): Promise<number> {
+    const entries = (await keychain.findCredentials(KEYCHAIN_SERVICE)).filter(({ account }) =>
+      account.startsWith(PRIVATE_KEY_PREFIX),
+    )
+    for (const { account, password } of entries) {
+      const [practice_id = '', device_id = ''] = account.slice(PRIVATE_KEY_PREFIX.length).split('::')
+      const secret = fromB64(password)
+      const { publicKey, privateKey } = boxKeypairOf(secret)
+      zero(secret, privateKey)
+      rows.insert({ device_id, practice_id, public_key_b64: publicKey.toString('base64url'), owner_sub: null }, now())
+    }
+    memo.clear()
+    if (entries.length > 0) warn('device_identity_restored', { devices: entries.length })
+    return entries.length
+  }
+
   function claimIdentity(deviceIds: string[], sub: string): number {
     const devices = deviceIds.filter((deviceId) => rows.claim(deviceId, sub)).length
     forgetMemos(null, null)
@@ -254,6 +274,7 @@ export function createDeviceIdentity({
     holdsIdentity: (practiceId: string, sub: string) => quietly(() => rows.find(practiceId, sub) !== null) ?? false,
     unclaimedDeviceIds: () =>
       quietly(() => [...new Set(rows.ofOwner(null, null).map((row) => row.device_id))].filter(Boolean)) ?? [],
+    restoreFromKeychain,
     claimIdentity,
     forgetIdentity,
     forgetDeviceKeys,

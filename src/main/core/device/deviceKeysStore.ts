@@ -35,6 +35,8 @@ export function createDeviceKeysStore(getDb: () => Database) {
             VALUES (?, ?, NULL, ?, ?, 'active', ?)`,
         )
         .run(device_id, practice_id, public_key_b64, createdAt, owner_sub)
+      // The service links this identity, so it must not depend on the journal alone.
+      if (!getDb().inTransaction) getDb().pragma('wal_checkpoint(PASSIVE)')
     },
 
     remove: (deviceId: string): void => {

@@ -69,7 +69,7 @@ test('registers at most every six hours for the same identity, and again after s
     expect.objectContaining({
       token: ANA,
       headers: { 'X-Kivo-Device-Id': registered[0] },
-      body: expect.objectContaining({ platform: 'desktop', os: 'linux', app_id: 'app' }),
+      body: expect.objectContaining({ platform: 'electron', os: 'linux', app_id: 'app' }),
     }),
   )
   expect(getDb().prepare('SELECT key_id FROM device_keys').pluck().all()).toEqual(['k1'])

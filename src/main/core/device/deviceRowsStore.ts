@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3'
 
+import { quietly } from '#main/core/async/quietly.ts'
 import { quoted, tablesOf } from '#main/core/erasure/purgeStore.ts'
 import { metaKeyClass, tableClass } from '#main/core/wipeClasses.ts'
 
@@ -21,29 +22,40 @@ function fromCell(cell: Cell): Value {
 const isDeviceMeta = (key: unknown) =>
   typeof key === 'string' && key !== 'schema_version' && metaKeyClass(key) === 'device'
 
-export function snapshotDeviceRows(db: Database): DeviceRowSnapshot {
-  const statementOf = db
-    .prepare<[string], string>(`SELECT sql FROM main.sqlite_schema WHERE type = 'table' AND name = ?`)
-    .pluck()
-  return tablesOf(db)
-    .filter((name) => tableClass(name) === 'device')
-    .map((table) => ({
-      table,
-      sql: statementOf.get(table) ?? null,
-      rows: db
-        .prepare<[], Record<string, Value>>(`SELECT * FROM main.${quoted(table)}`)
-        .all()
-        .filter((row) => table !== 'meta' || isDeviceMeta(row.key))
-        .map((row) => Object.fromEntries(Object.entries(row).map(([column, value]) => [column, toCell(value)]))),
-    }))
+function snapshotOf(db: Database, table: string): DeviceRowSnapshot[number] {
+  const statementOf = db.prepare<[string], string>(
+    `SELECT sql FROM main.sqlite_schema WHERE type = 'table' AND name = ?`,
+  )
+  return {
+    table,
+    sql: statementOf.pluck().get(table) ?? null,
+    rows: db
+      .prepare<[], Record<string, Value>>(`SELECT * FROM main.${quoted(table)}`)
+      .all()
+      .filter((row) => table !== 'meta' || isDeviceMeta(row.key))
+      .map((row) => Object.fromEntries(Object.entries(row).map(([column, value]) => [column, toCell(value)]))),
+  }
 }
 
-/** Writes the rows back: all of them or none. */
-export function restoreDeviceRows(db: Database, keep: DeviceRowSnapshot): void {
+const deviceTablesOf = (db: Database) => tablesOf(db).filter((name) => tableClass(name) === 'device')
+
+export const snapshotDeviceRows = (db: Database): DeviceRowSnapshot =>
+  deviceTablesOf(db).map((table) => snapshotOf(db, table))
+
+/** Whatever can still be read of the device tables, and of the `others`, in a damaged database. */
+export function rescueRows(db: Database, others: string[] = []): DeviceRowSnapshot {
+  // With this, SQLite reads a file that is shorter than its header says.
+  quietly(() => db.unsafeMode().pragma('writable_schema = ON'))
+  const tables = [...(quietly(() => deviceTablesOf(db)) ?? []), ...others]
+  return tables.flatMap((table) => quietly(() => snapshotOf(db, table)) ?? [])
+}
+
+/** Writes back the rows of the device tables and of the `others`: all of them or none. */
+export function restoreDeviceRows(db: Database, keep: DeviceRowSnapshot, others: string[] = []): void {
   const present = new Set(tablesOf(db))
   const restore = db.transaction(() => {
     for (const { table, sql, rows } of keep) {
-      if (tableClass(table) !== 'device') continue
+      if (tableClass(table) !== 'device' && !others.includes(table)) continue
       if (!present.has(table)) {
         // The snapshot may come from a file: one statement that makes a table, and no other.
         if (!sql?.startsWith('CREATE TABLE ')) continue

@@ -11,7 +11,7 @@ const NONCE_BYTES = 12
 /** Part of the key itself: what was sealed for one purpose opens for no other. */
 export type FieldPurpose = 'messages' | 'attachments' | 'tokens' | 'submissions' | 'payments' | 'scope_keys'
 
-/** The key was there and refused the payload. Any other failure means that the key couldn't be had, and may pass. */
+/** The key refused the payload, or is gone for good. Any other failure means that the keychain didn't answer, and may pass. */
 export class FieldUnreadableError extends Error {
   override readonly name = 'FieldUnreadableError'
   readonly code = 'FIELD_UNREADABLE'
@@ -55,7 +55,7 @@ export function createFieldEncryption({ keychain, practiceWritesAreClosed, info 
     if (stored?.length) {
       const master = secretFromB64(stored)
       zero(stored)
-      if (!master) throw new Error('db_master_key_damaged')
+      if (!master) throw new FieldUnreadableError('db_master_key_damaged')
       return master
     }
     if (practiceWritesAreClosed() && practiceId !== ONBOARDING_PRACTICE) throw new Error('practice_writes_closed')
@@ -99,8 +99,16 @@ export function createFieldEncryption({ keychain, practiceWritesAreClosed, info 
   const encryptFieldFor = (practiceId: string, purpose: FieldPurpose, plaintext: string | Uint8Array) =>
     withKeys(practiceId, purpose, (key) => seal(key, nextNonce(), plaintext))
 
-  const decryptFieldFor = (practiceId: string, purpose: FieldPurpose, payload: Uint8Array) =>
-    withKeys(practiceId, purpose, (key, master) => {
+  /** Decrypting never creates a master key: a new one would open nothing, and would hide that the old one is gone. */
+  async function requireMasterKey(practiceId: string): Promise<void> {
+    const stored = await keychain.getSecret(KEYCHAIN_SERVICE, MASTER_KEY_PREFIX + practiceId)
+    zero(stored)
+    if (!stored?.length) throw new FieldUnreadableError('MASTER_KEY_MISSING')
+  }
+
+  async function decryptFieldFor(practiceId: string, purpose: FieldPurpose, payload: Uint8Array): Promise<Buffer> {
+    if (!practices.has(practiceId)) await requireMasterKey(practiceId)
+    return withKeys(practiceId, purpose, (key, master) => {
       try {
         return open(key, payload)
       } catch {
@@ -112,6 +120,7 @@ export function createFieldEncryption({ keychain, practiceWritesAreClosed, info 
         }
       }
     })
+  }
 
   const encryptField = (practiceId: string, plaintext: string | Uint8Array) =>
     encryptFieldFor(practiceId, 'messages', plaintext)

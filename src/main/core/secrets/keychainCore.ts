@@ -40,13 +40,15 @@ export interface KeychainDeps {
   /** In the end-to-end test mode, secrets live in this process alone. */
   testMode: () => boolean
   environment: string
+  /** Hears after each access whether the keychain answered. */
+  onAccess?: (answered: boolean) => void
   now: () => number
   warn: LogEvent
 }
 
 export type Keychain = ReturnType<typeof createKeychain>
 
-export function createKeychain({ load, testMode, environment, now, warn }: KeychainDeps) {
+export function createKeychain({ load, testMode, environment, onAccess, now, warn }: KeychainDeps) {
   // By service and account; null marks an entry that is known to be absent.
   const known = new Map<string, Secret | null>()
   const listed = new Set<string>()
@@ -70,10 +72,17 @@ export function createKeychain({ load, testMode, environment, now, warn }: Keych
     return loaded
   }
 
-  async function backend(): Promise<KeychainAccess> {
-    const access = testMode() ? inProcess : await systemKeychain()
-    if (!access) throw new KeychainUnavailableError()
-    return access
+  async function ask<T>(operation: (access: KeychainAccess) => Promise<T>): Promise<T> {
+    try {
+      const access = testMode() ? inProcess : await systemKeychain()
+      if (!access) throw new KeychainUnavailableError()
+      const result = await operation(access)
+      onAccess?.(true)
+      return result
+    } catch (error) {
+      onAccess?.(false)
+      throw error
+    }
   }
 
   // A staging build never sees the secrets of a production one.
@@ -99,7 +108,9 @@ export function createKeychain({ load, testMode, environment, now, warn }: Keych
     const key = keyOf(service, account)
     const before = changeCount
     try {
-      const value = await (await backend())[isKeptAsBytes(account) ? 'getBytes' : 'get'](scoped(service), account)
+      const value = await ask<Secret | null>((access) =>
+        access[isKeptAsBytes(account) ? 'getBytes' : 'get'](scoped(service), account),
+      )
       if (!changedSince(key, before)) remember(key, value)
       else if (typeof value !== 'string') zero(value)
       failures.delete(key)
@@ -137,7 +148,7 @@ export function createKeychain({ load, testMode, environment, now, warn }: Keych
     const key = keyOf(service, account)
     return inTurn(key, async () => {
       if (known.get(key) === password) return
-      await (await backend()).set(scoped(service), account, password)
+      await ask((access) => access.set(scoped(service), account, password))
       noteChange(key, password)
     })
   }
@@ -146,7 +157,7 @@ export function createKeychain({ load, testMode, environment, now, warn }: Keych
   function setSecret(service: string, account: string, secret: Buffer): Promise<void> {
     const key = keyOf(service, account)
     return inTurn(key, async () => {
-      await (await backend()).setBytes(scoped(service), account, secret)
+      await ask((access) => access.setBytes(scoped(service), account, secret))
       noteChange(key, copyOf(secret))
     })
   }
@@ -155,7 +166,7 @@ export function createKeychain({ load, testMode, environment, now, warn }: Keych
     const key = keyOf(service, account)
     return inTurn(key, async () => {
       if (known.get(key) === null) return false
-      const removed = await (await backend()).delete(scoped(service), account)
+      const removed = await ask((access) => access.delete(scoped(service), account))
       noteChange(key, null)
       return removed
     })
@@ -164,7 +175,7 @@ export function createKeychain({ load, testMode, environment, now, warn }: Keych
   async function list(service: string): Promise<void> {
     const before = changeCount
     try {
-      for (const { account, password } of await (await backend()).list(scoped(service))) {
+      for (const { account, password } of await ask((access) => access.list(scoped(service)))) {
         const key = keyOf(service, account)
         if (!changedSince(key, before)) remember(key, isKeptAsBytes(account) ? bytesOf(password) : password)
       }
@@ -189,6 +200,12 @@ export function createKeychain({ load, testMode, environment, now, warn }: Keych
     )
   }
 
+  /** For when the person says that the keychain is unlocked now: failed reads are not remembered any longer. */
+  function retry(): Promise<void> {
+    failures.clear()
+    return list(KEYCHAIN_SERVICE)
+  }
+
   async function keychainAvailable(): Promise<boolean> {
     return testMode() || (await systemKeychain()) !== null
   }
@@ -205,6 +222,7 @@ export function createKeychain({ load, testMode, environment, now, warn }: Keych
     setSecret,
     deletePassword,
     findCredentials,
+    retry,
     keychainAvailable,
     keychainStartupDecision,
   }

@@ -9,6 +9,9 @@ import { recordOf } from '#shared/read.ts'
 
 const PREFIX = 'kivo.'
 
+/** Choices about this computer's screen. They say nothing of a client, so a practice switch keeps them. */
+const KEPT_ON_SWITCH = ['kivo.appearance', 'kivo.sidebarCollapsed']
+
 let kept: Record<string, string> = {}
 let writing = Promise.resolve()
 
@@ -49,8 +52,8 @@ function writeNext(): Promise<void> {
   return writing
 }
 
-// A write that was under way may have brought the file back.
+// Sign-out and wipes also clear the page's storage, which removes the rest. Writing again covers a write under way.
 onFilePurged(PAGE_STORAGE_FILE, () => {
-  kept = {}
+  kept = Object.fromEntries(Object.entries(kept).filter(([key]) => KEPT_ON_SWITCH.includes(key)))
   return writeNext()
 })

@@ -156,6 +156,7 @@ export function createSessionStore({
     clearSession: rows.deactivateAll,
     updateSessionEmail: rows.setEmail,
     getSessionRenewedAt: () => rows.active()?.last_login_at ?? null,
+    newestSignInAt: () => quietly(() => rows.newest()?.last_login_at) ?? null,
     hasActiveSession: () => orTrue(() => rows.active() !== null),
     hasStoredSession: () => orTrue(() => rows.newest() !== null),
     storedSessionPracticeId: () => quietly(() => rows.newestInPractice()?.practice_id) ?? null,
@@ -166,6 +167,8 @@ export function createSessionStore({
     rememberLastIdentity,
     markSignedOut: () => void quietly(() => meta.set(SIGNED_OUT, '1')),
     isSignedOut,
+    /** The last step of erasing the computer, which then looks like a new one. */
+    forgetSignOut: () => meta.delete(SIGNED_OUT),
     markDeviceErased: (why: string) => {
       const reason = why === ERASED_BY_RECOVERY_REASON ? why : DEVICE_ERASED_REASON
       quietly(() => meta.set(END_REASON, reason))

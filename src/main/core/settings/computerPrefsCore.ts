@@ -64,6 +64,8 @@ export function createComputerPrefs({ read, write, push, info, warn }: ComputerP
     /** For when the file has been erased. */
     forget: () => {
       held = null
+      changed.tell(get())
+      push(get())
     },
   }
 }

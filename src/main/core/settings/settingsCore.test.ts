@@ -46,12 +46,18 @@ test('a colour is sent only when it is one, and saved only by a 200', async () =
 })
 
 test('a save whose answer was lost is settled by what the service shows', async () => {
-  const snapshot = done({ practice: { caller_id_name: 'ADA CARE', powered_by: { forms: true, booking: true } } })
+  const practice = { caller_id_name: 'ADA', powered_by: { forms: true, booking: true } }
+  const snapshot = done({ practice })
   const { setCallerIdName, setPoweredBy } = settingsWith({
-    'PATCH /practice': lost,
+    get 'PATCH /practice'() {
+      practice.caller_id_name = 'ADA CARE'
+      return lost
+    },
     'GET /settings/snapshot': snapshot,
   })
   expect(await setCallerIdName('ADA CARE')).toEqual({ ok: true, caller_id: null })
+  // A retry sends the same name, so seeing that name proves nothing.
+  expect(await setCallerIdName('ADA CARE')).toMatchObject({ ok: false, code: 'UNKNOWN' })
   expect(await setCallerIdName('OTHER')).toMatchObject({ ok: false, code: 'UNKNOWN' })
   expect(await setPoweredBy({ forms: true, booking: 'yes', other: false })).toEqual({ ok: true })
   expect(await setPoweredBy({ forms: false })).toMatchObject({ ok: false })

@@ -74,16 +74,22 @@ export function createSettings({ request, activeSession, refreshPlace, newId, wa
   }
 
   /** Saves part of the practice's record. A lost answer is settled by what the service then shows of it. */
-  async function savePractice(patch: Record<string, unknown>, event: string): Promise<ServiceAnswer> {
+  async function savePractice(
+    patch: Record<string, unknown>,
+    event: string,
+    { provable = true } = {},
+  ): Promise<ServiceAnswer> {
     const answer = await request('/practice', { method: 'PATCH', body: patch })
-    if (answer.outcome === 'unknown' && (await showsSaved(patch))) return { status: 200, data: null, outcome: 'done' }
+    if (answer.outcome === 'unknown' && provable && (await showsSaved(patch)))
+      return { status: 200, data: null, outcome: 'done' }
     if (answer.status !== 200) warn(event, { status: answer.status, code: codeFor(answer) })
     return answer
   }
 
-  async function showsSaved(patch: Record<string, unknown>): Promise<boolean> {
+  /** Null when the service can't be asked. */
+  async function showsSaved(patch: Record<string, unknown>): Promise<boolean | null> {
     const { outcome, data } = await request('/settings/snapshot')
-    return outcome === 'done' && holds(recordOf(data).practice, patch)
+    return outcome === 'done' ? holds(recordOf(data).practice, patch) : null
   }
 
   async function setBrandColor(hex: unknown): Promise<SaveAnswer> {
@@ -120,7 +126,10 @@ export function createSettings({ request, activeSession, refreshPlace, newId, wa
       return { ok: false, status: 401, code: 'no_session', message: 'Sign in again.' }
     }
     const name = typeof given === 'string' ? given.slice(0, CALLER_ID_LENGTH) : null
-    const answer = await savePractice({ caller_id_name: name }, 'caller_id_save_failed')
+    // Saving the same name again retries the lines that refused it. Only a changed name proves that a save arrived.
+    const patch = { caller_id_name: name }
+    const provable = (await showsSaved(patch)) === false
+    const answer = await savePractice(patch, 'caller_id_save_failed', { provable })
     if (answer.status === 200) {
       void refreshPlace()
       return { ok: true, caller_id: callerIdSyncOf(recordOf(answer.data).caller_id) }

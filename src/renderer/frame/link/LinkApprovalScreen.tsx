@@ -36,6 +36,11 @@ export function LinkApprovalScreen({ why, recoveryRequired = false, onLinked, on
       </KeyScreen>
     )
 
+  function leaveRecovery() {
+    recovery.field.onChange('')
+    setRecovering(false)
+  }
+
   // An approval that arrives meanwhile ends the typing.
   const typing = recovering && state.step !== 'approved'
   function title() {
@@ -48,7 +53,7 @@ export function LinkApprovalScreen({ why, recoveryRequired = false, onLinked, on
   return (
     <KeyScreen picture={picture} title={title()} links={<LinkButton onClick={onLogout}>{COPY.signOut}</LinkButton>}>
       {typing ? (
-        <LinkRecovery recovery={recovery} onBack={() => setRecovering(false)} />
+        <LinkRecovery recovery={recovery} onBack={leaveRecovery} />
       ) : (
         <LinkWaiting state={state} why={why} onSendAgain={send} onNoDevice={() => setRecovering(true)} />
       )}

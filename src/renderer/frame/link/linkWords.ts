@@ -1,6 +1,5 @@
 import { DAY_MS, formatDate } from '#shared/day.ts'
 import type { ApproverDevice, OwnLinkRequest, WaitingFor } from '#shared/deviceLinks.ts'
-import { DESKTOP_PLATFORM } from '#shared/devices.ts'
 import { andList, capitalize } from '#shared/words.ts'
 
 type NamedDevice = Pick<ApproverDevice, 'device_name' | 'platform'>
@@ -12,13 +11,11 @@ const SHOWN_WAITING = 5
 const OTHER_DEVICE: Readonly<Record<string, string>> = {
   ios: 'an iPhone',
   android: 'an Android phone',
-  [DESKTOP_PLATFORM]: 'a computer',
   electron: 'a computer',
 }
 const PLATFORM_WORD: Readonly<Record<string, string>> = {
   ios: 'iPhone',
   android: 'Android',
-  [DESKTOP_PLATFORM]: 'computer',
   electron: 'computer',
   web: 'browser',
 }
@@ -27,7 +24,6 @@ const WAITING_DEVICE: Readonly<Record<string, string>> = {
   darwin: 'Mac',
   windows: 'Windows computer',
   win32: 'Windows computer',
-  [DESKTOP_PLATFORM]: 'a computer',
   electron: 'a computer',
   linux: 'a computer',
   ios: 'iPhone',

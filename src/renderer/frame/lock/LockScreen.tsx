@@ -12,6 +12,7 @@ import { OtherAccountView } from './OtherAccountView.tsx'
 import { SignedOutView } from './SignedOutView.tsx'
 import { useLock, type LockCallbacks } from './useLock.ts'
 import { useReSignIn } from './useReSignIn.ts'
+import { useTypingPaused } from './useTypingPaused.ts'
 
 export interface LockScreenProps extends LockCallbacks {
   /** May be empty. */
@@ -25,6 +26,7 @@ export interface LockScreenProps extends LockCallbacks {
 export function LockScreen({ userEmail, onSignOut, keepDrafts = false, ...callbacks }: LockScreenProps) {
   const lock = useLock(callbacks)
   const signIn = useReSignIn(lock.signedInAgain)
+  const typingPaused = useTypingPaused()
   const card = useRef<HTMLElement>(null)
 
   const dropDrafts = useEffectEvent(() => !keepDrafts && clearAllDrafts())
@@ -44,7 +46,16 @@ export function LockScreen({ userEmail, onSignOut, keepDrafts = false, ...callba
         </>
       )
     if (lock.view !== 'signed_out')
-      return <LockedView key={lock.view} lock={lock} way={lock.view} userEmail={userEmail} onSignOut={onSignOut} />
+      return (
+        <LockedView
+          key={lock.view}
+          lock={lock}
+          way={lock.view}
+          takesFocus={typingPaused}
+          userEmail={userEmail}
+          onSignOut={onSignOut}
+        />
+      )
     if (signIn.step === 'different_account')
       return <OtherAccountView userEmail={userEmail} onSignOut={onSignOut} onTryAgain={signIn.back} />
     return <SignedOutView lock={lock} signIn={signIn} userEmail={userEmail} onSignOut={onSignOut} />

@@ -1,5 +1,6 @@
 import './lockedView.css'
-import { useState, type FormEvent } from 'react'
+import type { InputRef } from 'antd'
+import { useEffect, useRef, useState, type FormEvent } from 'react'
 
 import { FingerprintIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -18,15 +19,21 @@ const FIELD = {
 export interface LockedViewProps {
   lock: Lock
   way: 'pin' | 'password'
+  takesFocus: boolean
   userEmail: string
   onSignOut: () => void
 }
 
-export function LockedView({ lock, way, userEmail, onSignOut }: LockedViewProps) {
+export function LockedView({ lock, way, takesFocus, userEmail, onSignOut }: LockedViewProps) {
   const [text, setText] = useState('')
   const { ways, busy, lockout, endReason } = lock
   const lockedOut = lockout.lockedUntil !== null
   const disabled = busy === 'form' || lockedOut
+
+  const field = useRef<InputRef>(null)
+  useEffect(() => {
+    if (takesFocus) field.current?.focus()
+  }, [takesFocus])
 
   async function submit(event: FormEvent) {
     event.preventDefault()
@@ -56,12 +63,13 @@ export function LockedView({ lock, way, userEmail, onSignOut }: LockedViewProps)
         <PasswordField
           // A field that was shut for a moment has lost the focus; a new one takes it.
           key={disabled ? 'shut' : 'open'}
+          ref={field}
           {...FIELD[way]}
           aria-label={FIELD[way].placeholder}
           size="large"
           value={text}
           autoComplete="off"
-          autoFocus
+          autoFocus={takesFocus}
           disabled={disabled}
           onChange={({ target }) => setText(target.value)}
         />

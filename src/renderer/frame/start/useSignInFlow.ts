@@ -27,7 +27,9 @@ export function useSignInFlow({ heardFlow, onSuccess }: SignInFlowOptions) {
   async function take(status: AuthFlowStatus) {
     setFlow(status)
     const { requestId = '' } = status
-    if (status.status === 'authorized' && requestId !== heardFlow && (await auth.getSession())) setFinished(requestId)
+    if (status.status !== 'authorized' || requestId === heardFlow) return
+    // If the session can't be checked, the start-up check says why.
+    if (await auth.getSession().catch(() => true)) setFinished(requestId)
   }
 
   // Several answers may find the same end, some of them after this page has gone.

@@ -159,13 +159,15 @@ export function useStartUp(getSession: StartCalls['getSession']) {
     }
   }, [])
 
-  // After a failed check the work goes on by itself as soon as the service answers.
+  // After a failed check the work goes on by itself as soon as the service answers or this computer's fault is over.
   useEffect(() => {
     if (state !== 'session_error') return
     const again = () => void checkQuietly()
     const timer = window.setInterval(again, RECHECK_MS)
     window.addEventListener('online', again)
+    const stopListening = window.kivo.computerHealth.onChange(again)
     return () => {
+      stopListening()
       window.clearInterval(timer)
       window.removeEventListener('online', again)
     }

@@ -1,0 +1,109 @@
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+import Sqlite from 'better-sqlite3'
+import type { Page } from 'playwright-core'
+import { expect, test, vi } from 'vitest'
+
+import { DAY_MS } from '#shared/day.ts'
+
+import { readFeeds } from './support/atTheDesk.ts'
+import { launchKivo } from './support/launch.ts'
+import { PASSWORD } from './support/portal.ts'
+import { signIn, type Kivo } from './support/signIn.ts'
+import { run, serve, soon } from './support/steps.ts'
+import { expectNothingOfThePractice, MAYA, withClients } from './support/withClients.ts'
+
+/** Stops the application, damages its database file, and starts it again. */
+async function damaged(damage: (bytes: Buffer, textsAt: number) => Buffer) {
+  const { kivo, service } = await withClients()
+  await vi.waitUntil(async () => (await kivo.desk.secretNames()).some((name) => name.includes('scope_key')), soon)
+  const secrets = await kivo.desk.secretNames()
+  await kivo.killApplication()
+  const file = join(kivo.userData(), 'kivo-line.db')
+  const db = new Sqlite(file)
+  const page = db.prepare<[], number>("SELECT rootpage FROM sqlite_schema WHERE name = 'messages'").pluck().get() ?? 0
+  db.close()
+  writeFileSync(file, damage(readFileSync(file), (page - 1) * 4096))
+  rmSync(`${file}-wal`, { force: true })
+  await kivo.startAgain()
+  return { kivo, service, secrets, page: await kivo.screen() }
+}
+
+const badTextsPage = (bytes: Buffer, textsAt: number) => bytes.fill(0xff, textsAt, textsAt + 1)
+
+async function unlock(page: Page) {
+  await page.getByLabel(/password/i).fill(PASSWORD)
+  await page.keyboard.press('Enter')
+  await page.getByRole('navigation').first().waitFor()
+}
+
+async function expectTextsBack(kivo: Kivo) {
+  const page = await kivo.screen()
+  await vi.waitFor(async () => {
+    await readFeeds(page)
+    expect(JSON.stringify(await run(page, 'conversations.listAll()'))).toContain(MAYA)
+  }, soon)
+}
+
+test.each([
+  { why: 'cut short', damage: (bytes: Buffer) => bytes.subarray(0, 9000) },
+  { why: 'changed in its header', damage: (bytes: Buffer) => bytes.fill(0, 0, 16) },
+  { why: 'empty', damage: () => Buffer.alloc(0) },
+])('a database that is $why is named, costs no key, and is fetched again', async ({ damage }) => {
+  const { kivo, service, secrets, page } = await damaged(damage)
+  await page.getByText('Kivo’s data on this computer was damaged').waitFor()
+  await signIn(kivo)
+  await expectTextsBack(kivo)
+  expect(await kivo.desk.secretNames()).toEqual(expect.arrayContaining(secrets))
+  expect(service.world.records.devices, 'still the same computer').toHaveLength(1)
+
+  await run(page, 'auth.logout()')
+  await expectNothingOfThePractice(kivo)
+})
+
+test('after a lost database, the next person to sign in does not inherit the last one’s keys', async () => {
+  const { kivo } = await damaged(() => Buffer.alloc(0))
+  await signIn(kivo, { email: 'sam@example.com' })
+  expect((await kivo.desk.secretNames()).filter((name) => name.includes('willow-dana'))).toEqual([])
+})
+
+test('a damaged page of texts is repaired without a new sign-in', async () => {
+  const { kivo, page } = await damaged(badTextsPage)
+  await unlock(page)
+  await run(page, 'conversations.previews()').catch(() => {})
+  await page.getByRole('button', { name: 'Repair' }).click()
+  await page.getByText('Kivo’s data on this computer was damaged').waitFor()
+  await expectTextsBack(kivo)
+})
+
+test('a sign-out leaves nothing even where a damaged page can’t be deleted', async () => {
+  const { kivo, page } = await damaged(badTextsPage)
+  await run(page, 'auth.logout()')
+  await expectNothingOfThePractice(kivo)
+  await signIn(kivo)
+  await expectTextsBack(kivo)
+})
+
+test('a missing master key is named and not replaced, and a new sign-in leads on', async () => {
+  const { kivo } = await withClients()
+  await kivo.desk.removeSecret('kivo_line_db_master_key::willow')
+  await kivo.killApplication()
+  await kivo.startAgain()
+  const page = await kivo.screen()
+  await page.getByRole('heading', { name: 'A key is missing from this computer’s keychain' }).waitFor()
+  expect(await kivo.desk.secretNames()).not.toContain('kivo_line_db_master_key::willow')
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  await page.getByRole('heading', { name: 'Get started with Kivo' }).waitFor()
+  await signIn(kivo)
+  await expectTextsBack(kivo)
+})
+
+test('a clock that is a year ahead is named after the sign-in', async () => {
+  const service = await serve({ clockOffsetMs: -365 * DAY_MS })
+  const page = await signIn(await launchKivo({ service }))
+  await vi.waitFor(
+    async () => expect(await page.getByRole('heading').allInnerTexts()).toEqual(['This computer’s clock is wrong']),
+    soon,
+  )
+})

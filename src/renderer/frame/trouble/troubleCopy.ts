@@ -1,0 +1,43 @@
+import type { ComputerTrouble } from '#shared/computerTrouble.ts'
+
+export interface TroubleCopy {
+  title: string
+  text: string
+  /** Without one the person can only take note. */
+  action?: { label: string; does: 'recheck' | 'repair' | 'signOut' }
+}
+
+const CHECK_AGAIN = { label: 'Check again', does: 'recheck' } as const
+
+export const TROUBLE_COPY: Record<ComputerTrouble, TroubleCopy> = {
+  disk_full: {
+    title: 'This computer’s disk is full',
+    text: 'Kivo can’t store new texts or voicemails until you free some space, and then fetches what it missed.',
+    action: CHECK_AGAIN,
+  },
+  keychain_locked: {
+    title: 'Kivo can’t open this computer’s keychain',
+    text: 'The keys to your practice’s data are kept there. Unlock the keychain, then check again.',
+    action: CHECK_AGAIN,
+  },
+  key_missing: {
+    title: 'A key is missing from this computer’s keychain',
+    text: 'Sign out and sign in again, and Kivo fetches your practice’s data anew.',
+    action: { label: 'Sign out', does: 'signOut' },
+  },
+  database_damaged: {
+    title: 'Kivo’s data on this computer is damaged',
+    text: 'Repair it, and Kivo fetches your practice’s texts and calls again.',
+    action: { label: 'Repair', does: 'repair' },
+  },
+  clock_wrong: {
+    title: 'This computer’s clock is wrong',
+    text: 'Set the date and time in your system settings, or times will be off and signing in may fail.',
+  },
+  database_replaced: {
+    title: 'Kivo’s data on this computer was damaged',
+    text: 'Kivo started afresh and kept your keys. Once you’re signed in, it fetches your texts and calls again.',
+  },
+}
+
+export const REPAIR_FAILED = 'Kivo couldn’t repair its data. Quit Kivo and open it again.'
