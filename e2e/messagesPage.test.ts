@@ -1,0 +1,156 @@
+import type { Page } from 'playwright-core'
+import sharp from 'sharp'
+import { expect, test, vi } from 'vitest'
+
+import { unreachable } from '#standin/broadcasts.ts'
+import { limitReached, sentTexts, textFromClient } from '#standin/messages.ts'
+import { refuse } from '#standin/router.ts'
+
+import { atTheDesk } from './support/atTheDesk.ts'
+import { accessibilityFaults } from './support/axe.ts'
+import { run, soon } from './support/steps.ts'
+
+const FRONT = 'willow-front'
+const SEND = 'POST /lines/:id/sms/send'
+const [CLIENT, CLIENT_SHOWN] = ['+15035550142', '(503) 555-0142']
+const UNAVAILABLE = { kind: 'answer', answer: refuse(503, 'UNAVAILABLE') } as const
+
+const go = (page: Page, path: string) =>
+  page.evaluate(`dispatchEvent(new CustomEvent('kivo-navigate', { detail: '${path}' }))`)
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const rowOf = (page: Page, words: string) =>
+  page.getByRole('list', { name: 'Conversations, newest first' }).getByRole('button', { name: words })
+
+/** The page with the thread of a client who has just texted. */
+async function withThread() {
+  const desk = await atTheDesk()
+  const { service, page } = desk
+  await go(page, '/messages')
+  await page.getByText('No texts yet').waitFor()
+  textFromClient(service.world, FRONT, { from: CLIENT, body: 'Can I come at 4?' })
+  await rowOf(page, 'unread. Can I come at 4?').click()
+  await rowOf(page, 'Front desk. Can I come at 4?').waitFor()
+  const field = page.getByRole('textbox', { name: `Text ${CLIENT_SHOWN}` })
+  return { ...desk, field, log: page.getByRole('log', { name: `Texts with ${CLIENT_SHOWN}` }) }
+}
+
+test('a reply shows at once, and arrives once however often it is sent again after a lost answer', async () => {
+  const { service, page, field, log } = await withThread()
+  // Without the feed, nothing tells this computer that the text went out.
+  service.router.fail('GET /lines/:id/envelopes', UNAVAILABLE, Infinity)
+  service.router.fail(SEND, { kind: 'lost-answer' }, 4)
+  await page.keyboard.type('4 works\n')
+  await button(page, 'Send again').click()
+  await page.getByText('Couldn’t send it again. Try again.').waitFor()
+  await page.evaluate("dispatchEvent(new Event('focus'))")
+  await button(page, 'Send again').waitFor({ state: 'detached' })
+  expect([sentTexts(service.world).length, await log.getByText('4 works').count()]).toEqual([1, 1])
+
+  // What is typed while a slow send runs is neither sent nor wiped, even if the pane is left meanwhile.
+  service.router.heal()
+  service.router.fail(SEND, { kind: 'late', ms: 1500 })
+  await field.fill('See you')
+  await field.press('Enter')
+  await log.getByText('Sending').waitFor()
+  await page.keyboard.type('One more thing\n')
+  await go(page, '/messages/%2B15035550199')
+  await rowOf(page, 'Draft: One more thing').click()
+  await log.getByText('Sending').waitFor({ state: 'detached' })
+  expect([sentTexts(service.world).length, await field.inputValue()]).toEqual([2, 'One more thing'])
+  expect(await log.getByText('See you').count()).toBe(1)
+})
+
+test('a picture whose upload fails stays attached, and once sent it shows in the thread', async () => {
+  const { service, page, log } = await withThread()
+  const buffer = await sharp({ create: { width: 64, height: 48, channels: 3, background: 'teal' } })
+    .png()
+    .toBuffer()
+  await page.locator('input[type=file]').setInputFiles({ name: 'map.png', mimeType: 'image/png', buffer })
+  service.router.fail('POST /lines/:id/media/upload', UNAVAILABLE)
+  await button(page, 'Send').click()
+  await page.getByText('None of the files could be attached').waitFor()
+  await button(page, 'Remove map.png').waitFor()
+  await button(page, 'Send').click()
+  await log.getByRole('button', { name: 'Open photo map.png' }).click()
+  await page.getByRole('dialog').getByRole('img', { name: 'map.png' }).waitFor()
+  expect(sentTexts(service.world)).toMatchObject([{ media: 1 }])
+})
+
+test('200 texts that arrive during typing move neither the draft, the caret, the focus nor what is being read', async () => {
+  const { service, page, field, log } = await withThread()
+  const text = (from: string, body: string) => textFromClient(service.world, FRONT, { from, body })
+  for (let at = 0; at < 60; at += 1) text(`+1503555${1000 + at}`, `Waiting ${at}.`)
+  for (let at = 0; at < 60; at += 1) text(CLIENT, `Earlier ${at}.`)
+  await log.getByText('Earlier 59.').waitFor()
+  await field.fill('Dear , see you')
+  await page.evaluate('document.activeElement.setSelectionRange(5, 5)')
+  const beingRead = [log.getByText('Earlier 10.'), rowOf(page, 'Waiting 40.')]
+  for (const one of beingRead) await one.evaluate((element) => element.scrollIntoView({ block: 'center' }))
+  const places = () => Promise.all(beingRead.map(async (one) => Math.round((await one.boundingBox())?.y ?? Number.NaN)))
+  const before = await places()
+
+  const typed = 'Maya Chen and family'
+  for (const [letterAt, letter] of Array.from(typed).entries()) {
+    for (let at = letterAt * 10; at < letterAt * 10 + 10; at += 1)
+      text(at % 2 ? CLIENT : `+1503555${2000 + at}`, `Later ${at}.`)
+    await page.keyboard.type(letter, { delay: 60 })
+  }
+  await log.getByText('Later 199.').waitFor()
+  await page.keyboard.type('!')
+  expect(await field.inputValue()).toBe(`Dear ${typed}!, see you`)
+  expect(await places()).toEqual(before)
+
+  await button(page, 'New messages').click()
+  // A hostile text doesn't stall the page, and the view follows it to its end.
+  text(CLIENT, `https://a.org/${')'.repeat(50_000)}x ${'[b.org] '.repeat(5000)}<b>end</b>`)
+  await log.getByText('<b>end</b>').waitFor()
+  expect(await log.evaluate((element) => element.scrollTop)).toBe(0)
+})
+
+test('a scheduled text to three names the one who opted out, and cancelling leaves none', async () => {
+  const { service, page } = await atTheDesk({ livedIn: true })
+  unreachable(service.world, 'willow').optedOut.push('+15035550102')
+  const earlier = sentTexts(service.world).length
+  await go(page, '/messages/%2B15035550101')
+  const add = page.getByRole('combobox', { name: 'Add a person by name or number' })
+  await add.pressSequentially('maya')
+  await page.getByRole('option').waitFor({ state: 'attached' })
+  await add.press('Enter')
+  await add.pressSequentially('911\n')
+  await page.getByText('Texting 911 isn’t available from Kivo. Call 911 instead.').waitFor()
+  await button(page, 'Remove 911').click()
+  await button(page, 'Paste a list of numbers').click()
+  await page.keyboard.type('503.555.0102, (503) 555-0142\n+44 20 7946 0958')
+  await button(page, 'Add numbers').click()
+  await page.getByText('(503) 555-0102 asked not to be texted, so they won’t get this. 2 people will.').waitFor()
+
+  await button(page, 'Quick replies').click()
+  await page.getByRole('menuitem', { name: 'Confirmed' }).click()
+  await button(page, 'Send later').click()
+  await button(page, 'Schedule').click()
+  await vi.waitFor(async () => expect(await accessibilityFaults(page)).toEqual([]), soon)
+  await page.getByRole('textbox', { name: 'Message' }).press('Enter')
+  await page.getByRole('dialog').getByText('You’re all set. See you at your visit.').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: 'Schedule for 2 people' }).click()
+  await page.getByRole('list', { name: 'Who won’t get this text' }).getByText('(503) 555-0102').waitFor()
+  await button(page, 'Cancel these texts').click()
+  await button(page, 'Cancel texts').click()
+  await page.getByText('Cancelled. Nobody will get it.').waitFor()
+  expect(sentTexts(service.world).slice(earlier)).toMatchObject([{ cancelled: true }, { cancelled: true }])
+})
+
+test('a text refused for the daily limit stays in its thread, pauses New text, and can be sent again', async () => {
+  const { service, page, log } = await withThread()
+  limitReached(service.world, 'willow').reached = true
+  await page.keyboard.type('4 works\n')
+  await log.getByText('Not sent.').waitFor()
+  await go(page, '/messages/%2B15035550199')
+  await page.getByRole('heading', { name: 'Outgoing texts are paused' }).waitFor()
+
+  limitReached(service.world, 'willow').reached = false
+  await go(page, `/messages/${CLIENT.slice(2)}`)
+  await button(page, 'Send again').dblclick()
+  await page.getByText('Sent again').waitFor()
+  await run(page, 'lineSync.syncAll()')
+  expect(sentTexts(service.world)).toHaveLength(1)
+})

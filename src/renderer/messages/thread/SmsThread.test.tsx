@@ -1,0 +1,117 @@
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { loadDraft } from '#renderer/data/drafts.ts'
+import { resetPage } from '#renderer/data/resets.ts'
+import { playKivo } from '#renderer/data/testBridge.ts'
+import { testConversation, testText } from '#renderer/messages/testTexts.ts'
+import type { KivoBridge } from '#shared/ipcChannels/index.ts'
+import type { DecryptedMessage } from '#shared/messages.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { addFiles } from './attachedFiles.ts'
+import { conversationDraftKey } from './outbox.ts'
+import { SmsThread } from './SmsThread.tsx'
+import { optOutCaption } from './threadWords.ts'
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+function openThread(texts: DecryptedMessage[], { conv = testConversation() } = {}) {
+  let refuse = (_error: Error) => {}
+  const calls = {
+    send: vi.fn<KivoBridge['messages']['send']>(() => new Promise((_resolve, reject) => (refuse = reject))),
+    markRead: vi.fn<KivoBridge['conversations']['markRead']>(async () => {}),
+    markOptOutHandled: vi.fn<KivoBridge['messages']['markOptOutHandled']>(async () => 1),
+    preview: vi.fn<KivoBridge['links']['preview']>(async () => null),
+  }
+  playKivo({ messages: { ...calls, listDecrypted: async () => texts }, conversations: calls, links: calls })
+  const thread = (
+    <SmsThread conv={conv} lines={[]} name="Maya" saved={false} onOpenContact={String} onSecureChat={String} />
+  )
+  const { unmount } = render(thread, { wrapper: KivoThemeProvider })
+  return { ...calls, unmount, refuse: () => act(async () => refuse(new Error('VAULT_LOCKED'))) }
+}
+
+const field = () => screen.getByRole<HTMLTextAreaElement>('textbox')
+const type = (value: string) => fireEvent.change(field(), { target: { value } })
+
+test.each([
+  { why: 'with the pane open', leaves: false, signsOut: false, draft: 'First\nSecond' },
+  { why: 'after the pane was left', leaves: true, signsOut: false, draft: 'First\nSecond' },
+  { why: 'after a sign-out', leaves: true, signsOut: true, draft: '' },
+])('a send that throws $why leaves the draft "$draft"', async ({ leaves, signsOut, draft }) => {
+  const { send, unmount, refuse } = openThread([])
+  type('First')
+  fireEvent.keyDown(field(), { key: 'Enter' })
+  await waitFor(() => expect(send).toHaveBeenCalled())
+  type('Second')
+  if (leaves) unmount()
+  if (signsOut) resetPage()
+  await refuse()
+  expect(loadDraft(conversationDraftKey('c1'))).toBe(draft)
+})
+
+test('a refused text that had files is never sent again without them', async () => {
+  const { send } = openThread([testText({ direction: 'outbound', status: 'rejected', files_pending: true })])
+  fireEvent.click(await screen.findByRole('button', { name: 'Send again' }))
+  await screen.findByText('This text had files. Attach them again, then send it.')
+  expect([field().value, send.mock.calls]).toEqual(['Hello', []])
+})
+
+const CANCEL = {
+  keyword: 'cancel',
+  appointment_hint: true,
+  appointment_id: 'a',
+  starts_at: null,
+  appointment_status: null,
+}
+
+test('nothing is marked as seen while the window lacks the focus', async () => {
+  const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(false)
+  const conv = testConversation({ unread_count: 1 })
+  const { markRead, markOptOutHandled } = openThread([testText({ opt_out: CANCEL })], { conv })
+  await screen.findByRole('button', { name: 'Open appointment' })
+  expect([markRead.mock.calls, markOptOutHandled.mock.calls]).toEqual([[], []])
+  hasFocus.mockReturnValue(true)
+  fireEvent.focus(window)
+  await waitFor(() => expect([markRead.mock.calls, markOptOutHandled.mock.calls]).toEqual([[['c1']], [['c1']]]))
+})
+
+test('a stranger’s link is fetched only on request, and a sign-in link never', async () => {
+  const { preview } = openThread([
+    testText({ body: 'See news.example.org/a' }),
+    testText({ id: 'm2', body: 'https://bank.example/login' }),
+  ])
+  const show = await screen.findByRole('button', { name: 'Show preview for news.example.org' })
+  screen.getByText('Sign-in link · not previewed')
+  await act(async () => {})
+  expect(preview).not.toHaveBeenCalled()
+  fireEvent.click(show)
+  await screen.findByText('No preview for this link')
+  expect(preview.mock.calls).toEqual([['https://news.example.org/a']])
+})
+
+test('a thread with 988 offers the call in place of the composer', async () => {
+  const failed = testText({ direction: 'outbound', status: 'rejected' })
+  openThread([failed], { conv: testConversation({ contact_phone: '988' }) })
+  await screen.findByText('Not sent.')
+  screen.getByRole('button', { name: 'Call 988' })
+  expect([screen.queryByRole('textbox'), screen.queryByText('Send again')]).toEqual([null, null])
+})
+
+test.each([
+  { hint: { appointment_status: 'cancelled' }, says: / is already cancelled\.$/ },
+  { hint: { starts_at: 1 }, says: /may have meant their appointment on / },
+  { hint: { keyword: 'stop', starts_at: 9 }, says: / is still booked\.$/ },
+  { hint: { keyword: 'stop', starts_at: 1 }, says: /^Opted out of texts\.$/ },
+])('an opt-out with $hint', ({ hint, says }) => expect(optOutCaption({ ...CANCEL, ...hint }, 5).text).toMatch(says))
+
+test('files are added as far as their size and number allow', () => {
+  const small = (count: number) => Array.from({ length: count }, () => new File(['x'], 'small.png'))
+  const { files, warnings } = addFiles(small(2), [new File([new Uint8Array(6e6)], 'large.png'), ...small(4)])
+  expect(files.map(({ size }) => size)).toEqual([1, 1, 1, 1, 1])
+  expect(warnings).toEqual(['1 file is over 5 MB and wasn’t added', 'Up to 5 files per text'])
+})
