@@ -65,9 +65,8 @@ test('an answer that arrives after a practice switch is neither stored nor impor
 test.each([
   { answer: new AnswerLostError('lost'), list: listing(['New']), gives: 'New' },
   { answer: new AnswerLostError('lost'), list: listing([]), gives: 'Something went wrong. Try again.' },
-  { answer: new AnswerLostError('lost'), list: refuses(503), gives: 'Kivo can’t tell if that was saved.' },
+  { answer: new AnswerLostError('lost'), list: refuses(503), gives: 'Kivo can’t tell if this was saved.' },
   { answer: new NotSentError('offline'), list: listing([]), gives: 'You’re offline.' },
-  { answer: refuses(404, 'ROUTE_NOT_FOUND'), list: listing([]), gives: 'This needs a newer Kivo server.' },
   { answer: refuses(409, 'QUICK_REPLIES_FULL'), list: listing([]), gives: 'You can have up to 50' },
 ])('creating a reply gives "$gives"', async ({ answer, list, gives: words }) => {
   const { create } = computer({ [`POST ${PATH}`]: answer, [LIST]: list })

@@ -1,26 +1,16 @@
 import { createInTurn } from '#main/core/async/inTurn.ts'
-import { dataOf, type ApiRequest, type ServiceAnswer, type ServiceCall } from '#main/core/signedInRequest.ts'
+import { dataOf, type ApiRequest, type ServiceCall } from '#main/core/signedInRequest.ts'
 import type { QuickRepliesState, QuickReply } from '#shared/quickReplies.ts'
-import { errorIn, errorMessageIn, idOf, listOf, recordOf, textOf } from '#shared/read.ts'
+import { errorIn, idOf, listOf, recordOf, textOf } from '#shared/read.ts'
 
 import type { CachedReply, QuickRepliesStore } from './quickRepliesStore.ts'
+import { errorOf } from './quickReplyErrors.ts'
 import { isSeeded, sameReply, trimmed } from './templates.ts'
 
 const PATH = '/practice/quick-replies'
 
-const TEXT = {
-  offline: 'You’re offline. Try again when you’re connected.',
-  oldServer: 'This needs a newer Kivo server.',
-  unknown: 'Kivo can’t tell if that was saved. Look at the list before you try again.',
-  failed: 'Something went wrong. Try again.',
-}
-const REFUSALS = new Map([
-  ['ADMIN_REQUIRED', 'Only owners and admins can change quick replies.'],
-  ['QUICK_REPLIES_FULL', 'You can have up to 50 quick replies. Delete one to add another.'],
-  ['NOT_FOUND', 'Someone else deleted this reply. The list is up to date now.'],
-  ['LABEL_TOO_LONG', 'Labels can be up to 40 characters.'],
-  ['BODY_TOO_LONG', 'Messages can be up to 1000 characters.'],
-])
+const FAILED = 'Something went wrong. Try again.'
+const UNSETTLED = { status: 0, data: { error: { code: 'UNKNOWN' } } }
 
 export interface QuickRepliesDeps extends QuickRepliesStore {
   api: ApiRequest
@@ -83,10 +73,10 @@ export function createQuickReplies({ api, epochGuard, ...cache }: QuickRepliesDe
       if (answer.outcome === 'unknown') {
         const { replies, source } = await read(assertCurrent)
         if (source === 'practice' && shows(replies)) return replies
-        throw new Error(source === 'practice' ? errorMessageIn(answer.data) || TEXT.failed : TEXT.unknown)
+        throw source === 'practice' ? new Error(FAILED) : errorOf(UNSETTLED)
       }
       if (errorIn(answer.data).code === 'NOT_FOUND') await read(assertCurrent)
-      throw new Error(refusalText(answer))
+      throw errorIn(answer.data).code === 'NO_SESSION' ? new Error(FAILED) : errorOf(answer)
     })
   }
 
@@ -97,7 +87,7 @@ export function createQuickReplies({ api, epochGuard, ...cache }: QuickRepliesDe
     const isNew = (reply: QuickReply) => sameReply(reply, { label, body })
     const replies = await write(PATH, { method: 'POST', body: { label, body } }, (now) => now.some(isNew))
     const created = replies.findLast(isNew) ?? replies.at(-1)
-    if (!created) throw new Error(TEXT.failed)
+    if (!created) throw new Error(FAILED)
     return created
   }
 
@@ -130,11 +120,3 @@ function listedIn(data: unknown): Listed | null {
 }
 
 const numbered = (items: CachedReply[]): QuickReply[] => items.map((item, sort_order) => ({ ...item, sort_order }))
-
-function refusalText({ status, data }: ServiceAnswer): string {
-  const code = textOf(errorIn(data).code)
-  if (status === 0) return TEXT.offline
-  if (code === 'NO_SESSION') return TEXT.failed
-  if (status === 404 && code !== 'NOT_FOUND') return TEXT.oldServer
-  return REFUSALS.get(code) ?? errorMessageIn(data) ?? TEXT.failed
-}
