@@ -10,6 +10,7 @@ import { callLogsOf, leaveVoicemail, logCall } from '#standin/calls/history/call
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
+import { atARingingDesk, FRONT_DESK, outsidePhones } from './support/liveCalls.ts'
 import { PASSWORD } from './support/portal.ts'
 import { run, soon } from './support/steps.ts'
 
@@ -111,3 +112,22 @@ test('blocking a saved contact takes more than Enter, and their next call raises
   await page.getByText(/^Unblocked by you just now/).waitFor()
   await vi.waitFor(() => expect(isBlocked(world, LINE, CALLER)).toBe(false), soon)
 })
+
+test('a missed call is called back from its own line, and the whole practice can see that', async () => {
+  const { service, page, callIs } = await atARingingDesk()
+  const caller = await (await outsidePhones(service))(CALLER)
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await page.evaluate("location.hash = '/calls'")
+  await caller.call()
+  await callIs({ status: 'ringing' })
+  await caller.press('Hang up')
+  await page.getByRole('tab', { name: 'Missed 1' }).waitFor()
+
+  await button(page, `Call ${SHOWN} back`).click()
+  await caller.shows(`${FRONT_DESK} is calling ${CALLER}`)
+  await caller.press('Answer')
+  await callIs({ status: 'active' })
+  await caller.press('Hang up')
+  await button(page, /, Missed · .* · called back by Dana$/).waitFor()
+  await vi.waitFor(async () => expect(await button(page, /, (Missed|Outgoing) · /).count()).toBe(2), soon)
+}, 90_000)

@@ -74,7 +74,6 @@ const openAndScroll = () =>
       await inPage(UNLOCK)
       const longest: number[] = []
       for (let round = 0; round < ROUNDS; round++) longest.push(await inPage<number>(OPEN_AND_SCROLL))
-      console.log(longest)
       return (longest.toSorted((a, b) => a - b)[Math.floor(ROUNDS / 2)] ?? Infinity) / FRAME_BUDGET_MS
     } finally {
       await end()

@@ -78,7 +78,6 @@ export function CallsHeader({
         {tab !== 'blocked' && (
           <Input
             type="search"
-            allowClear
             prefix={<SearchIcon size={16} />}
             placeholder={CALLS_SPINE_COPY.search}
             aria-label={CALLS_SPINE_COPY.search}

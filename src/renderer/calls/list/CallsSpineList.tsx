@@ -21,6 +21,10 @@ import { Tinted } from '#ui/states/Tinted.tsx'
 import { CallRow, type OnRow } from './CallRow.tsx'
 import { CALLS_SPINE_COPY, CALLS_TAB_EMPTY } from './callsCopy.ts'
 
+const FIRST_SCREEN_ROWS = 20
+
+type Days = ReturnType<typeof mergeAllDays>
+
 interface CallsSpineListProps {
   load: Pick<Load<unknown>, 'loading' | 'failed' | 'stale' | 'reload'>
   items: readonly CallItem[]
@@ -38,7 +42,7 @@ interface CallsSpineListProps {
 }
 
 export function CallsSpineList(props: CallsSpineListProps) {
-  const { load, items, tab, names, lineText, blockedPerDay, selectedId, now, onRow } = props
+  const { load, items, tab, names, lineText, blockedPerDay, now } = props
   const search = useDeferredValue(props.search.trim())
 
   const { tabIsEmpty, days } = useMemo(() => {
@@ -83,32 +87,50 @@ export function CallsSpineList(props: CallsSpineListProps) {
   return (
     <>
       <StaleNote from={load} what="calls" />
-      <TimeSpine aria-label="Calls, newest first">
-        {days.flatMap((day) => [
-          <SpineDay key={day.dayStart} label={day.label} />,
-          ...day.items.map((item) => {
-            const { id, line_id } = item.call
-            return (
-              <CallRow
-                key={id}
-                item={item}
-                name={names[item.phone]}
-                lineText={lineText(line_id)}
-                selected={id === selectedId}
-                onRow={onRow}
-              />
-            )
-          }),
-          day.blocked > 0 && (
-            <div key={`blocked:${day.dayStart}`} className="kivo-calls-page__blocked" role="listitem">
-              <BanIcon size={14} />
-              {blockedDayLine(day.blocked, day.dayStart, now)}
-              <LinkButton onClick={props.onSeeBlocked}>{BLOCKED_COPY.seeBlocked}</LinkButton>
-            </div>
-          ),
-        ])}
-      </TimeSpine>
+      <CallDays key={tab} {...props} days={days} />
     </>
+  )
+}
+
+function firstScreen(days: Days): Days {
+  let room = FIRST_SCREEN_ROWS
+  return days.flatMap((day) => {
+    if (room <= 0) return []
+    const items = day.items.slice(0, room)
+    room -= items.length + 1
+    return [{ ...day, items }]
+  })
+}
+
+/** The first screenful is drawn at once and the rest in the background, so that opening the list blocks no frame. */
+function CallDays({ names, lineText, selectedId, now, onRow, ...props }: CallsSpineListProps & { days: Days }) {
+  const days = useDeferredValue(props.days, firstScreen(props.days))
+  return (
+    <TimeSpine aria-label="Calls, newest first">
+      {days.flatMap((day) => [
+        <SpineDay key={day.dayStart} label={day.label} />,
+        ...day.items.map((item) => {
+          const { id, line_id } = item.call
+          return (
+            <CallRow
+              key={id}
+              item={item}
+              name={names[item.phone]}
+              lineText={lineText(line_id)}
+              selected={id === selectedId}
+              onRow={onRow}
+            />
+          )
+        }),
+        day.blocked > 0 && (
+          <div key={`blocked:${day.dayStart}`} className="kivo-calls-page__blocked" role="listitem">
+            <BanIcon size={14} />
+            {blockedDayLine(day.blocked, day.dayStart, now)}
+            <LinkButton onClick={props.onSeeBlocked}>{BLOCKED_COPY.seeBlocked}</LinkButton>
+          </div>
+        ),
+      ])}
+    </TimeSpine>
   )
 }
 
