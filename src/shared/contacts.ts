@@ -95,8 +95,8 @@ export const fullName = ({ first_name = '', last_name = '' }: Named): string => 
 export const displayName = (contact: Named): string =>
   fullName(contact) || contact.emails?.[0] || contact.phones?.[0] || 'No name'
 
-const TAGS_MAX = 20
-const TAG_LENGTH = 40
+export const TAGS_MAX = 20
+export const TAG_LENGTH = 40
 
 export function tidyTags(tags: readonly string[]): string[] {
   const kept = new Map<string, string>()

@@ -27,12 +27,18 @@ const STYLES = {
   monthDay: { month: 'short', day: 'numeric' },
   /** "Mon, Mar 4" */
   weekdayMonthDay: { weekday: 'short', month: 'short', day: 'numeric' },
+  /** "Mon, Mar 4, 2026" */
+  weekdayDate: { weekday: 'short', month: 'short', day: 'numeric', year: 'numeric' },
+  /** "Monday, March 4" */
+  longWeekdayMonthDay: { weekday: 'long', month: 'long', day: 'numeric' },
   /** "Mar 4, 2026" */
   date: { month: 'short', day: 'numeric', year: 'numeric' },
   /** "March 4, 2026" */
   longDate: { month: 'long', day: 'numeric', year: 'numeric' },
   /** "03/04/2026" */
   numericDate: { month: '2-digit', day: '2-digit', year: 'numeric' },
+  /** "09:05 AM" */
+  paddedClock: { hour: '2-digit', minute: '2-digit' },
   /** "9:05 AM" */
   clock: { hour: 'numeric', minute: '2-digit' },
   /** "09:05" */
@@ -61,6 +67,11 @@ export const formatDay = (day: string, style: DateStyle): string =>
 /** The calendar day of a time: "2026-03-04". */
 export const dayOf = (at: number, zone?: string): string =>
   formatDate(at, 'numericDate', zone).replace(/^(\d+)\/(\d+)\/(\d+)$/, '$3-$1-$2')
+
+export const sameYear = (at: number, now: number): boolean => new Date(at).getFullYear() === new Date(now).getFullYear()
+
+/** "Mar 4", and "Mar 4, 2025" in another year. */
+export const shortDate = (at: number, now: number): string => formatDate(at, sameYear(at, now) ? 'monthDay' : 'date')
 
 /** The heading of a day in a list that looks back: "Today", "Yesterday", "Monday", "Mar 4". */
 export function dayLabel(at: number, now: number): string {

@@ -5,7 +5,6 @@ import { savePerson } from '#standin/contacts/people.ts'
 import { replyYes } from '#standin/contacts/textingConsent.ts'
 import { paymentSettings } from '#standin/payments.ts'
 import { refuse } from '#standin/router.ts'
-import { book } from '#standin/schedule.ts'
 import type { World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'
@@ -79,14 +78,6 @@ function seed(world: World): void {
     missedVisitPolicy: { enabled: true, held: false },
     needs1557: true,
   })
-  for (const [{ name, phone }, days, hour] of [
-    [maya, 2, 10],
-    [theo, 1, 16],
-  ] as const) {
-    const start = new Date(world.now() + days * DAY_MS).setHours(hour, 0, 0, 0)
-    const visit = book(world, DEMO.frontDesk, new Date(start).toISOString(), { from_number: phone, name })
-    Object.assign(visit, { created_at: daysAgo(5), clinician_sub: phone === maya.phone ? DEMO.owner : DEMO.colleague })
-  }
 }
 
 export function contactsDemo({ world, router }: DemoService): Demo {

@@ -2,9 +2,9 @@ import { join } from 'node:path'
 
 import Sqlite from 'better-sqlite3'
 
-import { PASSWORD } from '#e2e/support/portal.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 
+import { UNLOCK, UNTIL } from './pageSteps.ts'
 import type { Ratio } from './sideBySide.ts'
 import { withSignedIn } from './startedKivo.ts'
 
@@ -32,17 +32,6 @@ function storeCalls(file: string): void {
   })()
   db.close()
 }
-
-const UNTIL = `const until = async (find) => { while (!find()) await new Promise(requestAnimationFrame); return find() }`
-
-const UNLOCK = `(async () => {
-  ${UNTIL}
-  const field = await until(() => document.querySelector('input:focus:enabled'))
-  document.execCommand('insertText', false, ${JSON.stringify(PASSWORD)})
-  await new Promise((later) => setTimeout(later, 300))
-  field.form.requestSubmit()
-  await until(() => document.querySelector('nav'))
-})()`
 
 /** Opens the page, scrolls it to its end a screenful a frame, and gives the longest frame in milliseconds. */
 const OPEN_AND_SCROLL = `(async () => {

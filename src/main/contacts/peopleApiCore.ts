@@ -1,5 +1,5 @@
 import type { PracticeKeyManager } from '#main/keys/practice/practiceKeyManagerCore.ts'
-import { normalizePhone, type ContactInput, type PersonRecord } from '#shared/contacts.ts'
+import { normalizePhone, type ContactInput, type PeopleChanges, type PersonRecord } from '#shared/contacts.ts'
 import type { CreatedPerson, HandedOver } from '#shared/ipcChannels/contacts.ts'
 
 import { verbalConsentRecord, type VerbalConsent } from './consentRecords.ts'
@@ -27,6 +27,14 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
     if (!practiceScope()) return 'unavailable'
     const held = keyState()
     return held === 'ready' || held === 'locked' ? held : 'waiting'
+  }
+
+  async function changes(cursor: string | null): Promise<PeopleChanges> {
+    if (!isOpen()) throw new Error('Contacts are locked')
+    if (!(await people.isComplete())) await people.sync()
+    // Until the service has answered once, an empty store doesn't mean that the practice has no contacts.
+    if (!(await people.isComplete()) && (await people.list()).length === 0) throw new Error('CONTACTS_NOT_READ')
+    return people.changes(cursor)
   }
 
   async function add(input: ContactInput, source: Record<string, unknown>, needsWay: boolean): Promise<CreatedPerson> {
@@ -75,10 +83,7 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
   return {
     state,
     list: async (): Promise<PersonRecord[]> => (isOpen() ? people.list() : []),
-    changes: async (cursor: string | null) => {
-      if (!isOpen()) throw new Error('Contacts are locked')
-      return people.changes(cursor)
-    },
+    changes,
     create: (input: ContactInput) => add(input, { kind: 'manual' }, true),
     /** Some faxes name a client without a way to reach them. */
     createFromFax: (input: ContactInput, faxId: string) => add(input, { kind: 'fax', fax_id: faxId }, false),

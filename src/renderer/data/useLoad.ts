@@ -17,6 +17,8 @@ export interface LoadOptions<Data> {
   keepPrevious?: boolean
   /** A component that mounts within this time of the last read uses the cache without reading again. */
   freshMs?: number
+  /** By default, unchanged parts of an answer keep their identity. False skips that comparison for very long lists. */
+  compare?: boolean
 }
 
 export interface Load<Data> {
@@ -37,13 +39,14 @@ export interface Load<Data> {
 
 /** Reads through the request cache: all components with the same key share one request and one answer. */
 export function useLoad<Data>(options: LoadOptions<Data>): Load<Data> {
-  const { key, load, live, enabled = true, keepPrevious = false, freshMs = 0 } = options
+  const { key, load, live, enabled = true, keepPrevious = false, freshMs = 0, compare = true } = options
   const { data, error, isError, errorUpdateCount } = useQuery(
     {
       queryKey: key,
       queryFn: () => load(),
       enabled,
       staleTime: freshMs,
+      structuralSharing: compare,
       // The library pauses a retry while the window is hidden, which would hold up every reload behind it.
       retry: false,
       ...(keepPrevious && { placeholderData: keepPreviousData }),

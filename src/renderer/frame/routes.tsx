@@ -1,8 +1,9 @@
-// The one place that knows every feature. A feature joins with a line in this list.
 import type { ComponentType } from 'react'
 
 import { accountFeature } from '#renderer/account/accountFeature.ts'
 import { callsFeature } from '#renderer/calls/callsFeature.ts'
+// The one place that knows every feature. A feature joins with a line in this list.
+import { contactsFeature } from '#renderer/contacts/contactsFeature.ts'
 import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
 import { newslettersFeature } from '#renderer/newsletters/newslettersFeature.ts'
 
@@ -16,6 +17,7 @@ import type { SectionName } from './shell/sectionName.ts'
 export const features: readonly Feature[] = [
   accountFeature,
   callsFeature,
+  contactsFeature,
   helpFeature,
   messagesFeature,
   newslettersFeature,

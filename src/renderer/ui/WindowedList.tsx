@@ -1,5 +1,5 @@
 import './windowedList.css'
-import { useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
+import { useEffectEvent, useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 
 /** Rows drawn beyond each edge. The window moves in steps of this many, so most scroll events render nothing. */
 const SPARE_ROWS = 8
@@ -9,6 +9,8 @@ export interface WindowedListProps<Item> {
   label: string
   items: readonly Item[]
   rowHeight: number
+  /** Whenever this changes, the row with that key is scrolled into view. */
+  revealKey?: string | null
   children: (item: Item) => ReactNode
 }
 
@@ -17,7 +19,7 @@ export interface WindowedListProps<Item> {
  * or change places, those on screen stay where they are. The arrow keys move the focus from row to row.
  */
 export function WindowedList<Item extends { key: string }>(props: WindowedListProps<Item>) {
-  const { label, items, rowHeight, children } = props
+  const { label, items, rowHeight, revealKey, children } = props
   const scroller = useRef<HTMLDivElement>(null)
   const previous = useRef(items)
   const [step, setStep] = useState(0)
@@ -32,6 +34,15 @@ export function WindowedList<Item extends { key: string }>(props: WindowedListPr
     element.scrollTop += shiftOf(before, items, Math.floor(element.scrollTop / rowHeight)) * rowHeight
     setStep(Math.floor(element.scrollTop / rowHeight / SPARE_ROWS))
   }, [items, rowHeight])
+
+  const reveal = useEffectEvent(() => {
+    const element = scroller.current
+    const top = items.findIndex((item) => item.key === revealKey) * rowHeight
+    if (!element || top < 0) return
+    const hidden = top + rowHeight <= element.scrollTop || top >= element.scrollTop + element.clientHeight
+    if (hidden) element.scrollTop = top - element.clientHeight / 2
+  })
+  useLayoutEffect(() => void (revealKey && reveal()), [revealKey])
 
   const from = Math.max(0, (step - 1) * SPARE_ROWS)
   const to = Math.min(items.length, (step + 2) * SPARE_ROWS + Math.ceil(screen.height / rowHeight))

@@ -6,6 +6,7 @@ export type SignalMessage = Readonly<Record<string, unknown>>
 
 const CALLS = [
   'call_event',
+  'call_log',
   'callback_request',
   'crisis_handled',
   'call_done',

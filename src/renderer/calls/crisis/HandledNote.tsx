@@ -1,14 +1,11 @@
 import './handledNote.css'
 import type { CrisisReason } from '#shared/callHistory.ts'
-import { dayOffset, dayLabel, MINUTE_MS, timeLabel } from '#shared/day.ts'
+import { dayOffset, dayLabel, timeLabel } from '#shared/day.ts'
 import { dots } from '#shared/words.ts'
 import { CheckCircleIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
-import { CRISIS_REASON_WORDS } from './useCrisisHandled.ts'
-
-/** The service refuses an undo after ten minutes; `now` may be up to a minute old. */
-const UNDO_OFFERED_MS = 9 * MINUTE_MS
+import { CRISIS_REASON_WORDS, CRISIS_UNDO_WINDOW_MS } from './useCrisisHandled.ts'
 
 export interface HandledNoteProps {
   at: number
@@ -24,7 +21,7 @@ export function HandledNote({ at, by, reason, now, onUndo }: HandledNoteProps) {
     <p className="kivo-handled-note" role="status">
       <CheckCircleIcon size={16} />
       <span>{dots(`${by ? `Handled by ${by}` : 'Handled'}, ${when}`, reason && CRISIS_REASON_WORDS[reason])}</span>
-      {onUndo && now - at < UNDO_OFFERED_MS && <LinkButton onClick={onUndo}>Undo</LinkButton>}
+      {onUndo && now - at < CRISIS_UNDO_WINDOW_MS && <LinkButton onClick={onUndo}>Undo</LinkButton>}
     </p>
   )
 }

@@ -1,7 +1,11 @@
 import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { CrisisReason } from '#shared/callHistory.ts'
+import { MINUTE_MS } from '#shared/day.ts'
 import { useToast } from '#ui/useToast.ts'
+
+/** The service refuses an undo after ten minutes; a screen's clock may be up to a minute old. */
+export const CRISIS_UNDO_WINDOW_MS = 9 * MINUTE_MS
 
 export interface CrisisCall {
   lineId: string

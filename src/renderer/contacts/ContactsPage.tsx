@@ -1,0 +1,147 @@
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { clinicianOptions, type ContactInput, type PersonRecord } from '#shared/contacts.ts'
+import { samePhone } from '#shared/phone.ts'
+import { ContactsIcon } from '#ui/icons/icons.ts'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
+import { useToast } from '#ui/useToast.ts'
+
+import { CONTACT_PAYMENTS_COPY } from './about/paymentsCopy.ts'
+import { useContactPaymentsView } from './about/useContactPaymentsView.ts'
+import { createContactChanges } from './contactChanges.ts'
+import { CONTACTS_SPINE_COPY as COPY } from './contactsCopy.ts'
+import { ContactList } from './list/ContactList.tsx'
+import { ContactListHead } from './list/ContactListHead.tsx'
+import { ListNotice } from './list/ListNotice.tsx'
+import { useContactList } from './list/useContactList.ts'
+import { NewContactSheet } from './sheet/NewContactSheet.tsx'
+import { ContactStory } from './story/ContactStory.tsx'
+import { useActivity } from './useActivity.ts'
+import { currentDirectory, useDirectory } from './useDirectory.ts'
+
+const PERSON_LINK = 'person:'
+
+type Sheet = { mode: 'new'; phone?: string } | { mode: 'edit' } | null
+
+export function ContactsPage({ lines, initialPhone, onPhoneConsumed }: PageProps<'ContactsPage'>) {
+  const toast = useToast()
+  const directory = useDirectory()
+  const activity = useActivity(lines)
+  const paymentsView = useContactPaymentsView()
+  const list = useContactList(directory)
+  const { data: members = [] } = useLoad({
+    key: ['contacts', 'members'],
+    load: async () => clinicianOptions(await window.kivo.users.list()),
+  })
+  const [selectedId, setSelectedId] = useState<string | null>(null)
+  const [sheet, setSheet] = useState<Sheet>(null)
+  const { contacts } = list
+  const selected = useMemo(() => contacts.find(({ person_id }) => person_id === selectedId), [contacts, selectedId])
+  const { set, reload } = directory
+  const changes = useMemo(
+    () => createContactChanges(set, () => toast.warning(CONTACT_PAYMENTS_COPY.handoverPending)),
+    [set, toast],
+  )
+
+  /** Opens a contact that may not be among those shown. */
+  function reveal({ person_id }: PersonRecord) {
+    list.showEveryone()
+    setSelectedId(person_id)
+    setSheet(null)
+  }
+
+  const openLink = useEffectEvent((link: string) => {
+    const current = currentDirectory()
+    const byId = link.startsWith(PERSON_LINK)
+    const found = current?.entries.find(({ key, contact }) =>
+      byId ? PERSON_LINK + key === link : contact.phones.some((phone) => samePhone(phone, link)),
+    )
+    if (found) reveal(found.contact)
+    else if (!byId && current?.state === 'ready') setSheet({ mode: 'new', phone: link })
+    onPhoneConsumed()
+  })
+  // The cached list may not have a caller who became a contact a moment ago.
+  useEffect(() => {
+    if (!initialPhone) return
+    let wanted = true
+    void reload().then(() => wanted && openLink(initialPhone))
+    return () => void (wanted = false)
+  }, [initialPhone, reload])
+
+  const edited = sheet?.mode === 'edit' ? selected : undefined
+  async function save(input: ContactInput) {
+    if (!edited) return reveal(await changes.create(input))
+    if (Object.keys(input).length > 0) await changes.update(edited.person_id, input)
+    setSheet(null)
+  }
+
+  const openNew = () => setSheet({ mode: 'new' })
+  const listed = list.state === 'list' || list.state === 'nomatch'
+  const story = list.state === 'list' && selected && (
+    <ContactStory
+      key={selected.person_id}
+      contact={selected}
+      contacts={contacts}
+      knownTags={list.knownTags}
+      lines={lines}
+      members={members}
+      activity={activity}
+      paymentsView={paymentsView}
+      changes={changes}
+      onEdit={() => setSheet({ mode: 'edit' })}
+    />
+  )
+
+  return (
+    <>
+      <ListDetailLayout
+        listWidth={340}
+        listHeader={
+          <ContactListHead
+            list={list}
+            count={listed ? contacts.length : null}
+            onNew={directory.data?.state === 'ready' ? openNew : undefined}
+          />
+        }
+        list={
+          list.state === 'list' ? (
+            <ContactList
+              entries={list.shown}
+              query={list.applied.query}
+              directory={directory}
+              activity={activity}
+              lines={lines}
+              selectedId={selectedId}
+              onSelect={setSelectedId}
+            />
+          ) : (
+            <ListNotice
+              state={list.state}
+              onNew={openNew}
+              onRetry={() => Promise.all([reload(), activity.reload()])}
+              onShowEveryone={list.showEveryone}
+            />
+          )
+        }
+        detail={
+          story || (listed && <EmptyState icon={<ContactsIcon size={22} />} title={COPY.pick} text={COPY.pickText} />)
+        }
+      />
+      {(sheet?.mode === 'new' || edited) && (
+        <NewContactSheet
+          key={edited?.person_id ?? (sheet?.mode === 'new' ? sheet.phone : undefined)}
+          contact={edited}
+          initialPhone={sheet?.mode === 'new' ? sheet.phone : undefined}
+          contacts={contacts}
+          members={members}
+          onClose={() => setSheet(null)}
+          onSave={save}
+          onOpenExisting={reveal}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,49 @@
+import './aboutBlock.css'
+import type { ReactNode } from 'react'
+
+interface Content {
+  children: ReactNode
+}
+
+/** One group of the side column, with its error below its controls. */
+export function AboutBlock({ label, error, children }: Content & { label?: string; error?: string | null }) {
+  return (
+    <div className="kivo-about-block">
+      {label && <h3 className="kivo-about-block__label">{label}</h3>}
+      {children}
+      {error && <AboutError>{error}</AboutError>}
+    </div>
+  )
+}
+
+export const AboutSub = ({ children }: Content) => <p className="kivo-about-block__sub">{children}</p>
+
+export const AboutActions = ({ children }: Content) => <div className="kivo-about-block__actions">{children}</div>
+
+export const AboutError = ({ children }: Content) => (
+  <p className="kivo-about-block__error" role="alert">
+    {children}
+  </p>
+)
+
+/** Enter in one of its fields saves. */
+export function AboutForm({ onSubmit, children }: Content & { onSubmit: () => void }) {
+  return (
+    <form
+      className="kivo-about-block__form"
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault()
+        onSubmit()
+      }}
+    >
+      {children}
+    </form>
+  )
+}
+
+export const AboutSave = ({ disabled }: { disabled: boolean }) => (
+  <button type="submit" className="kivo-btn-tinted" disabled={disabled}>
+    Save
+  </button>
+)

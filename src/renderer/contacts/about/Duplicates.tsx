@@ -1,0 +1,68 @@
+import { useMemo, useState } from 'react'
+
+import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
+import { listName } from '#renderer/contacts/directory.ts'
+import { hasPhone, possibleDuplicates } from '#renderer/contacts/list/contactRules.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import type { PersonRecord } from '#shared/contacts.ts'
+import { dots } from '#shared/words.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+import { AboutActions, AboutBlock, AboutSub } from './AboutBlock.tsx'
+
+export interface DuplicatesProps {
+  contact: PersonRecord
+  contacts: readonly PersonRecord[]
+  onMerge: (other: PersonRecord) => Promise<void>
+}
+
+export function Duplicates({ contact, contacts, onMerge }: DuplicatesProps) {
+  const duplicates = useMemo(() => possibleDuplicates(contact, contacts).slice(0, 2), [contact, contacts])
+  const [askedId, setAskedId] = useState<string | null>(null)
+  const merge = useAction(onMerge, { inline: true, failure: COPY.saveFailed, onDone: () => setAskedId(null) })
+  // A merge that fails halfway may have removed the duplicate for a moment; its error still has to show.
+  if (duplicates.length === 0 && !merge.error) return null
+
+  return (
+    <AboutBlock label="Possible duplicate" error={merge.error}>
+      {duplicates.map((other) => {
+        const name = listName(other)
+        const same = contact.phones.some((phone) => hasPhone(other, phone)) ? 'same phone' : 'same email'
+        return (
+          <div key={other.person_id} className="kivo-about-block__item">
+            <p>
+              {dots(name, other.emails[0] !== name && other.emails[0])} looks like the same person ({same}).
+            </p>
+            {askedId === other.person_id ? (
+              <>
+                <AboutSub>
+                  Their numbers, emails, tags and note move here, and {other.first_name.trim() || 'that contact'} is
+                  removed.
+                </AboutSub>
+                <AboutActions>
+                  <LinkButton autoFocus disabled={merge.busy} onClick={() => setAskedId(null)}>
+                    Cancel
+                  </LinkButton>
+                  <button
+                    type="button"
+                    className="kivo-btn-tinted"
+                    disabled={merge.busy}
+                    onClick={() => merge.run(other)}
+                  >
+                    Merge
+                  </button>
+                </AboutActions>
+              </>
+            ) : (
+              <AboutActions>
+                <LinkButton disabled={merge.busy} onClick={() => setAskedId(other.person_id)}>
+                  Merge
+                </LinkButton>
+              </AboutActions>
+            )}
+          </div>
+        )
+      })}
+    </AboutBlock>
+  )
+}

@@ -1,0 +1,55 @@
+import { Input } from 'antd'
+
+import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+import { AboutActions, AboutBlock, AboutForm, AboutSave, AboutSub } from './AboutBlock.tsx'
+import { useEditor } from './useEditor.ts'
+
+export function TeamNote({ note, onSave }: { note: string; onSave: (text: string) => Promise<void> }) {
+  const { draft, setDraft, refocus, close } = useEditor<{ text: string; from: string }>()
+  const save = useAction(onSave, { inline: true, failure: COPY.saveFailed, onDone: close })
+
+  function cancel() {
+    close()
+    save.clear()
+  }
+
+  return (
+    <AboutBlock label={COPY.note} error={save.error}>
+      {draft ? (
+        // An untouched note is not sent: it would put back what a colleague has changed meanwhile.
+        <AboutForm onSubmit={() => (draft.text === draft.from ? cancel() : save.run(draft.text))}>
+          <Input.TextArea
+            autoFocus
+            aria-label={COPY.note}
+            autoSize={{ minRows: 2, maxRows: 8 }}
+            maxLength={4000}
+            readOnly={save.busy}
+            value={draft.text}
+            onFocus={({ target }) => target.value === draft.from && target.setSelectionRange(4000, 4000)}
+            onChange={({ target }) => setDraft({ ...draft, text: target.value })}
+          />
+          {note !== draft.from && !save.busy && <AboutSub>A colleague just changed this note to: “{note}”</AboutSub>}
+          <AboutActions>
+            <LinkButton onClick={cancel}>Cancel</LinkButton>
+            <AboutSave disabled={save.busy} />
+          </AboutActions>
+        </AboutForm>
+      ) : (
+        <button
+          type="button"
+          className="kivo-about-block__note"
+          data-empty={!note || undefined}
+          aria-label={note ? 'Edit note for the team' : undefined}
+          aria-description={note || undefined}
+          autoFocus={refocus}
+          onClick={() => setDraft({ text: note, from: note })}
+        >
+          {note || COPY.noteEmpty}
+        </button>
+      )}
+    </AboutBlock>
+  )
+}

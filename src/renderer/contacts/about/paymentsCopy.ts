@@ -1,0 +1,19 @@
+import type { ChannelPref } from '#shared/contactPayments.ts'
+
+export const CONTACT_PAYMENTS_COPY = {
+  notAllowed: "You can't change this. Ask an owner or admin.",
+  failed: "Couldn't save. Nothing changed. Try again.",
+  handoverPending: 'A new number on this contact hasn’t reached Kivo yet.',
+  channel: 'How this client wants to hear from us',
+  channels: {
+    none: { label: 'Any way', hint: null },
+    no_texts: { label: 'No texts', hint: 'This client asked for no texts.' },
+    no_email: { label: 'No email', hint: 'This client asked for no email.' },
+    secure_only: { label: 'Secure only', hint: 'This client asked for secure messages only.' },
+  } satisfies Record<ChannelPref, unknown>,
+  fees: 'Missed visit fees',
+  askForFees: 'Ask for them',
+  feesOff: (firstName: string) =>
+    `Off for ${firstName || 'this client'}. Kivo won't offer the fee, and the texts leave the fee line out.`,
+  feesPolicy: 'Apply your policy the same way to Medicare and non-Medicare clients.',
+}

@@ -1,0 +1,30 @@
+import { useAction } from '#renderer/data/useAction.ts'
+import type { ContactPaymentsResult } from '#shared/contactPayments.ts'
+import type { PersonRecord } from '#shared/contacts.ts'
+
+import { CONTACT_PAYMENTS_COPY as COPY } from './paymentsCopy.ts'
+
+export interface SettingProps {
+  contact: PersonRecord
+  onSaved: (contact: PersonRecord) => void
+}
+
+/** Saves one group of a contact's payment and language settings. */
+export function useSetting<Args extends unknown[]>(
+  save: (...args: Args) => Promise<ContactPaymentsResult>,
+  onSaved: SettingProps['onSaved'],
+) {
+  return useAction(
+    async (...args: Args) => {
+      const result = await save(...args)
+      if ('error' in result) throw new Error(result.error.code)
+      return result.contact
+    },
+    {
+      inline: true,
+      failure: COPY.failed,
+      codes: { NOT_ALLOWED: COPY.notAllowed },
+      onDone: (saved, ..._args) => onSaved(saved),
+    },
+  )
+}

@@ -1,0 +1,52 @@
+import type { PersonRecord } from '#shared/contacts.ts'
+import { textOf } from '#shared/read.ts'
+
+export const CONTACTS_SPINE_COPY = {
+  title: 'Contacts',
+  search: 'Name, number or tag',
+  everyone: 'Everyone',
+  tags: 'Tags',
+  noTags: 'No tags yet. Add one from a contact.',
+  newContact: 'New contact',
+  story: 'Story',
+  newestFirst: 'Newest first',
+  storyEmpty: (firstName: string) => `Calls, texts and visits with ${firstName || 'them'} show here.`,
+  storyIncomplete: 'Some calls, texts or visits couldn’t be loaded.',
+  loading: 'Loading contacts',
+  storyLoading: 'Loading their story…',
+  empty: 'No contacts yet',
+  emptyText: 'Callers and form submitters show up here on their own. You can add someone too.',
+  noMatch: 'Nobody matches',
+  noMatchText: 'Try another name, number or tag.',
+  pick: 'Pick a contact',
+  pickText: 'Their calls, texts and visits show here, newest first.',
+  errorTitle: 'Couldn’t load contacts',
+  errorText: 'Check your connection, then try again.',
+  locked: 'Unlock to see contacts',
+  lockedText: 'Contacts open with your password, like messages.',
+  waiting: 'Contacts are on their way',
+  waitingText:
+    'Contacts are encrypted with your practice’s key. Another computer on your team hands it to this one the next time it’s open.',
+  nextVisit: 'Next visit',
+  nothingBooked: 'Nothing booked',
+  visitsUnknown: 'Couldn’t check the calendar',
+  note: 'Note for the team',
+  noteEmpty: 'Add a note everyone on the team can see.',
+  whoTitle: 'Who is this?',
+  whoText: 'Only a number so far. Add a name after you talk, or send a form so they can tell you themselves.',
+  handledText:
+    'Marked handled for everyone in the practice. It leaves Today and the Now card on every computer and phone.',
+  saveFailed: 'Couldn’t save. Try again.',
+}
+
+/** How a contact came to be, worded to follow "Added". */
+export const SOURCE_HOW = new Map([
+  ['manual', 'by your team'],
+  ['missed_call', 'from a missed call'],
+  ['voicemail', 'from a voicemail'],
+  ['webchat', 'from website chat'],
+  ['submission', 'from a form'],
+  ['fax', 'from a fax'],
+])
+
+export const sourceKindOf = (contact: PersonRecord): string => textOf(contact.source?.kind) || 'manual'

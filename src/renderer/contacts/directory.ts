@@ -1,0 +1,48 @@
+import { displayName, fullName, type PersonRecord } from '#shared/contacts.ts'
+import { formatPhone } from '#shared/phone.ts'
+
+/** A contact with its place in the A to Z list. */
+export interface Entry {
+  key: string
+  name: string
+  letter: string
+  contact: PersonRecord
+}
+
+export const listName = (contact: PersonRecord): string =>
+  fullName(contact) || formatPhone(contact.phones[0]) || displayName(contact)
+
+export function letterOf(name: string): string {
+  const letter = name.trim().normalize('NFD').charAt(0).toUpperCase()
+  return /^[A-Z]$/.test(letter) ? letter : '#'
+}
+
+function entryOf(contact: PersonRecord): Entry {
+  const name = listName(contact)
+  return { key: contact.person_id, name, letter: letterOf(name), contact }
+}
+
+const collator = new Intl.Collator('en', { sensitivity: 'base' })
+const rankOf = ({ letter }: Entry) => (letter === '#' ? 'Z'.charCodeAt(0) + 1 : letter.charCodeAt(0))
+
+const compare = (one: Entry, other: Entry) =>
+  rankOf(one) - rankOf(other) || collator.compare(one.name, other.name) || (one.key < other.key ? -1 : 1)
+
+/**
+ * Applies changes to the sorted list. The unchanged entries are one sorted run, so the sort only has to merge. A copy
+ * that is older than the listed one is ignored.
+ */
+export function withChanges(
+  entries: readonly Entry[],
+  changed: readonly PersonRecord[],
+  removed: readonly string[] = [],
+): readonly Entry[] {
+  if (changed.length + removed.length === 0) return entries
+  const incoming = new Map(changed.map((contact) => [contact.person_id, contact]))
+  const gone = new Set(removed)
+  const kept = entries.filter(({ key, contact }) => {
+    if (contact.rev > (incoming.get(key)?.rev ?? Infinity)) incoming.delete(key)
+    return !incoming.has(key) && !gone.has(key)
+  })
+  return kept.concat([...incoming.values()].map(entryOf)).sort(compare)
+}

@@ -1,0 +1,118 @@
+import './cardDetail.css'
+import { lazy, Suspense, useState } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import type { ContactCard } from '#shared/contacts.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { dots } from '#shared/words.ts'
+import { MailIcon, PencilIcon, ShieldIcon, XIcon } from '#ui/icons/icons.ts'
+import { DetailPane } from '#ui/page/DetailPane.tsx'
+
+import { ActivityList } from './ActivityList.tsx'
+import { CardDialog } from './CardDialog.tsx'
+import { CardActions, CardAvatar, CardNotes, CardSection, LabelTag, RemoveCard } from './CardParts.tsx'
+import { mailtoOf } from './cardRules.ts'
+import { countOf, useNumberActivity } from './useNumberActivity.ts'
+
+const SecureChatInviteModal = lazy(async () => ({
+  default: (await import('#renderer/messages/secure/SecureChatInviteModal.tsx')).SecureChatInviteModal,
+}))
+
+const LIMITS = { messages: 20, calls: 30, total: 30 }
+const ROWS_SHOWN = 15
+
+export interface CardDetailProps {
+  card: ContactCard
+  lines: LineRecord[]
+  onClose: () => void
+}
+
+export function CardDetail({ card, lines, onClose }: CardDetailProps) {
+  const { id, display_name: name, phone_norm: phone, email, company, label } = card
+  const [dialog, setDialog] = useState<'edit' | 'secureChat' | null>(null)
+  const activity = useNumberActivity(phone, lines, LIMITS)
+  const mail = useAction(() => window.kivo.system.openExternal(mailtoOf(email)), {
+    failure: 'Couldn’t open your mail app.',
+  })
+  const details = [
+    ['Phone', formatPhone(phone)],
+    ['Email', email],
+    ['Company', company],
+    ['Type', label && <LabelTag key="label" label={label} />],
+  ] as const
+
+  return (
+    <DetailPane narrow>
+      <header className="kivo-card-detail__head">
+        <CardAvatar name={name} large />
+        <div className="kivo-card-detail__who">
+          <h2 className="kivo-card-detail__name">{name}</h2>
+          <LabelTag label={label} />
+          <p className="kivo-card-detail__sub">{dots(formatPhone(phone), company)}</p>
+        </div>
+        <button type="button" className="kivo-btn-icon" aria-label="Edit contact" onClick={() => setDialog('edit')}>
+          <PencilIcon size={16} />
+        </button>
+        <button type="button" className="kivo-btn-icon" aria-label="Close" onClick={onClose}>
+          <XIcon size={16} />
+        </button>
+      </header>
+      <CardActions phone={phone} lines={lines}>
+        {email && (
+          <button type="button" className="kivo-btn-tinted" onClick={mail.run}>
+            <MailIcon size={16} />
+            Email
+          </button>
+        )}
+        <button type="button" className="kivo-btn-tinted" onClick={() => setDialog('secureChat')}>
+          <ShieldIcon size={16} />
+          Secure Chat
+        </button>
+      </CardActions>
+      <CardSection title="Details">
+        <dl className="kivo-card-detail__details">
+          {details.map(
+            ([term, value]) =>
+              value && (
+                <div key={term}>
+                  <dt>{term}</dt>
+                  <dd>{value}</dd>
+                </div>
+              ),
+          )}
+        </dl>
+      </CardSection>
+      {activity.data && (
+        <div className="kivo-card-detail__counts">
+          <p>
+            <b>{countOf(activity, 'message')}</b> Messages
+          </p>
+          <p>
+            <b>{countOf(activity, 'call')}</b> Calls
+          </p>
+        </div>
+      )}
+      <CardNotes notes={card.notes} onSave={(notes) => window.kivo.contacts.update(id, { notes })} />
+      <CardSection title="Recent Activity">
+        <ActivityList activity={activity} max={ROWS_SHOWN} />
+      </CardSection>
+      <RemoveCard card={card} />
+
+      {dialog === 'edit' && <CardDialog card={card} onClose={() => setDialog(null)} />}
+      {dialog === 'secureChat' && (
+        <Suspense>
+          <SecureChatInviteModal
+            open
+            lines={lines}
+            patientPhone={phone}
+            lineId={lines[0]?.id ?? ''}
+            onSessionCreated={(sessionId) => navigateTo(`/secure-chat/${encodeURIComponent(sessionId)}`)}
+            onClose={() => setDialog(null)}
+          />
+        </Suspense>
+      )}
+    </DetailPane>
+  )
+}

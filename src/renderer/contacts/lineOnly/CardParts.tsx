@@ -1,0 +1,150 @@
+// What the contacts page and the contact drawer of the line-only build have in common.
+import './cardParts.css'
+import { Button, Input } from 'antd'
+import { useState, type ReactNode } from 'react'
+
+import { callContact } from '#renderer/calls/place/placeCall.ts'
+import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
+import { tellPages } from '#renderer/data/pageEvents.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import type { ContactCard } from '#shared/contacts.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { MessageIcon, PhoneIcon, TrashIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { StatusTag } from '#ui/StatusTag.tsx'
+import { useToast } from '#ui/useToast.ts'
+
+import { initialOf, labelColor, labelText } from './cardRules.ts'
+
+export const NOTE_PLACEHOLDER = 'Prefers evening appointments. Referred by Dr. Patel.'
+const AVATAR_COLORS = ['tint', 'amber', 'violet', 'coral']
+
+/** Every list of cards and of names reloads on this. */
+export const cardsChanged = (): void => tellPages('kivo-contacts-changed', null)
+
+const avatarColor = (name: string) =>
+  AVATAR_COLORS[Array.from(name).reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % AVATAR_COLORS.length]
+
+export const CardAvatar = ({ name, large }: { name: string; large?: true }) => (
+  <span className="kivo-card-parts__avatar" data-color={avatarColor(name)} data-large={large} aria-hidden>
+    {initialOf(name)}
+  </span>
+)
+
+export const LabelTag = ({ label }: { label: string }) =>
+  label && <StatusTag tone={labelColor(label)}>{labelText(label)}</StatusTag>
+
+export function CardSection({ title, aside, children }: { title: string; aside?: ReactNode; children: ReactNode }) {
+  return (
+    <section className="kivo-card-parts__section" aria-label={title}>
+      <div className="kivo-card-parts__head">
+        <h3 className="kivo-card-parts__title">{title}</h3>
+        {aside}
+      </div>
+      {children}
+    </section>
+  )
+}
+
+export interface CardActionsProps {
+  phone: string
+  lines: readonly LineRecord[]
+  /** Runs before the text thread opens. */
+  onLeave?: () => void
+  /** More buttons. */
+  children?: ReactNode
+}
+
+export function CardActions({ phone, lines, onLeave, children }: CardActionsProps) {
+  const place = usePlaceCall()
+  const lineIds = lines.map(({ id }) => id)
+  const call = useAction(async () => void (await place(callContact(phone, lineIds))))
+
+  function message() {
+    onLeave?.()
+    navigateTo(`/conversations/${encodeURIComponent(phone)}`)
+  }
+
+  return (
+    <div className="kivo-card-parts__actions">
+      <button type="button" className="kivo-btn-filled" disabled={call.busy} onClick={call.run}>
+        <PhoneIcon size={16} />
+        Call
+      </button>
+      <button type="button" className="kivo-btn-tinted" onClick={message}>
+        <MessageIcon size={16} />
+        Message
+      </button>
+      {children}
+    </div>
+  )
+}
+
+/** The editor stays open with its text when the save fails. */
+export function CardNotes({ notes, onSave }: { notes: string; onSave: (notes: string) => Promise<unknown> }) {
+  const toast = useToast()
+  const [draft, setDraft] = useState<string | null>(null)
+  const save = useAction(onSave, {
+    failure: 'Failed to save note',
+    onDone() {
+      setDraft(null)
+      cardsChanged()
+      toast.success('Note saved')
+    },
+  })
+
+  if (draft === null) {
+    return (
+      <CardSection title="Notes" aside={<LinkButton onClick={() => setDraft(notes)}>Edit</LinkButton>}>
+        <p className="kivo-card-parts__note" data-empty={!notes || undefined}>
+          {notes || 'No notes yet. Click Edit to add.'}
+        </p>
+      </CardSection>
+    )
+  }
+  return (
+    <CardSection title="Notes">
+      <Input.TextArea
+        autoFocus
+        aria-label="Note"
+        rows={3}
+        placeholder={NOTE_PLACEHOLDER}
+        value={draft}
+        onChange={({ target }) => setDraft(target.value)}
+      />
+      <div className="kivo-card-parts__actions">
+        <Button type="primary" loading={save.busy} onClick={() => save.run(draft)}>
+          Save
+        </Button>
+        <Button onClick={() => setDraft(null)}>Cancel</Button>
+      </div>
+    </CardSection>
+  )
+}
+
+export function RemoveCard({ card }: { card: ContactCard }) {
+  const toast = useToast()
+  const confirm = useConfirm()
+  const remove = useAction(() => window.kivo.contacts.remove(card.id), {
+    failure: 'Failed to delete',
+    onDone() {
+      cardsChanged()
+      toast.success('Contact removed')
+    },
+  })
+
+  async function ask() {
+    const text = `"${card.display_name}" will be removed from your contacts.`
+    if (await confirm({ title: 'Remove contact?', text, confirmLabel: 'Remove', danger: true })) remove.run()
+  }
+
+  return (
+    <div>
+      <Button danger icon={<TrashIcon size={16} />} loading={remove.busy} onClick={() => void ask()}>
+        Remove contact
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,147 @@
+import './contactPage.css'
+import { Button, Input } from 'antd'
+import { useEffect, useEffectEvent, useState, type FormEvent } from 'react'
+
+import { Loaded } from '#renderer/data/Loaded.tsx'
+import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import type { ContactCard } from '#shared/contacts.ts'
+import { formatPhone, toUsE164 } from '#shared/phone.ts'
+import { dots, plural } from '#shared/words.ts'
+import { PencilIcon, PersonPlusIcon } from '#ui/icons/icons.ts'
+import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { useToast } from '#ui/useToast.ts'
+
+import { ActivityList } from './ActivityList.tsx'
+import { CardActions, CardNotes, cardsChanged, CardSection, RemoveCard } from './CardParts.tsx'
+import { countOf, useNumberActivity } from './useNumberActivity.ts'
+
+const LIMITS = { messages: 50, calls: 50, voicemails: 20 }
+
+type Props = PageProps<'ContactPage'>
+
+/** The content of the contact drawer. Nothing typed for one number carries over to the next. */
+export const ContactPage = (props: Props) => <NumberDetails key={props.phoneNumber} {...props} />
+
+function NumberDetails({ phoneNumber, lines, onBack, onContactLoaded }: Props) {
+  // With its country code, so that a number never gets a second card.
+  const phone = toUsE164(phoneNumber) ?? phoneNumber.replace(/[^\d+]/g, '')
+  const { contacts } = window.kivo
+  const lookup = useLoad({
+    key: ['contacts', 'card', phone],
+    load: () => contacts.getByPhone(phone),
+    live: { pageEvents: ['kivo-contacts-changed'], focus: false, pollMs: false },
+  })
+  const activity = useNumberActivity(phone, lines, LIMITS)
+  const card = lookup.data
+
+  const name = card?.display_name ?? null
+  const report = useEffectEvent(onContactLoaded)
+  useEffect(() => report(name), [name])
+
+  const saveNotes = (notes: string) =>
+    card
+      ? contacts.update(card.id, { notes })
+      : contacts.create({ phoneNorm: phone, displayName: formatPhone(phone), notes })
+  const interactions = activity.data?.rows.length ?? 0
+
+  return (
+    <div className="kivo-contact-page">
+      <div className="kivo-contact-page__head">
+        <Loaded from={lookup} what="contacts" placeholder={<KivoLoader size={20} />}>
+          {(found) => <CardName phone={phone} card={found} />}
+        </Loaded>
+        <CardActions phone={phone} lines={lines} onLeave={onBack} />
+        {activity.data && (
+          <p className="kivo-contact-page__sub">
+            {dots(plural(countOf(activity, 'message'), 'message'), plural(countOf(activity, 'call'), 'call'))}
+          </p>
+        )}
+      </div>
+      {/* Without an answer, a first note would overwrite the name and note of a card that may exist. */}
+      {card !== undefined && <CardNotes notes={card?.notes ?? ''} onSave={saveNotes} />}
+      <CardSection title="Activity" aside={interactions > 0 && plural(interactions, 'interaction')}>
+        <ActivityList activity={activity} lines={lines} />
+      </CardSection>
+      {card && <RemoveCard card={card} />}
+    </div>
+  )
+}
+
+/** Renames the card, or saves the number as one. */
+function CardName({ phone, card }: { phone: string; card: ContactCard | null }) {
+  const toast = useToast()
+  const [draft, setDraft] = useState<string | null>(null)
+  const displayName = draft?.trim() ?? ''
+  const save = useAction(
+    async () => {
+      const { contacts } = window.kivo
+      await (card ? contacts.update(card.id, { displayName }) : contacts.create({ phoneNorm: phone, displayName }))
+    },
+    {
+      failure: card ? 'Failed to update name' : 'Failed to save contact',
+      onDone() {
+        setDraft(null)
+        cardsChanged()
+        if (!card) toast.success('Contact saved')
+      },
+    },
+  )
+
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    if (displayName) save.run()
+  }
+
+  const form = draft !== null && (
+    <form className="kivo-contact-page__row" onSubmit={submit}>
+      <Input
+        autoFocus
+        aria-label="Contact name"
+        placeholder="Contact name"
+        value={draft}
+        onChange={({ target }) => setDraft(target.value)}
+      />
+      <Button type="primary" htmlType="submit" disabled={!displayName} loading={save.busy}>
+        Save
+      </Button>
+      <Button onClick={() => setDraft(null)}>Cancel</Button>
+    </form>
+  )
+
+  if (!card) {
+    return (
+      <>
+        <div className="kivo-contact-page__row">
+          <h2 className="kivo-contact-page__name">{formatPhone(phone)}</h2>
+          {!form && (
+            <button type="button" className="kivo-btn-tinted" onClick={() => setDraft('')}>
+              <PersonPlusIcon size={16} />
+              Save Contact
+            </button>
+          )}
+        </div>
+        {form}
+      </>
+    )
+  }
+  return (
+    <div>
+      {form || (
+        <div className="kivo-contact-page__row">
+          <h2 className="kivo-contact-page__name">{card.display_name}</h2>
+          <button
+            type="button"
+            className="kivo-btn-icon"
+            aria-label="Rename"
+            onClick={() => setDraft(card.display_name)}
+          >
+            <PencilIcon size={16} />
+          </button>
+        </div>
+      )}
+      <p className="kivo-contact-page__sub">{formatPhone(phone)}</p>
+    </div>
+  )
+}

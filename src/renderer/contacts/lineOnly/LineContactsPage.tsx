@@ -1,0 +1,127 @@
+import './lineContactsPage.css'
+import { Input, Select } from 'antd'
+import { memo, useDeferredValue, useMemo, useState } from 'react'
+
+import { Loaded } from '#renderer/data/Loaded.tsx'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import type { ContactCard } from '#shared/contacts.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { dots } from '#shared/words.ts'
+import { ContactsIcon, PersonPlusIcon, SearchIcon } from '#ui/icons/icons.ts'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { ListRow } from '#ui/page/ListRow.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
+import { RowBlocks } from '#ui/RowBlocks.tsx'
+
+import { CardDetail } from './CardDetail.tsx'
+import { CardDialog } from './CardDialog.tsx'
+import { CardAvatar, LabelTag } from './CardParts.tsx'
+import { filterCards, groupCards, labelsIn, sortCards } from './cardRules.ts'
+
+const NONE: ContactCard[] = []
+
+/** The contacts page of the line-only build: one card per number. */
+export function LineContactsPage({ lines }: PageProps<'LineContactsPage'>) {
+  const list = useLoad({
+    key: ['contacts', 'cards'],
+    load: async () => sortCards(await window.kivo.contacts.listAll()),
+    live: { pageEvents: ['kivo-contacts-changed'], pollMs: false },
+  })
+  const cards = list.data ?? NONE
+  const [search, setSearch] = useState('')
+  const [label, setLabel] = useState<string | null>(null)
+  const [selectedId, setSelectedId] = useState<string | null>(null)
+  const [adding, setAdding] = useState(false)
+  const query = useDeferredValue(search)
+  const groups = useMemo(() => groupCards(filterCards(cards, query, label)), [cards, query, label])
+  const labels = useMemo(() => labelsIn(cards), [cards])
+  const selected = cards.find(({ id }) => id === selectedId)
+
+  const empty =
+    query || label ? (
+      <EmptyState icon={<SearchIcon size={22} />} title="No matches" />
+    ) : (
+      <EmptyState
+        icon={<ContactsIcon size={22} />}
+        title="No contacts yet"
+        text="Click Add to create your first contact."
+      />
+    )
+
+  return (
+    <div className="kivo-line-contacts-page" data-open={selected && true}>
+      <div className="kivo-line-contacts-page__list">
+        <div className="kivo-line-contacts-page__head">
+          <h1 className="kivo-line-contacts-page__title">
+            Contacts {cards.length > 0 && <small>{cards.length}</small>}
+          </h1>
+          <button type="button" className="kivo-btn-tinted" onClick={() => setAdding(true)}>
+            <PersonPlusIcon size={16} />
+            Add
+          </button>
+          <Input
+            aria-label="Search contacts"
+            placeholder="Search..."
+            prefix={<SearchIcon size={16} />}
+            allowClear
+            value={search}
+            onChange={({ target }) => setSearch(target.value)}
+          />
+          <Select<string | null>
+            aria-label="Label"
+            placeholder="Label"
+            allowClear
+            options={labels}
+            value={label}
+            onChange={(chosen) => setLabel(chosen ?? null)}
+          />
+        </div>
+        <div className="kivo-line-contacts-page__groups">
+          <Loaded from={list} what="contacts" placeholder={<SkeletonList rows={8} label="Loading contacts" />}>
+            {() =>
+              groups.length === 0 ? (
+                empty
+              ) : (
+                <CardGroups groups={groups} selectedId={selectedId} onSelect={setSelectedId} />
+              )
+            }
+          </Loaded>
+        </div>
+      </div>
+      {selected && (
+        <section className="kivo-line-contacts-page__detail" aria-label={selected.display_name}>
+          <CardDetail key={selected.id} card={selected} lines={lines} onClose={() => setSelectedId(null)} />
+        </section>
+      )}
+      {adding && <CardDialog onSaved={setSelectedId} onClose={() => setAdding(false)} />}
+    </div>
+  )
+}
+
+interface CardGroupsProps {
+  groups: ReturnType<typeof groupCards>
+  selectedId: string | null
+  onSelect: (id: string) => void
+}
+
+const CardGroups = memo(function CardGroups({ groups, selectedId, onSelect }: CardGroupsProps) {
+  return groups.map(({ letter, cards }) => (
+    <div key={cards[0]?.id}>
+      <h2 className="kivo-line-contacts-page__letter">{letter}</h2>
+      <RowBlocks>
+        {cards.map(({ id, display_name: name, phone_norm, company, label }) => (
+          <ListRow
+            key={id}
+            icon={<CardAvatar name={name} />}
+            title={name}
+            subtitle={dots(formatPhone(phone_norm), company)}
+            status={label && <LabelTag label={label} />}
+            selected={id === selectedId}
+            onClick={() => onSelect(id)}
+          />
+        ))}
+      </RowBlocks>
+    </div>
+  ))
+})

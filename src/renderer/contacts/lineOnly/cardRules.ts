@@ -1,0 +1,54 @@
+import type { ContactCard } from '#shared/contacts.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { capitalize } from '#shared/words.ts'
+import type { StatusTone } from '#ui/StatusTag.tsx'
+
+export const BUILT_IN_LABELS: readonly { value: string; label: string; tone: StatusTone }[] = [
+  { value: 'client', label: 'Client', tone: 'tint' },
+  { value: 'lead', label: 'Lead', tone: 'attention' },
+  { value: 'provider', label: 'Provider', tone: 'ai' },
+  { value: 'insurance', label: 'Insurance', tone: 'neutral' },
+  { value: 'vendor', label: 'Vendor', tone: 'muted' },
+]
+
+const builtIn = (value: string) => BUILT_IN_LABELS.find((label) => label.value === value)
+
+export const labelText = (value: string): string => builtIn(value)?.label ?? capitalize(value)
+export const labelColor = (value: string): StatusTone => builtIn(value)?.tone ?? 'neutral'
+
+/** The built-in labels, then the custom ones in use. */
+export function labelsIn(cards: readonly ContactCard[]) {
+  const values = new Set([...BUILT_IN_LABELS.map(({ value }) => value), ...cards.map(({ label }) => label)])
+  values.delete('')
+  return [...values].map((value) => ({ value, label: labelText(value) }))
+}
+
+export function filterCards(cards: readonly ContactCard[], query: string, label: string | null): ContactCard[] {
+  const text = query.toLowerCase()
+  const digits = query.replace(/[^\d+]/g, '')
+  const matches = ({ display_name, phone_norm, email, company }: ContactCard) =>
+    (digits !== '' && phone_norm.includes(digits)) ||
+    [display_name, formatPhone(phone_norm), email, company].some((field) => field.toLowerCase().includes(text))
+  return cards.filter((card) => (!label || card.label === label) && (!query || matches(card)))
+}
+
+const collator = new Intl.Collator()
+
+export const sortCards = (cards: readonly ContactCard[]): ContactCard[] =>
+  cards.toSorted((one, other) => collator.compare(one.display_name, other.display_name))
+
+export const initialOf = (name: string): string => (Array.from(name)[0] ?? '').toUpperCase()
+
+export function groupCards(sorted: readonly ContactCard[]) {
+  const groups: { letter: string; cards: ContactCard[] }[] = []
+  for (const card of sorted) {
+    const letter = initialOf(card.display_name) || '#'
+    const last = groups.at(-1)
+    if (last?.letter === letter) last.cards.push(card)
+    else groups.push({ letter, cards: [card] })
+  }
+  return groups
+}
+
+/** Encoded, because a "?" in an address would add fields such as a second recipient to the mail. */
+export const mailtoOf = (email: string): string => `mailto:${encodeURIComponent(email).replace('%40', '@')}`

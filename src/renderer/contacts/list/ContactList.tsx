@@ -1,0 +1,106 @@
+import './contactList.css'
+import { memo, useMemo } from 'react'
+
+import type { Entry } from '#renderer/contacts/directory.ts'
+import { contactCrisis, isOpenCrisisCall } from '#renderer/contacts/story/contactCrisis.ts'
+import { lineNameIn, type Activity } from '#renderer/contacts/useActivity.ts'
+import { StaleNote } from '#renderer/data/Loaded.tsx'
+import type { Load } from '#renderer/data/useLoad.ts'
+import { STATUS_LABEL } from '#shared/contacts.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
+import { StatusDot } from '#ui/spine/StatusDot.tsx'
+import { useNow } from '#ui/useNow.ts'
+import { WindowedList } from '#ui/WindowedList.tsx'
+
+import { latestByPhone, listSubtitle, listWhen } from './listWords.ts'
+
+const ROW_HEIGHT = 58
+
+export interface ContactListProps {
+  entries: readonly Entry[]
+  query: string
+  directory: Pick<Load<unknown>, 'stale' | 'reload'>
+  activity: Activity
+  lines: readonly LineRecord[]
+  selectedId: string | null
+  onSelect: (personId: string) => void
+}
+
+export function ContactList({ entries, query, directory, activity, lines, selectedId, onSelect }: ContactListProps) {
+  const { calls, voicemails, convs } = activity
+  const today = useNow('day').getTime()
+  const lineName = lineNameIn(lines)
+  const latest = useMemo(() => latestByPhone({ calls, voicemails, convs }), [calls, voicemails, convs])
+  const openCrises = useMemo(() => calls.filter(isOpenCrisisCall), [calls])
+  const firstOfLetter = useMemo(
+    () => new Set(entries.filter(({ letter }, index) => letter !== entries[index - 1]?.letter)),
+    [entries],
+  )
+
+  return (
+    <div className="kivo-contact-list">
+      <StaleNote from={directory} what="contacts" />
+      <StaleNote from={{ stale: activity.incomplete, reload: activity.reload }} what="calls and texts" />
+      {/* A new search starts at its first match. */}
+      <WindowedList
+        key={query}
+        label="Contacts, A to Z"
+        items={entries}
+        rowHeight={ROW_HEIGHT}
+        revealKey={query ? null : selectedId}
+      >
+        {(entry) => {
+          const crisisAt = contactCrisis(openCrises, entry.contact.phones)?.created_at
+          const { text, at } = listSubtitle(entry.contact, latest, lineName, crisisAt)
+          return (
+            <ContactRow
+              entry={entry}
+              startsLetter={firstOfLetter.has(entry)}
+              crisis={crisisAt !== undefined}
+              subtitle={text}
+              when={at === null ? '' : listWhen(at, today)}
+              selected={entry.key === selectedId}
+              onSelect={onSelect}
+            />
+          )
+        }}
+      </WindowedList>
+    </div>
+  )
+}
+
+interface ContactRowProps {
+  entry: Entry
+  startsLetter: boolean
+  crisis: boolean
+  subtitle: string
+  when: string
+  selected: boolean
+  onSelect: (personId: string) => void
+}
+
+const ContactRow = memo(function ContactRow(props: ContactRowProps) {
+  const { entry, startsLetter, crisis, subtitle, when, selected, onSelect } = props
+  const { key, name, letter, contact } = entry
+  const dot = crisis ? 'urgent' : contact.status === 'new' && 'attention'
+  return (
+    <button
+      type="button"
+      className="kivo-contact-list__row"
+      data-starts-letter={startsLetter || undefined}
+      data-crisis={crisis || undefined}
+      aria-label={`${name}, ${crisis ? 'possible crisis' : STATUS_LABEL[contact.status]}. ${subtitle}`}
+      aria-current={selected}
+      onClick={() => onSelect(key)}
+    >
+      <span className="kivo-contact-list__letter" aria-hidden>
+        {startsLetter && letter}
+      </span>
+      <span className="kivo-contact-list__name">{name.startsWith('(') ? <PhoneDigits>{name}</PhoneDigits> : name}</span>
+      <span className="kivo-contact-list__when">{when}</span>
+      <span className="kivo-contact-list__subtitle">{subtitle}</span>
+      {dot && <StatusDot tone={dot} className="kivo-contact-list__dot" />}
+    </button>
+  )
+})

@@ -1,0 +1,59 @@
+import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
+import { AlertCircleIcon, ContactsIcon, KeyIcon, SearchIcon } from '#ui/icons/icons.ts'
+import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { Tinted } from '#ui/states/Tinted.tsx'
+
+import type { ListState } from './useContactList.ts'
+
+export interface ListNoticeProps {
+  state: Exclude<ListState, 'list'>
+  onNew: () => void
+  onRetry: () => unknown
+  onShowEveryone: () => void
+}
+
+/** What stands in place of the list. */
+export function ListNotice({ state, onNew, onRetry, onShowEveryone }: ListNoticeProps) {
+  switch (state) {
+    case 'loading':
+      return (
+        <div aria-busy>
+          <EmptyState icon={<KivoLoader variant="trace" size={56} label={COPY.loading} />} title={COPY.loading} />
+        </div>
+      )
+    case 'error':
+      return (
+        <div role="alert">
+          <EmptyState
+            icon={<AlertCircleIcon size={22} />}
+            title={COPY.errorTitle}
+            text={COPY.errorText}
+            action={<Tinted label="Try again" onClick={() => void onRetry()} />}
+          />
+        </div>
+      )
+    case 'locked':
+      return <EmptyState icon={<KeyIcon size={22} />} title={COPY.locked} text={COPY.lockedText} />
+    case 'waiting':
+      return <EmptyState icon={<KeyIcon size={22} />} title={COPY.waiting} text={COPY.waitingText} />
+    case 'empty':
+      return (
+        <EmptyState
+          icon={<ContactsIcon size={22} />}
+          title={COPY.empty}
+          text={COPY.emptyText}
+          action={<Tinted label={COPY.newContact} onClick={onNew} />}
+        />
+      )
+    case 'nomatch':
+      return (
+        <EmptyState
+          icon={<SearchIcon size={22} />}
+          title={COPY.noMatch}
+          text={COPY.noMatchText}
+          action={<Tinted label="Show everyone" onClick={onShowEveryone} />}
+        />
+      )
+  }
+}

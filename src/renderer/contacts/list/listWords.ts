@@ -1,0 +1,59 @@
+import { kindOf, remoteNumber, type CallKind } from '#renderer/calls/model/callItems.ts'
+import { SOURCE_HOW, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
+import type { Activity, LineName } from '#renderer/contacts/useActivity.ts'
+import { matchKey, STATUS_LABEL, type PersonRecord } from '#shared/contacts.ts'
+import { dayOffset, formatDate, shortDate, timeLabel } from '#shared/day.ts'
+import { phoneKey } from '#shared/phone.ts'
+import { dots } from '#shared/words.ts'
+
+const CALL_WORDS: Record<CallKind, string> = {
+  crisis: 'Crisis flag',
+  ai: 'Kivo answered',
+  voicemail: 'Voicemail',
+  missed: 'Missed call',
+  outgoing: 'You called',
+  screened: 'Screened call',
+  forwarded: 'Called',
+  answered: 'Called',
+}
+
+interface Latest {
+  at: number
+  what: string
+  lineId: string
+}
+
+/** The latest call, voicemail or text by phone key. At the same moment a call wins over its voicemail. */
+export function latestByPhone({ calls, voicemails, convs }: Pick<Activity, 'calls' | 'voicemails' | 'convs'>) {
+  const latest = new Map<string, Latest>()
+  function note(phone: string, at: number | null, what: string, lineId: string) {
+    const key = matchKey(phone)
+    if (key && at !== null && at > (latest.get(key)?.at ?? -Infinity)) latest.set(key, { at, what, lineId })
+  }
+  for (const call of calls) note(remoteNumber(call), call.created_at, CALL_WORDS[kindOf(call, false)], call.line_id)
+  for (const { from_number, created_at, line_id } of voicemails) note(from_number, created_at, 'Voicemail', line_id)
+  for (const { contact_phone, last_message_at, line_id } of convs) note(contact_phone, last_message_at, 'Text', line_id)
+  return latest
+}
+
+export function listSubtitle(
+  contact: PersonRecord,
+  latest: ReadonlyMap<string, Latest>,
+  lineName: LineName,
+  crisisOpenAt: number | undefined,
+): { text: string; at: number | null } {
+  if (crisisOpenAt !== undefined) return { text: dots('Crisis flag', timeLabel(crisisOpenAt)), at: crisisOpenAt }
+  const status = contact.status === 'new' && STATUS_LABEL.new
+  const [last] = contact.phones.flatMap((phone) => latest.get(phoneKey(phone)) ?? []).sort((a, b) => b.at - a.at)
+  if (last) return { text: dots(status, last.what, lineName(last.lineId)), at: last.at }
+  const kind = sourceKindOf(contact)
+  const how = (kind !== 'manual' && SOURCE_HOW.get(kind)) || 'to Contacts'
+  return { text: dots(status, `Added ${how}`), at: Date.parse(contact.created_at) || null }
+}
+
+/** "9:05", "Tue", "Mar 3" */
+export function listWhen(at: number, now: number): string {
+  const offset = dayOffset(at, now)
+  if (offset >= 0) return timeLabel(at).replace(/ [ap]m$/, '')
+  return offset >= -6 ? formatDate(at, 'shortWeekday') : shortDate(at, now)
+}

@@ -1,0 +1,49 @@
+import { useDeferredValue, useMemo, useState } from 'react'
+
+import type { Directory } from '#renderer/contacts/useDirectory.ts'
+import type { Load } from '#renderer/data/useLoad.ts'
+
+import { allTags, contactFilter, NO_FILTER, statusCounts, type ContactFilter } from './contactRules.ts'
+
+export type ListState = 'loading' | 'error' | 'locked' | 'waiting' | 'empty' | 'nomatch' | 'list'
+
+const NONE: never[] = []
+
+function listState({ data, failed, stale }: Load<Directory>, shownCount: number): ListState {
+  if (failed || (stale && data?.entries.length === 0)) return 'error'
+  if (!data) return 'loading'
+  if (data.state !== 'ready') return data.state === 'locked' ? 'locked' : 'waiting'
+  if (data.entries.length === 0) return 'empty'
+  return shownCount === 0 ? 'nomatch' : 'list'
+}
+
+export type ContactListModel = ReturnType<typeof useContactList>
+
+/** The filters and what passes them. */
+export function useContactList(directory: Load<Directory>) {
+  const [filter, setFilter] = useState(NO_FILTER)
+  // The search field shows a key at once; the list follows.
+  const applied = useDeferredValue(filter)
+  const entries = directory.data?.entries ?? NONE
+
+  const contacts = useMemo(() => entries.map(({ contact }) => contact), [entries])
+  const counts = useMemo(() => statusCounts(contacts), [contacts])
+  const knownTags = useMemo(() => allTags(contacts), [contacts])
+  const shown = useMemo(() => {
+    if (applied === NO_FILTER) return entries
+    const passes = contactFilter(applied)
+    return entries.filter(({ contact }) => passes(contact))
+  }, [entries, applied])
+
+  return {
+    state: listState(directory, shown.length),
+    contacts,
+    shown,
+    counts,
+    knownTags,
+    filter,
+    applied,
+    changeFilter: (change: Partial<ContactFilter>) => setFilter((current) => ({ ...current, ...change })),
+    showEveryone: () => setFilter(NO_FILTER),
+  }
+}

@@ -1,0 +1,186 @@
+import './newContactSheet.css'
+import { Button, Input, Select } from 'antd'
+import { useId, useMemo, useState, type FormEvent } from 'react'
+
+import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
+import { listName } from '#renderer/contacts/directory.ts'
+import { Field, FieldPair, Fields } from '#renderer/contacts/Field.tsx'
+import { useAction } from '#renderer/data/useAction.ts'
+import {
+  CONTACT_STATUSES,
+  STATUS_LABEL,
+  type ClinicianOption,
+  type ContactInput,
+  type ContactStatus,
+  type PersonRecord,
+} from '#shared/contacts.ts'
+import { PersonIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
+import { PhoneField } from '#ui/PhoneField.tsx'
+import { StatusTag, type StatusTone } from '#ui/StatusTag.tsx'
+import { useFocusBack } from '#ui/useFocusBack.ts'
+
+import { checkForm, formOf, inputOf, type ContactForm } from './contactForm.ts'
+
+const STATUS_TONE: Record<ContactStatus, StatusTone> = {
+  new: 'attention',
+  contacted: 'neutral',
+  scheduled: 'tint',
+  closed: 'muted',
+}
+const STATUS_OPTIONS = CONTACT_STATUSES.map((value) => ({
+  value,
+  label: <StatusTag tone={STATUS_TONE[value]}>{STATUS_LABEL[value]}</StatusTag>,
+}))
+
+export interface NewContactSheetProps {
+  /** The contact being edited. The form is filled once, so a reload never replaces what is typed. */
+  contact: PersonRecord | undefined
+  initialPhone: string | undefined
+  contacts: readonly PersonRecord[]
+  members: readonly ClinicianOption[]
+  onClose: () => void
+  onSave: (input: ContactInput) => Promise<void>
+  onOpenExisting: (contact: PersonRecord) => void
+}
+
+export function NewContactSheet(props: NewContactSheetProps) {
+  const { contact, initialPhone, contacts, members, onClose, onSave, onOpenExisting } = props
+  useFocusBack()
+  const formId = useId()
+  const [opened] = useState(() => formOf(contact, initialPhone))
+  const [form, setForm] = useState(opened)
+  const edit = (change: Partial<ContactForm>) => setForm((current) => ({ ...current, ...change }))
+  const save = useAction(() => onSave(inputOf(form, opened, contact)), { inline: true, failure: COPY.saveFailed })
+
+  const editedId = contact?.person_id
+  const others = useMemo(() => contacts.filter(({ person_id }) => person_id !== editedId), [contacts, editedId])
+  const { phoneInvalid, emailInvalid, taken, canSave } = checkForm(form, opened, others)
+
+  const clinicians = [{ id: '', name: 'Anyone' }, ...members]
+  if (form.assigned_to && !members.some(({ id }) => id === form.assigned_to)) {
+    clinicians.push({ id: form.assigned_to, name: 'A team member' })
+  }
+
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    if (canSave) save.run()
+  }
+
+  const nameField = (label: string, field: 'first_name' | 'last_name') => (
+    <Field label={label}>
+      {(control) => (
+        <Input
+          {...control}
+          autoFocus={field === 'first_name'}
+          autoComplete="off"
+          maxLength={80}
+          value={form[field]}
+          onChange={({ target }) => edit({ [field]: target.value })}
+        />
+      )}
+    </Field>
+  )
+
+  return (
+    <DrawerPanel
+      open
+      width={460}
+      title={contact ? 'Edit details' : COPY.newContact}
+      onClose={onClose}
+      footerActions={
+        <Button type="primary" htmlType="submit" form={formId} disabled={!canSave || save.busy}>
+          {save.busy ? 'Saving…' : contact ? 'Save changes' : 'Save contact'}
+        </Button>
+      }
+    >
+      <form id={formId} noValidate onSubmit={submit}>
+        <Fields>
+          {!contact && (
+            <p className="kivo-new-contact-sheet__hint">
+              Most contacts are added for you when someone calls, texts or fills a form. Add one here when they haven’t
+              yet.
+            </p>
+          )}
+          <FieldPair>
+            {nameField('First name', 'first_name')}
+            {nameField('Last name', 'last_name')}
+          </FieldPair>
+          <Field label="Mobile phone" error={phoneInvalid && 'Enter a 10-digit number.'}>
+            {(control) => (
+              <PhoneField
+                {...control}
+                placeholder="(512) 555-0100"
+                value={form.phone}
+                onChange={(phone) => edit({ phone })}
+              />
+            )}
+          </Field>
+          {/* The new contact itself arrives in the list just before its save resolves. */}
+          {taken && !save.busy && (
+            <div className="kivo-new-contact-sheet__taken" role="status">
+              <PersonIcon size={18} />
+              <div className="kivo-new-contact-sheet__owner">
+                <p>
+                  {listName(taken.owner)} already has this {taken.what}
+                </p>
+                <p className="kivo-new-contact-sheet__hint">{STATUS_LABEL[taken.owner.status]}</p>
+              </div>
+              <LinkButton onClick={() => onOpenExisting(taken.owner)}>
+                Open {taken.owner.first_name.trim() || listName(taken.owner)}
+              </LinkButton>
+            </div>
+          )}
+          <Field label="Email" error={emailInvalid && 'Check the email address.'}>
+            {(control) => (
+              <Input
+                {...control}
+                inputMode="email"
+                autoComplete="off"
+                placeholder="name@example.com"
+                value={form.email}
+                onChange={({ target }) => edit({ email: target.value })}
+              />
+            )}
+          </Field>
+          <FieldPair>
+            <Field label="Status">
+              {({ id }) => (
+                <Select id={id} options={STATUS_OPTIONS} value={form.status} onChange={(status) => edit({ status })} />
+              )}
+            </Field>
+            <Field label="Clinician">
+              {({ id }) => (
+                <Select
+                  id={id}
+                  options={clinicians.map((member) => ({ value: member.id, label: member.name }))}
+                  value={form.assigned_to ?? ''}
+                  onChange={(member) => edit({ assigned_to: member || null })}
+                />
+              )}
+            </Field>
+          </FieldPair>
+          <Field label={COPY.note}>
+            {(control) => (
+              <Input.TextArea
+                {...control}
+                autoSize={{ minRows: 1, maxRows: 6 }}
+                placeholder="Optional"
+                maxLength={4000}
+                value={form.notes}
+                onChange={({ target }) => edit({ notes: target.value })}
+              />
+            )}
+          </Field>
+          <p className="kivo-new-contact-sheet__hint">Only a name and a phone or email are needed.</p>
+          {save.error && (
+            <p className="kivo-field__error" role="alert">
+              {save.error}
+            </p>
+          )}
+        </Fields>
+      </form>
+    </DrawerPanel>
+  )
+}

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+
+import { TEST_PHONE, testContact } from '#renderer/contacts/testContacts.ts'
+
+import { checkForm, formOf, inputOf } from './contactForm.ts'
+
+const SECOND = '+15035550199'
+const blank = formOf(undefined)
+
+test.each([
+  { phone: '1 (512) 555-0100', saved: ['+15125550100'] },
+  { phone: '+44 20 7946 0958', saved: null },
+  { phone: '+47 22 12 34 56', saved: null },
+  { phone: '555-0100', saved: null },
+  { phone: '512 555 0100 x12', saved: null },
+])('the typed number $phone is saved as $saved', ({ phone, saved }) => {
+  const form = { ...blank, first_name: 'Ana', email: 'ana@example.com', phone }
+  expect(checkForm(form, blank, []).canSave ? inputOf(form, blank, undefined).phones : null).toEqual(saved)
+})
+
+test('an edit sends only what was changed, and keeps numbers that a colleague added meanwhile', () => {
+  const opened = formOf(testContact({ phones: ['+442079460958'], notes: 'Old' }))
+  const now = testContact({ phones: ['+442079460958', SECOND], notes: 'A colleague’s', status: 'closed' })
+  const renamed = { ...opened, last_name: 'Park' }
+  expect(checkForm(renamed, opened, []).canSave).toBe(true)
+  expect(inputOf(renamed, opened, now)).toEqual({ last_name: 'Park' })
+  expect(inputOf({ ...opened, phone: '503 555 0142' }, opened, now)).toEqual({ phones: [TEST_PHONE, SECOND] })
+  expect(inputOf({ ...opened, phone: '503 555 0199' }, opened, now)).toEqual({ phones: [SECOND] })
+})
+
+test('a number or address of another contact can’t be saved, and the number’s owner is named first', () => {
+  const others = [testContact({ person_id: 'email', phones: [], emails: ['a@example.com'] }), testContact()]
+  const form = { ...blank, first_name: 'Ana', email: 'A@example.com' }
+  expect(checkForm(form, blank, others)).toMatchObject({ canSave: false, taken: { what: 'email' } })
+  expect(checkForm({ ...form, phone: '5035550142' }, blank, others).taken?.owner.person_id).toBe('maya')
+})

@@ -1,0 +1,75 @@
+import { hasPhone } from '#renderer/contacts/list/contactRules.ts'
+import {
+  fullName,
+  normalizeEmail,
+  normalizePhone,
+  type ContactInput,
+  type ContactStatus,
+  type PersonRecord,
+} from '#shared/contacts.ts'
+import { readDialled, samePhone } from '#shared/phone.ts'
+
+export interface ContactForm {
+  first_name: string
+  last_name: string
+  /** As stored until someone types in the field. */
+  phone: string
+  email: string
+  status: ContactStatus
+  assigned_to: string | null
+  notes: string
+}
+
+export const formOf = (contact: PersonRecord | undefined, initialPhone = ''): ContactForm => ({
+  first_name: contact?.first_name ?? '',
+  last_name: contact?.last_name ?? '',
+  phone: contact?.phones[0] ?? initialPhone,
+  email: contact?.emails[0] ?? '',
+  status: contact?.status ?? 'new',
+  assigned_to: contact?.assigned_to ?? null,
+  notes: contact?.notes ?? '',
+})
+
+/** What is typed must be a US number. A whole number that the form opened with may be from anywhere. */
+function phoneOf(text: string, opened: string): string | null {
+  const dialled = readDialled(text)
+  if (dialled.kind === 'us') return dialled.number
+  return text === opened && text.startsWith('+') ? normalizePhone(text) : null
+}
+
+export function checkForm(form: ContactForm, opened: ContactForm, others: readonly PersonRecord[]) {
+  const phone = phoneOf(form.phone, opened.phone)
+  const email = normalizeEmail(form.email)
+  const phoneInvalid = form.phone.trim() !== '' && !phone
+  const emailInvalid = form.email.trim() !== '' && !email
+  const phoneOwner = phone ? others.find((other) => hasPhone(other, phone)) : undefined
+  const owner = phoneOwner ?? (email ? others.find(({ emails }) => emails.includes(email)) : undefined)
+  return {
+    phoneInvalid,
+    emailInvalid,
+    taken: owner && { owner, what: phoneOwner ? 'number' : 'email' },
+    canSave: fullName(form) !== '' && !!(phone ?? email) && !phoneInvalid && !emailInvalid && !owner,
+  }
+}
+
+/**
+ * The record to save. Of an edited contact it holds only what was changed in the form, so that a colleague's changes
+ * since the form opened stay.
+ */
+export function inputOf(form: ContactForm, opened: ContactForm, contact: PersonRecord | undefined): ContactInput {
+  const { phone: phoneText, email: emailText, ...plain } = form
+  const phone = phoneOf(phoneText, opened.phone)
+  const email = normalizeEmail(emailText)
+  const otherPhones = contact?.phones.filter((one) => one !== opened.phone && !samePhone(one, phone)) ?? []
+  const otherEmails = contact?.emails.filter((one) => one !== opened.email && one !== email) ?? []
+  const phones = phone ? [phone, ...otherPhones] : otherPhones
+  const emails = email ? [email, ...otherEmails] : otherEmails
+  if (!contact) return { ...plain, phones, emails }
+
+  const changed = Object.entries(plain).filter(([field, value]) => value !== opened[field as keyof typeof plain])
+  return {
+    ...Object.fromEntries(changed),
+    ...((phone ?? '') !== opened.phone && { phones }),
+    ...((email ?? '') !== opened.email && { emails }),
+  }
+}

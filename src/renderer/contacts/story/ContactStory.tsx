@@ -1,0 +1,119 @@
+import './contactStory.css'
+import { useMemo } from 'react'
+
+import { AboutBlock, AboutSub } from '#renderer/contacts/about/AboutBlock.tsx'
+import { ContactPaymentFields } from '#renderer/contacts/about/ContactPaymentFields.tsx'
+import { Duplicates } from '#renderer/contacts/about/Duplicates.tsx'
+import { NextVisit } from '#renderer/contacts/about/NextVisit.tsx'
+import { Tags } from '#renderer/contacts/about/Tags.tsx'
+import { TeamNote } from '#renderer/contacts/about/TeamNote.tsx'
+import { TextingConsent } from '#renderer/contacts/about/TextingConsent.tsx'
+import type { ContactPaymentsView } from '#renderer/contacts/about/useContactPaymentsView.ts'
+import type { ContactChanges } from '#renderer/contacts/contactChanges.ts'
+import { CONTACTS_SPINE_COPY as COPY, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
+import { listName } from '#renderer/contacts/directory.ts'
+import { lineNameIn, type Activity } from '#renderer/contacts/useActivity.ts'
+import { fullName, type ClinicianOption, type PersonRecord } from '#shared/contacts.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { useNow } from '#ui/useNow.ts'
+
+import { buildStory, nextVisitOf } from './buildStory.ts'
+import { contactCrisis, crisisPlacement } from './contactCrisis.ts'
+import { CrisisBlock } from './CrisisBlock.tsx'
+import { StoryColumn } from './StoryColumn.tsx'
+import { StoryHeader } from './StoryHeader.tsx'
+import { useStoryInput } from './useStoryInput.ts'
+
+export interface ContactStoryProps {
+  contact: PersonRecord
+  /** All of them, for finding duplicates. */
+  contacts: readonly PersonRecord[]
+  knownTags: readonly string[]
+  lines: readonly LineRecord[]
+  members: readonly ClinicianOption[]
+  activity: Activity
+  paymentsView: ContactPaymentsView
+  changes: ContactChanges
+  onEdit: () => void
+}
+
+/** Everything about one contact. Key it by the contact, so that nothing typed carries over to the next. */
+export function ContactStory(props: ContactStoryProps) {
+  const { contact, contacts, knownTags, lines, members, activity, paymentsView, changes, onEdit } = props
+  const { calls, voicemails } = activity
+  const now = useNow().getTime()
+  const firstName = contact.first_name.trim()
+  const memberName = (id: string | null | undefined) => members.find((member) => member.id === id)?.name ?? null
+  const lineName = useMemo(() => lineNameIn(lines), [lines])
+  const { texts, visits, calendar, ...read } = useStoryInput(contact, activity, lines, members)
+
+  const crisis = useMemo(() => contactCrisis(calls, contact.phones), [calls, contact.phones])
+  const placement = crisis && crisisPlacement(crisis, now)
+  const inHeader = placement === 'story' ? null : crisis
+  const crisisInBlock = inHeader?.id
+  const rows = useMemo(
+    () => buildStory({ contact, calls, voicemails, texts, visits, lineName, crisisInBlock, now }),
+    [contact, calls, voicemails, texts, visits, lineName, crisisInBlock, now],
+  )
+
+  return (
+    <section className="kivo-contact-story" aria-label={listName(contact)}>
+      <StoryHeader
+        contact={contact}
+        clinician={memberName(contact.assigned_to)}
+        noVisits={calendar === 'known' && visits.length === 0}
+        crisisOpen={placement === 'open'}
+        now={now}
+        changes={changes}
+        onEdit={onEdit}
+      />
+      {inHeader && (
+        <CrisisBlock
+          call={inHeader}
+          firstName={firstName}
+          lineName={lineName(inHeader.line_id)}
+          now={now}
+          onChanged={activity.reload}
+        />
+      )}
+      <div className="kivo-contact-story__columns">
+        <StoryColumn contact={contact} rows={rows} now={now} {...read} />
+        <aside className="kivo-contact-story__about" aria-label="About">
+          <NextVisit visit={nextVisitOf(visits, now)} calendar={calendar} now={now} />
+          <ContactPaymentFields contact={contact} view={paymentsView} onSaved={changes.put} />
+          {!fullName(contact) && (
+            <AboutBlock label={COPY.whoTitle}>
+              <AboutSub>{COPY.whoText}</AboutSub>
+            </AboutBlock>
+          )}
+          <TeamNote note={contact.notes} onSave={(notes) => changes.update(contact.person_id, { notes })} />
+          {paymentsView.on && (
+            <TextingConsent
+              contact={contact}
+              texts={texts}
+              conversations={activity.convs}
+              lines={lines}
+              memberName={memberName}
+              onRecorded={changes.put}
+            />
+          )}
+          <Tags
+            contact={contact}
+            knownTags={knownTags}
+            onChange={(edit) => changes.changeTags(contact.person_id, edit)}
+          />
+          <Duplicates
+            contact={contact}
+            contacts={contacts}
+            onMerge={(other) => changes.merge(contact.person_id, other.person_id)}
+          />
+          {contact.status === 'new' && sourceKindOf(contact) !== 'manual' && (
+            <AboutBlock>
+              <AboutSub>Added automatically. Calling or texting {firstName || 'them'} marks them Contacted.</AboutSub>
+            </AboutBlock>
+          )}
+        </aside>
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,78 @@
+import './crisisBlock.css'
+import { MarkHandledButton } from '#renderer/calls/crisis/MarkHandledButton.tsx'
+import { CRISIS_UNDO_WINDOW_MS, useCrisisHandled } from '#renderer/calls/crisis/useCrisisHandled.ts'
+import { callBack } from '#renderer/calls/place/placeCall.ts'
+import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
+import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import type { CallHistoryRow } from '#shared/callHistory.ts'
+import { timeLabel } from '#shared/day.ts'
+import { dots } from '#shared/words.ts'
+import { PhoneIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { StatusDot } from '#ui/spine/StatusDot.tsx'
+
+import { callPath } from './buildStory.ts'
+import { crisisWords, handledHeading } from './contactCrisis.ts'
+import { storyWhen } from './storyWords.ts'
+
+export interface CrisisBlockProps {
+  call: CallHistoryRow
+  firstName: string
+  lineName: string
+  now: number
+  onChanged: () => unknown
+}
+
+export function CrisisBlock({ call, firstName, lineName, now, onChanged }: CrisisBlockProps) {
+  const { id: callId, line_id: lineId, created_at: at, crisis_handled_at: handledAt, duration_s: seconds } = call
+  const place = usePlaceCall()
+  const callThem = useAction(async () => void (await place(callBack(lineId, call.from_number))))
+  const { undo } = useCrisisHandled()
+
+  if (handledAt) {
+    const undoUntil = handledAt + CRISIS_UNDO_WINDOW_MS
+    return (
+      <section className="kivo-crisis-block" aria-label="Crisis handled">
+        <p className="kivo-crisis-block__meta">
+          {dots('Crisis flag', timeLabel(at), `handled ${timeLabel(handledAt)}`)}
+        </p>
+        <h3 className="kivo-crisis-block__title">{handledHeading(call)}</h3>
+        <p>{COPY.handledText}</p>
+        {now < undoUntil && (
+          <div className="kivo-crisis-block__actions">
+            <LinkButton onClick={() => undo({ lineId, callId, onChanged })}>Undo</LinkButton>
+            <span className="kivo-crisis-block__meta">Undo is open until {timeLabel(undoUntil)}</span>
+          </div>
+        )}
+      </section>
+    )
+  }
+
+  const { title, text } = crisisWords(call, firstName)
+  const length = seconds ? `${Math.max(1, Math.round(seconds / 60))} min` : null
+  return (
+    <section className="kivo-crisis-block kivo-crisis-block--open" aria-label="Possible crisis">
+      <p className="kivo-crisis-block__meta">
+        <StatusDot tone="urgent" label="Possible crisis" />
+        {dots('Crisis flag', storyWhen(at, now), lineName, length)}
+      </p>
+      <h3 className="kivo-crisis-block__title">{title}</h3>
+      <p>{text}</p>
+      <div className="kivo-crisis-block__actions">
+        <button
+          type="button"
+          className="kivo-btn-filled kivo-crisis-block__call"
+          disabled={callThem.busy}
+          onClick={callThem.run}
+        >
+          <PhoneIcon size={16} />
+          {firstName ? `Call ${firstName} back` : 'Call back'}
+        </button>
+        <LinkButton onClick={() => navigateTo(callPath(callId))}>Play call</LinkButton>
+        <MarkHandledButton lineId={lineId} callId={callId} onChanged={onChanged} />
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,103 @@
+import './storyColumn.css'
+import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { displayName, type PersonRecord } from '#shared/contacts.ts'
+import { Banner } from '#ui/Banner.tsx'
+import {
+  CalendarCheckIcon,
+  CalendarIcon,
+  CalendarXIcon,
+  MessageIcon,
+  PersonPlusIcon,
+  PhoneIncomingIcon,
+  PhoneMissedIcon,
+  PhoneOutgoingIcon,
+  SirenIcon,
+  VoicemailIcon,
+  type KivoIcon,
+} from '#ui/icons/icons.ts'
+import { SpineAction } from '#ui/spine/SpineAction.tsx'
+import { SpineRow } from '#ui/spine/SpineRow.tsx'
+import { spineTime } from '#ui/spine/spineText.ts'
+import { TimeSpine } from '#ui/spine/TimeSpine.tsx'
+
+import type { StoryRow } from './buildStory.ts'
+import { storyDayLabel } from './storyWords.ts'
+
+/** A row of the AI receptionist shows its glyph instead. */
+const STORY_ICON: Record<StoryRow['icon'], KivoIcon | undefined> = {
+  ai: undefined,
+  siren: SirenIcon,
+  'phone-in': PhoneIncomingIcon,
+  'phone-out': PhoneOutgoingIcon,
+  'phone-missed': PhoneMissedIcon,
+  voicemail: VoicemailIcon,
+  message: MessageIcon,
+  calendar: CalendarIcon,
+  'calendar-check': CalendarCheckIcon,
+  'calendar-x': CalendarXIcon,
+  'person-plus': PersonPlusIcon,
+}
+
+export interface StoryColumnProps {
+  contact: PersonRecord
+  rows: readonly StoryRow[]
+  now: number
+  loading: boolean
+  incomplete: boolean
+  reload: () => unknown
+}
+
+export function StoryColumn({ contact, rows, now, loading, incomplete, reload }: StoryColumnProps) {
+  const days = rows.map(({ at }) => storyDayLabel(at, now))
+  return (
+    <div className="kivo-story-column" aria-busy={loading}>
+      <div className="kivo-story-column__head">
+        <h3 className="kivo-story-column__title">{COPY.story}</h3>
+        <span className="kivo-story-column__note">{COPY.newestFirst}</span>
+      </div>
+      {incomplete && (
+        <Banner tone="neutral" action="Try again" onAction={() => void reload()}>
+          {COPY.storyIncomplete}
+        </Banner>
+      )}
+      {rows.length === 0 ? (
+        <p className="kivo-story-column__note">
+          {loading ? COPY.storyLoading : COPY.storyEmpty(contact.first_name.trim())}
+        </p>
+      ) : (
+        <TimeSpine aria-label={`${displayName(contact)} story, newest first`}>
+          {rows.flatMap((row, index) => [
+            days[index] !== days[index - 1] && (
+              <div key={days[index]} className="kivo-story-column__day" role="listitem">
+                {days[index]}
+              </div>
+            ),
+            <Row key={row.key} row={row} />,
+          ])}
+        </TimeSpine>
+      )}
+    </div>
+  )
+}
+
+function Row({ row: { key, at, title, sub, icon, attention, link } }: { row: StoryRow }) {
+  return (
+    <SpineRow
+      id={key}
+      {...spineTime(new Date(at))}
+      kind={icon === 'ai' ? 'ai' : 'visit'}
+      status={attention ? 'attention' : 'none'}
+      title={title}
+      subtitle={sub}
+      icon={STORY_ICON[icon]}
+      hoverActions={
+        link && (
+          <SpineAction tone="quiet" aria-label={`Open: ${title}`} onClick={() => navigateTo(link)}>
+            Open
+          </SpineAction>
+        )
+      }
+    />
+  )
+}

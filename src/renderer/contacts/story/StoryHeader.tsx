@@ -1,0 +1,153 @@
+import './storyHeader.css'
+import { useState } from 'react'
+
+import { ChoiceMenu } from '#renderer/contacts/ChoiceMenu.tsx'
+import type { ContactChanges } from '#renderer/contacts/contactChanges.ts'
+import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
+import { listName } from '#renderer/contacts/directory.ts'
+import { useReach } from '#renderer/contacts/useReach.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { navigateTo, openDialer } from '#renderer/frame/shell/navigation.ts'
+import { CONTACT_STATUSES, fullName, STATUS_LABEL, type ContactStatus, type PersonRecord } from '#shared/contacts.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { ConfirmDanger } from '#ui/ConfirmDanger.tsx'
+import { MessageIcon, PencilIcon, PersonPlusIcon, PhoneIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { RowMenu } from '#ui/RowMenu.tsx'
+import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
+import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
+import { StatusDot } from '#ui/spine/StatusDot.tsx'
+
+import { textsPath } from './buildStory.ts'
+import { eyebrowText } from './storyWords.ts'
+
+const STATUS_CHOICES = CONTACT_STATUSES.map((value) => ({ value, label: STATUS_LABEL[value] }))
+const DELETE_CONSEQUENCES = [
+  'They’re removed from Contacts on every computer and phone in your practice.',
+  'Calls, texts and voicemails with them stay where they are.',
+]
+
+export interface StoryHeaderProps {
+  contact: PersonRecord
+  clinician: string | null
+  noVisits: boolean
+  /** The crisis block's call-back is then the main button. */
+  crisisOpen: boolean
+  now: number
+  changes: ContactChanges
+  onEdit: () => void
+}
+
+export function StoryHeader({ contact, clinician, noVisits, crisisOpen, now, changes, onEdit }: StoryHeaderProps) {
+  const { person_id: id, status, phones, emails } = contact
+  const named = fullName(contact) !== ''
+  const name = listName(contact)
+  const reach = useReach(phones[0] ?? null)
+  const [deleting, setDeleting] = useState(false)
+  const setStatus = useAction((next: ContactStatus) => changes.update(id, { status: next }), {
+    inline: true,
+    failure: COPY.saveFailed,
+  })
+  const remove = useAction(() => changes.remove(id), {
+    inline: true,
+    failure: 'Couldn’t delete the contact. Try again.',
+  })
+
+  function closeDelete() {
+    setDeleting(false)
+    remove.clear()
+  }
+
+  return (
+    <header className="kivo-story-header">
+      <SectionMarker variant="eyebrow">{eyebrowText(contact, now)}</SectionMarker>
+      <h2 className="kivo-story-header__name">{named ? name : <PhoneDigits>{name}</PhoneDigits>}</h2>
+      <div className="kivo-story-header__meta">
+        <ChoiceMenu
+          label={`Status: ${STATUS_LABEL[status]}. Change`}
+          value={status}
+          choices={STATUS_CHOICES}
+          busy={setStatus.busy}
+          onChoose={setStatus.run}
+        >
+          {status === 'new' && <StatusDot tone="attention" />}
+          {STATUS_LABEL[status]}
+        </ChoiceMenu>
+        {named && phones[0] && (
+          <span>
+            <PhoneDigits>{formatPhone(phones[0])}</PhoneDigits>
+          </span>
+        )}
+        {emails[0] && <span>{emails[0]}</span>}
+        {clinician && <span>Client of {clinician}</span>}
+        {noVisits && <span>No visits yet</span>}
+      </div>
+      {!named && (
+        <LinkButton className="kivo-story-header__add-name" onClick={onEdit}>
+          <PencilIcon size={14} />
+          Add a name
+        </LinkButton>
+      )}
+
+      <div className="kivo-story-header__actions">
+        <button
+          type="button"
+          className={crisisOpen ? 'kivo-btn-tinted' : 'kivo-btn-filled'}
+          disabled={!reach.call.enabled}
+          title={reach.call.reason ?? undefined}
+          onClick={() => openDialer(reach.phone ?? '')}
+        >
+          <PhoneIcon size={16} />
+          {!named && status === 'new' ? 'Call back' : 'Call'}
+        </button>
+        <button
+          type="button"
+          className="kivo-btn-tinted"
+          disabled={!reach.text.enabled}
+          title={reach.text.reason ?? undefined}
+          onClick={() => navigateTo(textsPath(reach.phone ?? ''))}
+        >
+          <MessageIcon size={16} />
+          Text
+        </button>
+        {!named && (
+          <button type="button" className="kivo-btn-tinted" onClick={onEdit}>
+            <PersonPlusIcon size={16} />
+            Edit details
+          </button>
+        )}
+        <RowMenu
+          label="More actions"
+          items={[
+            { label: 'Edit details', onSelect: onEdit },
+            'divider',
+            { label: 'Delete contact', danger: true, onSelect: () => setDeleting(true) },
+          ]}
+        />
+      </div>
+      {reach.hint && <p className="kivo-story-header__hint">{reach.hint}</p>}
+      {setStatus.error && (
+        <p className="kivo-story-header__error" role="alert">
+          {setStatus.error}
+        </p>
+      )}
+
+      <ConfirmDanger
+        open={deleting}
+        title={`Delete ${name}?`}
+        consequences={DELETE_CONSEQUENCES}
+        confirmText="DELETE"
+        confirmLabel="Delete contact"
+        extra={
+          remove.error && (
+            <p className="kivo-dialog__error" role="alert">
+              {remove.error}
+            </p>
+          )
+        }
+        onConfirm={async () => void (await remove.attempt())}
+        onCancel={closeDelete}
+      />
+    </header>
+  )
+}

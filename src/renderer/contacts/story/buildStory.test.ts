@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest'
+
+import { testCall } from '#renderer/calls/model/testCalls.ts'
+import { TEST_PHONE, testContact } from '#renderer/contacts/testContacts.ts'
+import { HOUR_MS } from '#shared/day.ts'
+
+import { buildStory, nextVisitOf, type StoryInput, type StoryText } from './buildStory.ts'
+import { contactCrisis, crisisPlacement } from './contactCrisis.ts'
+import { visitsOf } from './useStoryInput.ts'
+
+// The clocks go forward in the night after this day.
+const NOW = new Date(2026, 2, 7, 12).getTime()
+const hours = (count: number) => NOW + count * HOUR_MS
+
+const story = (input: Partial<StoryInput>) =>
+  buildStory({
+    contact: testContact(),
+    calls: [],
+    voicemails: [],
+    texts: [],
+    visits: [],
+    lineName: () => 'Front desk line',
+    crisisInBlock: undefined,
+    now: NOW,
+    ...input,
+  })
+
+const audio = (call_id: string, created_at: number) => ({
+  id: call_id,
+  call_id,
+  line_id: 'front',
+  from_number: TEST_PHONE,
+  created_at,
+  duration_s: 9,
+  listened_at: null,
+})
+
+test('a voicemail replaces its call, a recording does not, and only a person’s reply clears the attention dot', () => {
+  const text = (created_at: number, automatic: StoryText['automatic']): StoryText => ({
+    id: String(created_at),
+    direction: 'outbound',
+    body: 'Hi',
+    phone: TEST_PHONE,
+    created_at,
+    automatic,
+  })
+  const rows = story({
+    calls: [
+      testCall({ id: 'early', created_at: 1 }),
+      testCall({ id: 'recorded', created_at: 2, outcome: 'crisis_988' }),
+      testCall({ id: 'left', created_at: 4, outcome: 'voicemail' }),
+      testCall({ id: 'other', created_at: 6, from_number: '+445035550142' }),
+    ],
+    voicemails: [audio('recorded', 2), audio('left', 4)],
+    texts: [text(3, null), text(5, 'missed_call_text')],
+  })
+  expect(rows.map(({ title, attention }) => [title, !!attention])).toEqual([
+    ['Missed-call text sent', false],
+    ['Maya left a voicemail', true],
+    ['You texted', false],
+    ['Kivo answered and flagged the call', false],
+    ['Missed call', false],
+  ])
+})
+
+test('an unhandled crisis beats a newer handled one, and becomes a row a day after it is handled', () => {
+  const open = testCall({ id: 'open', outcome: 'crisis_escalated', created_at: hours(-50) })
+  const handled = testCall({
+    id: 'handled',
+    outcome: 'crisis_988',
+    created_at: hours(-30),
+    crisis_handled_at: hours(-23),
+    crisis_handled_by_name: 'Dana Reyes',
+    crisis_handled_reason: 'called_back',
+  })
+  expect(contactCrisis([handled, open], [TEST_PHONE])).toBe(open)
+  expect(story({ calls: [handled, open], crisisInBlock: 'open' })).toMatchObject([
+    { sub: 'Gave 988 · Handled by Dana Reyes, called back · Front desk line' },
+  ])
+  expect([crisisPlacement(open, NOW), crisisPlacement(handled, NOW), crisisPlacement(handled, hours(2))]).toEqual([
+    'open',
+    'handled',
+    'story',
+  ])
+})
+
+test('visits are found by either number, and neither a released nor a cancelled one is the next', () => {
+  const appointment = (id: string, inHours: number, fields: object) => ({
+    id,
+    line_id: 'front',
+    starts_at: new Date(hours(inHours)).toISOString(),
+    created_at: new Date(hours(-100)).toISOString(),
+    status: 'booked',
+    caller_number: TEST_PHONE,
+    caller_name: null,
+    action_line_id: null,
+    ...fields,
+  })
+  const visits = visitsOf(
+    [
+      appointment('released', 1, { status: 'released' }),
+      appointment('cancelled', 2, { status: 'cancelled' }),
+      appointment('stranger', 3, { caller_number: '+15035550199' }),
+      appointment('today', 4, { caller_number: null, client_phone: '(503) 555-0142', clinician_sub: 'dana' }),
+      appointment('tomorrow', 13, {}),
+    ],
+    [TEST_PHONE],
+    [{ id: 'dana', name: 'Dana Reyes' }],
+  )
+  expect(nextVisitOf(visits, NOW)?.id).toBe('today')
+  expect(story({ visits }).filter(({ title }) => title === 'Visit')).toMatchObject([
+    { sub: 'Coming up · with Dana Reyes' },
+  ])
+})

@@ -1,0 +1,193 @@
+import { kindOf, remoteNumber } from '#renderer/calls/model/callItems.ts'
+import { aiTransferLabel } from '#renderer/calls/model/callLabels.ts'
+import { SOURCE_HOW, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
+import type { LineName } from '#renderer/contacts/useActivity.ts'
+import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
+import type { PersonRecord } from '#shared/contacts.ts'
+import { dayOffset } from '#shared/day.ts'
+import type { DecryptedMessage } from '#shared/messages.ts'
+import { samePhone } from '#shared/phone.ts'
+import { capitalize, dots, fmtClock } from '#shared/words.ts'
+
+import { handledHeading } from './contactCrisis.ts'
+import { visitWhen } from './storyWords.ts'
+
+const MAX_ROWS = 80
+const CLIP_LENGTH = 90
+const AUTOMATIC_TITLE = { missed_call_text: 'Missed-call text sent', appointment_reminder: 'Reminder sent' }
+
+export interface StoryText extends Pick<DecryptedMessage, 'id' | 'direction' | 'body' | 'created_at' | 'automatic'> {
+  /** The contact's number in this conversation. */
+  phone: string
+}
+
+export interface StoryVisit {
+  id: string
+  start: number
+  /** False once it is cancelled or its time was released. */
+  live: boolean
+  bookedAt: number | null
+  clinician: string | null
+}
+
+export interface StoryRow {
+  key: string
+  at: number
+  title: string
+  sub: string
+  icon:
+    | 'ai'
+    | 'siren'
+    | 'phone-in'
+    | 'phone-out'
+    | 'phone-missed'
+    | 'voicemail'
+    | 'message'
+    | 'calendar'
+    | 'calendar-check'
+    | 'calendar-x'
+    | 'person-plus'
+  /** The contact tried to reach the practice, and nobody has reached them since. */
+  attention?: boolean
+  link?: string
+}
+
+export interface StoryInput {
+  contact: PersonRecord
+  /** Everyone's; the story picks the contact's. */
+  calls: readonly CallHistoryRow[]
+  voicemails: readonly VoicemailRecord[]
+  texts: readonly StoryText[]
+  visits: readonly StoryVisit[]
+  lineName: LineName
+  /** The id of the crisis call that the header shows. */
+  crisisInBlock: string | undefined
+  now: number
+}
+
+export const callPath = (callId: string): string => `/calls?call=${encodeURIComponent(callId)}`
+export const textsPath = (phone: string): string => `/messages/${encodeURIComponent(phone)}`
+
+function callWords(call: CallHistoryRow, firstName: string, line: string): Pick<StoryRow, 'title' | 'sub' | 'icon'> {
+  const who = firstName || 'They'
+  const duration = (call.duration_s ?? 0) >= 1 && fmtClock(call.duration_s)
+  const kind = kindOf(call, false)
+  switch (kind) {
+    case 'crisis': {
+      const handled = call.crisis_handled_at ? handledHeading(call, ', ') : 'Not marked handled'
+      const sub = dots(call.outcome === 'crisis_988' && 'Gave 988', handled, line)
+      return call.screening
+        ? { title: 'Call screening flagged the call', sub, icon: 'siren' }
+        : { title: 'Kivo answered and flagged the call', sub, icon: 'ai' }
+    }
+    case 'ai':
+      return { title: 'Kivo answered', sub: dots(aiTransferLabel(call.ai_transfer), line), icon: 'ai' }
+    case 'voicemail':
+      return { title: `${who} left a voicemail`, sub: dots(line, duration), icon: 'voicemail' }
+    case 'outgoing': {
+      const title = call.outcome === 'answered' ? `You called ${firstName || 'them'}` : 'You called · no answer'
+      return { title, sub: dots(duration, line), icon: 'phone-out' }
+    }
+    case 'missed':
+      return { title: 'Missed call', sub: line, icon: 'phone-missed' }
+    case 'answered':
+      return { title: `${who} called`, sub: dots(line, duration, 'answered'), icon: 'phone-in' }
+    case 'screened':
+    case 'forwarded':
+      return { title: kind === 'screened' ? 'Screened call' : 'Forwarded', sub: dots(line, duration), icon: 'phone-in' }
+  }
+}
+
+function clip(body: string): string {
+  const characters = Array.from(body.trim().replaceAll(/\s+/g, ' '))
+  return characters.slice(0, CLIP_LENGTH).join('') + (characters.length > CLIP_LENGTH ? '…' : '')
+}
+
+function textRow({ id, direction, body, created_at, automatic, phone }: StoryText, firstName: string): StoryRow {
+  const sender = direction === 'outbound' ? 'You' : firstName || 'They'
+  return {
+    key: `t:${id}`,
+    at: created_at,
+    title: automatic ? AUTOMATIC_TITLE[automatic] : `${sender} texted`,
+    sub: body.trim() ? `“${clip(body)}”` : 'Attachment',
+    icon: 'message',
+    link: textsPath(phone),
+  }
+}
+
+/** The booking, and from its day on also the visit itself. */
+function visitRows({ id, start, live, bookedAt, clinician }: StoryVisit, now: number): StoryRow[] {
+  const withWhom = clinician && `with ${clinician}`
+  const booking: StoryRow = {
+    key: `a:${id}`,
+    at: bookedAt ?? start,
+    title: live ? 'Visit booked' : 'Visit cancelled',
+    sub: dots(visitWhen(start), withWhom),
+    icon: live ? 'calendar-check' : 'calendar-x',
+    link: '/schedule',
+  }
+  if (!live || dayOffset(start, now) > 0) return [booking]
+  const sub = dots(start > now && 'Coming up', withWhom)
+  return [booking, { key: `visit:${id}`, at: start, title: 'Visit', sub, icon: 'calendar', link: '/schedule' }]
+}
+
+function addedRows(contact: PersonRecord): StoryRow[] {
+  const at = Date.parse(contact.created_at)
+  const kind = sourceKindOf(contact)
+  const title = kind === 'fax' ? 'Contact created from a fax' : 'Added to Contacts'
+  const sub = capitalize(SOURCE_HOW.get(kind) ?? '')
+  return Number.isNaN(at) ? [] : [{ key: 'added', at, title, sub, icon: 'person-plus' }]
+}
+
+/** Everything that happened with a contact, newest first. */
+export function buildStory(input: StoryInput): StoryRow[] {
+  const { contact, texts, visits, lineName, crisisInBlock, now } = input
+  const firstName = contact.first_name.trim()
+  const isTheirs = (number: string) => contact.phones.some((phone) => samePhone(phone, number))
+  const calls = input.calls.filter((call) => isTheirs(remoteNumber(call)))
+  const voicemails = input.voicemails.filter(({ from_number }) => isTheirs(from_number))
+
+  const contacts = [
+    ...calls.filter(
+      ({ direction, outcome }) => direction === 'outbound' || ['answered', 'forwarded'].includes(outcome),
+    ),
+    ...texts.filter(({ direction, automatic }) => direction === 'outbound' && !automatic),
+  ]
+  const reachedAt = Math.max(0, ...contacts.map(({ created_at }) => created_at))
+
+  // A voicemail stands for its call. The audio of an answered or flagged call is a recording and must not hide the call.
+  const isMessage = (call: CallHistoryRow) => kindOf(call, true) === 'voicemail'
+  const recorded = new Set(calls.filter((call) => !isMessage(call)).map(({ id }) => id))
+  const messages = voicemails.filter(({ call_id }) => !recorded.has(call_id))
+  const replaced = new Set([crisisInBlock, ...messages.map(({ call_id }) => call_id)])
+
+  const callRows = calls
+    .filter(({ id }) => !replaced.has(id))
+    .map((call): StoryRow => {
+      const words = callWords(call, firstName, lineName(call.line_id))
+      const attention = ['voicemail', 'phone-missed'].includes(words.icon) && call.created_at > reachedAt
+      return { key: `c:${call.id}`, at: call.created_at, ...words, attention, link: callPath(call.id) }
+    })
+  const voicemailRows = messages.map(({ id, call_id, line_id, created_at }): StoryRow => ({
+    key: `v:${id}`,
+    at: created_at,
+    title: `${firstName || 'They'} left a voicemail`,
+    sub: lineName(line_id),
+    icon: 'voicemail',
+    attention: created_at > reachedAt,
+    link: `/calls?tab=voicemail${call_id && `&call=${encodeURIComponent(call_id)}`}`,
+  }))
+
+  return [
+    ...callRows,
+    ...voicemailRows,
+    ...texts.map((text) => textRow(text, firstName)),
+    ...visits.flatMap((visit) => visitRows(visit, now)),
+    ...addedRows(contact),
+  ]
+    .sort((one, other) => other.at - one.at)
+    .slice(0, MAX_ROWS)
+}
+
+export const nextVisitOf = (visits: readonly StoryVisit[], now: number): StoryVisit | undefined =>
+  visits.filter(({ live, start }) => live && start >= now).sort((one, other) => one.start - other.start)[0]

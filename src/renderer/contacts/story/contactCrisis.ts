@@ -1,0 +1,40 @@
+import { CRISIS_REASON_WORDS } from '#renderer/calls/crisis/useCrisisHandled.ts'
+import { isCrisisOutcome } from '#renderer/calls/model/callItems.ts'
+import type { CallHistoryRow } from '#shared/callHistory.ts'
+import { DAY_MS } from '#shared/day.ts'
+import { samePhone } from '#shared/phone.ts'
+
+/** How long a handled crisis call stays in the header before it becomes a row of the story. */
+const CRISIS_STORY_AFTER_MS = DAY_MS
+
+const isCrisis = ({ direction, outcome }: CallHistoryRow) => direction !== 'outbound' && isCrisisOutcome(outcome)
+
+export const isOpenCrisisCall = (call: CallHistoryRow): boolean => isCrisis(call) && !call.crisis_handled_at
+
+/** The contact's newest crisis call that nobody has handled, else the newest of all. */
+export function contactCrisis(calls: readonly CallHistoryRow[], phones: readonly string[]): CallHistoryRow | null {
+  const own = calls
+    .filter((call) => isCrisis(call) && phones.some((phone) => samePhone(phone, call.from_number)))
+    .sort((one, other) => other.created_at - one.created_at)
+  return own.find(isOpenCrisisCall) ?? own[0] ?? null
+}
+
+export function crisisPlacement({ crisis_handled_at: handledAt }: CallHistoryRow, now: number) {
+  if (!handledAt) return 'open'
+  return now - handledAt < CRISIS_STORY_AFTER_MS ? 'handled' : 'story'
+}
+
+export function crisisWords({ screening, outcome }: CallHistoryRow, firstName: string) {
+  const gave988 = outcome === 'crisis_988' ? ' and gave 988' : ''
+  return {
+    title: `${firstName || 'This caller'} may be in crisis`,
+    text: `${screening ? 'Call screening' : 'Kivo'} flagged this call as a possible crisis${gave988}. Listen, then call back.`,
+  }
+}
+
+/** "Handled by Dana Reyes", the separator, "called back" */
+export function handledHeading(call: CallHistoryRow, separator = ' · '): string {
+  const name = call.crisis_handled_by_name?.trim()
+  const reason = call.crisis_handled_reason && CRISIS_REASON_WORDS[call.crisis_handled_reason]
+  return (name ? `Handled by ${name}` : 'Handled') + (reason ? separator + reason : '')
+}

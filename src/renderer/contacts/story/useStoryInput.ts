@@ -1,0 +1,91 @@
+import { useMemo } from 'react'
+
+import { hasPhone } from '#renderer/contacts/list/contactRules.ts'
+import type { Activity } from '#renderer/contacts/useActivity.ts'
+import { gather, isIncomplete } from '#renderer/data/gather.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { ClinicianOption, PersonRecord } from '#shared/contacts.ts'
+import { DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
+import type { LineAppointment, LineRecord } from '#shared/lines.ts'
+import type { ConversationRecord, MessageStatus } from '#shared/messages.ts'
+import { samePhone } from '#shared/phone.ts'
+import { textOf } from '#shared/read.ts'
+
+import type { StoryText, StoryVisit } from './buildStory.ts'
+
+const TEXTS_PER_CONVERSATION = 30
+const DAYS_BACK = 180
+const DAYS_AHEAD = 365
+/** The client never got these, so they are no contact with the client. */
+const NOT_SENT: readonly MessageStatus[] = ['failed', 'rejected', 'scheduled', 'cancelled']
+const NONE: never[] = []
+
+async function readTexts({ id, contact_phone: phone }: ConversationRecord): Promise<StoryText[]> {
+  const messages = await window.kivo.messages.listDecrypted(id, { limit: TEXTS_PER_CONVERSATION })
+  return messages
+    .filter(({ status }) => !NOT_SENT.includes(status))
+    .map(({ id, direction, body, created_at, automatic }) => ({ id, direction, body, created_at, automatic, phone }))
+}
+
+function readAppointments(lineId: string): Promise<LineAppointment[]> {
+  const day = (offset: number) => dayOf(Date.now() + offset * DAY_MS)
+  return window.kivo.lines.getSchedulingAppointments(lineId, { from: day(-DAYS_BACK), to: day(DAYS_AHEAD) })
+}
+
+export function visitsOf(
+  appointments: readonly LineAppointment[],
+  phones: readonly string[],
+  members: readonly ClinicianOption[],
+): StoryVisit[] {
+  const isTheirs = ({ caller_number, client_phone }: LineAppointment) =>
+    phones.some((phone) => samePhone(phone, caller_number) || samePhone(phone, textOf(client_phone)))
+  return appointments
+    .filter(isTheirs)
+    .map(({ id, starts_at, status, created_at, clinician_sub }) => ({
+      id: textOf(id),
+      start: Date.parse(textOf(starts_at)),
+      live: status !== 'cancelled' && status !== 'released',
+      bookedAt: Date.parse(textOf(created_at)) || null,
+      clinician: members.find((member) => member.id === clinician_sub)?.name ?? null,
+    }))
+    .filter(({ start }) => !Number.isNaN(start))
+}
+
+/** One contact's texts and visits. For a component that is keyed by the contact. */
+export function useStoryInput(
+  { phones }: PersonRecord,
+  activity: Activity,
+  lines: readonly LineRecord[],
+  members: readonly ClinicianOption[],
+) {
+  const convs = useMemo(
+    () => activity.convs.filter(({ contact_phone }) => hasPhone({ phones }, contact_phone)),
+    [activity.convs, phones],
+  )
+  const texts = useLoad({
+    key: ['contacts', 'texts', convs.map(({ id }) => id)],
+    load: () => gather(convs, readTexts),
+    live: { signals: ['sms'], pollMs: false },
+    keepPrevious: true,
+  })
+
+  // All contacts share one read of the calendars.
+  const lineIds = phones.length > 0 ? lines.map(({ id }) => id) : []
+  const appointments = useLoad({
+    key: ['contacts', 'appointments', lineIds],
+    load: () => gather(lineIds, readAppointments),
+    live: { pollMs: false },
+    freshMs: MINUTE_MS,
+  })
+  const all = appointments.data?.rows ?? NONE
+  const visits = useMemo(() => visitsOf(all, phones, members), [all, phones, members])
+
+  return {
+    texts: texts.data?.rows ?? NONE,
+    visits,
+    calendar: appointments.loading ? 'loading' : isIncomplete(appointments) ? 'unknown' : 'known',
+    loading: activity.loading || texts.loading || appointments.loading,
+    incomplete: activity.incomplete || isIncomplete(texts) || isIncomplete(appointments),
+    reload: () => Promise.all([activity.reload(), texts.reload(), appointments.reload()]),
+  } as const
+}

@@ -1,0 +1,40 @@
+import { queryClient } from '#renderer/data/queryClient.ts'
+import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
+import { useLoad, type Load } from '#renderer/data/useLoad.ts'
+
+import { withChanges, type Entry } from './directory.ts'
+
+export interface Directory {
+  state: 'ready' | 'locked' | 'waiting' | 'unavailable'
+  cursor: string | null
+  /** A to Z. */
+  entries: readonly Entry[]
+}
+
+const KEY = ['contacts', 'directory'] as const
+/** No event announces the practice key's arrival. */
+const KEY_POLL_MS = 3000
+
+/** For callbacks that run after a wait, when the rendered copy may be out of date. */
+export const currentDirectory = () => queryClient.getQueryData<Directory>(KEY)
+
+/** Asks only for what changed since the last read, a page at a time, so a long list never blocks either process. */
+async function readDirectory(): Promise<Directory> {
+  const { people } = window.kivo
+  const state = await people.state()
+  if (state !== 'ready') return { state, cursor: null, entries: [] }
+  let { cursor, entries } = currentDirectory() ?? { cursor: null, entries: [] }
+  for (let more = true; more;) {
+    const page = await people.changes(cursor)
+    entries = withChanges(page.fromStart ? [] : entries, page.contacts, page.removed)
+    ;({ cursor, more } = page)
+  }
+  return { state, cursor, entries }
+}
+
+/** Every contact of the practice, kept current. */
+export function useDirectory(): Load<Directory> {
+  const directory = useLoad({ key: KEY, load: readDirectory, live: { signals: ['people'] }, compare: false })
+  useLiveRefresh(directory.reload, { focus: false, pollMs: KEY_POLL_MS }, directory.data?.state === 'waiting')
+  return directory
+}

@@ -1,0 +1,13 @@
+// Scripts that benchmarks run inside the application's page.
+import { PASSWORD } from '#e2e/support/portal.ts'
+
+export const UNTIL = `const until = async (find) => { while (!find()) await new Promise(requestAnimationFrame); return find() }`
+
+export const UNLOCK = `(async () => {
+  ${UNTIL}
+  const field = await until(() => document.querySelector('input:focus:enabled'))
+  document.execCommand('insertText', false, ${JSON.stringify(PASSWORD)})
+  await new Promise((later) => setTimeout(later, 300))
+  field.form.requestSubmit()
+  await until(() => document.querySelector('nav'))
+})()`
