@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest'
 
 import { CLIENTS } from '#standin/demo/demoPractice.ts'
 import { lineRecords } from '#standin/lines.ts'
+import { endSessions } from '#standin/world.ts'
 
 import { readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
@@ -173,6 +174,31 @@ test('933 connects from the right line on a locked computer with a silent servic
   expect(service.telephony.ringing()).toBe(1)
   await onCard('End call')
   await dispatcher.shows('The call has ended')
+}, 120_000)
+
+test('lines ring before the keys are unlocked and after the sign-in has ended, until the person signs out', async () => {
+  const { service, kivo, onCard } = await atARingingDesk()
+  const maya = await (await outsidePhones(service))(MAYA)
+  async function restartAndTalk(screen: string) {
+    await kivo.killApplication()
+    await vi.waitUntil(() => service.telephony.linesOnline().length === 0, soon)
+    await kivo.startAgain()
+    await sees(await kivo.screen(), screen)
+    await linesLogIn(service)
+    await maya.call()
+    await onCard('Answer')
+    await maya.shows('You hear the practice')
+  }
+
+  await restartAndTalk('Unlock your messages')
+  await onCard('End call')
+  await maya.shows('The call has ended')
+
+  endSessions(service.world, () => true, 'AUTH_EXPIRED')
+  await restartAndTalk('Sign out')
+  await press(await kivo.screen(), 'Sign out')
+  await maya.shows('The call has ended')
+  await vi.waitFor(() => expect(service.telephony.linesOnline()).toEqual([]), soon)
 }, 120_000)
 
 test('after a minute without network, three lines ring again without a click', async () => {

@@ -94,6 +94,8 @@ export function createConnector(provider: CallProvider, calls: CallListener, wat
     }
 
     trace(`${kind}_created`, { client: number })
+    // A login that is never answered raises no event at all.
+    onLost(CLIENT_RECONNECT_GRACE_MS)
     client.connect().catch((error: unknown) => lose(sdkReason(error), CLIENT_REPLACE_DELAY_MS))
     return connection
   }

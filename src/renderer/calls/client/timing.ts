@@ -23,21 +23,26 @@ export function createWatch() {
 
 export type Watch = ReturnType<typeof createWatch>
 
-/** At most one pending run: `start` does nothing while one is pending. */
+/** At most one pending run: `start` can bring it forward, but never postpones it. */
 export function createTimer(run: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined
+  let dueAt = Infinity
   const cancel = () => {
     clearTimeout(timer)
-    timer = undefined
+    dueAt = Infinity
+  }
+  const fire = () => {
+    cancel()
+    run()
   }
   return {
     cancel,
-    isPending: () => timer !== undefined,
+    isPending: () => dueAt < Infinity,
     start: (ms: number) => {
-      timer ??= setTimeout(() => {
-        cancel()
-        run()
-      }, ms)
+      if (dueAt <= performance.now() + ms) return
+      cancel()
+      dueAt = performance.now() + ms
+      timer = setTimeout(fire, ms)
     },
   }
 }

@@ -1,0 +1,113 @@
+import { expect, test, vi } from 'vitest'
+
+import type { RingIdentityResult } from '#shared/calls.ts'
+
+import { credsFor, identityOf, pass, playCalls } from './playCalls.ts'
+
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
+const unavailable = (transient: boolean, retry: boolean) => ({ status: 'unavailable', transient, retry }) as const
+
+function withIdentities(answer: (lineId: string) => RingIdentityResult = identityOf) {
+  const ringIdentity = vi.fn<(lineId: string) => Promise<RingIdentityResult>>(async (lineId) => answer(lineId))
+  return { ...playCalls({ ringIdentity }), ringIdentity }
+}
+
+test.each<{ answer: RingIdentityResult; logins: string[]; asked: number }>([
+  { answer: identityOf('a'), logins: ['own:a'], asked: 1 },
+  { answer: { status: 'legacy' }, logins: ['shared:a'], asked: 1 },
+  { answer: { status: 'not_linked' }, logins: [], asked: 11 },
+  { answer: unavailable(false, false), logins: ['shared:a'], asked: 1 },
+  { answer: unavailable(false, true), logins: ['shared:a'], asked: 11 },
+  { answer: unavailable(true, false), logins: ['shared:a'], asked: 13 },
+])('$answer logs in $logins and is asked $asked times in 20 minutes', async ({ answer, logins, asked }) => {
+  const { startLines, loggedIn, ringIdentity } = withIdentities(() => answer)
+  await startLines('a')
+  await pass(20 * MINUTE)
+  expect([loggedIn(), ringIdentity.mock.calls.length]).toEqual([logins, asked])
+})
+
+test('ten lines get ring clients, which later lists keep or retire without logging in again', async () => {
+  const { startLines, loggedIn, clients, ringIdentity } = withIdentities()
+  await startLines(...'abcdefghijkl'.split(''))
+  expect(loggedIn()).toEqual([...'abcdefghij'.split('').map((id) => `own:${id}`), 'shared:k'])
+  await startLines('a', 'b')
+  ringIdentity.mockResolvedValue(unavailable(true, false))
+  await startLines('a', 'b')
+  expect([loggedIn(), clients.length]).toEqual([['own:a', 'own:b'], 11])
+  await startLines()
+  expect(loggedIn()).toEqual([])
+})
+
+test('a line added during a long call gets its client afterwards', async () => {
+  const { startLines, invite, loggedIn } = withIdentities()
+  await startLines('a')
+  const leg = await invite('own:a', '+15035550142')
+  await startLines('a', 'b')
+  await pass(50 * MINUTE)
+  expect(loggedIn()).toEqual(['own:a'])
+  leg.turn('hangup')
+  await pass(MINUTE)
+  expect(loggedIn()).toEqual(['own:a', 'own:b'])
+})
+
+test('a reconnection whose answer meets a call is taken up again after it', async () => {
+  const { client, startLines, invite, eventsOf, ringIdentity } = withIdentities()
+  await startLines('a', 'b')
+  ringIdentity.mockImplementationOnce(() => new Promise((done) => setTimeout(done, 1000, identityOf('a'))))
+  eventsOf('own:a').socketClosed()
+  await pass(MINUTE)
+  const leg = await invite('own:b', '+15035550142')
+  await pass(MINUTE)
+  leg.turn('hangup')
+  await pass(5010)
+  expect(client.identityLines().map(({ ready }) => ready)).toEqual([true, true])
+})
+
+test('a login is renewed in its last six hours; failures back off, and a returning network retries at once', async () => {
+  const { startLines, clients, ringIdentity } = withIdentities()
+  await startLines('a')
+  const askedAt: number[] = []
+  ringIdentity.mockImplementation(async () => (askedAt.push(Date.now()), unavailable(true, false)))
+  await pass(18 * HOUR)
+  expect(askedAt).toEqual([])
+  await pass(50 * MINUTE)
+  expect(askedAt.slice(1).map((at, before) => (at - (askedAt[before] ?? 0)) / 1000)).toEqual([60, 120, 240, 300, 300])
+
+  ringIdentity.mockResolvedValue(identityOf('a'))
+  window.dispatchEvent(new Event('online'))
+  await pass()
+  expect(clients).toMatchObject([{ closed: true }, { closed: false }])
+})
+
+test('a login that is never answered is replaced after a minute', async () => {
+  const { client, startLines, network } = withIdentities()
+  network.up = false
+  await startLines('a')
+  network.up = true
+  await pass(MINUTE + 10)
+  expect(client.identityLines()).toEqual([{ lineId: 'a', ready: true }])
+})
+
+test('a shared login whose credentials didn’t come is tried again', async () => {
+  const answers = [null, credsFor('shared:a')]
+  const { startLines, client } = playCalls({
+    ringIdentity: async () => ({ status: 'legacy' }),
+    getSipCredentials: async () => answers.shift() ?? null,
+  })
+  await startLines('a')
+  await pass(MINUTE + 10)
+  expect(client.readyLineId()).toBe('a')
+})
+
+test('after a sign-out no answer that was under way logs a line in', async () => {
+  const { client, loggedIn, ringIdentity } = withIdentities()
+  ringIdentity.mockImplementation((lineId) => new Promise((done) => setTimeout(done, 1000, identityOf(lineId))))
+  void client.startForLines(['a'])
+  void client.startForLines(['b'])
+  await pass(10)
+  client.destroy()
+  window.dispatchEvent(new Event('online'))
+  await pass(HOUR)
+  expect(loggedIn()).toEqual([])
+})

@@ -1,0 +1,72 @@
+import { act, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { ringLines } from '#renderer/calls/ring/ringLines.ts'
+import { playKivo } from '#renderer/data/testBridge.ts'
+import { openDialer } from '#renderer/frame/shell/navigation.ts'
+import type { KivoBridge } from '#shared/ipcChannels/index.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { CallOverlay } from './CallOverlay.tsx'
+import { dialerText } from './dialerText.ts'
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const FRONT_DESK = { id: 'a', name: 'Front desk', number: '+15035550110' }
+const field = () => screen.getByRole<HTMLInputElement>('textbox', { name: 'Phone number' })
+
+/** The ordinary list never comes, as with a silent service. */
+async function open(number: string, lines = [{ id: 'a' }] as LineRecord[]) {
+  const startOutbound = vi.fn<KivoBridge['callManager']['startOutbound']>(() => Promise.reject(new Error('Refused')))
+  const kivo = playKivo({
+    callManager: { startOutbound },
+    lines: { callFrom: async (options) => (options?.emergency ? [FRONT_DESK] : new Promise(() => {})) },
+  })
+  render(<CallOverlay lines={lines} />, { wrapper: KivoThemeProvider })
+  await act(async () => openDialer(number))
+  return { kivo, startOutbound }
+}
+
+test.each([
+  ['12125550100', '+1 (212) 555-0100'],
+  ['1911', '911'],
+  ['9112', '+1 (911) 2'],
+  ['+442079460958', '+442079460958'],
+  ['011442079460958', '011442079460958'],
+  ['442079460958', '+1 (442) 079-460958'],
+  ['02079460958', '02079460958'],
+])('typing %s key by key shows %s', (keys, shown) => {
+  expect(keys.split('').reduce((text, key) => dialerText(text + key), '')).toBe(shown)
+})
+
+test('911 doesn’t wait for the ordinary lines, and its refusal stays in the dialog', async () => {
+  const { startOutbound } = await open('')
+  expect(screen.getByText('Loading your lines…')).toBeTruthy()
+  await waitFor(() => expect(document.activeElement).toBe(field()))
+  for (const name of ['9 WXYZ', '*', '1', '#', '1']) await userEvent.click(screen.getByRole('button', { name }))
+  expect(screen.getByRole('note').textContent).toContain('Tell the dispatcher where you are.')
+  await userEvent.keyboard('{Enter}')
+  expect((await screen.findByRole('alert')).textContent).toBe('Refused. Dial 911 from a phone.')
+  expect(startOutbound.mock.calls).toEqual([['a', '911', { e911Address: null }]])
+})
+
+test('a call hides the dialer, which returns with its number three seconds after the end', async () => {
+  const { kivo } = await open('+1 212 555 0100')
+  vi.useFakeTimers()
+  act(() => kivo.push('callManager', 'onStateChange', {}, { status: 'ringing' }))
+  act(() => kivo.push('callManager', 'onStateChange', {}, { status: 'ended' }))
+  await act(() => vi.advanceTimersByTimeAsync(2999))
+  expect(screen.queryByRole('dialog')).toBeNull()
+  await act(() => vi.advanceTimersByTimeAsync(1))
+  expect(field().value).toBe('+1 (212) 555-0100')
+})
+
+test('a shell whose lines are still loading doesn’t stop them ringing', async () => {
+  await open('', [])
+  expect(ringLines.get()).toBeNull()
+})

@@ -1,0 +1,93 @@
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
+import { onPageEvent } from '#renderer/data/pageEvents.ts'
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type { ActiveCall } from '#shared/calls.ts'
+import type { KivoBridge } from '#shared/ipcChannels/index.ts'
+
+import { rememberCallLine } from './callFromLines.ts'
+import { callBack, callContact, placeCall } from './placeCall.ts'
+import { placeCallErrorText } from './placeCallResult.ts'
+
+const MAYA = '+15035550142'
+type CallManager = KivoBridge['callManager']
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+  localStorage.clear()
+})
+
+function play(more: Parameters<typeof playKivo>[0] = {}) {
+  const startOutbound = vi.fn<CallManager['startOutbound']>(async () => ({ id: 'c1', status: 'dialing' }) as ActiveCall)
+  const updateStatus = vi.fn<CallManager['updateStatus']>(async () => {})
+  playKivo({ callManager: { startOutbound, updateStatus }, ...more })
+  return { startOutbound, updateStatus, dial: vi.spyOn(telnyxBridge, 'dial').mockResolvedValue({ ok: true }) }
+}
+
+test.each([
+  ['555 0100', 'Enter a 10-digit US number.'],
+  ['Unknown', 'Enter a 10-digit US number.'],
+  ['503 555 0142 ext 12', 'Enter a 10-digit US number.'],
+  ['011 44 20 7946 0000', null],
+])('%s starts no call and says: %s', async (number, text) => {
+  const { startOutbound } = play()
+  expect(placeCallErrorText(await placeCall('a', number))).toBe(text)
+  expect(startOutbound).not.toHaveBeenCalled()
+})
+
+const refused = (code: string) =>
+  `Error invoking remote method 'x': Error: kivo_api_error|call_start_failed|409|${code}|`
+
+test.each([
+  [MAYA, "Error invoking remote method 'x': Error: A call is already active", 'A call is already active'],
+  [MAYA, refused('OTHER'), "The call couldn't start. Please try again."],
+  ['9-1-1', 'A call is already active', 'A call is already active. Dial 911 from a phone.'],
+  ['988', refused('EMERGENCY_CALLS_OFF_DEMO'), expect.stringMatching(/^Emergency calls are turned off.*own phone\.$/)],
+])('a start to %s refused with "%s" is put into words', async (number, message, text) => {
+  play().startOutbound.mockRejectedValue(new Error(message))
+  expect(placeCallErrorText(await placeCall('a', number))).toEqual(text)
+})
+
+test('a refusal for a missing 911 address opens the 911 setup', async () => {
+  play().startOutbound.mockRejectedValue(new Error(refused('e911_address_required')))
+  const opened = vi.fn<() => void>()
+  const stop = onPageEvent('kivo:e911-setup', opened)
+  expect(placeCallErrorText(await placeCall('a', MAYA))).toBe('Add your practice’s 911 address first, then try again.')
+  stop()
+  expect(opened).toHaveBeenCalledOnce()
+})
+
+test('a failed dial fails its own call, and a cancelled one says nothing', async () => {
+  const { dial, updateStatus } = play()
+  dial.mockResolvedValueOnce({ ok: false, reason: 'Timed out' })
+  expect(placeCallErrorText(await placeCall('a', MAYA))).toBe("Couldn't connect the call: Timed out")
+  dial.mockResolvedValueOnce({ ok: false, reason: '', cancelled: true })
+  expect(placeCallErrorText(await placeCall('a', '911'))).toBeNull()
+  expect(updateStatus.mock.calls).toEqual([['failed', 'Timed out', 'c1']])
+})
+
+test.each([
+  { why: 'the newer text', eligible: 'abc', textAt: 20, line: 'b' },
+  { why: 'the newer call', eligible: 'abc', textAt: 5, line: 'a' },
+  { why: 'the last call line, as theirs isn’t allowed', eligible: 'ac', textAt: 20, line: 'c' },
+])('a contact is called from the line of $why', async ({ eligible, textAt, line }) => {
+  const { startOutbound } = play({
+    lines: { callFrom: async () => eligible.split('').map((id) => ({ id, name: id, number: '' })) },
+    conversations: { listAll: async () => [{ line_id: 'b', contact_phone: MAYA, last_message_at: textAt }] as never },
+    calls: {
+      list: async (lineId) => (lineId === 'a' ? ([{ from_number: MAYA, created_at: 10 }] as never) : Promise.reject()),
+    },
+  })
+  rememberCallLine('c')
+  await callContact('(503) 555-0142', ['c', 'a'])
+  expect(startOutbound.mock.calls).toEqual([[line, MAYA, expect.anything()]])
+})
+
+test('without a line to call from, nothing starts', async () => {
+  const { startOutbound } = play()
+  expect(placeCallErrorText(await callBack(null, MAYA))).toBe("You aren't on a line that can place calls")
+  expect(placeCallErrorText(await callBack(null, '911'))).toBe('This computer can’t call 911 right now. Use a phone.')
+  expect(startOutbound).not.toHaveBeenCalled()
+})
