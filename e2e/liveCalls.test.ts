@@ -176,30 +176,33 @@ test('933 connects from the right line on a locked computer with a silent servic
   await dispatcher.shows('The call has ended')
 }, 120_000)
 
-test('lines ring before the keys are unlocked and after the sign-in has ended, until the person signs out', async () => {
-  const { service, kivo, onCard } = await atARingingDesk()
-  const maya = await (await outsidePhones(service))(MAYA)
-  async function restartAndTalk(screen: string) {
+test.each([
+  { when: 'before the keys are unlocked', screen: 'Unlock your messages', leaving: 'signing out' },
+  { when: 'after the sign-in has ended', screen: 'Get started with Kivo', leaving: 'quitting' },
+])(
+  'a call can be taken $when, and $leaving hangs up and logs the lines out',
+  async ({ screen, leaving }) => {
+    const { service, kivo, onCard } = await atARingingDesk()
+    const maya = await (await outsidePhones(service))(MAYA)
+    const linesLogOut = () => vi.waitFor(() => expect(service.telephony.linesOnline()).toEqual([]), soon)
+    await linesLogIn(service)
     await kivo.killApplication()
-    await vi.waitUntil(() => service.telephony.linesOnline().length === 0, soon)
+    await linesLogOut()
+    if (leaving === 'quitting') endSessions(service.world, () => true, 'AUTH_EXPIRED')
     await kivo.startAgain()
-    await sees(await kivo.screen(), screen)
+    const page = await kivo.screen()
+    await sees(page, screen)
+
     await linesLogIn(service)
     await maya.call()
     await onCard('Answer')
     await maya.shows('You hear the practice')
-  }
-
-  await restartAndTalk('Unlock your messages')
-  await onCard('End call')
-  await maya.shows('The call has ended')
-
-  endSessions(service.world, () => true, 'AUTH_EXPIRED')
-  await restartAndTalk('Sign out')
-  await press(await kivo.screen(), 'Sign out')
-  await maya.shows('The call has ended')
-  await vi.waitFor(() => expect(service.telephony.linesOnline()).toEqual([]), soon)
-}, 120_000)
+    await (leaving === 'quitting' ? kivo.desk.quit() : press(page, 'Sign out'))
+    await maya.shows('The call has ended')
+    await linesLogOut()
+  },
+  120_000,
+)
 
 test('after a minute without network, three lines ring again without a click', async () => {
   const THIRD_LINE = '+15035550112'

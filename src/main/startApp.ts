@@ -74,9 +74,9 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
     if (link) openDeepLink(link)
   })
   shell.on('activate', () => showMainWindow())
-  shell.on('before-quit', () => {
+  shell.on('before-quit', (waitFor) => {
     quitting = true
-    runQuitSteps(logger.warn)
+    waitFor(runQuitSteps(logger.warn))
     checkpointDatabase()
   })
   if ((await shell.claimInstance()) === 'handed-over') return 'handed-over'

@@ -137,7 +137,8 @@ export interface ShellEvents {
   'second-launch': [args: string[]]
   'open-url': [url: string]
   activate: []
-  'before-quit': []
+  /** The windows stay open until the work handed to `waitFor` has settled. */
+  'before-quit': [waitFor: (work: Promise<unknown>) => void]
   suspend: []
   resume: []
   'lock-screen': []

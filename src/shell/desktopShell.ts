@@ -106,7 +106,9 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
 
   async function quit() {
     quitting = true
-    emit('before-quit')
+    const lastWork: Promise<unknown>[] = []
+    emit('before-quit', (work) => lastWork.push(work))
+    await Promise.allSettled(lastWork)
     await Promise.all([host.end(), pdfPrinter.end(), desk.close()])
     ;(await display)?.client.terminate()
   }

@@ -1,18 +1,23 @@
 import type { LogEvent } from './logEvent.ts'
 
 // What a feature does as Kivo quits. It adds its step when it loads, so the start-up knows none of them by name.
-const steps = new Set<() => void>()
+const steps = new Set<() => unknown>()
 
-export function onQuit(step: () => void): () => void {
+/** A step that returns a promise keeps the windows open until it settles, so it has to be brief. */
+export function onQuit(step: () => unknown): () => void {
   steps.add(step)
   return () => void steps.delete(step)
 }
 
-export function runQuitSteps(log: LogEvent): void {
-  for (const step of steps)
-    try {
-      step()
-    } catch (error) {
-      log('quit_step_failed', { error: String(error) })
-    }
+/** Every step has started by the time this returns. */
+export async function runQuitSteps(log: LogEvent): Promise<void> {
+  await Promise.all(
+    [...steps].map(async (step) => {
+      try {
+        await step()
+      } catch (error) {
+        log('quit_step_failed', { error: String(error) })
+      }
+    }),
+  )
 }

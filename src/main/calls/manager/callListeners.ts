@@ -1,3 +1,5 @@
+import { setTimeout as wait } from 'node:timers/promises'
+
 import { emergencyPolicy, emergencyReport } from '#main/calls/emergency/emergencyService.ts'
 import { callIdentity } from '#main/calls/identity/callIdentityService.ts'
 import { activeCallStatus, noteServiceLines } from '#main/core/lateBound.ts'
@@ -6,10 +8,12 @@ import { onSessionEnd } from '#main/core/session/sessionEnd.ts'
 import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
 import { signalOpened } from '#main/lines/signal/signalClient.ts'
 import { onSignal } from '#main/lines/signal/signalWork.ts'
-import { isRingingHere } from '#shared/calls.ts'
+import { isRingingHere, isRunning } from '#shared/calls.ts'
 import type { ShellWindow } from '#shell/api.ts'
 
 import { callManager, callShortcuts } from './callManagerService.ts'
+
+const HANG_UP_MS = 700
 
 onSignal('call_event', callManager.handleCallEvent)
 activeCallStatus.bind(() => callManager.getActiveCall()?.status ?? null)
@@ -18,7 +22,12 @@ signalOpened.add(() => void emergencyReport.flush())
 onSessionEnd('leaving', 'emergency reports', emergencyReport.flush)
 onSessionEnd('left', 'call identities', callIdentity.forget)
 computerPrefs.onChange(callShortcuts.refresh)
-onQuit(() => callManager.endCall())
+onQuit(async () => {
+  const running = isRunning(callManager.getActiveCall())
+  callManager.endCall()
+  // The page has yet to hang up at the provider, or the other person stays on a dead line.
+  if (running) await wait(HANG_UP_MS)
+})
 
 /** A call's audio lives in the main window's page. Without that page the call is dead, and would block the next one. */
 export function watchCallPage(window: ShellWindow): void {
