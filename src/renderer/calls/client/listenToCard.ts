@@ -1,7 +1,7 @@
 import type { CallClient } from './callClient.ts'
 import { readActiveCall } from './callLegs.ts'
 
-export const HOLD_REFUSED = {
+const HOLD_REFUSED = {
   hold: 'Couldn’t put the call on hold. The other person can still hear you.',
   resume: 'Couldn’t resume the call. It’s still on hold.',
 }

@@ -3,7 +3,7 @@ import { emergencyCodeOf } from '#shared/phone.ts'
 
 const LAST_CALL_LINE_KEY = 'kivo:last_call_line'
 
-export function lastCallLineId(): string | null {
+function lastCallLineId(): string | null {
   try {
     return localStorage.getItem(LAST_CALL_LINE_KEY)
   } catch {

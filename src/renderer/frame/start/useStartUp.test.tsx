@@ -1,11 +1,17 @@
 import { act, renderHook } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
+import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
+import { ringLines } from '#renderer/calls/ring/ringLines.ts'
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type { ActiveCall } from '#shared/calls.ts'
 import type { SessionContext } from '#shared/session.ts'
 
+import { startCalls } from './startCalls.ts'
 import { useStartUp } from './useStartUp.ts'
 
 afterEach(() => {
+  vi.restoreAllMocks()
   vi.unstubAllGlobals()
 })
 
@@ -41,7 +47,9 @@ test('a slow check brings nobody back who has signed out meanwhile', async () =>
 test('a sign-out that fails leaves everything as it is, and says so', async () => {
   const { result, answer, state } = start({ logout: () => Promise.reject(new Error('disk full')) })
   await answer(0, session)
+  const ringAgain = vi.spyOn(ringLines, 'restart')
   await act(() => expect(result.current.handleLogout()).rejects.toThrow('disk full'))
+  expect(ringAgain).toHaveBeenCalledOnce()
   expect([state(), result.current.session]).toEqual(['unlock_required', session])
 })
 
@@ -55,4 +63,22 @@ test('a password that renewed the sign-in tells the shell of its new end', async
   await answer(0, { ...session, session_expires_at: 1 })
   await act(() => result.current.handleUnlock('correct horse'))
   expect([state(), result.current.session]).toEqual(['ready', renewed])
+})
+
+test('the practice picker waits for the end of a call, and another person’s sign-in logs the lines out', async () => {
+  const kivo = playKivo({
+    callManager: { getState: async () => ({ status: 'active' }) as ActiveCall },
+    session: { isLocked: async () => ({ locked: false }) as never },
+  })
+  vi.spyOn(startCalls, 'memberships').mockResolvedValue([{ practice_id: 'harbor', name: 'Harbor' }] as never)
+  const { result } = renderHook(() => useStartUp(() => new Promise(() => {})))
+  act(() => result.current.openShell())
+  await act(async () => kivo.push('auth', 'onPracticeRequired'))
+  expect(result.current.screen.state).toBe('ready')
+  await act(async () => kivo.push('callManager', 'onStateChange', {}, { status: 'ended' }))
+  expect(result.current.screen.state).toBe('practice_selection')
+
+  const destroy = vi.spyOn(telnyxBridge, 'destroy')
+  act(() => kivo.push('auth', 'onPreviousSignedOut'))
+  expect(destroy).toHaveBeenCalledOnce()
 })
