@@ -75,6 +75,21 @@ test.each([
   await page.close()
 })
 
+test('a row menu works by keyboard alone and gives the focus back', async () => {
+  const page = await open('buttons')
+  const button = page.getByRole('button', { name: 'Menu' }).first()
+  await button.focus()
+  await page.keyboard.press('Enter')
+  await page.locator('[role="menu"]:focus-within').waitFor()
+  await page.keyboard.press('ArrowDown')
+  await page.locator('[role="menuitem"]:focus').waitFor()
+  await page.keyboard.press('Enter')
+  await page.getByText('Chosen').waitFor()
+  await page.getByRole('menu').waitFor({ state: 'hidden' })
+  await expect.poll(() => button.evaluate((element) => element.matches(':focus'))).toBe(true)
+  await page.close()
+})
+
 test('a row is marked done and brought back by keyboard alone', async () => {
   const page = await open('spine')
   const row = page.getByRole('listitem', { includeHidden: true }).filter({ hasText: 'Crisis call' }).first()

@@ -1,5 +1,5 @@
 import { Dropdown } from 'antd'
-import { useRef, useState, type ReactNode } from 'react'
+import { useRef, useState, type ReactNode, type SyntheticEvent } from 'react'
 
 import { MoreHorizontalIcon } from './icons/icons.ts'
 import { useCovered } from './theme/covered.ts'
@@ -20,6 +20,13 @@ export interface RowMenuProps {
   disabled?: boolean
   /** "link" shows the label itself in place of the dots. */
   look?: 'dots' | 'link'
+}
+
+function consume(event: SyntheticEvent) {
+  // React passes the menu's events on to the row, which may be a button itself.
+  event.stopPropagation()
+  // The Enter that chose an item would also press the button, which has the focus by now.
+  event.preventDefault()
 }
 
 /** The "…" button of a row or a header, with its menu. */
@@ -50,8 +57,7 @@ export function RowMenu({ label, items, disabled = false, look: trigger = 'dots'
       autoFocus
       destroyOnHidden
       disabled={disabled}
-      // React passes the menu's events on to the row, which may be a button itself.
-      menu={{ items: entries, onClick: ({ domEvent }) => domEvent.stopPropagation() }}
+      menu={{ items: entries, onClick: ({ domEvent }) => consume(domEvent) }}
     >
       <button
         ref={button}
