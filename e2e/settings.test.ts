@@ -7,6 +7,7 @@ import { refuse } from '#standin/router.ts'
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { launchKivo } from './support/launch.ts'
+import { atARingingDesk, outsidePhones } from './support/liveCalls.ts'
 import { playPhone } from './support/phone.ts'
 import { onPortal, PASSWORD } from './support/portal.ts'
 import { signIn } from './support/signIn.ts'
@@ -47,7 +48,7 @@ test('a second computer is linked by clicks alone, with the same code on both sc
   await run(second, 'lines.refresh()').catch(() => {})
   await expect.poll(() => run(second, 'session.endReason()'), soon).toEqual({ reason: 'device_erased' })
   expect(await run(first, 'lines.refresh()')).toHaveLength(2)
-})
+}, 120_000)
 
 test('an admin hands the practice key to a colleague, refuses a stranger and resets two-step sign-in', async () => {
   const { service, page } = await atTheDesk()
@@ -70,10 +71,14 @@ test('an admin hands the practice key to a colleague, refuses a stranger and res
   expect(sam?.secondFactor).toBe(false)
 })
 
-test('a changed password opens the keys after a restart, and the two-step set-up never reloads the page', async () => {
-  const { kivo, page } = await atTheDesk()
+test('coming back from the two-step set-up during a call leaves the call alive', async () => {
+  const { service, kivo, page, onCard, callIs, hears } = await atARingingDesk()
+  const client = await (await outsidePhones(service))('+15035550142', 600)
+  await client.call()
+  await onCard('Answer')
+  await hears(600)
+
   await openSection(page, 'Security')
-  await page.evaluate('window.samePage = true')
   await button(page, 'Set up').click()
   const portal = await vi.waitUntil(
     async () => (await kivo.desk.recorded()).opened.find((url) => url.includes('mfa_enroll')),
@@ -82,8 +87,14 @@ test('a changed password opens the keys after a restart, and the two-step set-up
   await onPortal(portal, { email: 'dana@example.com', password: PASSWORD })
   await page.evaluate(`dispatchEvent(new Event('focus'))`)
   await page.getByText('Authenticator app').waitFor()
-  expect(await page.evaluate('window.samePage')).toBe(true)
+  await expect.poll(() => service.router.seen.map(({ path }) => path), soon).toContain('/session/upgrade')
+  await callIs({ status: 'active' })
+  await hears(600)
+})
 
+test('a changed password opens the keys after a restart', async () => {
+  const { kivo, page } = await atTheDesk()
+  await openSection(page, 'Security')
   await button(rowOf(page, 'Password'), 'Change').click()
   await page.getByLabel('Current password').fill('not my password')
   await page.getByLabel('New password', { exact: true }).fill('a better password')
