@@ -3,6 +3,8 @@ import { isRingingHere, isRunning, type ActiveCall } from '#shared/calls.ts'
 import type { ComputerPrefs } from '#shared/computerPrefs.ts'
 import { oneMoreRun } from '#shared/oneMoreRun.ts'
 
+import type { CallWindowAction } from './page/cardState.ts'
+
 const CALL_ACTIONS = ['answer', 'decline', 'mute', 'hold', 'end'] as const
 /** Long enough for the focus to arrive at another of Kivo's windows. */
 const FOCUS_SETTLES_MS = 50
@@ -10,7 +12,7 @@ const FOCUS_SETTLES_MS = 50
 type ShortcutAction = (typeof CALL_ACTIONS)[number]
 
 /** The card action that a shortcut stands for in the call's present status. */
-export function callActionFor(action: ShortcutAction, call: ActiveCall | null): string | null {
+export function callActionFor(action: ShortcutAction, call: ActiveCall | null): CallWindowAction | null {
   if (!isRunning(call)) return null
   const { status } = call
   if (action === 'answer') return isRingingHere(call) ? 'answer' : null
@@ -25,7 +27,7 @@ export interface CallShortcutsDeps {
   register: (keys: string, pressed: () => void) => Promise<(() => void) | null>
   appIsFocused: () => boolean
   activeCall: () => ActiveCall | null
-  runCallAction: (action: string) => Promise<void>
+  runCallAction: (action: CallWindowAction) => Promise<void>
   warn: LogEvent
 }
 

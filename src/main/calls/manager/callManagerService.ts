@@ -34,7 +34,7 @@ const storedLine = (lineId: string) => quietly(() => lines.get(lineId))
 /** Calls are private unless it is known that Kivo is unlocked. */
 const locked = () => quietly(isLocked.run) ?? true
 
-const card = createCallWindow((events) =>
+const callWindowManager = createCallWindow((events) =>
   createCardSurface({
     ...events,
     shell: () => runtime().shell,
@@ -46,7 +46,7 @@ const card = createCallWindow((events) =>
 )
 
 export const callManager = createCallManager({
-  card,
+  card: callWindowManager,
   broadcast: (call) => {
     callShortcuts.setOnCall(isRunning(call))
     push.toAll('CALL_STATE_EVENT', call)
@@ -89,7 +89,7 @@ export const callManager = createCallManager({
 
 const { runCallAction, aiCanTake } = createCallActions({
   manager: callManager,
-  card,
+  card: callWindowManager,
   push,
   request: signedInRequest,
   openMainWindow: showMainWindow,

@@ -6,7 +6,7 @@ import { DTMF_KEYPAD } from '#shared/keypad.ts'
 import type { Reply } from '#shell/api.ts'
 
 import { icon } from './cardIcons.ts'
-import type { CardState, CardView } from './cardState.ts'
+import type { CallWindowAction, CardState, CardView } from './cardState.ts'
 import { source as script } from './inPage/card.ts?script'
 
 import styles from './card.css?raw'
@@ -28,7 +28,7 @@ const cardPolicy = (nonce: string) =>
 const button = (id: string, className: string, label: string, content: string, more = `data-action="${id}"`) =>
   `<button id="${id}" class="${className}" aria-label="${label}" title="${label}" ${more}>${content}</button>`
 
-const menuItem = (action: string, content: string) =>
+const menuItem = (action: CallWindowAction, content: string) =>
   `<button role="menuitem" data-action="${action}">${content}</button>`
 
 const MENU = `<div id="menu" role="menu" aria-label="Call options" hidden>

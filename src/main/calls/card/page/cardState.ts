@@ -25,6 +25,18 @@ export interface CardState {
   failure: string | null
 }
 
+export type CallWindowAction =
+  | 'answer'
+  | 'decline'
+  | 'voicemail'
+  | 'send-to-ai'
+  | 'mute'
+  | 'hold'
+  | 'dtmf'
+  | 'message'
+  | 'contact'
+  | `${'keypad' | 'menu'}-${'open' | 'close'}`
+
 export interface CallWindowUpdate {
   party?: PartyDisplay
   status?: 'connecting' | 'active' | 'held' | 'failed'
