@@ -34,7 +34,7 @@ test('the card shows a stranger’s words as text, fits its window in every stat
   await card.getByRole('button', { name: 'Call options' }).press('Enter')
   await expectWholeCard(card)
   for (const key of ['ArrowUp', 'ArrowUp', 'Enter']) await card.keyboard.press(key)
-  await page.waitForURL(/conversations/, soon)
+  await page.waitForURL(/messages/, soon)
 
   // Cancel takes Answer's place under the pointer.
   await card.getByRole('button', { name: 'Answer' }).dblclick({ delay: 150 })
@@ -110,10 +110,10 @@ test('lines ring on after the sign-in has ended, and Kivo says so once they no l
 }, 120_000)
 
 test('a 933 dial is reported once, also across a lost response and a restart', async () => {
-  const { service, kivo, dial } = await atARingingDesk()
+  const { service, kivo, page } = await atARingingDesk()
   const reports = () => service.router.seen.filter(({ path }) => path === '/practice/emergency-dialled')
   service.router.fail('POST /practice/emergency-dialled', { kind: 'lost-answer' })
-  await dial('933')
+  await run(page, "callManager.startOutbound('willow-front', '933')")
   await vi.waitUntil(() => reports().length === 1, soon)
   await kivo.killApplication()
   await kivo.startAgain()
@@ -134,7 +134,7 @@ test('a chosen microphone is metered, kept by name across a restart, and let go 
   await page.getByRole('combobox', { name: 'Microphone' }).click(soon)
   await page.getByTitle('Fake Audio Input 2').click()
   await vi.waitFor(async () => expect(await openMicrophones()).toEqual(['Fake Audio Input 2']), soon)
-  await page.waitForFunction("document.querySelector('[role=meter]').ariaValueNow > 0", null, { timeout: soon.timeout })
+  await vi.waitUntil(() => page.evaluate("document.querySelector('[role=meter]').ariaValueNow > 0"), soon)
 
   await run(page, 'session.lockNow()')
   await vi.waitFor(async () => expect(await openMicrophones()).toEqual([]), soon)

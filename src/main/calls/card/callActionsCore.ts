@@ -42,7 +42,7 @@ export function createCallActions({ manager, card, push, request, info, warn, ..
     push.toMain('call:notification-action', { action: 'answer', callId: call.id })
   }
 
-  function decline({ id, direction, lineId }: ActiveCall): void {
+  function hangUp({ id, direction, lineId }: ActiveCall): void {
     push.toMain('call:hangup-webrtc', id)
     if (direction === 'inbound') post(lineId, 'hangup').catch(warnOf(warn, 'call_hangup_failed'))
     manager.endCall(id)
@@ -97,11 +97,11 @@ export function createCallActions({ manager, card, push, request, info, warn, ..
     if (action === 'contact') return openInMainWindow(call, `/contact/${encodeURIComponent(call.remoteNumber)}`)
     if (!isRunning(call)) return
     if (action === 'answer') return answer(call)
-    if (action === 'decline') return decline(call)
+    if (action === 'decline') return hangUp(call)
     if (action === 'voicemail') return sendToVoicemail(call)
     if (action === 'send-to-ai') return sendToAi(call)
     if (action === 'mute' || action === 'hold') push.toMain('call:notification-action', { action, callId: call.id })
   }
 
-  return { runCallAction, aiCanTake }
+  return { runCallAction, aiCanTake, hangUp }
 }

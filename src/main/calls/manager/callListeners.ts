@@ -11,7 +11,7 @@ import { onSignal } from '#main/lines/signal/signalWork.ts'
 import { isRingingHere, isRunning } from '#shared/calls.ts'
 import type { ShellWindow } from '#shell/api.ts'
 
-import { callManager, callShortcuts } from './callManagerService.ts'
+import { callActions, callManager, callShortcuts } from './callManagerService.ts'
 
 const HANG_UP_MS = 700
 
@@ -29,13 +29,23 @@ onQuit(async () => {
   if (running) await wait(HANG_UP_MS)
 })
 
+/** The page can no longer hang up, so the service does, or the caller would be left on a silent line. */
+function hangUpOrphanedCall(): void {
+  const call = callManager.getActiveCall()
+  if (isRunning(call) && !isRingingHere(call)) callActions.hangUp(call)
+}
+
 /** A call's audio lives in the main window's page. Without that page the call is dead, and would block the next one. */
 export function watchCallPage(window: ShellWindow): void {
   window.onFocus(callShortcuts.focusChanged)
-  window.on('crashed', () => callManager.endCall())
-  // Also the only sign that the whole browser died and came back. A ring can still be answered from the new page.
+  window.on('crashed', () => {
+    hangUpOrphanedCall()
+    // An unanswered call goes on ringing on other devices.
+    callManager.endCall()
+  })
+  // Also the only sign that the whole browser died and came back.
   window.on('loaded', () => {
-    if (!isRingingHere(callManager.getActiveCall())) callManager.endCall()
+    hangUpOrphanedCall()
     callShortcuts.setPaused(false)
   })
 }

@@ -39,7 +39,7 @@ const callWindowManager = createCallWindow((events) =>
     ...events,
     shell: () => runtime().shell,
     bridge: () => readFileSync(join(runtime().resources, 'bridge/callWindow.js'), 'utf8'),
-    onAction: (action, argument): void => void runCallAction(action, argument),
+    onAction: (action, argument): void => void callActions.runCallAction(action, argument),
     onFocus: (focused): void => callShortcuts.focusChanged(focused),
     warn,
   }),
@@ -72,7 +72,7 @@ export const callManager = createCallManager({
   placeOf: (lineId) => ({ practice: practicePlace.practiceName(), line: lineLabel(storedLine(lineId) ?? {}) }),
   showsAs: practicePlace.showsAs,
   cachedLineNumber: (lineId) => storedLine(lineId)?.telnyx_number ?? '',
-  aiCanTake: (lineId): Promise<boolean> => aiCanTake(lineId),
+  aiCanTake: (lineId): Promise<boolean> => callActions.aiCanTake(lineId),
   ringsByIdentity: callIdentity.ringsByIdentity,
   shouldRing: shouldRingOnDevice,
   fetchSipCredentials,
@@ -87,7 +87,7 @@ export const callManager = createCallManager({
   warn,
 })
 
-const { runCallAction, aiCanTake } = createCallActions({
+export const callActions = createCallActions({
   manager: callManager,
   card: callWindowManager,
   push,
@@ -106,6 +106,6 @@ export const callShortcuts = createCallShortcuts({
       .shell.windows()
       .some((window) => window.focused),
   activeCall: callManager.getActiveCall,
-  runCallAction,
+  runCallAction: callActions.runCallAction,
   warn,
 })

@@ -1,5 +1,5 @@
 import './shortcuts.css'
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { Fragment, useEffect, useEffectEvent, useRef, useState } from 'react'
 
 import { CardLabel, ErrorLine, RowEnd, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
 import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
@@ -128,9 +128,9 @@ function ShortcutRow({ action, keys, onChange }: ShortcutRowProps) {
             onClick={() => setRecording(true)}
           >
             {keyCaps(keys[action]).map((cap) => (
-              <kbd key={cap} className="kivo-shortcuts__cap">
-                {cap}
-              </kbd>
+              <Fragment key={cap}>
+                <kbd className="kivo-shortcuts__cap">{cap}</kbd>{' '}
+              </Fragment>
             ))}
           </button>
         )
