@@ -54,8 +54,12 @@ test('the card shows a stranger’s words as text, fits its window in every stat
 
   await run(page, 'callManager.end()')
   await run(page, "callManager.startOutbound('willow-front', '933')")
+  const failed = await vi.waitFor(async () => {
+    const next = await findCard()
+    await sees(next, 'Calling…')
+    return next
+  }, soon)
   await run(page, `callManager.updateStatus('failed', '${'No route. '.repeat(13)}Dial 933 from a phone.')`)
-  const failed = await findCard()
   await failed.getByRole('alert').waitFor(soon)
   expect(await failed.getByRole('alert').evaluate((line) => line.scrollHeight <= line.clientHeight)).toBe(true)
 }, 120_000)

@@ -53,7 +53,7 @@ const ringToCard = () =>
       15,
       async () => {
         service.world.signal({ ...frame, call_action: 'ring' }, {})
-        while (!(await desk.isVisible('card'))) await wait(2)
+        while (!(await desk.isVisible('card'))) await wait(5)
         return async () => {
           service.world.signal({ ...frame, call_action: 'missed' }, {})
           await wait(REST_MS)

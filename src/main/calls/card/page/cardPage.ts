@@ -51,7 +51,7 @@ const CALL_BUTTONS: Record<CardView, string> = {
 
 const KEYS = DTMF_KEYPAD.map(
   ({ digit, letters }) =>
-    `<button data-digit="${digit}" aria-label="${KEY_NAMES[digit] ?? digit}">${digit}<small>${letters}</small></button>`,
+    `<button data-digit="${digit}" aria-label="${KEY_NAMES[digit] ?? `${digit} ${letters}`}">${digit} <small>${letters}</small></button>`,
 ).join('')
 
 const NOTE = '<p id="note" role="note"></p>'
