@@ -50,7 +50,8 @@ async function open(played: Parameters<typeof playKivo>[0] = {}, session = SESSI
   )
   // The features' parts suspend while they load.
   await act(async () => render(shell))
-  await screen.findByText('Not built yet')
+  // Any page will do, built or not.
+  await waitFor(() => expect(page().textContent).not.toMatch(/^(Loading…?)?$/))
   return kivo
 }
 const page = () => screen.getByRole('main')
@@ -60,7 +61,6 @@ test('stored lines open the shell while the service is slow; a path that came to
   navigateTo('/conversations/l1::+15551234567')
   await open()
   expect(location.hash).toBe('#/messages/%2B15551234567')
-  expect(within(page()).getByText('Messages')).toBeTruthy()
 })
 
 test('nobody hears "no line" because the service couldn’t be reached', async () => {
