@@ -5,9 +5,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import { draftKey, loadDraft, saveDraft } from '#renderer/data/drafts.ts'
 import { onPageEvent } from '#renderer/data/pageEvents.ts'
+import { queryClient } from '#renderer/data/queryClient.ts'
+import { resetPage } from '#renderer/data/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import type { LockReason, SessionContext } from '#shared/session.ts'
+import { onBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { AppShell } from './AppShell.tsx'
@@ -39,12 +42,12 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-async function open(played: Parameters<typeof playKivo>[0] = {}, session = SESSION) {
+async function open(played: Parameters<typeof playKivo>[0] = {}, session = SESSION, onSessionCheck = () => {}) {
   const kivo = playKivo({ lines: { list: async () => [LINE], refresh: never }, ...played })
   const shell = (
     <KivoThemeProvider>
       <HashRouter>
-        <AppShell session={session} onLogout={() => {}} onSessionCheck={() => {}} />
+        <AppShell session={session} onLogout={() => {}} onSessionCheck={onSessionCheck} />
       </HashRouter>
     </KivoThemeProvider>
   )
@@ -116,4 +119,19 @@ test('the badge counts who waits, and a count that nobody knows is absent', asyn
   await screen.findByRole('button', { name: 'Forms, 4 unread' })
   expect(setBadge).toHaveBeenLastCalledWith(4)
   expect(screen.getByRole('button', { name: 'Phone' })).toBeTruthy()
+})
+
+test('a lock sends waiting work and empties the cache; after another person’s sign-in the shell starts over', async () => {
+  const [flush, startOver] = [vi.fn<() => void>(), vi.fn<() => void>()]
+  const kivo = await open({}, SESSION, startOver)
+  const stop = onBeforeLeaving(flush)
+  queryClient.setQueryData(['contacts', 'directory'], ['Maya'])
+  await act(async () => kivo.push('session', 'onLocked', 'session_ended'))
+  stop()
+  expect([flush.mock.calls.length, queryClient.getQueryData(['contacts', 'directory'])]).toEqual([1, undefined])
+
+  act(resetPage)
+  expect(startOver).not.toHaveBeenCalled()
+  await act(async () => kivo.push('session', 'onUnlocked'))
+  expect(startOver).toHaveBeenCalledOnce()
 })

@@ -1,6 +1,7 @@
-import { useLayoutEffect, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useState } from 'react'
 
 import { usePageEvent } from '#renderer/data/pageEvents.ts'
+import { sameSession } from '#renderer/data/resets.ts'
 import { LockScreen } from '#renderer/frame/lock/LockScreen.tsx'
 import { setPracticeContext } from '#renderer/frame/practice/practiceContext.ts'
 import { parts } from '#renderer/frame/routes.tsx'
@@ -51,6 +52,12 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
     setLockCovers(lock.locked)
     return () => setLockCovers(false)
   }, [lock.locked])
+  // Another person signed in on the lock screen: nothing that is still mounted may carry over to them.
+  const [isSamePerson] = useState(sameSession)
+  const startOver = useEffectEvent(onSessionCheck)
+  useLayoutEffect(() => {
+    if (!lock.locked && !isSamePerson()) startOver()
+  }, [lock.locked, isSamePerson])
   // Before anything is painted, so that no page shows the name of the practice before.
   useLayoutEffect(() => setPracticeContext(practiceId, practiceName), [practiceId, practiceName])
 

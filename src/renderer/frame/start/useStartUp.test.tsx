@@ -6,6 +6,7 @@ import { ringLines } from '#renderer/calls/ring/ringLines.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { ActiveCall } from '#shared/calls.ts'
 import type { SessionContext } from '#shared/session.ts'
+import { useDoneState } from '#ui/spine/useDoneState.ts'
 
 import { startCalls } from './startCalls.ts'
 import { useStartUp } from './useStartUp.ts'
@@ -42,6 +43,18 @@ test('a slow check brings nobody back who has signed out meanwhile', async () =>
   await act(() => result.current.handleLogout())
   await answer(1, session)
   expect([state(), result.current.session]).toEqual(['auth_required', null])
+})
+
+test('a Done that can still be undone is saved before the sign-out', async () => {
+  const order: string[] = []
+  const { result } = start({ logout: async () => order.push('signed out') })
+  const onCommit = async () => {
+    await new Promise((later) => setTimeout(later, 20))
+    order.push('saved')
+  }
+  renderHook(() => useDoneState()).result.current.controller.press('call', { onCommit })
+  await act(() => result.current.handleLogout())
+  expect(order).toEqual(['saved', 'signed out'])
 })
 
 test('a sign-out that fails leaves everything as it is, and says so', async () => {
