@@ -24,7 +24,7 @@ import { currentDirectory, useDirectory } from './useDirectory.ts'
 
 const PERSON_LINK = 'person:'
 
-type Sheet = { mode: 'new'; phone?: string } | { mode: 'edit' } | null
+type Sheet = { mode: 'new'; phone?: string } | { mode: 'edit'; personId: string } | null
 
 export function ContactsPage({ lines, initialPhone, onPhoneConsumed }: PageProps<'ContactsPage'>) {
   const toast = useToast()
@@ -71,7 +71,7 @@ export function ContactsPage({ lines, initialPhone, onPhoneConsumed }: PageProps
     return () => void (wanted = false)
   }, [initialPhone, reload])
 
-  const edited = sheet?.mode === 'edit' ? selected : undefined
+  const edited = sheet?.mode === 'edit' && sheet.personId === selectedId ? selected : undefined
   async function save(input: ContactInput) {
     if (!edited) return reveal(await changes.create(input))
     if (Object.keys(input).length > 0) await changes.update(edited.person_id, input)
@@ -91,7 +91,7 @@ export function ContactsPage({ lines, initialPhone, onPhoneConsumed }: PageProps
       activity={activity}
       paymentsView={paymentsView}
       changes={changes}
-      onEdit={() => setSheet({ mode: 'edit' })}
+      onEdit={() => setSheet({ mode: 'edit', personId: selected.person_id })}
     />
   )
 
@@ -110,7 +110,7 @@ export function ContactsPage({ lines, initialPhone, onPhoneConsumed }: PageProps
           list.state === 'list' ? (
             <ContactList
               entries={list.shown}
-              query={list.applied.query}
+              query={list.filter.query}
               directory={directory}
               activity={activity}
               lines={lines}

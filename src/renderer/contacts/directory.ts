@@ -12,7 +12,7 @@ export interface Entry {
 export const listName = (contact: PersonRecord): string =>
   fullName(contact) || formatPhone(contact.phones[0]) || displayName(contact)
 
-export function letterOf(name: string): string {
+function letterOf(name: string): string {
   const letter = name.trim().normalize('NFD').charAt(0).toUpperCase()
   return /^[A-Z]$/.test(letter) ? letter : '#'
 }

@@ -27,7 +27,7 @@ export const FAILURE_COPY = {
 const THROWN_CODE = /(?:^|: )([A-Z][A-Z0-9_]+)(?::|$)/
 
 /** A result record that reports a failure. */
-export const isRefusal = (result: unknown): result is { ok: false } => recordOf(result).ok === false
+const isRefusal = (result: unknown): result is { ok: false } => recordOf(result).ok === false
 
 function read(error: unknown): { code: string | null; status: number | null; message: unknown } {
   if (isRefusal(error)) {

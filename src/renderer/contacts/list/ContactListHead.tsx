@@ -1,6 +1,6 @@
 import './contactListHead.css'
 import { Checkbox, Input, Popover } from 'antd'
-import { useRef, useState } from 'react'
+import { startTransition, useOptimistic, useRef, useState } from 'react'
 
 import { ChoiceMenu } from '#renderer/contacts/ChoiceMenu.tsx'
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
@@ -52,15 +52,7 @@ export function ContactListHead({ list, count, onNew }: ContactListHeadProps) {
           </button>
         )}
       </div>
-      <Input
-        type="search"
-        aria-label="Find a contact"
-        placeholder={COPY.search}
-        prefix={<SearchIcon size={16} />}
-        allowClear
-        value={filter.query}
-        onChange={(event) => changeFilter({ query: event.target.value })}
-      />
+      <SearchField query={filter.query} onChange={(query) => changeFilter({ query })} />
       <div className="kivo-contact-list-head__filters">
         <ChoiceMenu
           label={`Show: ${tabLabel(filter.tab)}`}
@@ -73,6 +65,27 @@ export function ContactListHead({ list, count, onNew }: ContactListHeadProps) {
         <TagFilter known={knownTags} chosen={filter.tags} onChange={(tags) => changeFilter({ tags })} />
       </div>
     </div>
+  )
+}
+
+/** Shows a key at once; the page follows in a transition. */
+function SearchField({ query, onChange }: { query: string; onChange: (query: string) => void }) {
+  const [text, showText] = useOptimistic(query)
+  return (
+    <Input
+      type="search"
+      aria-label="Find a contact"
+      placeholder={COPY.search}
+      prefix={<SearchIcon size={16} />}
+      allowClear
+      value={text}
+      onChange={({ target: { value } }) =>
+        startTransition(() => {
+          showText(value)
+          onChange(value)
+        })
+      }
+    />
   )
 }
 

@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 
 import type { Directory } from '#renderer/contacts/useDirectory.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
@@ -22,18 +22,16 @@ export type ContactListModel = ReturnType<typeof useContactList>
 /** The filters and what passes them. */
 export function useContactList(directory: Load<Directory>) {
   const [filter, setFilter] = useState(NO_FILTER)
-  // The search field shows a key at once; the list follows.
-  const applied = useDeferredValue(filter)
   const entries = directory.data?.entries ?? NONE
 
   const contacts = useMemo(() => entries.map(({ contact }) => contact), [entries])
   const counts = useMemo(() => statusCounts(contacts), [contacts])
   const knownTags = useMemo(() => allTags(contacts), [contacts])
   const shown = useMemo(() => {
-    if (applied === NO_FILTER) return entries
-    const passes = contactFilter(applied)
+    if (filter === NO_FILTER) return entries
+    const passes = contactFilter(filter)
     return entries.filter(({ contact }) => passes(contact))
-  }, [entries, applied])
+  }, [entries, filter])
 
   return {
     state: listState(directory, shown.length),
@@ -42,7 +40,6 @@ export function useContactList(directory: Load<Directory>) {
     counts,
     knownTags,
     filter,
-    applied,
     changeFilter: (change: Partial<ContactFilter>) => setFilter((current) => ({ ...current, ...change })),
     showEveryone: () => setFilter(NO_FILTER),
   }
