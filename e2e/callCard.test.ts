@@ -125,7 +125,7 @@ test('a 933 dial is reported once, also across a lost response and a restart', a
   expect(emergencyReports(service.world)).toMatchObject([{ code: '933', deviceId: expect.any(String) }])
 }, 120_000)
 
-test('a chosen microphone is metered, kept by name across a restart, and let go when Kivo locks', async () => {
+test('a chosen microphone is metered, kept by name across a restart, and let go when Kivo hides or locks', async () => {
   const { kivo, page } = await atARingingDesk()
   await page.evaluate(`{
     const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
@@ -140,6 +140,11 @@ test('a chosen microphone is metered, kept by name across a restart, and let go 
   await vi.waitFor(async () => expect(await openMicrophones()).toEqual(['Fake Audio Input 2']), soon)
   await vi.waitUntil(() => page.evaluate("document.querySelector('[role=meter]').ariaValueNow > 0"), soon)
 
+  await page.close({ runBeforeUnload: true })
+  await vi.waitFor(async () => expect(await openMicrophones()).toEqual([]), soon)
+  await kivo.desk.show('main')
+  await page.getByRole('meter').click()
+  await vi.waitFor(async () => expect(await openMicrophones()).toHaveLength(1), soon)
   await run(page, 'session.lockNow()')
   await vi.waitFor(async () => expect(await openMicrophones()).toEqual([]), soon)
   await kivo.killApplication()

@@ -3,7 +3,7 @@ import type { ComputerTrouble } from '#shared/computerTrouble.ts'
 import type { MessagingSettings } from '#shared/messagingSettings.ts'
 import type { UpdateChoice, UpdateStatus } from '#shared/updates.ts'
 
-import { afterDelivery, asGiven, call, payloadOnly, push } from './define.ts'
+import { afterDelivery, asGiven, call, nothing, payloadOnly, push } from './define.ts'
 
 export interface UpdateRequiredState {
   required: boolean
@@ -89,6 +89,8 @@ export const system = {
   getOpenAtLogin: call('SYSTEM_GET_OPEN_AT_LOGIN').gives<boolean>(),
   setOpenAtLogin: call('SYSTEM_SET_OPEN_AT_LOGIN', asGiven<boolean>).gives<boolean>(),
   onNavigate: push('navigate', afterDelivery<string>),
+  /** The page can't tell by itself: it runs on as if visible, for the sake of its calls. */
+  onWindowClosed: push('window-closed', nothing),
 }
 
 export const computerHealth = {

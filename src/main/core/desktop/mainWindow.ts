@@ -81,7 +81,11 @@ export async function createMainWindow(isQuitting: () => boolean): Promise<Shell
   // Where the displays are is known only once a window is open.
   window.setBounds(await boundsFor(window, state))
   // Without a tray icon there would be no way back to a hidden window.
-  window.onClose(() => (isQuitting() ? 'close' : shell.hasTray() ? 'hide' : 'minimize'))
+  window.onClose(() => {
+    if (isQuitting()) return 'close'
+    push.toMain('window-closed')
+    return shell.hasTray() ? 'hide' : 'minimize'
+  })
   window.on(
     'open-window',
     (url) => void openExternalLink(url, { source: 'window_open', parent: window }).catch(() => {}),

@@ -1,3 +1,5 @@
+import { useEffect, useState } from 'react'
+
 import { RowEnd } from '#renderer/account/settings/SectionLayout.tsx'
 import { SETTING_FAILED } from '#renderer/account/settings/usePrefs.ts'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
@@ -19,9 +21,25 @@ import { DeviceSelect } from './DeviceSelect.tsx'
 const BARS = 10
 const COMPUTERS_DEFAULT = [{ value: '', label: 'Computer’s default' }]
 
+/** From the closing of the window until someone uses it again. */
+function useWindowClosed(): boolean {
+  const [closed, setClosed] = useState(false)
+  useEffect(() => {
+    const listening = new AbortController()
+    for (const event of ['focus', 'pointerdown', 'keydown'])
+      window.addEventListener(event, () => setClosed(false), listening)
+    const stop = window.kivo.system.onWindowClosed(() => setClosed(true))
+    return () => {
+      listening.abort()
+      stop()
+    }
+  }, [])
+  return closed
+}
+
 function LevelMeter({ microphone }: { microphone: string | null }) {
-  const [visible, locked] = [usePageVisible(), useLockCovers()]
-  const level = useLevel(microphone, visible && !locked)
+  const [visible, closed, locked] = [usePageVisible(), useWindowClosed(), useLockCovers()]
+  const level = useLevel(microphone, visible && !closed && !locked)
   return (
     <div
       className="kivo-sounds__meter"
