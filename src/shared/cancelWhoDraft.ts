@@ -34,10 +34,10 @@ export interface CancelWhoDraft {
   prefilled: boolean
 }
 
-export const localParts = (at: number) => ({ date: dayOf(at), time: new Date(at).toTimeString().slice(0, 5) })
+const localParts = (at: number) => ({ date: dayOf(at), time: new Date(at).toTimeString().slice(0, 5) })
 
 /** NaN for a day or time that doesn't exist. */
-export const fromLocalParts = (date: string, time: string): number =>
+const fromLocalParts = (date: string, time: string): number =>
   isDay(date) && /^([01]\d|2[0-3]):[0-5]\d$/.test(time) ? new Date(`${date}T${time}`).getTime() : Number.NaN
 
 export const maxCancelWhoDate = (now: number): string => localParts(now).date

@@ -52,8 +52,10 @@ const open = (conversation: number) => `(async () => {
   const number = '555-${phoneOf(conversation).slice(-4)}'
   await new Promise(requestAnimationFrame)
   await painted()
+  const pressed = row(number)
   const start = performance.now()
-  row(number).click()
+  pressed.focus()
+  pressed.click()
   await until(() => lastBubble().includes(number))
   await painted()
   return performance.now() - start

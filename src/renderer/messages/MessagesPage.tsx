@@ -1,5 +1,5 @@
 import './messagesPage.css'
-import { useCallback, useMemo, useState } from 'react'
+import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 
 import { loadDrafts } from '#renderer/data/drafts.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
@@ -31,7 +31,9 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
   const bulkAvailable = useBulkAvailable()
   const tab = view.tab === 'group' && bulkAvailable === false ? 'all' : view.tab
   const groups = useGroupTexts(tab === 'group')
-  const names = useContactNames(useMemo(() => [...conversations.values()].map((c) => c.contact_phone), [conversations]))
+  // Thousands of numbers are gathered in a render of their own, after the list has been drawn.
+  const named = useDeferredValue(conversations)
+  const names = useContactNames(useMemo(() => [...named.values()].map((one) => one.contact_phone), [named]))
 
   // A draft shows in its row once the person has moved on. Typing doesn't render this page.
   const openId = selection?.kind === 'text' ? selection.id : ''

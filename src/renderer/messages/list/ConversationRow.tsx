@@ -1,5 +1,6 @@
 import { memo } from 'react'
 
+import { prefetchThread } from '#renderer/messages/thread/useThread.ts'
 import { MessageGlobeIcon, MessageLockIcon } from '#ui/icons/icons.ts'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
@@ -40,6 +41,7 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
       unread={unread}
       current={current}
       onClick={() => onSelect(item)}
+      onFocus={() => kind === 'text' && prefetchThread(item.id)}
     >
       {KIND_ICON[kind]}
       {mark && PREFIX[mark]}

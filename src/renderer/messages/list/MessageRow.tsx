@@ -17,15 +17,16 @@ export interface MessageRowProps {
   unread?: boolean
   current: boolean
   onClick: () => void
+  onFocus?: () => void
 }
 
-export function MessageRow({ label, title, dot, time, children, unread = false, current, onClick }: MessageRowProps) {
+export function MessageRow({ label, title, dot, time, children, unread = false, current, ...button }: MessageRowProps) {
   return (
     <button
       type="button"
       className={cx('kivo-message-row', unread && 'kivo-message-row--unread')}
       aria-current={current || undefined}
-      onClick={onClick}
+      {...button}
     >
       <span className="kivo-message-row__spoken">{label}</span>
       <span className="kivo-message-row__line" aria-hidden>

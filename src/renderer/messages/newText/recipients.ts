@@ -32,7 +32,7 @@ export function typedPhone(text: string): string | null {
 }
 
 /** A number that comes from a contact or another screen, which may be incomplete. */
-export const storedPhone = (phone: string): string => typedPhone(phone) ?? toE164(phone)
+const storedPhone = (phone: string): string => typedPhone(phone) ?? toE164(phone)
 
 const TEN_DIGITS = /(?<![\d+])(?:\+?1[ .-]?)?\(?([2-9]\d\d)\)?[ .-]?(\d{3})[ .-]?(\d{4})(?!\d)/g
 const ABROAD = /\+\s*[02-9]|^\D*0/
@@ -45,7 +45,7 @@ export function parseNumberList(text: string): string[] {
     .flatMap((entry) => [...entry.matchAll(TEN_DIGITS)].map(([, ...groups]) => `+1${groups.join('')}`))
 }
 
-export const isAmong = (phones: readonly string[], phone: string): boolean =>
+const isAmong = (phones: readonly string[], phone: string): boolean =>
   phones.some((one) => one === phone || samePhone(one, phone))
 
 export function addRecipients(present: readonly Recipient[], added: readonly Recipient[]) {

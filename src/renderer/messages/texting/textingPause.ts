@@ -8,7 +8,7 @@ export const TEXTING_PAUSED_EVENT = 'kivo-texting-paused'
 const STORAGE_KEY = 'kivo.textingPausedUntil'
 
 /** The next midnight in UTC. */
-export const textingResumesAt = (now = Date.now()): number => (Math.floor(now / DAY_MS) + 1) * DAY_MS
+const textingResumesAt = (now = Date.now()): number => (Math.floor(now / DAY_MS) + 1) * DAY_MS
 
 function textingPausedUntil(stored: string | null, now: number): number | null {
   const until = Number(stored)

@@ -1,7 +1,7 @@
 import './attachedStrip.css'
-import { useCallback } from 'react'
-
 import { XIcon } from '#ui/icons/icons.ts'
+
+import { BlobImage } from './BlobImage.tsx'
 
 /** The files that go out with the text being written. */
 export function AttachedStrip({ files, onRemove }: { files: File[]; onRemove: (file: File) => void }) {
@@ -9,7 +9,11 @@ export function AttachedStrip({ files, onRemove }: { files: File[]; onRemove: (f
     <ul className="kivo-attached-strip" aria-label="Attached files">
       {files.map((file, index) => (
         <li key={index} className="kivo-attached-strip__file" title={file.name}>
-          {file.type.startsWith('image/') ? <Thumbnail file={file} /> : file.name.split('.').at(-1)?.toUpperCase()}
+          {file.type.startsWith('image/') ? (
+            <BlobImage blob={file} className="kivo-attached-strip__picture" alt={file.name} />
+          ) : (
+            file.name.split('.').at(-1)?.toUpperCase()
+          )}
           <button
             type="button"
             className="kivo-attached-strip__remove"
@@ -22,16 +26,4 @@ export function AttachedStrip({ files, onRemove }: { files: File[]; onRemove: (f
       ))}
     </ul>
   )
-}
-
-function Thumbnail({ file }: { file: File }) {
-  const show = useCallback(
-    (image: HTMLImageElement) => {
-      const url = URL.createObjectURL(file)
-      image.src = url
-      return () => URL.revokeObjectURL(url)
-    },
-    [file],
-  )
-  return <img ref={show} className="kivo-attached-strip__picture" alt={file.name} />
 }

@@ -1,5 +1,5 @@
 import './attachments.css'
-import { useCallback, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
@@ -9,15 +9,35 @@ import { PhotoViewer } from '#ui/chat/PhotoViewer.tsx'
 import { DownloadIcon, FileIcon, PaperclipIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
+import { BlobImage } from './BlobImage.tsx'
+
 const PICTURE_TYPES = ['image/jpeg', 'image/png', 'image/gif', 'image/webp']
 const LOAD_AHEAD = { scrollMargin: '600px', threshold: 0 }
+
+let lastRead: Promise<unknown> = Promise.resolve()
+
+/** One text's files at a time: several megabytes arriving together would hold up the page. */
+function readAttachments(messageId: string): Promise<MediaItem[]> {
+  const read = lastRead.then(() => window.kivo.messages.attachments(messageId))
+  lastRead = Promise.allSettled([read]).then(() => null)
+  return read
+}
+
+/** Null for what isn't a picture that can be shown. */
+function pictureOf({ mime, data_b64 }: MediaItem): Blob | null {
+  try {
+    return PICTURE_TYPES.includes(mime) && data_b64 ? new Blob([Uint8Array.fromBase64(data_b64)], { type: mime }) : null
+  } catch {
+    return null
+  }
+}
 
 /** A text's files. They are fetched once, when they come near the view. */
 export function Attachments({ messageId, count }: { messageId: string; count: number }) {
   const [isNear, setNear] = useState(false)
   const files = useLoad({
     key: ['messages', 'attachments', messageId],
-    load: () => window.kivo.messages.attachments(messageId),
+    load: () => readAttachments(messageId),
     enabled: isNear,
     freshMs: Infinity,
   })
@@ -58,6 +78,7 @@ export function PendingAttachments() {
 
 function Attachment({ file }: { file: MediaItem }) {
   const { mime, size, data_b64, filename = '' } = file
+  const picture = useMemo(() => pictureOf(file), [file])
   const [isBroken, setBroken] = useState(false)
   const [isViewed, setViewed] = useState(false)
   const save = useAction(() => window.kivo.messages.saveAttachment(data_b64, mime, filename), {
@@ -79,7 +100,7 @@ function Attachment({ file }: { file: MediaItem }) {
     </button>
   )
 
-  if (!PICTURE_TYPES.includes(mime) || !data_b64 || isBroken) {
+  if (!picture || isBroken) {
     return (
       <div className="kivo-attachments__file">
         <button type="button" className="kivo-attachments__open" onClick={() => open.run()}>
@@ -91,14 +112,13 @@ function Attachment({ file }: { file: MediaItem }) {
       </div>
     )
   }
-  const source = `data:${mime};base64,${data_b64}`
   return (
     <div className="kivo-attachments__photo">
       <button type="button" aria-label={`Open photo ${name}`} onClick={() => setViewed(true)}>
-        <img src={source} alt="" decoding="async" onError={() => setBroken(true)} />
+        <BlobImage blob={picture} alt="" onError={() => setBroken(true)} />
       </button>
       {saveButton(`Save photo ${name}`)}
-      {isViewed && <PhotoViewer src={source} name={name} onClose={() => setViewed(false)} />}
+      {isViewed && <PhotoViewer src={`data:${mime};base64,${data_b64}`} name={name} onClose={() => setViewed(false)} />}
     </div>
   )
 }

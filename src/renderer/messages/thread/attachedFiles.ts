@@ -1,4 +1,4 @@
-export const MAX_FILES = 5
+const MAX_FILES = 5
 const MAX_SIZE = 5 * 1024 * 1024
 const READ_LIMIT_MS = 30_000
 

@@ -2,7 +2,6 @@
 // neither depends on the pane staying open nor touches what is typed next.
 import { createStore } from '#renderer/data/createStore.ts'
 import { draftKey, loadDraft, saveDraft } from '#renderer/data/drafts.ts'
-import { queryClient } from '#renderer/data/queryClient.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
 import { sendFailureText, sendOneText } from '#renderer/messages/texting/sendTexts.ts'
@@ -11,7 +10,7 @@ import type { ConversationRecord, DecryptedMessage } from '#shared/messages.ts'
 import type { Toast } from '#ui/useToast.ts'
 
 import { uploadFiles } from './attachedFiles.ts'
-import { reloadThread, threadKey } from './useThread.ts'
+import { reloadThread, shownTexts } from './useThread.ts'
 
 export interface Written {
   body: string
@@ -65,7 +64,7 @@ export async function sendWritten(
 ): Promise<string | null> {
   const { id, line_id, contact_phone } = conversation
   const isCurrent = sameSession()
-  const earlier = new Set(queryClient.getQueryData<DecryptedMessage[]>(threadKey(id))?.map((message) => message.id))
+  const earlier = new Set(shownTexts(id).map((message) => message.id))
   outbox.set((all) => ({ ...all, [id]: { bubble: bubbleOf(id, written), earlier } }))
 
   function giveBack(why: string): null {

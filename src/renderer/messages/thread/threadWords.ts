@@ -24,8 +24,9 @@ export const placeholderWords = (body: string): string | null =>
 /** A failed text may have gone out with only its answer lost; sending it again never sends it twice. */
 export const failedText = (status: MessageStatus): string => (status === 'rejected' ? 'Not sent.' : 'Not sent yet.')
 
+/** Without a saved contact, the heading is the number already. */
 export const threadSubtitle = (saved: boolean, number: string, lineName: string): string =>
-  dots(saved ? number : 'Not in your contacts', lineName)
+  dots(saved && number, lineName)
 
 const AUTOMATIC_WORDS = {
   missed_call_text: { label: 'Kivo answered', detail: 'Sent automatically after a missed call' },

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 
 import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
-import { reloadQueries } from '#renderer/data/queryClient.ts'
+import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { autoReadsOpenThread, isBeingLookedAt } from '#renderer/messages/texting/autoReadsOpenThread.ts'
@@ -11,7 +11,17 @@ import { useCovered } from '#ui/theme/covered.ts'
 
 export const THREAD_LIMIT = 200
 
-export const threadKey = (conversationId: string) => ['messages', 'thread', conversationId] as const
+const threadKey = (conversationId: string) => ['messages', 'thread', conversationId] as const
+
+export const shownTexts = (conversationId: string): DecryptedMessage[] =>
+  queryClient.getQueryData<DecryptedMessage[]>(threadKey(conversationId)) ?? []
+
+const readThread = (id: string) => window.kivo.messages.listDecrypted(id, { limit: THREAD_LIMIT, withoutFiles: true })
+
+/** For a row that has just got the focus: its texts are there by the time the click ends. */
+export function prefetchThread(id: string): void {
+  void queryClient.prefetchQuery({ queryKey: threadKey(id), queryFn: () => readThread(id), retry: false })
+}
 
 /** After a change made from here: the thread and its row in the list. */
 export async function reloadThread(conversationId: string): Promise<void> {
@@ -22,7 +32,7 @@ export async function reloadThread(conversationId: string): Promise<void> {
 export function useThread({ id, line_id, unread_count }: ConversationRecord) {
   const thread = useLoad({
     key: threadKey(id),
-    load: () => window.kivo.messages.listDecrypted(id, { limit: THREAD_LIMIT, withoutFiles: true }),
+    load: () => readThread(id),
     live: { signals: (event) => event.type === 'sms' && (event.lineId ?? line_id) === line_id },
   })
   const covered = useCovered()

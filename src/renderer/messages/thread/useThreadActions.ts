@@ -10,9 +10,11 @@ import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { returnToComposer } from './outbox.ts'
-import { reloadThread } from './useThread.ts'
+import { isNotSent } from './threadWords.ts'
+import { reloadThread, shownTexts } from './useThread.ts'
 
 const NOT_SENT_AGAIN = 'Couldn’t send it again. Try again.'
+const NONE_SENT_AGAIN = 'Couldn’t send them again. Try again.'
 
 /** What the buttons of a thread do. The functions keep their identity, so that rows needn't render again. */
 export function useThreadActions({ id, line_id, contact_phone, contact_phone_norm }: ConversationRecord) {
@@ -35,7 +37,9 @@ export function useThreadActions({ id, line_id, contact_phone, contact_phone_nor
       if (message.status === 'failed') {
         // Under its own id and with its files, so the service sends it once even if the first attempt did arrive.
         const sent = await andReload(window.kivo.messages.retryFailed({ messageId: message.id }))
-        return sent > 0 ? toast.success('Sent again') : toast.error(NOT_SENT_AGAIN)
+        // It may also have gone out by itself meanwhile.
+        const isOut = sent > 0 || shownTexts(id).some((one) => one.id === message.id && !isNotSent(one.status))
+        return isOut ? toast.success('Sent again') : toast.error(NOT_SENT_AGAIN)
       }
       if (message.files_pending || message.attachments_count > 0) {
         returnToComposer(id, { body: message.body, files: [] })
@@ -49,8 +53,13 @@ export function useThreadActions({ id, line_id, contact_phone, contact_phone_nor
   )
 
   const { run: retryAll } = useAction(() => andReload(window.kivo.messages.retryFailed()), {
-    failure: 'Couldn’t send them again. Try again.',
-    onDone: (count) => (count > 0 ? toast.success(`Sent ${count} again`) : toast.info('Nothing to send again')),
+    failure: NONE_SENT_AGAIN,
+    onDone(count) {
+      if (count > 0) toast.success(`Sent ${count} again`)
+      else if (shownTexts(id).some(({ status, automatic }) => status === 'failed' && !automatic))
+        toast.error(NONE_SENT_AGAIN)
+      else toast.info('Nothing to send again')
+    },
   })
 
   const cancel = useAction((messageId: string) => andReload(window.kivo.messages.cancelScheduled(messageId)), {

@@ -8,7 +8,7 @@ export const STROKE = 0.75
 
 export type BubbleSide = 'left' | 'right'
 
-export const bubbleRadius = (width: number, height: number): number =>
+const bubbleRadius = (width: number, height: number): number =>
   Math.max(0, Math.min(BUBBLE_RADIUS, height / 2, width / 2))
 
 export const pathNumber = (value: number): string => String(Math.round(value * 100) / 100)

@@ -11,7 +11,7 @@ export interface RunEntry<T> {
   last: boolean
 }
 
-export const sameLocalDay = (one: number, other: number): boolean => startOfDay(one) === startOfDay(other)
+const sameLocalDay = (one: number, other: number): boolean => startOfDay(one) === startOfDay(other)
 
 /** Joins one speaker's consecutive messages, oldest first, into runs. */
 export function chatRuns<T>(
