@@ -1,9 +1,8 @@
 import './messagesPage.css'
-import { useCallback, useDeferredValue, useMemo, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 
 import { loadDrafts } from '#renderer/data/drafts.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { useContactNames } from '#renderer/data/useContactNames.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 
 import { ConversationPane } from './ConversationPane.tsx'
@@ -12,6 +11,7 @@ import { GroupTextList } from './list/GroupTextList.tsx'
 import { buildListItems, itemKey, type MessageListItem } from './list/listItems.ts'
 import { MessagesSpineList } from './list/MessagesSpineList.tsx'
 import { useSecureChats } from './secure/useSecureChats.ts'
+import { useConversationNames } from './useConversationNames.ts'
 import { NO_CONVERSATIONS, useConversations } from './useConversations.ts'
 import { newGroupText, useMessagesSelection } from './useMessagesSelection.ts'
 import { useWebChats } from './website/useWebChats.ts'
@@ -31,9 +31,7 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
   const bulkAvailable = useBulkAvailable()
   const tab = view.tab === 'group' && bulkAvailable === false ? 'all' : view.tab
   const groups = useGroupTexts(tab === 'group')
-  // Thousands of numbers are gathered in a render of their own, after the list has been drawn.
-  const named = useDeferredValue(conversations)
-  const names = useContactNames(useMemo(() => [...named.values()].map((one) => one.contact_phone), [named]))
+  const names = useConversationNames(conversations)
 
   // A draft shows in its row once the person has moved on. Typing doesn't render this page.
   const openId = selection?.kind === 'text' ? selection.id : ''
