@@ -53,8 +53,8 @@ export function ChatBubble(props: ChatBubbleProps) {
       {who && <span className="kivo-cb__spoken">{who}: </span>}
       {children}
       {text && (
-        <div className="kivo-cb__text" dir="auto">
-          {text}
+        <div className="kivo-cb__text">
+          <bdi>{text}</bdi>
           {/* Reserves room for the time at the end of the last line. */}
           {hasMeta && <span className="kivo-cb__room" data-time={time} data-ticks={ticks ?? undefined} aria-hidden />}
         </div>
