@@ -30,7 +30,7 @@ const areOpen = (page: Page) => vi.waitFor(async () => expect(await run(page, 'p
 /** What a computer's database has of the practice's contacts. */
 function contactRowsOf(kivo: Kivo): number {
   const db = new Sqlite(join(kivo.userData(), 'kivo-line.db'), { readonly: true })
-  const inMeta = `SELECT key FROM meta WHERE key LIKE '%:willow%' OR key LIKE 'contact_deleted%'`
+  const inMeta = `SELECT key FROM meta WHERE key LIKE 'people%:willow%' OR key LIKE 'contact_deleted%'`
   try {
     return db.prepare(`SELECT person_id FROM people UNION ALL ${inMeta}`).all().length
   } finally {
