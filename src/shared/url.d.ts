@@ -21,3 +21,5 @@ declare class URL {
   readonly searchParams: URLSearchParams
   readonly hash: string
 }
+
+declare function structuredClone<Value>(value: Value): Value
