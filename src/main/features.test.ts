@@ -49,7 +49,7 @@ signal website_chat
 `
 
 /** These wait for features that aren't built yet. */
-const UNBOUND = ['catchUpFormsInbox', 'syncTeamChat']
+const UNBOUND = ['catchUpFormsInbox', 'localSubmissionContact', 'syncTeamChat']
 
 test('the application registers every feed processor, signal listener and session-end step', () => {
   const expected = REGISTERED.trim().split('\n').toSorted()

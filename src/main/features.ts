@@ -37,6 +37,7 @@ import { mailingListHandlers } from './newsletters/mailingListsIpc.ts'
 import { paymentHandlers } from './payments/paymentsIpc.ts'
 import { quickReplyHandlers } from './practice/quickReplies/quickRepliesIpc.ts'
 import { chatbotHandlers } from './receptionist/chatbotIpc.ts'
+import { scheduleHandlers } from './schedule/scheduleIpc.ts'
 import { signInHandlers } from './signIn/signInIpc.ts'
 import { systemHandlers } from './system/systemIpc.ts'
 
@@ -62,4 +63,5 @@ export const handlerTables: HandlerTable[] = [
   bulkTextHandlers,
   chatbotHandlers,
   mailingListHandlers,
+  scheduleHandlers,
 ]

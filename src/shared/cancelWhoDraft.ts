@@ -32,6 +32,8 @@ export interface CancelWhoDraft {
   rescheduled: boolean
   /** Date and time came from a suggestion, not from the clock. */
   prefilled: boolean
+  /** The moment that date and time were first filled in from. */
+  moment?: number
 }
 
 const localParts = (at: number) => ({ date: dayOf(at), time: new Date(at).toTimeString().slice(0, 5) })
@@ -40,22 +42,31 @@ const localParts = (at: number) => ({ date: dayOf(at), time: new Date(at).toTime
 const fromLocalParts = (date: string, time: string): number =>
   isDay(date) && /^([01]\d|2[0-3]):[0-5]\d$/.test(time) ? new Date(`${date}T${time}`).getTime() : Number.NaN
 
+/** Unchanged fields give back the moment they came from: when clocks go back, one hour reads the same twice. */
+export function editedMoment(date: string, time: string, original: number | undefined): number {
+  const shown = original === undefined ? null : localParts(original)
+  return original !== undefined && shown?.date === date && shown.time === time
+    ? Math.floor(original / MINUTE_MS) * MINUTE_MS
+    : fromLocalParts(date, time)
+}
+
 export const maxCancelWhoDate = (now: number): string => localParts(now).date
 
 export function initialCancelWho(now: number, suggestedAt?: number | string | null): CancelWhoDraft {
   const suggested = typeof suggestedAt === 'string' ? Date.parse(suggestedAt) : (suggestedAt ?? 0)
   const prefilled = suggested > 0 && suggested <= now + CANCEL_WHO_SKEW_MS
-  return { who: null, ...localParts(prefilled ? Math.min(suggested, now) : now), rescheduled: false, prefilled }
+  const moment = prefilled ? Math.min(suggested, now) : now
+  return { who: null, ...localParts(moment), rescheduled: false, prefilled, moment }
 }
 
 export function cancelWhoPayload(
-  { who, date, time, rescheduled }: CancelWhoDraft,
+  { who, date, time, rescheduled, moment }: CancelWhoDraft,
   now: number,
   bookedAt?: string | null,
 ): { ok: true; value: CancelWho } | { ok: false; error: string } {
   if (!who) return { ok: false, error: CANCEL_WHO_COPY.needWho }
   if (who === 'practice') return { ok: true, value: { cancel_source: who, rescheduled } }
-  const asked = fromLocalParts(date, time)
+  const asked = editedMoment(date, time, moment)
   if (Number.isNaN(asked)) return { ok: false, error: CANCEL_WHO_COPY.needTime }
   if (asked > now + CANCEL_WHO_SKEW_MS) return { ok: false, error: CANCEL_WHO_COPY.future }
   const bookedMinute = Math.floor(Date.parse(bookedAt ?? '') / MINUTE_MS) * MINUTE_MS

@@ -10,6 +10,19 @@ export const startOfDay = (at: number): number => new Date(at).setHours(0, 0, 0,
 /** Calendar days from now to that time: -1 is yesterday, 1 is tomorrow. */
 export const dayOffset = (at: number, now: number): number => Math.round((startOfDay(at) - startOfDay(now)) / DAY_MS)
 
+/** The same time on the clock, whole calendar days later. */
+export function addDays(at: number, days: number): number {
+  const date = new Date(at)
+  return date.setDate(date.getDate() + days)
+}
+
+/** The same for a day such as "2026-03-04". */
+export const addDay = (day: string, days = 1): string =>
+  new Date(Date.parse(day) + days * DAY_MS).toISOString().slice(0, 10)
+
+/** Weeks start on Monday. */
+export const startOfWeek = (at: number): number => startOfDay(addDays(at, -((new Date(at).getDay() + 6) % 7)))
+
 /** Whether the text names a day that exists, such as "2026-02-28". */
 export function isDay(text: string): boolean {
   const parsed = /^\d{4}-\d{2}-\d{2}$/.test(text) ? new Date(`${text}T00:00:00Z`) : null
@@ -23,6 +36,10 @@ const STYLES = {
   shortWeekday: { weekday: 'short' },
   /** "Mar" */
   month: { month: 'short' },
+  /** "March 2026" */
+  longMonthYear: { month: 'long', year: 'numeric' },
+  /** "March 4" */
+  longMonthDay: { month: 'long', day: 'numeric' },
   /** "Mar 4" */
   monthDay: { month: 'short', day: 'numeric' },
   /** "Mon, Mar 4" */
@@ -41,6 +58,8 @@ const STYLES = {
   paddedClock: { hour: '2-digit', minute: '2-digit' },
   /** "9:05 AM" */
   clock: { hour: 'numeric', minute: '2-digit' },
+  /** "9:05 AM PST" */
+  zonedClock: { hour: 'numeric', minute: '2-digit', timeZoneName: 'short' },
   /** "09:05" */
   clock24: { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' },
 } satisfies Record<string, Intl.DateTimeFormatOptions>

@@ -22,6 +22,8 @@ export interface KivoConfig {
   practiceScope: boolean
   /** Only the screens' prompts for a 911 location; emergency calls never depend on it. */
   emergencyCalling: boolean
+  /** The schedule's time-ordered layout; without it, the classic grid. */
+  scheduleSpine: boolean
   cspMode: 'enforce' | 'report-only'
 
   supportEmail: string
@@ -77,6 +79,7 @@ export function resolveKivoConfig(settings: BuildSettings): KivoConfig {
     appId,
     practiceScope: appId === 'kivo',
     emergencyCalling: settings.BUILD_KIVO_EMERGENCY_CALLING !== '0',
+    scheduleSpine: settings.BUILD_KIVO_SCHEDULE_SPINE !== '0',
     cspMode: setting('CSP_MODE', '') === 'report-only' ? 'report-only' : 'enforce',
 
     supportEmail: setting('SUPPORT_EMAIL', `support@${domain}`),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { fetchAllowed, safeActionHref, safeHref, safeVideoLink } from './links.ts'
+import { fetchAllowed, safeActionHref, safeHref } from './links.ts'
 import { firstLink, splitLinks } from './messageLinks.ts'
 
 test.each([
@@ -26,13 +26,6 @@ test.each([
   { why: 'this network', url: 'https://printer.local/', may: false },
 ])('whether a page may be looked up: $why', ({ url, may }) => {
   expect(fetchAllowed(url, 'kivo.example')).toBe(may)
-})
-
-test('a video link needs a host with a dot', () => {
-  expect([' https://meet.example/x ', 'https://intranet/x'].map(safeVideoLink)).toEqual([
-    'https://meet.example/x',
-    null,
-  ])
 })
 
 test.each([

@@ -41,10 +41,6 @@ export function safeHref(raw: string | null | undefined): string | null {
   return webLink(text, { http: true })?.href ?? null
 }
 
-export function safeVideoLink(raw: unknown): string | null {
-  return webLink(raw, { dotted: true })?.href ?? null
-}
-
 export function openableUrl(raw: unknown): boolean {
   return webLink(raw, { http: true }) !== null
 }

@@ -22,6 +22,8 @@ export interface PageEvents {
   'kivo:need-you-stale': null
   /** The lock rebuilds the page next: open panels hand over what is typed in them. */
   'kivo:before-lock': null
+  /** The waitlist was looked at, or a time opened up. */
+  'kivo:waitlist-attention': null
   'kivo-contacts-changed': null
   /** The daily limit paused outgoing texts. */
   'kivo-texting-paused': null

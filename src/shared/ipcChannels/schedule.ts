@@ -1,37 +1,45 @@
 import type { CancelWho } from '#shared/cancelWho.ts'
+import type {
+  BookingDetails,
+  CalendarEvent,
+  FormsBooking,
+  OfferOpeningRequest,
+  OfferOpeningResult,
+  OpenTimes,
+  WaitlistEntry,
+} from '#shared/schedule.ts'
 
 import { asGiven, call } from './define.ts'
 
-interface BookingDetails {
-  slot_start: string
-  client_number: string
-  client_email?: string
-  text_confirmation?: boolean
-  modality?: 'virtual' | 'in_person'
-  video_link?: string
-}
-
-interface CalendarEvent {
-  uid: string
-  start: string
-  end: string
-  summary?: string
-  description?: string
-  location?: string
-}
-
 export const schedule = {
-  openTimes: call('SCHEDULE_OPEN_TIMES', (lineId: string, date: string) => ({ lineId, date })),
-  book: call('SCHEDULE_BOOK', (lineId: string, body: BookingDetails) => ({ lineId, body })),
-  formsBookings: call('SCHEDULE_FORMS_BOOKINGS', (from: string, to: string) => ({ from, to })),
-  cancelFormsBooking: call('SCHEDULE_CANCEL_FORMS_BOOKING', (holdId: string, who?: CancelWho) => ({ holdId, who })),
-  openIcs: call('SCHEDULE_OPEN_ICS', (event: CalendarEvent) => ({ event })),
+  /** Null when the line has no booking calendar. */
+  openTimes: call('SCHEDULE_OPEN_TIMES', (lineId: string, date: string) => ({
+    lineId,
+    date,
+  })).gives<OpenTimes | null>(),
+  book: call('SCHEDULE_BOOK', (lineId: string, body: BookingDetails) => ({ lineId, body })).gives<{
+    appointment_id: string
+    texted: boolean
+  }>(),
+  formsBookings: call('SCHEDULE_FORMS_BOOKINGS', (from: string, to: string) => ({ from, to })).gives<FormsBooking[]>(),
+  cancelFormsBooking: call('SCHEDULE_CANCEL_FORMS_BOOKING', (holdId: string, who?: CancelWho) => ({
+    holdId,
+    who,
+  })).gives<void>(),
+  openIcs: call('SCHEDULE_OPEN_ICS', (event: CalendarEvent) => ({ event })).gives<void>(),
   setPageVideoLink: call('SCHEDULE_SET_PAGE_VIDEO_LINK', (formId: string, videoLink: string | null) => ({
     formId,
     videoLink,
-  })),
-  waitlist: call('SCHEDULE_WAITLIST'),
-  offerWaitlist: call('SCHEDULE_WAITLIST_OFFER', (id: string, text: boolean) => ({ id, text })),
-  removeWaitlist: call('SCHEDULE_WAITLIST_REMOVE', (id: string) => ({ id })),
-  offerOpening: call('SCHEDULE_WAITLIST_OFFER_OPENING', asGiven<unknown>),
+  })).gives<{ video_link: string | null }>(),
+  waitlist: call('SCHEDULE_WAITLIST').gives<WaitlistEntry[]>(),
+  offerWaitlist: call('SCHEDULE_WAITLIST_OFFER', (id: string, text: boolean) => ({ id, text })).gives<{
+    texted: boolean
+    reason: string | null
+  }>(),
+  removeWaitlist: call('SCHEDULE_WAITLIST_REMOVE', (id: string) => ({ id })).gives<void>(),
+  /** Null when the service is too old to offer a time to several people at once. */
+  offerOpening: call(
+    'SCHEDULE_WAITLIST_OFFER_OPENING',
+    asGiven<OfferOpeningRequest>,
+  ).gives<OfferOpeningResult | null>(),
 }

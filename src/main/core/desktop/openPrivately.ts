@@ -23,16 +23,17 @@ export interface FileToOpen {
   folder: string
   name: string
   bytes: Uint8Array
+  lifetimeMs?: number
 }
 
 /** Opens a copy that only this person can read and that is soon gone. Rejects when nothing could open it. */
-export async function openPrivately({ folder, name, bytes }: FileToOpen): Promise<void> {
+export async function openPrivately({ folder, name, bytes, lifetimeMs = LIFETIME_MS }: FileToOpen): Promise<void> {
   const { temp, now, shell } = runtime()
   const safeName = name.slice(-100).replace(/[^\w.-]/g, '_')
   const path = join(temp, folder, `${now()}_${safeName}`)
   await mkdir(join(temp, folder), { recursive: true, mode: 0o700 })
   await writePrivateFile(path, bytes)
-  setTimeout(() => void removePrivateFile(path).catch(() => {}), LIFETIME_MS).unref()
+  setTimeout(() => void removePrivateFile(path).catch(() => {}), lifetimeMs).unref()
   await shell.openExternal(path)
 }
 

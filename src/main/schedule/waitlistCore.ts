@@ -1,0 +1,89 @@
+import { asApiError, bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
+import { createAsk, type AskDeps } from '#main/core/api/lineAnswers.ts'
+import { errorCodeIn, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import type { OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
+
+import { offerResultFromApi, waitlistEntryFromApi, type Contact } from './scheduleRecords.ts'
+import { cleanOfferOpening, requiredId } from './scheduleRequests.ts'
+
+const INBOX_WAIT_MS = 8000
+const NAME_LENGTH = 120
+
+export interface WaitlistDeps extends AskDeps {
+  openSealedForLine: (lineId: string, sealed: { ciphertext_b64: string }, keyVersion: number | null) => unknown
+  localSubmissionContact: (submissionId: string) => Promise<Contact | null>
+  syncFormsInbox: () => Promise<unknown>
+}
+
+export function createWaitlist(deps: WaitlistDeps) {
+  const ask = createAsk(deps)
+  /** A submission that never arrives must not hold up every read, so each is waited for once. */
+  let waitedFor = new Set<string>()
+
+  async function localContacts(submissionIds: string[]): Promise<Map<string, Contact>> {
+    const found = new Map<string, Contact>()
+    async function lookUp(ids: string[]): Promise<string[]> {
+      for (const id of ids) {
+        const contact = await deps.localSubmissionContact(id).catch(() => null)
+        if (contact) found.set(id, contact)
+      }
+      return ids.filter((id) => !found.has(id))
+    }
+
+    const missing = await lookUp([...new Set(submissionIds)])
+    const isNew = missing.some((id) => !waitedFor.has(id))
+    waitedFor = new Set(missing)
+    if (!isNew) return found
+    const timeout = new Promise((done) => setTimeout(done, INBOX_WAIT_MS).unref())
+    await Promise.race([deps.syncFormsInbox().catch(() => {}), timeout])
+    await lookUp(missing)
+    return found
+  }
+
+  async function sealedContact({ line_id, contact_sealed_b64, key_version }: Record<string, unknown>) {
+    const [lineId, ciphertext_b64] = [textOrNull(line_id), textOrNull(contact_sealed_b64)]
+    if (!lineId || !ciphertext_b64) return null
+    try {
+      const contact = recordOf(await deps.openSealedForLine(lineId, { ciphertext_b64 }, numberOrNull(key_version)))
+      return { phone: textOrNull(contact.from_number), name: textOf(contact.name).trim().slice(0, NAME_LENGTH) || null }
+    } catch {
+      // This computer lacks the line's key, which the row then says.
+      return null
+    }
+  }
+
+  async function waitlist(): Promise<WaitlistEntry[]> {
+    await deps.requireSession()
+    const answer = await deps.request('/scheduling/waitlist')
+    if (answer.status === 404) return []
+    const rows = listOf(recordOf(bodyOrThrow('schedule_waitlist_failed', answer)).entries).map(recordOf)
+    const local = await localContacts(rows.flatMap((row) => textOrNull(row.submission_id) ?? []))
+    return Promise.all(
+      rows.map(async (row) =>
+        waitlistEntryFromApi(row, await sealedContact(row), local.get(textOf(row.submission_id))),
+      ),
+    )
+  }
+
+  async function offerWaitlist(id: string, text: unknown) {
+    const path = `/scheduling/waitlist/${requiredId(id)}/offer`
+    const call = { method: 'POST', body: { text: text === true } }
+    const answer = recordOf(await ask(path, 'schedule_waitlist_offer_failed', asApiError, call))
+    return { texted: answer.texted === true, reason: textOrNull(answer.reason) }
+  }
+
+  async function offerOpening(request: unknown): Promise<OfferOpeningResult | null> {
+    const body = cleanOfferOpening(request)
+    await deps.requireSession()
+    const answer = await deps.request('/scheduling/waitlist/offer-opening', { method: 'POST', body })
+    if (answer.status === 404 && errorCodeIn(answer.data) !== 'NO_CALENDAR') return null
+    return offerResultFromApi(bodyOrThrow('schedule_waitlist_offer_opening_failed', answer))
+  }
+
+  async function removeWaitlist(id: string): Promise<void> {
+    const path = `/scheduling/waitlist/${requiredId(id)}/remove`
+    await ask(path, 'schedule_waitlist_remove_failed', asApiError, { method: 'POST' })
+  }
+
+  return { waitlist, offerWaitlist, offerOpening, removeWaitlist }
+}

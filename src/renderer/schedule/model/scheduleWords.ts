@@ -1,0 +1,57 @@
+import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { dayOffset, formatDate, timeLabel } from '#shared/day.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { firstName, plural } from '#shared/words.ts'
+
+const NEAR_DAYS: Record<number, string> = { [-1]: 'Yesterday', 0: 'Today', 1: 'Tomorrow' }
+
+export const dayShort = (at: number): string => formatDate(at, 'shortWeekday')
+
+export const dayNumber = (at: number): number => new Date(at).getDate()
+
+/** "9 am", for the grid's hour labels. */
+export const hourLabel = (hour: number): string => `${hour % 12 || 12} ${hour < 12 ? 'am' : 'pm'}`
+
+/** "9:00 – 9:45 am", "11:30 am – 12:15 pm" */
+export function spanLabel({ start, end }: Pick<ScheduleItem, 'start' | 'end'>): string {
+  const [from, to] = [timeLabel(start), timeLabel(end)]
+  return `${from.endsWith(to.slice(-3)) ? from.slice(0, -3) : from} – ${to}`
+}
+
+export const visitDayLabel = (at: number, now: number): string =>
+  NEAR_DAYS[dayOffset(at, now)] ?? formatDate(at, 'weekdayMonthDay')
+
+export const clientLabel = ({ clientName, clientPhone, clientEmail }: ScheduleItem): string =>
+  clientName ?? (formatPhone(clientPhone) || clientEmail) ?? 'Client'
+
+/** For the start of a sentence. */
+export const clientFirstName = ({ clientName }: ScheduleItem): string => firstName(clientName) ?? 'The client'
+
+export const visitTitle = (item: ScheduleItem): string =>
+  item.group ? `Group · ${item.group.members.length} of ${item.group.capacity}` : clientLabel(item)
+
+export function placesLeft({ members, capacity }: NonNullable<ScheduleItem['group']>): string {
+  return members.length >= capacity ? 'Full' : `${plural(capacity - members.length, 'place')} left`
+}
+
+/** "Mon 9:05 am"; empty when the service didn't say. */
+export function bookedLabel({ createdAt }: ScheduleItem): string {
+  const at = Date.parse(createdAt ?? '')
+  return Number.isNaN(at) ? '' : `${dayShort(at)} ${timeLabel(at)}`
+}
+
+export function sourceLabel({ kind, source, formName }: ScheduleItem): string {
+  if (kind === 'booking' || source === 'form_submission') return `Booked on ${formName ?? 'your booking page'}`
+  if (source === 'ai_receptionist') return 'Booked by the AI receptionist'
+  return source === 'staff' ? 'Booked by your team' : 'Booked'
+}
+
+/** "March 2 – 6", "March 30 – April 3" */
+export function rangeTitle(days: readonly number[], months: 'longMonthDay' | 'monthDay' = 'longMonthDay'): string {
+  const [first, last] = [days[0], days.at(-1)]
+  if (first === undefined || last === undefined) return ''
+  if (first === last) return formatDate(first, 'longMonthDay')
+  return new Date(first).getMonth() === new Date(last).getMonth()
+    ? `${formatDate(first, 'longMonthDay')} – ${dayNumber(last)}`
+    : `${formatDate(first, months)} – ${formatDate(last, months)}`
+}

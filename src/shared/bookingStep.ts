@@ -1,0 +1,170 @@
+// The rules for a form's booking step: defaults from a calendar, editing its hours, problems and summaries.
+import {
+  ADVANCE_MAX,
+  ADVANCE_MIN,
+  BOOKING_WEEK,
+  BUFFERS,
+  HHMM,
+  hoursIn,
+  rangesFor,
+  SHORT_DAY,
+  SLOT_LENGTHS,
+  validTz,
+  type HoursRange,
+  type HoursSource,
+  type SchedulingConfig,
+} from './booking.ts'
+import { numberOrNull, textOrNull } from './read.ts'
+import { dots } from './words.ts'
+
+const ALLOWED = [
+  ['slot_duration_minutes', SLOT_LENGTHS],
+  ['buffer_minutes', BUFFERS],
+  ['advance_days_min', ADVANCE_MIN],
+  ['advance_days_max', ADVANCE_MAX],
+] as const
+
+export type BookingDefaults = Partial<Pick<SchedulingConfig, 'timezone' | 'weekly_hours' | (typeof ALLOWED)[number][0]>>
+
+/** Settings that haven't been checked yet. */
+type CalendarSettings = { readonly [Key in keyof SchedulingConfig]?: unknown }
+
+export interface BookingCalendar {
+  lineId: string
+  name: string
+  enabled: boolean
+  hoursSource: HoursSource
+  practiceSummary: string | null
+  config: CalendarSettings
+}
+
+export interface HoursProblems {
+  /** The step has no weekly hours at all. */
+  none: boolean
+  days: Record<number, string>
+}
+
+export const pick = (allowed: readonly number[], value: unknown) => allowed.find((one) => one === value)
+
+/** One bad range makes the whole list count as absent. */
+export function validHours(value: unknown): HoursRange[] | undefined {
+  const hours = hoursIn(value)
+  const passes = ({ day, start_time, end_time }: HoursRange) =>
+    BOOKING_WEEK.includes(day) && HHMM.test(start_time) && HHMM.test(end_time) && end_time > start_time
+  return hours.length > 0 && hours.every(passes) ? hours : undefined
+}
+
+export function bookingDefaultsFrom(
+  practiceZone: unknown,
+  calendar: CalendarSettings | null | undefined,
+  fallbackZone?: unknown,
+): BookingDefaults {
+  const timezone = [practiceZone, calendar?.timezone, fallbackZone].find(validTz)
+  const weekly_hours = validHours(calendar?.weekly_hours)
+  const defaults: BookingDefaults = { ...(timezone && { timezone }), ...(weekly_hours && { weekly_hours }) }
+  for (const [key, allowed] of ALLOWED) {
+    const value = pick(allowed, calendar?.[key])
+    if (value !== undefined) defaults[key] = value
+  }
+  return defaults
+}
+
+export function withBookingDefaults<Spec extends { elements: readonly { type: string; scheduling_config?: object }[] }>(
+  spec: Spec,
+  defaults: BookingDefaults,
+): Spec {
+  const elements = spec.elements.map((element) =>
+    element.type === 'scheduling'
+      ? { ...element, scheduling_config: { ...element.scheduling_config, ...bookingDefaultsFrom(null, defaults) } }
+      : element,
+  )
+  return { ...spec, elements }
+}
+
+type WithHours = Pick<SchedulingConfig, 'weekly_hours'>
+
+/** A day that is turned on copies the hours of the first other day. */
+export function setBookingDay<Config extends WithHours>(config: Config, day: number, on: boolean): Config {
+  const others = config.weekly_hours.filter((range) => range.day !== day)
+  if (!on) return { ...config, weekly_hours: others }
+  const { start_time = '09:00', end_time = '17:00' } = others[0] ?? {}
+  const all = { weekly_hours: [...others, { day, start_time, end_time }] }
+  return { ...config, weekly_hours: BOOKING_WEEK.flatMap((weekday) => rangesFor(all, weekday)) }
+}
+
+/** `index` counts the day's ranges in start order; the range keeps its place in the stored list. */
+export function setBookingRange<Config extends WithHours>(
+  config: Config,
+  day: number,
+  index: number,
+  patch: Partial<Omit<HoursRange, 'day'>>,
+): Config {
+  const target = rangesFor(config, day)[index]
+  if (!target) return config
+  return { ...config, weekly_hours: config.weekly_hours.map((one) => (one === target ? { ...one, ...patch } : one)) }
+}
+
+type WithLink = Pick<CalendarSettings, 'calendar_line_id'>
+
+export const linkedCalendarId = (config: WithLink | null | undefined) => textOrNull(config?.calendar_line_id)
+
+export function bookingHoursProblems(config: WithHours & WithLink): HoursProblems {
+  const days: HoursProblems['days'] = {}
+  if (linkedCalendarId(config)) return { none: false, days }
+  for (const day of BOOKING_WEEK) {
+    let previousEnd = ''
+    for (const { start_time, end_time } of rangesFor(config, day)) {
+      if (end_time <= start_time) days[day] = 'Ends before it starts.'
+      else if (start_time < previousEnd) days[day] = 'Times overlap.'
+      previousEnd = end_time
+    }
+  }
+  return { none: config.weekly_hours.length === 0, days }
+}
+
+/** "9", "1:30": a 12-hour clock without am or pm. */
+export const shortTime = (time: string): string =>
+  `${Number(time.slice(0, 2)) % 12 || 12}${time.endsWith(':00') ? '' : time.slice(2)}`
+
+/** "Mon–Fri 9–5 · Sat 10–2" */
+export function weeklyHoursLine(hours: unknown): string {
+  const config = { weekly_hours: hoursIn(hours) }
+  const groups: { first: number; last: number; text: string }[] = []
+  for (const day of BOOKING_WEEK) {
+    const text = rangesFor(config, day)
+      .map(({ start_time, end_time }) => `${shortTime(start_time)}–${shortTime(end_time)}`)
+      .join(', ')
+    const group = groups.at(-1)
+    if (group?.text === text) group.last = day
+    else groups.push({ first: day, last: day, text })
+  }
+  const lines = groups.map(
+    ({ first, last, text }) => text && `${SHORT_DAY[first]}${last === first ? '' : `–${SHORT_DAY[last]}`} ${text}`,
+  )
+  return dots(...lines) || 'No hours'
+}
+
+export const calendarHoursLine = ({ hoursSource, practiceSummary, config }: BookingCalendar): string =>
+  (hoursSource === 'practice' && practiceSummary?.trim()) || weeklyHoursLine(config.weekly_hours)
+
+export function calendarRulesLine({ config }: BookingCalendar): string | null {
+  const length = numberOrNull(config.slot_duration_minutes) ?? 0
+  const gap = numberOrNull(config.buffer_minutes) ?? 0
+  return length > 0 ? dots(`${length}-minute appointments`, gap > 0 && `${gap}-minute gap`) : null
+}
+
+export const linkToCalendar = <Config extends object>(config: Config, calendar: BookingCalendar): Config => ({
+  ...config,
+  ...bookingDefaultsFrom(null, calendar.config),
+  calendar_line_id: calendar.lineId,
+})
+
+export const defaultCalendar = (calendars: readonly BookingCalendar[]): BookingCalendar | null =>
+  calendars.find(({ enabled }) => enabled) ?? calendars[0] ?? null
+
+/** `calendars` is null until they have loaded. */
+export function calendarLinkProblem(config: WithLink, calendars: readonly BookingCalendar[] | null): string | null {
+  const id = linkedCalendarId(config)
+  const isGone = id !== null && calendars !== null && !calendars.some(({ lineId }) => lineId === id)
+  return isGone ? 'Choose a calendar for the booking step.' : null
+}
