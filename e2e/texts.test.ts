@@ -166,7 +166,10 @@ test('a text goes out once though the application ends while it is on its way', 
   await vi.waitFor(() => expect(sentTexts(service.world)).toHaveLength(1), soon)
   service.router.fail('POST /lines/:id/sms/send', { kind: 'silent' })
   send('two')
-  await vi.waitFor(() => expect(rowsOf(kivo, 'messages')).toBe(2), soon)
+  await vi.waitFor(
+    () => expect(service.router.seen.filter(({ path }) => path.endsWith('/sms/send'))).toHaveLength(2),
+    soon,
+  )
   await kivo.killApplication()
 
   await kivo.startAgain()
