@@ -17,3 +17,9 @@ export async function serve(options?: StandinOptions): Promise<Service> {
 
 /** Calls the bridge as the screens do: `run(page, 'people.list()')`. */
 export const run = <T>(page: Page, call: string): Promise<T> => page.evaluate<T>(`kivo.${call}`)
+
+/** Opens a path, as a link or a notice does. */
+export const go = (page: Page, path: string) =>
+  page.evaluate(`dispatchEvent(new CustomEvent('kivo-navigate', { detail: '${path}' }))`)
+
+export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })

@@ -19,6 +19,8 @@ export interface RadioCardGroupProps<T extends string> {
   value: T | null
   onChange: (value: T) => void
   footer?: ReactNode
+  /** Each description stands beside its label, for a long group. */
+  compact?: boolean
   'aria-label': string
 }
 
@@ -27,6 +29,7 @@ export function RadioCardGroup<T extends string>({
   value,
   onChange,
   footer,
+  compact = false,
   'aria-label': label,
 }: RadioCardGroupProps<T>) {
   const name = useId()
@@ -37,6 +40,7 @@ export function RadioCardGroup<T extends string>({
           <label
             className={cx(
               'kivo-radiocard',
+              compact && 'kivo-radiocard--compact',
               option.value === value && 'kivo-radiocard--selected',
               option.disabled && 'kivo-radiocard--disabled',
             )}

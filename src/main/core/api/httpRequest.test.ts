@@ -5,7 +5,13 @@ import type { AddressInfo, Server } from 'node:net'
 import { generate } from 'selfsigned'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 
-import { AnswerLostError, createHttpRequest, type HttpRequest, NotSentError } from './httpRequest.ts'
+import {
+  AnswerLostError,
+  AnswerTooLargeError,
+  createHttpRequest,
+  type HttpRequest,
+  NotSentError,
+} from './httpRequest.ts'
 
 type Stage = (request: IncomingMessage, response: ServerResponse) => void
 
@@ -104,4 +110,12 @@ test('a read survives an idle connection that the server has closed; a write nev
 
   await request(address)
   expect((await request(address, { method: 'POST' })).status).toBe(200)
+})
+
+test.each<{ why: string; stage: Stage }>([
+  { why: 'announces more', stage: (_, response) => response.writeHead(200, { 'Content-Length': 11 }).flushHeaders() },
+  { why: 'streams more and never ends', stage: (_, response) => void response.write('x'.repeat(11)) },
+])('a download stops at its limit when the server $why', async (row) => {
+  stage = row.stage
+  expect(await outcomeOf(request(address, { maxBytes: 10 }))).toBeInstanceOf(AnswerTooLargeError)
 })

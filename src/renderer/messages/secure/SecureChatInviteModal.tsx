@@ -123,10 +123,10 @@ function InviteDialog(props: InviteDialogProps) {
     </Route>
   )
   const label = (
-    <>
+    <span className="kivo-secure-invite__send">
       <SendIcon size={15} />
       Send invite
-    </>
+    </span>
   )
 
   return (

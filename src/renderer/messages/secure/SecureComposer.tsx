@@ -111,6 +111,7 @@ export function SecureComposer({ sessionId, messages, onTextSent, onPhotoQueued 
       </ChatTool>
       <ComposerField
         ref={field}
+        autoFocus
         aria-label="Secure message"
         placeholder={held ? 'Add a caption (optional)…' : 'Message securely…'}
         maxRows={5}

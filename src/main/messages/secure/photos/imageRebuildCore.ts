@@ -6,14 +6,19 @@ import type { ShellPage } from '#shell/api.ts'
 import { readImageHeader } from './imageHeaders.ts'
 
 const REBUILD_MAX_INPUT_BYTES = 10 * 1024 * 1024
+const REBUILD_MAX_INPUT_EDGE = 8192
+const REBUILD_MAX_INPUT_PIXELS = 40_000_000
+const REBUILD_MAX_OUTPUT_EDGE = 3000
+const REBUILD_MAX_OUTPUT_BYTES = 10 * 1024 * 1024
+const REBUILD_JPEG_QUALITY = 0.9
 const REBUILD_TIMEOUT_MS = 15_000
 const IDLE_CLOSE_MS = 30_000
 const LIMITS = {
-  maxInputEdge: 8192,
-  maxInputPixels: 40_000_000,
-  maxOutputEdge: 3000,
-  maxOutputBytes: 10 * 1024 * 1024,
-  jpegQuality: 0.9,
+  maxInputEdge: REBUILD_MAX_INPUT_EDGE,
+  maxInputPixels: REBUILD_MAX_INPUT_PIXELS,
+  maxOutputEdge: REBUILD_MAX_OUTPUT_EDGE,
+  maxOutputBytes: REBUILD_MAX_OUTPUT_BYTES,
+  jpegQuality: REBUILD_JPEG_QUALITY,
 }
 
 /** After a final refusal the image must not be tried again; any other means that the sandbox didn't work this time. */
@@ -40,7 +45,7 @@ function precheckIncomingImage(bytes: Buffer, mime: ImageKind): string | null {
   const { size } = readImageHeader(bytes)
   if (!size) return 'no_size'
   const { width, height } = size
-  return Math.max(width, height) > LIMITS.maxInputEdge || width * height > LIMITS.maxInputPixels
+  return Math.max(width, height) > REBUILD_MAX_INPUT_EDGE || width * height > REBUILD_MAX_INPUT_PIXELS
     ? 'too_many_pixels'
     : null
 }
@@ -48,13 +53,14 @@ function precheckIncomingImage(bytes: Buffer, mime: ImageKind): string | null {
 /** The page has decoded a stranger's bytes, so nothing that it reports is believed without a check. */
 function acceptRebuiltImage(result: Record<string, unknown>): RebuildOutcome {
   if (result.ok !== true) return refused(oneOf(['too_many_pixels', 'decode_failed'], result.reason) ?? 'bad_output')
-  if (!(result.bytes instanceof Uint8Array) || result.bytes.length > LIMITS.maxOutputBytes) return refused('bad_output')
+  if (!(result.bytes instanceof Uint8Array) || result.bytes.length > REBUILD_MAX_OUTPUT_BYTES)
+    return refused('bad_output')
   const bytes = Buffer.from(result.bytes)
   const mime = imageKindOf(bytes)
   const { size, metadata } = readImageHeader(bytes)
   if (!mime || !size || metadata.length > 0) return refused('bad_output')
   const asReported = mime === result.mime && size.width === result.width && size.height === result.height
-  const fits = Math.max(size.width, size.height) <= LIMITS.maxOutputEdge
+  const fits = Math.max(size.width, size.height) <= REBUILD_MAX_OUTPUT_EDGE
   return asReported && fits ? { ok: true, image: { bytes, mime, ...size } } : refused('bad_output')
 }
 

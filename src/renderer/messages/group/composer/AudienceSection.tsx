@@ -66,27 +66,26 @@ export function AudienceSection(composer: GroupComposer) {
 
   return (
     <GroupSection label="To">
-      <div className="kivo-group-composer__rows">
-        <RadioCardGroup
-          aria-label="To"
-          value={draft.row}
-          onChange={(row) => change({ row })}
-          options={rows.map(({ id, label, hint }) => ({
-            value: id,
-            label,
-            description: (id === fixedRow && prefill?.audienceLabel) || hint,
-            ...(id === draft.row && {
-              meta: count.preview ? peopleCount(count.preview.sendable) : count.counting && 'Counting…',
-              details: (
-                <div className="kivo-group-composer__controls">
-                  <AudienceControls row={id} composer={composer} />
-                  {hasAudience && <Summary {...count} />}
-                </div>
-              ),
-            }),
-          }))}
-        />
-      </div>
+      <RadioCardGroup
+        compact
+        aria-label="To"
+        value={draft.row}
+        onChange={(row) => change({ row })}
+        options={rows.map(({ id, label, hint }) => ({
+          value: id,
+          label,
+          description: (id === fixedRow && prefill?.audienceLabel) || hint,
+          ...(id === draft.row && {
+            meta: count.preview ? peopleCount(count.preview.sendable) : count.counting && 'Counting…',
+            details: (
+              <div className="kivo-group-composer__controls">
+                <AudienceControls row={id} composer={composer} />
+                {hasAudience && <Summary {...count} />}
+              </div>
+            ),
+          }),
+        }))}
+      />
     </GroupSection>
   )
 }

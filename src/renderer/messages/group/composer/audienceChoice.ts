@@ -85,10 +85,13 @@ export function fixedRowOf(prefill: GroupTextPrefill | null): AudienceKind | nul
   return kind === 'appointment_ids' || kind === 'group_visit' ? (prefill?.row ?? kind) : null
 }
 
+const prefillAudienceKind = ({ row, audience, moment }: GroupTextPrefill): AudienceKind =>
+  row ?? audience?.kind ?? momentInfo(moment).audiences[0]
+
 export function initialChoice(prefill: GroupTextPrefill | null, today: Date): AudienceChoice {
   const audience = prefill?.audience
   const choice: AudienceChoice = {
-    row: prefill && (prefill.row ?? audience?.kind ?? momentInfo(prefill.moment).audiences[0]),
+    row: prefill && prefillAudienceKind(prefill),
     listId: audience?.kind === 'list' ? audience.list_id : null,
     clinicianId: audience?.kind === 'clinician_day' ? audience.clinician_sub : null,
     clinicianDays: null,
@@ -127,6 +130,17 @@ export function daysOrToday(days: Days | null, today: Date): Days {
 
 const idIn = (filter: string, prefix: string) => (filter.startsWith(prefix) ? filter.slice(prefix.length) : null)
 
+function appointmentsAudience(days: Days, filter: string): BulkTextAudience {
+  const [clinician_sub, line_id] = [idIn(filter, 'c:'), idIn(filter, 'l:')]
+  if (clinician_sub) return { kind: 'clinician_day', clinician_sub, ...days }
+  return { kind: 'appointments', ...days, ...(line_id && { line_id }) }
+}
+
+function waitlistAudience(filter: string): BulkTextAudience {
+  const [line_id, form_id] = [idIn(filter, 'l:'), idIn(filter, 'f:')]
+  return { kind: 'waitlist', ...(line_id && { line_id }), ...(form_id && { form_id }) }
+}
+
 /** Null while the row's controls don't name anybody yet. */
 export function audienceOf(
   choice: AudienceChoice,
@@ -141,15 +155,10 @@ export function audienceOf(
       return listId ? { kind, list_id: listId } : null
     case 'appointments': {
       const days = dayChoice === 'pick' ? daysOrToday(choice.pickedDays, today) : appointmentDays(dayChoice, today)
-      const [clinician_sub, line_id] = [idIn(choice.appointmentsFilter, 'c:'), idIn(choice.appointmentsFilter, 'l:')]
-      return clinician_sub
-        ? { kind: 'clinician_day', clinician_sub, ...days }
-        : { kind, ...days, ...(line_id && { line_id }) }
+      return appointmentsAudience(days, choice.appointmentsFilter)
     }
-    case 'waitlist': {
-      const [line_id, form_id] = [idIn(choice.waitlistFilter, 'l:'), idIn(choice.waitlistFilter, 'f:')]
-      return { kind, ...(line_id && { line_id }), ...(form_id && { form_id }) }
-    }
+    case 'waitlist':
+      return waitlistAudience(choice.waitlistFilter)
     case 'clinician_day':
       return clinicianId ? { kind, clinician_sub: clinicianId, ...daysOrToday(choice.clinicianDays, today) } : null
     case 'active_clients':

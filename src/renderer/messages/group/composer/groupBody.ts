@@ -13,6 +13,9 @@ export function placeholdersFor(kind: AudienceKind | null): string[] {
   return kind === 'waitlist' ? [...BASE_PLACEHOLDERS, '{booking_link}'] : BASE_PLACEHOLDERS
 }
 
+const unknownPlaceholders = (body: string, allowed: string[]) =>
+  placeholdersIn(body).filter((one) => !allowed.includes(one))
+
 /** A template leaves blanks such as "[what changed]" for the person to fill in. */
 const unfilledBlanks = (body: string): string[] => body.match(/\[[^[\]]{1,60}\]/g) ?? []
 
@@ -27,7 +30,7 @@ function unfillableText(placeholders: string[], kind: AudienceKind | null): stri
 
 /** What keeps a body from being sent, as sentences. */
 export function bodyProblems(body: string, kind: AudienceKind | null, allowed: string[]): string[] {
-  const unknown = placeholdersIn(body).filter((placeholder) => !allowed.includes(placeholder))
+  const unknown = unknownPlaceholders(body, allowed)
   const blanks = unfilledBlanks(body)
   return [
     ...(unknown.length > 0 ? [unfillableText(unknown, kind)] : []),

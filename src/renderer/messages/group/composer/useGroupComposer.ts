@@ -33,12 +33,15 @@ interface Draft extends AudienceChoice {
   sendAt: number | null
 }
 
+const prefillBody = ({ body, moment }: GroupTextPrefill) =>
+  (body ?? momentInfo(moment).template).slice(0, BULK_MAX_BODY)
+
 function initialDraft(prefill: GroupTextPrefill | null, today: Date): Draft {
   return {
     ...initialChoice(prefill, today),
     lineId: prefill?.lineId ?? null,
     moment: prefill?.moment ?? null,
-    body: prefill ? (prefill.body ?? momentInfo(prefill.moment).template).slice(0, BULK_MAX_BODY) : '',
+    body: prefill ? prefillBody(prefill) : '',
     edited: false,
     cancelTicked: false,
     when: 'now',

@@ -41,7 +41,7 @@ const hasStarted = ({ counts, cancelled_appointments }: BulkText) =>
   counts.sent + counts.failed + cancelled_appointments.count > 0
 
 /** The window's length is measured on the server's clock alone, since this computer's may be off. */
-export function undoDeadline(item: BulkText, undoUntil: string | null, pressedAt: number): number | null {
+function undoDeadline(item: BulkText, undoUntil: string | null, pressedAt: number): number | null {
   const windowMs = Date.parse(undoUntil ?? '') - (Date.parse(item.created_at ?? '') || pressedAt)
   const deadline = pressedAt + Math.min(windowMs, UNDO_SECONDS * 1000)
   return deadline > Date.now() && !hasStarted(item) ? deadline : null

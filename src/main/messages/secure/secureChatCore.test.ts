@@ -1,0 +1,262 @@
+import { createSecretKey } from 'node:crypto'
+
+import { expect, test, vi } from 'vitest'
+
+import { AnswerLostError, AnswerTooLargeError, NotSentError, type HttpRequest } from '#main/core/api/httpRequest.ts'
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
+import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
+import { generateLineKeypair, openSealedMessage, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
+import { createTestDatabase } from '#main/core/database/testDatabase.ts'
+import { recordOf } from '#shared/read.ts'
+
+import type { RebuildImage } from './photos/imageRebuildCore.ts'
+import { createPractice } from './secureChatContext.ts'
+import { createSecureChat } from './secureChatCore.ts'
+import { encryptBytes, encryptPayload } from './secureChatCrypto.ts'
+import { createSecureChatStore } from './secureChatStore.ts'
+
+const NOW = 1_800_000_000_000
+const [SESSIONS, CHAT] = ['/secure-chat/sessions', '/secure-chat/sessions/s1']
+const RAW_KEY = Buffer.alloc(32, 7)
+const KEY = createSecretKey(RAW_KEY)
+const JPEG = Buffer.from([0xff, 0xd8, 0xff, 1, 2, 3])
+const PHOTO = { bytes: JPEG, mime: 'image/jpeg', width: 4, height: 3, name: 'a.jpg' } as const
+const lost = new AnswerLostError('cut')
+
+type Played = ApiResponse | Error
+
+/** A computer on the line of a chat that a colleague started. */
+function computer() {
+  const line = generateLineKeypair()
+  const history: Record<string, unknown>[] = []
+  const sendAnswers: Played[] = []
+  const routes: Parameters<typeof createTestRequest>[0] = {
+    [`GET ${CHAT}/key`]: gives({
+      ok: true,
+      line_id: 'l1',
+      sealed_session_key: sealMessage(`${RAW_KEY.toString('base64')}\n`, line.publicKey).ciphertext_b64,
+    }),
+    [`GET ${CHAT}/history`]: () => gives({ ok: true, messages: history }),
+    [`POST ${CHAT}/send`]: () => sendAnswers.shift() ?? gives({ ok: true, timestamp: NOW + 5 }),
+    [`POST ${CHAT}/attachments/upload-url`]: gives({
+      ok: true,
+      blob_id: 'b',
+      upload_url: 'https://up',
+      upload_headers: {},
+    }),
+    [`GET ${CHAT}/attachments/b/download-url`]: gives({ ok: true, download_url: 'https://down' }),
+  }
+  const { request, seen } = createTestRequest(routes)
+  const store = createSecureChatStore(createTestDatabase().getDb)
+  const copy = async (_practice: string, _purpose: string, bytes: string | Uint8Array) => Buffer.from(bytes)
+  const session = { current: true }
+  const httpRequest = vi.fn<HttpRequest>(async () => ({ status: 200, headers: {}, bytes: Buffer.alloc(0) }))
+  const rebuildImage = vi.fn<RebuildImage>()
+  const [notify, log] = [vi.fn<() => void>(), () => {}]
+  let ids = 0
+  const restart = () =>
+    createSecureChat({
+      request,
+      store,
+      httpRequest,
+      rebuildImage,
+      notify,
+      practice: async () =>
+        createPractice('p', () => session.current, { encryptFieldFor: copy, decryptFieldFor: copy }),
+      openSealedBytesForLine: (_line, sealed) => openSealedMessage(sealed, line),
+      linePublicKey: () => line.publicKey,
+      lineIds: () => ['l1'],
+      verifyPassword: async () => true,
+      saveAs: async () => ({ canceled: true }),
+      now: () => NOW,
+      newId: () => `own${(ids += 1)}`,
+      secureChatStarted: log,
+      notifyStored: log,
+      info: log,
+      warn: log,
+      error: log,
+    })
+  const service = restart()
+
+  function relay(payload: object, more: object = {}) {
+    const message = {
+      message_id: `m${history.length}`,
+      session_id: 's1',
+      direction: 'patient',
+      timestamp: NOW,
+      ...encryptPayload(KEY, payload),
+      ...more,
+    }
+    history.push(message)
+    return message
+  }
+  const messages = async () => (await service.listMessages('s1')).messages
+  const sentIds = () => seen.filter(({ path }) => path.endsWith('/send')).map(({ body }) => recordOf(body).message_id)
+  return {
+    service,
+    restart,
+    store,
+    routes,
+    seen,
+    session,
+    sendAnswers,
+    httpRequest,
+    rebuildImage,
+    notify,
+    relay,
+    messages,
+    sentIds,
+  }
+}
+
+test('whatever the client’s page sends is stored as a readable message, and counts as unread', async () => {
+  const { service, relay, messages } = computer()
+  relay({ type: 'text', body: 'Hello' }, { direction: 'inbound' })
+  relay({ type: 'image', blob_id: '../key', body: '' })
+  relay({ type: 'poll', body: { nested: true } })
+  relay({ type: 'text' }, { nonce: 'AAAA' })
+  expect((await messages()).map(({ body }) => body)).toEqual([
+    'Hello',
+    '[Photo could not be shown]',
+    '',
+    '[Cannot decrypt]',
+  ])
+  expect([service.markRead('s1'), service.markRead('s1')]).toEqual([4, 0])
+})
+
+test('messages wait for a key that can’t be fetched yet, and the page says so', async () => {
+  const { service, routes, relay, messages } = computer()
+  const key = routes[`GET ${CHAT}/key`] ?? lost
+  routes[`GET ${CHAT}/key`] = refuses(503)
+  await service.handleIncomingMessage(relay({ body: 'Hello' }))
+  expect(await service.listMessages('s1')).toMatchObject({ messages: [], gap: 'no_key' })
+  routes[`GET ${CHAT}/key`] = key
+  expect(await messages()).toMatchObject([{ body: 'Hello' }])
+})
+
+test('pages end at 500 messages, and equal times are ordered by id', async () => {
+  const { service, relay } = computer()
+  for (let index = 1000; index <= 1500; index += 1) relay({ body: '' }, { message_id: String(index) })
+  const { messages, next_cursor } = await service.listMessages('s1', 'no cursor')
+  expect([messages.length, next_cursor]).toEqual([500, `${NOW}:1001`])
+  expect(await service.listMessages('s1', next_cursor ?? '')).toMatchObject({
+    messages: [{ message_id: '1000' }],
+    next_cursor: null,
+  })
+})
+
+test('a catch-up finds a message that a later push would hide, also in a chat that has ended', async () => {
+  const { service, routes, relay, notify } = computer()
+  relay({ body: 'Missed' })
+  await service.handleIncomingMessage(relay({ body: 'Pushed' }, { timestamp: NOW + 1 }))
+  routes[`GET ${SESSIONS}?line_id=l1`] = gives({
+    ok: true,
+    sessions: [{ session_id: 's1', status: 'closed', last_activity_at: NOW + 1 }],
+  })
+  await service.catchUp()
+  expect(await service.listSessions('l1')).toMatchObject([{ unread_count: 2, patient_phone_display: '***' }])
+  expect(notify.mock.calls.flat()).toMatchObject([{ body: 'Pushed' }, { body: 'Missed', routeTo: '/secure-chat/s1' }])
+
+  routes[`GET ${SESSIONS}?line_id=l1`] = refuses(500)
+  await expect(service.listSessions('l1')).rejects.toThrow('secure_chat_list_failed')
+})
+
+test.each([
+  { why: 'refused', answers: [refuses(410, 'SESSION_CLOSED')], gives: 'failed' },
+  { why: 'lost, and the history has it', answers: [lost], arrived: true, gives: 'sent' },
+  { why: 'lost, and the history lacks it', answers: [lost], gives: 'failed' },
+  { why: 'lost, and the history can’t be read', answers: [lost], historyDown: true, gives: 'unconfirmed' },
+  {
+    why: 'lost, then offline at the retry',
+    answers: [lost, new NotSentError()],
+    historyDown: true,
+    gives: 'unconfirmed',
+  },
+  { why: 'lost, then accepted at the retry', answers: [lost, gives({ ok: true })], historyDown: true, gives: 'sent' },
+])('a text that was $why is $gives, and keeps one id', async ({ answers, arrived, historyDown, gives: status }) => {
+  const { service, routes, sendAnswers, relay, messages, sentIds } = computer()
+  if (arrived) relay({ body: 'Hi' }, { message_id: 'own1', direction: 'provider' })
+  if (historyDown) routes[`GET ${CHAT}/history`] = refuses(503)
+  for (const answer of answers) {
+    sendAnswers.push(answer)
+    await service.sendMessage('s1', 'Hi')
+  }
+  expect(await messages()).toMatchObject([{ body: 'Hi', status }])
+  expect(sentIds()).toEqual(answers.map(() => 'own1'))
+})
+
+test('the same words after a successful send are a new message, and a receipt marks only our own', async () => {
+  const { service, relay, messages } = computer()
+  await service.handleIncomingMessage(relay({ body: 'Ready?' }))
+  await service.sendMessage('s1', 'Yes')
+  await service.sendMessage('s1', 'Yes')
+  service.handleReadReceipt({ session_id: 's1', message_ids: ['m0', 'own1'], read_at: NOW })
+  service.handleReadReceipt({ session_id: 'other', message_ids: ['own2'], read_at: NOW })
+  expect((await messages()).map(({ status }) => status)).toEqual(['delivered', 'read', 'sent'])
+})
+
+test('a history that arrives after the sign-out is not stored', async () => {
+  const { service, store, routes, session, relay } = computer()
+  const message = relay({ body: 'Hello' })
+  routes[`GET ${CHAT}/history`] = () => {
+    session.current = false
+    return gives({ ok: true, messages: [message] })
+  }
+  await expect(service.listMessages('s1')).rejects.toThrow('Not authenticated')
+  expect([store.session('s1'), store.message('s1', 'm0')]).toEqual([undefined, undefined])
+})
+
+test('a chat whose creation response was lost is ended, and a colleague’s is left alone', async () => {
+  const { service, routes, seen } = computer()
+  routes[`POST ${SESSIONS}`] = ({ body }) => {
+    routes[`GET ${SESSIONS}/s2/key`] = gives({ ok: true, ...recordOf(body) })
+    return lost
+  }
+  routes[`GET ${SESSIONS}?line_id=l1`] = gives({
+    ok: true,
+    sessions: ['s1', 's2'].map((session_id) => ({ session_id, status: 'pending' })),
+  })
+  await expect(service.createSession('l1', '+15035550142')).rejects.toThrow('Failed to create session')
+  expect(seen.filter(({ path }) => path.endsWith('/close'))).toEqual([{ path: `POST ${SESSIONS}/s2/close` }])
+})
+
+test('a photo left sending by a crash reads as failed; two retries at once upload it once', async () => {
+  const { service, restart, httpRequest, sendAnswers, messages } = computer()
+  await expect(service.queueImage('s1', { ...PHOTO, mime: 'image/png' }, '')).rejects.toThrow('image_not_that_type')
+  const { message_id } = await restart().queueImage('s1', PHOTO, ' Sign here ')
+  expect(await messages()).toMatchObject([{ status: 'failed', body: 'Sign here' }])
+
+  sendAnswers.push(refuses(410, 'SESSION_EXPIRED'))
+  const retry = () => service.sendQueuedImage('s1', message_id)
+  expect(await retry()).toEqual({ ok: false, reason: 'send_SESSION_EXPIRED' })
+  expect([...(await Promise.all([retry(), retry()])), await retry()]).toEqual([
+    { ok: true },
+    { ok: true },
+    { ok: true },
+  ])
+  expect(httpRequest).toHaveBeenCalledTimes(2)
+})
+
+test.each([
+  { why: 'is gone from the server', ticket: refuses(410), state: 'expired' },
+  { why: 'has no download link just now', ticket: refuses(503), state: 'pending' },
+  { why: 'is larger than any photo', download: new AnswerTooLargeError(), state: 'invalid' },
+  { why: 'is not the type it claims', plain: Buffer.from('<svg/>'), state: 'invalid' },
+  { why: 'is refused by the sandbox', final: true, state: 'blocked' },
+  { why: 'meets a sandbox that won’t start', final: false, state: 'pending' },
+])('a received photo that $why is $state, and none of it is kept', async (row) => {
+  const { ticket, download, plain = JPEG, final = true, state } = row
+  const { service, store, routes, httpRequest, rebuildImage, relay, messages } = computer()
+  const { iv, encrypted } = encryptBytes(KEY, plain)
+  if (ticket) routes[`GET ${CHAT}/attachments/b/download-url`] = ticket
+  httpRequest.mockImplementation(async () =>
+    download ? Promise.reject(download) : { status: 200, headers: {}, bytes: encrypted },
+  )
+  rebuildImage.mockResolvedValue({ ok: false, final, reason: 'why' })
+  await service.handleIncomingMessage(
+    relay({ type: 'image', ...PHOTO, size: 6, blob_id: 'b', iv: iv.toString('base64') }),
+  )
+
+  expect(await service.getImage('s1', 'm0')).toEqual({ ok: false, state })
+  expect([(await messages())[0]?.image?.state, store.image('m0')]).toEqual([state, undefined])
+})

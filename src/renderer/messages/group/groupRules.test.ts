@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+
+import { inQuietHours, type BulkTextAudience } from '#shared/bulkTexts.ts'
+
+import { appointmentDays, audienceOf, initialChoice } from './composer/audienceChoice.ts'
+import { bodyProblems, insertAt, placeholdersFor, renderSample } from './composer/groupBody.ts'
+import { groupTitle } from './groupTextWords.ts'
+import type { GroupTextPrefill } from './openGroupText.ts'
+
+const SUNDAY = new Date(2026, 2, 8)
+const days = { from: '2026-03-10', to: '2026-03-11' }
+
+test.each<GroupTextPrefill & { audience: BulkTextAudience }>([
+  { audience: { kind: 'appointments', ...days, line_id: 'l1' } },
+  { audience: { kind: 'appointments', from: '2026-03-09', to: '2026-03-15' } },
+  { audience: { kind: 'clinician_day', clinician_sub: 'kivo:dana', ...days } },
+  { audience: { kind: 'clinician_day', clinician_sub: 'kivo:dana', ...days }, row: 'appointments' },
+  { audience: { kind: 'appointment_ids', ids: ['a'] }, row: 'group_visit' },
+  { audience: { kind: 'waitlist', form_id: 'f1' } },
+  { audience: { kind: 'list', list_id: 'a' } },
+])('the composer opens on exactly the audience that it was handed: $audience', (prefill) => {
+  expect(audienceOf(initialChoice(prefill, SUNDAY), prefill, SUNDAY)).toEqual(prefill.audience)
+})
+
+test('picked people count once, and a number abroad never becomes one in the US', () => {
+  const people = ['(503) 555-0142', '+15035550142', '+4712345678', '911'].map((phone) => ({ phone }))
+  const audience = audienceOf({ ...initialChoice(null, SUNDAY), row: 'numbers', people }, null, SUNDAY)
+  expect(audience).toEqual({ kind: 'numbers', numbers: ['+15035550142', '+4712345678'] })
+})
+
+test('on a Sunday this week is that day alone', () => {
+  expect(appointmentDays('week', SUNDAY)).toEqual({ from: '2026-03-08', to: '2026-03-08' })
+})
+
+test.each([
+  [
+    'Hi {first_name}, {date} {date}',
+    ['{date} only works for appointments. Remove it, or pick an appointment audience.'],
+  ],
+  ['{} {frist_name} [what changed]', ['Kivo can’t fill in {}, {frist_name}.', 'Fill in [what changed].']],
+  [`{ a smile } [${'x'.repeat(61)}]`, []],
+])('to a list, "%s" has these problems: %j', (body, problems) => {
+  expect(bodyProblems(body, 'list', placeholdersFor('list'))).toEqual(problems)
+})
+
+test('a placeholder is inserted with a blank before it, and filled in literally', () => {
+  expect(insertAt('See you', 3, '{time}')).toEqual({ body: 'See {time} you', cursor: 10 })
+  expect(renderSample('{practice} {constructor}', '$& {time}', SUNDAY)).toBe('$& {time} {constructor}')
+})
+
+test.each([
+  ['Hi {first_name}, ', 'Group text'],
+  ['Hiring: one two three four five, six', 'Hiring: one two three four five…'],
+])('"%s" is titled "%s"', (body, title) => expect(groupTitle('other', body)).toBe(title))
+
+test.each([
+  ['08:00', '20:00', '20:00', true],
+  ['08:00', '20:00', '08:00', false],
+  ['22:00', '06:00', '12:00', true],
+  ['22:00', '06:00', '00:10', false],
+  ['09:00', '09:00', '03:00', false],
+])('with texts going out from %s to %s, %s in the practice’s zone is quiet: %s', (start, end, time, quiet) => {
+  expect(inQuietHours({ start, end, enabled: true }, 'Asia/Tokyo', Date.parse(`2026-03-04T${time}+09:00`))).toBe(quiet)
+})
