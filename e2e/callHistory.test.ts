@@ -1,7 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
 import { recordOf } from '#shared/read.ts'
@@ -12,7 +11,7 @@ import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { atARingingDesk, FRONT_DESK, outsidePhones } from './support/liveCalls.ts'
 import { PASSWORD } from './support/portal.ts'
-import { run, soon } from './support/steps.ts'
+import { button, run, soon } from './support/steps.ts'
 
 const LINE = 'willow-front'
 const CALLER = '+15035550142'
@@ -26,8 +25,6 @@ async function onCallsPage() {
   const marks = () => recordOf(callLogsOf(desk.service.world, LINE)[0]?.meta)
   return { ...desk, world: desk.service.world, marks }
 }
-
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
 test('a voicemail arrives, plays, is saved with the password and is deleted for everyone', async () => {
   const { page, kivo, world, marks } = await onCallsPage()

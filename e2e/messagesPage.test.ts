@@ -8,16 +8,13 @@ import { refuse } from '#standin/router.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
-import { run, soon } from './support/steps.ts'
+import { button, go, run, soon } from './support/steps.ts'
 
 const FRONT = 'willow-front'
 const SEND = 'POST /lines/:id/sms/send'
 const [CLIENT, CLIENT_SHOWN] = ['+15035550142', '(503) 555-0142']
 const UNAVAILABLE = { kind: 'answer', answer: refuse(503, 'UNAVAILABLE') } as const
 
-const go = (page: Page, path: string) =>
-  page.evaluate(`dispatchEvent(new CustomEvent('kivo-navigate', { detail: '${path}' }))`)
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const rowOf = (page: Page, words: string) =>
   page.getByRole('list', { name: 'Conversations, newest first' }).getByRole('button', { name: words })
 

@@ -1,5 +1,5 @@
 import type { BulkStatus } from '#shared/bulkTexts.ts'
-import { formatDate, timeLabel } from '#shared/day.ts'
+import { DAY_MS, formatDate, timeLabel } from '#shared/day.ts'
 import { fillPlaceholders } from '#shared/placeholders.ts'
 import { envelopes, phoneHash } from '#standin/envelopes.ts'
 import { lineRecords } from '#standin/lines.ts'
@@ -10,6 +10,8 @@ import { timestamp, type World } from '#standin/world.ts'
 import type { Recipient } from './groupAudiences.ts'
 
 const TEXTS_PER_SECOND = 5
+/** A text that comes later than this is about something else. */
+export const REPLY_WINDOW_MS = 3 * DAY_MS
 
 export interface GroupText {
   id: string
@@ -79,7 +81,8 @@ export function sendNext(world: World, group: GroupText): void {
 }
 
 function repliesTo(world: World, { lineId, sendAt, people }: GroupText): string[] {
-  const since = envelopes(world).filter((one) => one.line_id === lineId && Date.parse(one.created_at) > sendAt)
+  const isReplyTime = (at: number) => at >= sendAt && at < sendAt + REPLY_WINDOW_MS
+  const since = envelopes(world).filter((one) => one.line_id === lineId && isReplyTime(Date.parse(one.created_at)))
   const senders = new Set(since.map((one) => one.from_hash))
   return people.flatMap(({ phone, sent }) => (sent && phone && senders.has(phoneHash(phone)) ? phoneHash(phone) : []))
 }

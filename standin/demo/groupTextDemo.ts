@@ -1,5 +1,5 @@
 import { DAY_MS } from '#shared/day.ts'
-import { groupTexts, sendNext } from '#standin/chats/groupSending.ts'
+import { groupTexts, REPLY_WINDOW_MS, sendNext } from '#standin/chats/groupSending.ts'
 import { createGroupText } from '#standin/chats/groupTexts.ts'
 import { mailingLists, subscribe } from '#standin/mailingLists.ts'
 import { textFromClient } from '#standin/messages.ts'
@@ -47,9 +47,11 @@ function seedSentGroupText(world: World): void {
 
 export function groupTextDemo({ world }: DemoService): Demo {
   function reply(body = ''): string {
-    const group = groupTexts(world).find(({ people }) => people.some(({ sent }) => sent))
+    const group = groupTexts(world).find(
+      ({ sendAt, people }) => world.now() < sendAt + REPLY_WINDOW_MS && people.some(({ sent }) => sent),
+    )
     const from = group?.people.find(({ sent }) => sent)?.phone
-    if (!group || !from) return 'No group text has gone out yet.'
+    if (!group || !from) return 'Send a group text from Kivo first.'
     textFromClient(world, group.lineId, { from, body })
     return 'A client has replied to the newest group text.'
   }

@@ -48,7 +48,7 @@ export function ConversationPane(props: ConversationPaneProps) {
   const visit = selection?.kind === 'website' && sessions.find((one) => one.session_id === selection.id)
   const visitor = visit && { session: visit, details: details[visit.session_id], lines }
   return (
-    <>
+    <div className="kivo-messages-page__detail">
       <section className="kivo-messages-page__pane" aria-label="Conversation">
         {visitor ? (
           <WebChatThread
@@ -61,7 +61,7 @@ export function ConversationPane(props: ConversationPaneProps) {
         )}
       </section>
       {visitor && <WebChatPanel key={visitor.session.session_id} {...visitor} onOpenContact={onOpenContact} />}
-    </>
+    </div>
   )
 }
 

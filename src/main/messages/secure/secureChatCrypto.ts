@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes, type KeyObject } from 'node:crypto'
 
 export const SESSION_KEY_BYTES = 32
-export const IV_BYTES = 12
+const IV_BYTES = 12
 export const TAG_BYTES = 16
 
 export interface EncryptedMessage {

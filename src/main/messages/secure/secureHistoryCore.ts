@@ -53,9 +53,7 @@ export function createSecureHistory(deps: SecureHistoryDeps, keys: SessionKeys) 
     const status = direction === 'provider' && read_at !== null ? 'read' : 'delivered'
     const row = await practice.messageRow({ message_id, session_id, direction, timestamp, read_at, status }, payload)
     practice.assertCurrent()
-    const inserted = store.insertMessage(row)
-    if (inserted) changed(session_id, message_id)
-    return inserted
+    return store.insertMessage(row)
   }
 
   /** The server's copy of a message of ours proves that it was sent, whatever became of the response. */
@@ -90,6 +88,7 @@ export function createSecureHistory(deps: SecureHistoryDeps, keys: SessionKeys) 
       const decoded = { message, payload: json === null ? { body: UNDECRYPTABLE_BODY } : decodeSecureChatPayload(json) }
       if (!(await storeDecodedMessage(practice, decoded))) return
       run.stored += 1
+      changed(session_id, message.message_id)
       const unread = message.direction === 'patient' && message.read_at === null
       if (unread && message.timestamp > (newest?.message.timestamp ?? now() - NOTICE_AGE_MS)) newest = decoded
     }
@@ -137,7 +136,7 @@ export function createSecureHistory(deps: SecureHistoryDeps, keys: SessionKeys) 
     return run()
   }
 
-  /** What can't be stored now is fetched by the next history sync. Resolves with the payload that was stored. */
+  /** Resolves with the payload; the signal client then tells the screens. What fails here is left to the next sync. */
   async function handleIncomingMessage(frame: Record<string, unknown>): Promise<SecureChatPayload | null> {
     const session_id = textOf(frame.session_id)
     try {

@@ -14,7 +14,7 @@ export interface VisitorDetails {
 
 type Details = VisitorDetails | undefined
 
-export function cleanPhone(phone: string | null): string | null {
+function cleanPhone(phone: string | null): string | null {
   return phone && phone.replace(/\D/g, '').length >= 7 ? phone.trim() : null
 }
 

@@ -20,6 +20,8 @@ import { appointmentDays, DAY_CHOICES, daysOrToday, withPeople, type Days } from
 import type { GroupComposer } from './useGroupComposer.ts'
 
 const PEOPLE_SHOWN = 8
+/** The first is shown; the other can be typed, since the calendar can't be worked by keyboard. */
+const DAY_FORMATS = ['ddd, MMM D', 'M/D/YYYY']
 
 const calendarsOf = (lines: readonly LineRecord[]) =>
   lines.map((line) => ({ value: `l:${line.id}`, label: `${lineLabel(line)} calendar` }))
@@ -36,10 +38,8 @@ function DayRange({ label, days, presets = [], onChange }: DayRangeProps) {
   return (
     <DatePicker.RangePicker
       aria-label={label}
-      format="ddd, MMM D"
+      format={DAY_FORMATS}
       allowClear={false}
-      // The format has no year, so a typed date would be ambiguous.
-      inputReadOnly
       presets={presets}
       value={asRange(days)}
       onChange={(range) => range?.[0] && range[1] && onChange({ from: dayOf(+range[0]), to: dayOf(+range[1]) })}

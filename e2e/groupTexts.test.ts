@@ -1,0 +1,100 @@
+import { expect, test, vi } from 'vitest'
+
+import { DAY_MS } from '#shared/day.ts'
+import { groupTexts } from '#standin/chats/groupSending.ts'
+import { sentTexts, textFromClient } from '#standin/messages.ts'
+import { messagingSettingsOf } from '#standin/messagingSettings.ts'
+import { refuse } from '#standin/router.ts'
+import { appointments, book } from '#standin/schedule.ts'
+
+import { atTheDesk } from './support/atTheDesk.ts'
+import { accessibilityFaults } from './support/axe.ts'
+import { button, go, soon } from './support/steps.ts'
+
+const FRONT = 'willow-front'
+const numberOf = (client: number) => `+1503555014${client}`
+
+/** The composer for a closure, with one client booked today and three tomorrow. The service's clock is a minute behind. */
+async function withComposer() {
+  const desk = await atTheDesk({ clockOffsetMs: -60_000, wholeSeconds: true })
+  const { service, page } = desk
+  const { world } = service
+  messagingSettingsOf(world, 'willow').quiet_hours.enabled = false
+  const bookIn = (days: number, client: number) =>
+    book(world, FRONT, new Date(new Date(Date.now() + days * DAY_MS).setHours(12, client)).toISOString(), {
+      from_number: numberOf(client),
+      name: `Client ${client}`,
+    })
+  bookIn(0, 0)
+  for (const client of [1, 2, 3]) bookIn(1, client)
+
+  await go(page, '/messages')
+  await page.getByRole('tab', { name: 'Group' }).click()
+  await button(page, 'New group text').click()
+  await page.getByRole('radio', { name: 'Office closed' }).click()
+  await button(page, 'Send to 1 person').waitFor()
+  return { ...desk, world, bookIn }
+}
+
+test('a group text goes only to people who were counted, and Undo leaves none', async () => {
+  const { service, world, page, bookIn } = await withComposer()
+  service.router.fail('POST /bulk-texts/preview', {
+    kind: 'answer',
+    answer: refuse(503, 'UNAVAILABLE', {}, ''),
+    afterMs: 500,
+  })
+  await page.getByRole('radio', { name: 'Tomorrow' }).click()
+  expect(await button(page, 'Counting…').isDisabled()).toBe(true)
+  await button(page, 'Count again').waitFor()
+  expect(await button(page, /^Send to/).isDisabled()).toBe(true)
+  await button(page, 'Count again').click()
+  await page.getByRole('checkbox', { name: 'Also cancel these 3 appointments' }).check()
+  await vi.waitUntil(() => button(page, 'Send to 3 people').isEnabled(), soon)
+  expect(await accessibilityFaults(page)).toEqual([])
+
+  bookIn(1, 4)
+  await button(page, 'Send to 3 people').click()
+  await page.getByText('More people would get this than were counted.').waitFor()
+  expect(groupTexts(world)).toEqual([])
+
+  await button(page, 'Send to 4 people').click()
+  await page.getByText(/^Sending to 4 people in \d+s$/).waitFor()
+  await button(page, 'Undo').dblclick({ delay: 100 })
+  await page.getByText('Undone. Nothing was sent.').waitFor()
+
+  await button(page, 'Send to 4 people').click()
+  await page.getByText(/^Finished .* · from Front desk$/).waitFor()
+  expect(groupTexts(world).map(({ status }) => status)).toEqual(['done', 'cancelled'])
+  expect([sentTexts(world).length, appointments(world).filter(({ status }) => status === 'booked').length]).toEqual([
+    4, 1,
+  ])
+
+  textFromClient(world, FRONT, { from: numberOf(2), body: 'Thanks for telling me' })
+  const reply = page
+    .getByRole('region', { name: 'Conversation' })
+    .getByRole('button', { name: 'Thanks for telling me' })
+  await reply.waitFor()
+  expect(await accessibilityFaults(page)).toEqual([])
+  await reply.click()
+  await page
+    .getByRole('log')
+    .getByText(/Willow Counseling is closed on/)
+    .waitFor()
+}, 90_000)
+
+test('after a lost answer, sending stays shut until a look at the list finds the group text', async () => {
+  const { service, world, page } = await withComposer()
+  service.router.fail('POST /bulk-texts', { kind: 'lost-answer' })
+  service.router.fail('GET /bulk-texts', { kind: 'answer', answer: refuse(503, 'UNAVAILABLE') }, Infinity)
+  await button(page, 'Send to 1 person').click()
+  await page.getByText('Kivo can’t tell whether this group text went out.').waitFor()
+  await button(page, 'Check').click()
+  await page.getByText('Kivo still can’t tell').waitFor()
+  service.router.heal()
+  await button(page, 'Check').click()
+
+  await button(page, 'Cancel group text').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel group text' }).click()
+  await page.getByText(/^Cancelled .* · from Front desk$/).waitFor()
+  expect(groupTexts(world)).toHaveLength(1)
+}, 60_000)

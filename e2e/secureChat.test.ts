@@ -1,0 +1,157 @@
+import { readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+
+import type { Page } from 'playwright-core'
+import sharp from 'sharp'
+import { expect, test, vi } from 'vitest'
+
+import { deliveredInvites, secureChats } from '#standin/chats/secureChats.ts'
+import { playSecureChat } from '#standin/chats/secureClient.ts'
+import { textFromClient } from '#standin/messages.ts'
+import { refuse } from '#standin/router.ts'
+
+import { atTheDesk } from './support/atTheDesk.ts'
+import { accessibilityFaults } from './support/axe.ts'
+import { clientBrowser } from './support/clientBrowser.ts'
+import { filesWith } from './support/filesWith.ts'
+import { PASSWORD } from './support/portal.ts'
+import { button, go, soon } from './support/steps.ts'
+
+const SESSIONS = '/secure-chat/sessions'
+const UNAVAILABLE = { kind: 'answer', answer: refuse(503, 'UNAVAILABLE') } as const
+
+const focusWindow = (page: Page) => page.evaluate("dispatchEvent(new Event('focus'))")
+
+const photoWithLocation = (width: number, height: number) =>
+  sharp({ create: { width, height, channels: 3, background: '#3a7' } })
+    .withExif({ IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '45/1 31/1 0/1' } })
+    .jpeg()
+    .toBuffer()
+
+/** The invite dialog, opened from the thread of a client who has texted. */
+async function withInviteDialog() {
+  const desk = await atTheDesk()
+  const { service, page } = desk
+  textFromClient(service.world, 'willow-front', { from: '+15035550142', body: 'Can I send something private?' })
+  await go(page, '/messages')
+  await button(page, /something private/).click()
+  await button(page, 'Secure chat').click()
+  await page.getByText('Invite by text to (503) 555-0142').waitFor()
+
+  async function invite() {
+    await button(page, 'Send invite').click()
+    await page.getByText('You can write now.').waitFor()
+    return deliveredInvites(service.world).at(-1)?.link ?? ''
+  }
+  const field = page.getByRole('textbox', { name: 'Secure message' })
+  return { ...desk, invite, field, log: page.getByRole('log', { name: 'Secure chat messages' }) }
+}
+
+test('an invited client writes back from the link’s page, and photos lose their location both ways', async () => {
+  const { service, kivo, page, invite, field, log } = await withInviteDialog()
+  service.router.fail(`POST ${SESSIONS}/:id/invite`, { kind: 'answer', answer: refuse(422, 'INVITE_UNDELIVERABLE') })
+  await button(page, 'Send invite').click()
+  await page.getByText('The invite wasn’t sent. Try again.').waitFor()
+  expect(await accessibilityFaults(page)).toEqual([])
+  const link = await invite()
+  expect(secureChats(service.world)).toHaveLength(1)
+
+  const picked = await photoWithLocation(4000, 3000)
+  await page.locator('input[type=file]').setInputFiles({ name: 'Form.jpeg', mimeType: 'image/jpeg', buffer: picked })
+  await page.getByText('location removed').waitFor()
+  await field.fill('Quetzalcoatl, please sign this')
+  await field.press('Control+Enter')
+
+  const phone = await clientBrowser(link)
+  await phone.getByText('Quetzalcoatl, please sign this').waitFor()
+  await page.getByText(/^Joined · invited/).waitFor()
+  await log.getByText(', Read').waitFor()
+  const [sent] = playSecureChat(service.world, link).received()
+  const { exif, width } = await sharp(sent?.photo).metadata()
+  expect({ exif, width }).toEqual({ exif: undefined, width: 3000 })
+
+  await phone.getByLabel('Message', { exact: true }).fill('Signed, <b>Quetzalcoatl</b>')
+  await phone
+    .getByLabel('Photo')
+    .setInputFiles({ name: 'Signed.jpg', mimeType: 'image/jpeg', buffer: await photoWithLocation(900, 1200) })
+  await phone.getByRole('button', { name: 'Send' }).click()
+  await log.getByText('Signed, <b>Quetzalcoatl</b>').waitFor()
+  await button(page, 'Open photo: signed.jpg').waitFor()
+  expect(await accessibilityFaults(page)).toEqual([])
+
+  await button(page, 'Open photo: signed.jpg').click()
+  await button(page, 'Save photo').click()
+  const password = page.getByPlaceholder('Your password')
+  await password.fill('a guess')
+  await password.press('Enter')
+  await page.getByText('Incorrect password').waitFor()
+  const path = join(kivo.userData(), '..', 'saved.jpg')
+  await kivo.desk.answer('savePath', path)
+  await password.fill(PASSWORD)
+  await password.press('Enter')
+  await page.getByText('Photo saved').waitFor()
+  expect([(await sharp(readFileSync(path)).metadata()).exif, statSync(path).mode & 0o777]).toEqual([undefined, 0o600])
+
+  service.router.fail(`POST ${SESSIONS}/:id/close`, { kind: 'answer', answer: refuse(409, 'REFUSED') })
+  await button(page, 'End chat').click()
+  const endChat = page.getByRole('dialog').getByRole('button', { name: 'End chat' })
+  await endChat.click()
+  await page.getByText('Couldn’t end the chat. Try again.').waitFor()
+  await endChat.click()
+  await page.getByText('This chat has ended. The messages stay here.').waitFor()
+  await phone.getByText('This chat has ended.').waitFor()
+  expect(filesWith('Quetzalcoatl', kivo.userData())).toEqual([])
+  expect(JSON.stringify(secureChats(service.world))).not.toContain('Quetzalcoatl')
+}, 90_000)
+
+test('a crafted photo is blocked and the next one opens; a failure or a lost answer costs nothing that was typed', async () => {
+  const { service, page, invite, field, log } = await withInviteDialog()
+  const client = playSecureChat(service.world, await invite())
+  const photo = await photoWithLocation(640, 480)
+  const claimed = { width: 640, height: 480 }
+  await field.focus()
+  const typing = page.keyboard.type('Half a thought', { delay: 100 })
+  for (let count = 0; count < 200; count += 1) client.write(`Message ${count}`)
+  await typing
+  client.sendPhoto(await photoWithLocation(8193, 8), claimed)
+  client.sendPhoto(photo.subarray(0, photo.indexOf(Buffer.from([0xff, 0xda])) + 4), claimed)
+  client.sendPhoto(photo, { width: 20_000, height: 1, name: '../../fine.exe' })
+  await button(page, 'Open photo: fine.jpg').waitFor()
+  await vi.waitFor(async () => expect(await log.getByText('couldn’t be opened safely').count()).toBe(2), soon)
+
+  service.router.fail(`GET ${SESSIONS}`, UNAVAILABLE, Infinity)
+  service.router.fail(`GET ${SESSIONS}/:id/history`, UNAVAILABLE, Infinity)
+  await focusWindow(page)
+  await page.getByText('Couldn’t check for new messages.').waitFor()
+  expect(await field.inputValue()).toBe('Half a thought')
+
+  // With the socket down too, nothing tells this computer that the message arrived.
+  service.signal.answerHandshakes(false)
+  service.signal.drop()
+  service.router.fail(`POST ${SESSIONS}/:id/send`, { kind: 'lost-answer' }, 2)
+  for (let press = 0; press < 2; press += 1) {
+    await button(page, 'Send').click()
+    await log.getByText('Kivo can’t tell whether this arrived.').waitFor()
+  }
+  expect(await field.inputValue()).toBe('Half a thought')
+  service.router.heal()
+  await focusWindow(page)
+  await vi.waitFor(async () => expect(await field.inputValue()).toBe(''), soon)
+  expect([client.received(), await log.getByText('Half a thought').count()]).toEqual([[{ body: 'Half a thought' }], 1])
+}, 90_000)
+
+test('a message sent while the computer was offline is fetched without the page, and shows as unread', async () => {
+  const { service, page, invite } = await withInviteDialog()
+  const client = playSecureChat(service.world, await invite())
+  await go(page, '/help')
+  service.signal.drop()
+  await vi.waitFor(() => expect(service.signal.listening()).toBe(0), soon)
+  const asked = service.router.seen.length
+  client.write('Are you there?')
+  await vi.waitUntil(() => service.router.seen.slice(asked).some(({ path }) => path.endsWith('/history')), soon)
+
+  await go(page, '/messages')
+  await button(page, /unread, secure chat/).click()
+  await page.getByText('Are you there?').waitFor()
+  await button(page, /unread, secure chat/).waitFor({ state: 'detached' })
+}, 60_000)

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+
+import { playVisitor } from '#standin/chats/webChats.ts'
+import { refuse } from '#standin/router.ts'
+
+import { atTheDesk } from './support/atTheDesk.ts'
+import { accessibilityFaults } from './support/axe.ts'
+import { go } from './support/steps.ts'
+
+test('a visitor’s chat appears when they leave their number, and leads to a text', async () => {
+  const { service, page } = await atTheDesk()
+  await go(page, '/messages')
+  await page.getByText('No texts yet').waitFor()
+  const visitor = playVisitor(service.world, 'willow')
+  visitor.ask('<img src=x> Do you see couples?', 'We do.', {
+    kind: 'video',
+    title: 'Click me',
+    url: 'javascript:alert(1)',
+  })
+  visitor.ask('What is it like?', 'Have a look.', {
+    kind: 'video',
+    title: 'A first session',
+    url: 'https://example.com/v',
+  })
+  visitor.leaveDetails({ name: 'Lena Okoro', phone: '+15035550133', message: 'Evenings, please.' })
+
+  service.router.fail('GET /practice/chat-sessions/:id/messages', {
+    kind: 'answer',
+    answer: refuse(503, 'UNAVAILABLE'),
+  })
+  await page.getByRole('button', { name: '4 messages · chatting now · left a number' }).click()
+  const log = page.getByRole('log', { name: 'Website chat with Lena Okoro' })
+  await log.getByRole('button', { name: 'Try again' }).click()
+  await log.getByText('<img src=x> Do you see couples?').waitFor()
+  expect(await log.getByRole('link').allInnerTexts()).toEqual(['A first session'])
+  // The address that the service stores in place of a missing one is not shown.
+  await log.getByText('Lena Okoro · (503) 555-0133', { exact: true }).waitFor()
+  expect(await accessibilityFaults(page)).toEqual([])
+
+  await page.getByRole('button', { name: 'Text Lena' }).click()
+  await page.getByRole('heading', { name: 'New text' }).waitFor()
+})
