@@ -3,6 +3,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { linkApproval } from '#main/core/device/linkApproval.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
+import { DESKTOP_PLATFORM } from '#shared/devices.ts'
 
 import { createOwnLink } from './ownLinkCore.ts'
 
@@ -87,7 +88,7 @@ test.each([
   {
     why: 'only the list knows',
     devices: [
-      { device_id: 'desk', device_name: 'front desk', platform: 'desktop', holds_links: true },
+      { device_id: 'desk', device_name: 'front desk', platform: DESKTOP_PLATFORM, holds_links: true },
       { device_id: 'phone', device_name: 'front desk', platform: 'ios', holds_links: true },
       { device_id: 'new', holds_links: false },
     ],
