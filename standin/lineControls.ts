@@ -3,8 +3,8 @@ import { randomUUID } from 'node:crypto'
 import { HOUR_MS } from '#shared/day.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
-import { addEmergencyAddress, emergencyRecords } from './emergencyAddresses.ts'
-import { lineAnswer, ofLine, ofLineAsAdmin, setFields } from './lines.ts'
+import { emergencyAddressRoutes } from './emergencyAddresses.ts'
+import { changeLine, ofLine, ofLineAsAdmin, setFields } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
 import { fullName, signedIn, type World } from './world.ts'
 
@@ -58,11 +58,11 @@ export function lineControlRoutes(world: World): Routes {
       const { reason = null, until = null, mode, forward_to = null } = recordOf(body)
       if (!['ring', 'ai', 'voicemail', 'forward'].includes(textOf(mode))) return refuse(422, 'INVALID_MODE')
       const closure = { closed_at: iso(world.now()), closed_by: person.sub, until, reason, mode, forward_to }
-      setFields(line, { closure })
+      changeLine(world, line, { closure })
       return ok({ closure })
     }),
     'POST /lines/:id/reopen': ofLine(world, (line) => {
-      setFields(line, { closure: null })
+      changeLine(world, line, { closure: null })
       return ok({ closure: null })
     }),
 
@@ -113,25 +113,7 @@ export function lineControlRoutes(world: World): Routes {
       return ok(mine)
     }),
 
-    'GET /practice/emergency-addresses': signedIn(world, (_request, { practiceId }) => {
-      const { addresses, default_id, acknowledged } = emergencyRecords(world, practiceId)
-      return ok({ addresses, default_id, acknowledged, suggested: null })
-    }),
-    'POST /practice/emergency-addresses': signedIn(world, ({ body }, { practiceId }) => {
-      const address = addEmergencyAddress(world, practiceId, body)
-      return address ? ok({ address }) : refuse(422, 'ADDRESS_NOT_FOUND', {}, '911 can’t find this address.')
-    }),
-    'POST /practice/emergency-acknowledgment': signedIn(world, (_request, { practiceId }) => {
-      emergencyRecords(world, practiceId).acknowledged = true
-      return ok({ acknowledged: true })
-    }),
-    'PUT /lines/:id/emergency-address': ofLineAsAdmin(world, (line, { body }) => {
-      const { address_id } = recordOf(body)
-      const known = emergencyRecords(world, line.practiceId).addresses.some((one) => one.id === address_id)
-      if (address_id !== null && !known) return refuse(404, 'ADDRESS_NOT_FOUND')
-      setFields(line, { emergency_address_id: address_id, emergency_updated_at: iso(world.now()) })
-      return ok(lineAnswer(world, line))
-    }),
+    ...emergencyAddressRoutes(world),
 
     'PUT /lines/:id/forwarded-from': ofLineAsAdmin(world, (line, { body }) => {
       const number = textOf(recordOf(body).number)

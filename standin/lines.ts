@@ -73,6 +73,15 @@ export function setFields(line: Line, fields: Record<string, unknown>): void {
   line.fields = { ...line.fields, ...fields }
 }
 
+/** Sets the fields and tells the practice's computers. */
+export function changeLine(world: World, line: Line, fields: Record<string, unknown>): void {
+  setFields(line, fields)
+  world.signal(
+    { type: 'envelope:new', content_type: 'line_settings', line_id: line.id },
+    { practiceId: line.practiceId },
+  )
+}
+
 /** A line as the service lists it. */
 export function lineAnswer(world: World, line: Line) {
   const key = keyOf(world, { scope_type: 'line', scope_id: line.id })

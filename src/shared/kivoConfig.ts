@@ -29,6 +29,9 @@ export interface KivoConfig {
   supportEmail: string
   helpUrl: string
   siteUrl: string
+  e911AdvisoryUrl: string
+  /** The printable label for computers and phones that call 911 through Kivo. */
+  e911LabelUrl: string
   /** Public files of practices: logos, portraits, pictures in chats. */
   storageUrl: string
   /** The pictures of the e-mail library. */
@@ -59,6 +62,7 @@ export function resolveKivoConfig(settings: BuildSettings): KivoConfig {
   const domain = setting('DOMAIN', 'kivo.example')
   const authPortalUrl = setting('AUTH_URL', `https://sign-in.${domain}/`)
   const storageUrl = setting('STORAGE_URL', `https://storage.${domain}`)
+  const siteUrl = setting('SITE_URL', `https://${domain}`)
   const appId = setting('APP_ID', 'kivo')
 
   return {
@@ -84,7 +88,9 @@ export function resolveKivoConfig(settings: BuildSettings): KivoConfig {
 
     supportEmail: setting('SUPPORT_EMAIL', `support@${domain}`),
     helpUrl: setting('HELP_URL', `https://help.${domain}`),
-    siteUrl: setting('SITE_URL', `https://${domain}`),
+    siteUrl,
+    e911AdvisoryUrl: setting('E911_ADVISORY_URL', `${siteUrl}/legal/e911`),
+    e911LabelUrl: setting('E911_LABEL_URL', `${siteUrl}/legal/e911-label`),
     storageUrl,
     picturesUrl: setting('PICTURES_URL', storageUrl),
     tunesUrl: setting('TUNES_URL', `${storageUrl}/kivo-hold-music`),

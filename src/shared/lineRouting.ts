@@ -1,3 +1,6 @@
+import { dayOf, formatDate } from './day.ts'
+import type { DayKey, PracticeHours } from './practiceHours.ts'
+
 export type CallFlowMode = 'ring' | 'ai' | 'voicemail' | 'forward'
 export type RingTargets = 'mobile' | 'desktop' | 'both'
 
@@ -37,3 +40,41 @@ export function everRings(rule: ForwardingRule): boolean {
 }
 
 export const ringsComputers = (ringTargets: unknown): boolean => ringTargets === 'desktop' || ringTargets === 'both'
+
+const DEFAULT_ZONE = 'America/Chicago'
+
+/** An empty zone, or one that this computer doesn't know, counts as the default zone. */
+export function knownZone(zone: string | null | undefined): string {
+  try {
+    return zone && formatDate(0, 'clock24', zone) ? zone : DEFAULT_ZONE
+  } catch {
+    return DEFAULT_ZONE
+  }
+}
+
+/** Minutes since midnight of "HH:MM". */
+export function minutes(time: string): number {
+  const [hour, minute] = time.split(':')
+  return Number(hour) * 60 + Number(minute)
+}
+
+/** The wall clock of a zone. */
+export function localParts(at: number, zone: string | null | undefined): { day: DayKey; date: string; minute: number } {
+  const known = knownZone(zone)
+  return {
+    day: formatDate(at, 'shortWeekday', known).toLowerCase() as DayKey,
+    date: dayOf(at, known),
+    minute: minutes(formatDate(at, 'clock24', known)),
+  }
+}
+
+/** The ranges of the day on which `at` falls in the practice's zone; none on a closed day. */
+export function rangesOnDay(hours: PracticeHours, at: number) {
+  const { day, date } = localParts(at, hours.timezone)
+  return hours.closed_days.some((closed) => closed.date === date) ? [] : (hours.weekly[day] ?? [])
+}
+
+export function practiceOpen(hours: PracticeHours, at: number): boolean {
+  const { minute } = localParts(at, hours.timezone)
+  return rangesOnDay(hours, at).some(({ start, end }) => minutes(start) <= minute && minute < minutes(end))
+}

@@ -94,7 +94,15 @@ export interface ServerLine extends Record<string, unknown> {
   id: string
   display_name: string
   telnyx_number: string
+  status?: string | null
   closure?: LineClosure | null
+  /** Null until 911 is turned on. A line without the field has no 911 state at all. */
+  emergency_status?: string | null
+  emergency_updated_at?: string | null
+  /** Null while the line uses the practice's default address. */
+  emergency_address_id?: string | null
+  /** The local line that carries a toll-free line's 911 calls: `line_id`, `number` and `display_name`, unchecked. */
+  emergency_via?: unknown
 }
 
 export interface RingingDevice {

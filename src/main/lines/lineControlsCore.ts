@@ -3,6 +3,7 @@ import { idInPath, linePath, type AskDeps } from '#main/core/api/lineAnswers.ts'
 import type { ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import type { CloseLine, EmergencyAddressInput, LineOwner, ServerLine } from '#shared/lines.ts'
+import { practiceHoursOf } from '#shared/practiceHours.ts'
 import { errorIn, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import {
@@ -127,7 +128,7 @@ export function createLineControls({ request, requireSession, unsettled, refresh
 
   return {
     all: async () => listedLines(await ask('/lines')).flatMap((line) => serverLine(line) ?? []),
-    hours: () => askIfThere('/practice/hours', (body) => body),
+    hours: () => askIfThere('/practice/hours', (body) => ({ hours: practiceHoursOf(recordOf(body).hours) })),
     setHours: (hours: unknown) => put('/practice/hours', { hours }),
     close: (id: string, body: CloseLine) => post(linePath(id, '/close'), body),
     reopen: (id: string) => post(linePath(id, '/reopen'), {}),

@@ -71,7 +71,7 @@ const STATES: Record<PageName | SectionName | PartName | keyof TodaySources, Sta
   IncidentBanner: 'missing',
   ShellNotices: 'missing',
   UpdateBanner: 'missing',
-  ClosedLineReminder: 'missing',
+  ClosedLineReminder: 'built',
   CallOverlay: 'built',
   SearchPalette: 'missing',
   SendFaxHost: 'missing',

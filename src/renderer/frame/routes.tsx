@@ -4,6 +4,7 @@ import { accountFeature } from '#renderer/account/accountFeature.ts'
 import { callsFeature } from '#renderer/calls/callsFeature.ts'
 // The one place that knows every feature. A feature joins with a line in this list.
 import { contactsFeature } from '#renderer/contacts/contactsFeature.ts'
+import { linesFeature } from '#renderer/lines/linesFeature.ts'
 import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
 import { newslettersFeature } from '#renderer/newsletters/newslettersFeature.ts'
 
@@ -19,6 +20,7 @@ export const features: readonly Feature[] = [
   callsFeature,
   contactsFeature,
   helpFeature,
+  linesFeature,
   messagesFeature,
   newslettersFeature,
 ]

@@ -24,6 +24,7 @@ import type {
   TextingFee,
 } from '#shared/lines.ts'
 import type { MailingAddress } from '#shared/mailingAddress.ts'
+import type { PracticeHours } from '#shared/practiceHours.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 
 import { asGiven, call, payloadOnly, push } from './define.ts'
@@ -228,7 +229,7 @@ export const lines = {
 
 export const lineControls = {
   all: call('LINECTL_ALL').gives<ServerLine[]>('911 needs each line’s address'),
-  hours: call('LINECTL_HOURS'),
+  hours: call('LINECTL_HOURS').gives<{ hours: PracticeHours | null } | null>(),
   setHours: call('LINECTL_SET_HOURS', (hours: unknown) => ({ hours })),
   close: call('LINECTL_CLOSE', (lineId: string, body: CloseLine) => ({ lineId, body })),
   reopen: call('LINECTL_REOPEN', (lineId: string) => ({ lineId })),

@@ -1,4 +1,4 @@
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from './useAction.ts'
 
 /** Opens an address in the person's browser or mail application, and says so if that fails. */
 export const useOpenLink = () =>

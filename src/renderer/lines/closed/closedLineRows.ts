@@ -1,0 +1,83 @@
+import { MINUTE_MS, timeLabel } from '#shared/day.ts'
+import { minutes, practiceOpen, rangesOnDay } from '#shared/lineRouting.ts'
+import type { LineClosure, ServerLine } from '#shared/lines.ts'
+import { formatLineNumber } from '#shared/phone.ts'
+import type { PracticeHours } from '#shared/practiceHours.ts'
+import { textOf } from '#shared/read.ts'
+import { firstName } from '#shared/words.ts'
+
+const STILL_CLOSED_AFTER_MS = 60 * MINUTE_MS
+
+export interface ClosedLineRow {
+  /** A new closure of the same line has a new key. */
+  key: string
+  lineId: string
+  lineName: string
+  title: string
+  detail: string
+  /** When the practice closes today. */
+  closesAt: string | null
+  closure: LineClosure
+  /** The signed-in person closed the line. */
+  mine: boolean
+}
+
+interface People {
+  me: string | null
+  nameOf: (userId: string | null) => string
+}
+
+/** `open` is null when the hours aren't known. */
+export function practiceDay(hours: PracticeHours | null, now: number) {
+  const last = hours && rangesOnDay(hours, now).at(-1)
+  return { open: hours && practiceOpen(hours, now), closeMinute: last ? minutes(last.end) : null }
+}
+
+const clockLabel = (minute: number) => timeLabel(minute * MINUTE_MS, 'UTC')
+
+function destinationOf({ mode, forward_to }: LineClosure): string {
+  if (mode === 'ai') return 'the AI receptionist'
+  return mode === 'forward' ? formatLineNumber(forward_to) : 'voicemail'
+}
+
+/** The lines that were closed without an end time at least an hour ago, oldest first. None outside practice hours. */
+export function closedLineRows(
+  lines: readonly ServerLine[],
+  hours: PracticeHours | null,
+  now: number,
+  { me, nameOf }: People,
+): ClosedLineRow[] {
+  const { open, closeMinute } = practiceDay(hours, now)
+  if (open === false) return []
+  return lines
+    .flatMap(({ closure, ...line }) =>
+      closure && !closure.until ? { line, closure, closedAt: Date.parse(closure.closed_at) } : [],
+    )
+    .filter(({ closedAt }) => now - closedAt >= STILL_CLOSED_AFTER_MS)
+    .toSorted((one, other) => one.closedAt - other.closedAt)
+    .map(({ line, closure, closedAt }) => {
+      const mine = me !== null && me === closure.closed_by
+      const who = mine ? 'you' : (firstName(nameOf(closure.closed_by)) ?? 'someone')
+      const reason = textOf(closure.reason).trim().toLowerCase()
+      const lineName = line.display_name.trim() || formatLineNumber(line.telnyx_number) || 'A line'
+      return {
+        key: `${line.id}:${closure.closed_at}`,
+        lineId: line.id,
+        lineName,
+        title: `${lineName} is still closed`,
+        detail: `Closed by ${who} at ${timeLabel(closedAt)}${reason && ` for ${reason}`} · no end time · calls go to ${destinationOf(closure)}`,
+        closesAt: closeMinute === null ? null : clockLabel(closeMinute),
+        closure,
+        mine,
+      }
+    })
+}
+
+/** Only whoever closed a line is reminded, of the most recent one first. */
+export const reminderToShow = (rows: readonly ClosedLineRow[], dismissed: readonly string[]): ClosedLineRow | null =>
+  rows.findLast(({ mine, key }) => mine && !dismissed.includes(key)) ?? null
+
+export const reminderBody = ({ closesAt }: ClosedLineRow): string =>
+  closesAt
+    ? `Your practice hours end at ${closesAt}. Open it, or keep it closed.`
+    : 'Calls don’t ring anyone while it’s closed. Open it, or keep it closed.'

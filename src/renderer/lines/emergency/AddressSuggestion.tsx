@@ -1,0 +1,29 @@
+import './e911Address.css'
+import type { EmergencyAddressInput } from '#shared/lines.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+import { lineOf, normalCaseAddress } from './addressForm.ts'
+
+export interface AddressSuggestionProps {
+  suggested: EmergencyAddressInput
+  onUse: (form: EmergencyAddressInput) => void
+  onEdit: () => void
+}
+
+export function AddressSuggestion({ suggested, onUse, onEdit }: AddressSuggestionProps) {
+  const form = normalCaseAddress(suggested)
+  return (
+    <div className="kivo-e911-address__suggestion" role="status">
+      <p className="kivo-e911-address__suggestion-title">We found a slightly different version of this address.</p>
+      <p>
+        911 services list it as: <strong>{lineOf(form)}</strong>
+      </p>
+      <div className="kivo-e911-address__suggestion-actions">
+        <button type="button" className="kivo-btn-filled" onClick={() => onUse(form)}>
+          Use this address
+        </button>
+        <LinkButton onClick={onEdit}>Edit</LinkButton>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,46 @@
+import { listOf, isRecordObject, recordOf, textOf, textOrNull } from './read.ts'
+
+export const DAY_KEYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun'] as const
+export type DayKey = (typeof DAY_KEYS)[number]
+
+/** Both are "HH:MM"; the end is excluded and may be "24:00". */
+export interface HoursRange {
+  start: string
+  end: string
+}
+
+export interface ClosedDay {
+  /** "YYYY-MM-DD" in the practice's zone. */
+  date: string
+  reason?: string
+}
+
+export interface PracticeHours {
+  /** An IANA zone, or empty for the default one. */
+  timezone: string
+  /** A day without ranges is closed. */
+  weekly: Partial<Record<DayKey, HoursRange[]>>
+  closed_days: ClosedDay[]
+}
+
+const rangesOf = (value: unknown): HoursRange[] =>
+  listOf(value)
+    .map(recordOf)
+    .map(({ start, end }) => ({ start: textOf(start), end: textOf(end) }))
+
+function closedDayOf(value: unknown): ClosedDay {
+  const day = recordOf(value)
+  const reason = textOrNull(day.reason)
+  return { date: textOf(day.date), ...(reason && { reason }) }
+}
+
+/** Null while the practice has saved no hours. */
+export function practiceHoursOf(value: unknown): PracticeHours | null {
+  if (!isRecordObject(value)) return null
+  const weekly = recordOf(value.weekly)
+  return {
+    timezone: textOf(value.timezone),
+    weekly: Object.fromEntries(DAY_KEYS.filter((day) => day in weekly).map((day) => [day, rangesOf(weekly[day])])),
+    closed_days: listOf(value.closed_days).map(closedDayOf),
+  }
+}
