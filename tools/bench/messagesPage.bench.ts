@@ -142,6 +142,8 @@ const measureAll = () =>
       await inPage(HELPERS)
       await inPage(UNLOCK)
       await fill(world, kivo, join(folder, 'Kivo', 'kivo-line.db'))
+      // The work that follows an unlock, and the disk's, is not the page's.
+      await wait(3000)
       await inPage(`dispatchEvent(new CustomEvent('kivo-navigate', { detail: '/messages' }))`)
       const firstLoad = await blocksDuring(kivo, () => inPage(`until(() => row('555-0000'))`))
       const pictures = await blocksDuring(kivo, () => inPage(open(LONG_THREADS)))
