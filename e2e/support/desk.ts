@@ -1,9 +1,12 @@
+import { monitorEventLoopDelay } from 'node:perf_hooks'
+
 import type { DesktopShell, WindowRole, WindowState } from '#shell/api.ts'
 import { keychainAccess } from '#shell/os/keychainAccess.ts'
 import type { RecordingDesk } from '#shell/recordingDesk.ts'
 
 /** What a test may see and do at the desktop of an application that it started. */
 export function deskOperations(desk: RecordingDesk, shell: DesktopShell) {
+  const delays = monitorEventLoopDelay({ resolution: 2 })
   const windowOf = (role: WindowRole) => {
     const window = shell.windowOf(role)
     if (!window) throw new Error(`There is no ${role} window`)
@@ -26,6 +29,13 @@ export function deskOperations(desk: RecordingDesk, shell: DesktopShell) {
     isVisible: (role: WindowRole) => shell.windowOf(role)?.visible === true,
     show: (role: WindowRole) => windowOf(role).show(),
     setState: (role: WindowRole, state: WindowState) => windowOf(role).setState(state),
+    /** The longest time for which the main process was held up since this was last asked, in ms. */
+    longestBlock: () => {
+      const longest = delays.max / 1e6
+      delays.reset()
+      delays.enable()
+      return longest
+    },
     quit: () => shell.quit(),
     removeSecret: (account: string) => keychainAccess.delete('ZivoRiri', account),
     /** What the system's keychain holds for Kivo. */

@@ -48,6 +48,9 @@ const UNLOCK = `(async () => {
   await until(() => document.querySelector('nav'))
 })()`
 
+const SHOW_PAGE = `dispatchEvent(new CustomEvent('kivo-navigate', { detail: '/messages' }))
+  until(() => row('555-0000'))`
+
 const open = (conversation: number) => `(async () => {
   const number = '555-${phoneOf(conversation).slice(-4)}'
   await new Promise(requestAnimationFrame)
@@ -120,18 +123,10 @@ async function fill(world: World, { inPage }: StartedKivo, file: string): Promis
 /** The longest time for which the main process and the page were each held up during the work. */
 async function blocksDuring(kivo: StartedKivo, work: () => Promise<unknown>): Promise<{ main: number; page: number }> {
   const desk = remoteOf<DeskOperations>(kivo.process)
-  await kivo.inPage('longestBlock = 0')
-  let [main, isDone] = [0, false]
-  const working = work().then(() => wait(600))
-  void working.finally(() => (isDone = true))
-  while (!isDone) {
-    const start = performance.now()
-    await desk.recorded()
-    main = Math.max(main, performance.now() - start)
-    await wait(2)
-  }
-  await working
-  return { main, page: await kivo.inPage<number>('longestBlock') }
+  await Promise.all([desk.longestBlock(), kivo.inPage('longestBlock = 0')])
+  await work()
+  await wait(600)
+  return { main: await desk.longestBlock(), page: await kivo.inPage<number>('longestBlock') }
 }
 
 const measureAll = () =>
@@ -144,8 +139,7 @@ const measureAll = () =>
       await fill(world, kivo, join(folder, 'Kivo', 'kivo-line.db'))
       // The work that follows an unlock, and the disk's, is not the page's.
       await wait(3000)
-      await inPage(`dispatchEvent(new CustomEvent('kivo-navigate', { detail: '/messages' }))`)
-      const firstLoad = await blocksDuring(kivo, () => inPage(`until(() => row('555-0000'))`))
+      const firstLoad = await blocksDuring(kivo, () => inPage(SHOW_PAGE))
       const pictures = await blocksDuring(kivo, () => inPage(open(LONG_THREADS)))
 
       const opening: number[] = []
@@ -180,6 +174,7 @@ const measureAll = () =>
 
       return {
         firstLoadMain: firstLoad.main,
+        firstLoadPage: firstLoad.page,
         burstMain: median(bursts.map(({ main }) => main)),
         burstPage: median(bursts.map(({ page }) => page)),
         pictures: Math.max(pictures.main, pictures.page),
@@ -197,6 +192,7 @@ const figure = (name: keyof Awaited<ReturnType<typeof measureAll>>) => async () 
   (await (figures ??= measureAll()))[name]
 
 export const ratios: Ratio[] = [
+  { what: 'longest block of the page while it first opens, in ms', atMost: 50, measure: figure('firstLoadPage') },
   {
     what: 'longest block of the main process while the list first loads, in ms',
     atMost: 50,
