@@ -100,7 +100,7 @@ export function SecureComposer({ sessionId, messages, onTextSent, onPhotoQueued 
         accept={IMAGE_ACCEPT}
         onChange={({ target }) => {
           const file = target.files?.[0]
-          if (file) void photo.handlePick(file)
+          if (file) photo.handlePick(file)
           // Lets the same file be picked again.
           target.value = ''
           field.current?.focus()

@@ -8,10 +8,11 @@ const JPEG_QUALITIES = [0.85, 0.7, 0.55]
 const ACCEPTED_TYPES = ['image/jpeg', 'image/png', 'image/heic', 'image/heif']
 export const IMAGE_ACCEPT = ACCEPTED_TYPES.join(',')
 
+export const UNREADABLE_TEXT = 'This photo couldn’t be opened. Try another one.'
 const MESSAGES = {
   unsupported: 'Choose a JPEG, PNG or HEIC photo.',
   too_large: 'This photo is too large. Choose one under 10 MB.',
-  unreadable: 'This photo couldn’t be opened. Try another one.',
+  unreadable: UNREADABLE_TEXT,
 }
 const HEIC_MESSAGE = 'HEIC photos can’t be opened here. Export it as JPEG first (in Photos: File › Export).'
 

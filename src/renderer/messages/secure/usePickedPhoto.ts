@@ -1,32 +1,36 @@
 import { useEffect, useState } from 'react'
 
 import type { PreparedImage } from '#shared/secureChat.ts'
-import { errText } from '#ui/errText.ts'
-import { useMounted } from '#ui/useMounted.ts'
 
-import { browserCodec, prepareImage } from './prepareImage.ts'
+import { UNREADABLE_TEXT } from './prepareImage.ts'
 
 type Picked =
-  | { kind: 'preparing' }
+  | { kind: 'preparing'; file: File }
   | { kind: 'refused'; text: string }
   | { kind: 'held'; image: PreparedImage; previewUrl: string }
+
+type Prepared = { image: PreparedImage & { bytes: Uint8Array<ArrayBuffer> } } | { refusal: string }
+
+function pickedFrom(prepared: Prepared): Picked {
+  if ('refusal' in prepared) return { kind: 'refused', text: prepared.refusal }
+  const { image } = prepared
+  return { kind: 'held', image, previewUrl: URL.createObjectURL(new Blob([image.bytes], { type: image.mime })) }
+}
 
 /** The one photo that waits in the composer. */
 export function usePickedPhoto() {
   const [picked, setPicked] = useState<Picked | null>(null)
-  const isMounted = useMounted()
-  useEffect(() => (picked?.kind === 'held' ? () => URL.revokeObjectURL(picked.previewUrl) : undefined), [picked])
 
-  async function handlePick(file: File): Promise<void> {
-    setPicked({ kind: 'preparing' })
-    try {
-      const image = await prepareImage(file, browserCodec)
-      const preview = new Blob([image.bytes.slice()], { type: image.mime })
-      if (isMounted()) setPicked({ kind: 'held', image, previewUrl: URL.createObjectURL(preview) })
-    } catch (error) {
-      setPicked({ kind: 'refused', text: errText(error) })
-    }
-  }
+  useEffect(() => {
+    if (picked?.kind === 'held') return () => URL.revokeObjectURL(picked.previewUrl)
+    if (picked?.kind !== 'preparing') return
+    // Redrawing a phone's photo would block this page, which also carries the calls.
+    const worker = new Worker(new URL('./prepareImage.worker.ts', import.meta.url), { type: 'module' })
+    worker.onmessage = ({ data }: MessageEvent<Prepared>) => setPicked(pickedFrom(data))
+    worker.onerror = () => setPicked({ kind: 'refused', text: UNREADABLE_TEXT })
+    worker.postMessage(picked.file)
+    return () => worker.terminate()
+  }, [picked])
 
-  return { picked, handlePick, drop: () => setPicked(null) }
+  return { picked, handlePick: (file: File) => setPicked({ kind: 'preparing', file }), drop: () => setPicked(null) }
 }

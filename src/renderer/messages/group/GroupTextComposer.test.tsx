@@ -1,0 +1,97 @@
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type {
+  BulkCreateAnswer,
+  BulkText,
+  BulkTextAnswer,
+  BulkTextAudience,
+  BulkTextPreview,
+} from '#shared/bulkTexts.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { GroupTextComposer } from './GroupTextComposer.tsx'
+import { openGroupText, takeGroupText } from './openGroupText.ts'
+
+const LINE = { id: 'l1', display_name: 'Front desk', sms_enabled: 1 } as LineRecord
+const PREVIEW = { sendable: 3, daily_limit: 2000, skipped: {}, quiet_hours: null, sample: null } as BulkTextPreview
+
+const groupText = (sent = 0) =>
+  ({
+    id: 'g1',
+    created_at: '2026-03-04T00:00:00Z',
+    counts: { total: 3, sent, failed: 0, skipped: 0 },
+    cancelled_appointments: { count: 0 },
+  }) as BulkText
+
+const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
+async function press(name: string | RegExp) {
+  fireEvent.click(screen.getByRole('button', { name }))
+  await wait(0)
+}
+
+/** A composer that Schedule opened for today's closure, late in the evening. */
+async function openComposer() {
+  vi.useFakeTimers({ now: new Date(2026, 2, 4, 23, 0) })
+  const counted: BulkTextAudience[] = []
+  const create = vi.fn<() => Promise<BulkCreateAnswer>>(async () => ({
+    ok: true,
+    bulk_text: groupText(),
+    queued_for_quiet_hours: false,
+    undo_until: '2026-03-04T00:00:30Z',
+  }))
+  const cancel = vi.fn<() => Promise<BulkTextAnswer>>()
+  const onSent = vi.fn<(item: BulkText) => void>()
+  const preview = async (_line: string, audience: BulkTextAudience) => {
+    counted.push(audience)
+    return { ok: true, ...PREVIEW } as const
+  }
+  playKivo({ bulkTexts: { preview, create, cancel } })
+  openGroupText({ moment: 'office_closed', audience: { kind: 'appointments', from: '2026-03-04', to: '2026-03-04' } })
+  render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={onSent} />, {
+    wrapper: KivoThemeProvider,
+  })
+  await wait(500)
+  return { counted, create, cancel, onSent }
+}
+
+afterEach(() => void vi.useRealTimers())
+
+test('left open overnight, it counts the new day’s clients and refuses a send time that has passed', async () => {
+  const { counted, create } = await openComposer()
+  create.mockResolvedValueOnce({
+    ok: false,
+    error: 'Quiet hours.',
+    next_allowed_at: new Date(2026, 2, 5, 8).toISOString(),
+  })
+  await press('Send to 3 people')
+  await press('Use Thu, Mar 5 at 8:00 am')
+
+  vi.setSystemTime(new Date(2026, 2, 5, 9))
+  fireEvent.focus(window)
+  await wait(500)
+  expect(counted.at(-1)).toMatchObject({ from: '2026-03-05', to: '2026-03-05' })
+  await press('Send to 3 people')
+  expect([screen.getByRole('alert').textContent, create.mock.calls.length]).toEqual([
+    expect.stringContaining('has passed'),
+    1,
+  ])
+})
+
+test.each<{ why: string; answer: BulkTextAnswer; says: string; handedOn: number }>([
+  { why: 'in time', answer: { ok: true, bulk_text: groupText() }, says: 'Undone. Nothing was sent.', handedOn: 0 },
+  { why: 'too late', answer: { ok: true, bulk_text: groupText(2) }, says: 'sending had already started', handedOn: 1 },
+  { why: 'refused', answer: { ok: false, error: 'No.' }, says: 'Couldn’t undo: No.', handedOn: 1 },
+])('an undo that is answered after the deadline and was $why says so', async ({ answer, says, handedOn }) => {
+  const { cancel, onSent } = await openComposer()
+  cancel.mockImplementation(() => new Promise((done) => setTimeout(() => done(answer), 3000)))
+  await press('Send to 3 people')
+  await wait(9000)
+  screen.getByText('Sending to 3 people in 1s')
+  await press('Undo')
+  await wait(3000)
+  await wait(100)
+  expect([document.body.textContent, onSent.mock.calls.length]).toEqual([expect.stringContaining(says), handedOn])
+})
