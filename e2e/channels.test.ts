@@ -29,7 +29,7 @@ function methodsIn(area: object, path = ''): { name: string; safe: boolean }[] {
 const methods = methodsIn(areas)
 const names = methods.map(({ name }) => name)
 
-/** What each method answers: the last words of its error, "answered", or "silent" after half a minute. */
+/** The result of each method: the end of its error message, "answered", or "silent" after 30 seconds. */
 function answersTo(page: Page, asked: string[], parameters: string): Promise<Record<string, string>> {
   return page.evaluate<Record<string, string>>(`(async () => {
     const answerOf = async (name) => {
@@ -50,7 +50,7 @@ const JUNK = {
   'a huge text': '["x".repeat(300_000)]',
 }
 
-test('junk from the page harms nothing, and before the keys are open only the named channels answer', async () => {
+test('malformed arguments harm nothing, and before unlock only the allowed channels respond', async () => {
   const service = await serve()
   const kivo = await launchKivo({ service })
   const { screen } = kivo
@@ -77,7 +77,7 @@ test('junk from the page harms nothing, and before the keys are open only the na
   expect(await kivo.desk.windows()).toHaveLength(1)
 }, 300_000)
 
-test('the screens may use the microphone, and neither camera, screen nor place', async () => {
+test('the screens may use the microphone, but not the camera, screen capture or location', async () => {
   const service = await serve()
   const page = await (await launchKivo({ service })).screen()
   const allowed = ['microphone', 'speaker-selection', 'clipboard-write']

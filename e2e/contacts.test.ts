@@ -38,7 +38,7 @@ function contactRowsOf(kivo: Kivo): number {
   }
 }
 
-/** A second computer of the same person, let in by the first. */
+/** A second computer of the same person, approved by the first. */
 async function signInSecond(kivo: Kivo, approver: Page): Promise<Page> {
   const page = await signIn(kivo)
   const own = await run<OwnLinkRequest>(page, 'deviceLinks.requestOwn()')
@@ -74,7 +74,7 @@ test('one computer merges and deletes contacts, and the other follows, also afte
     '(503) 555-0177': 'Quetzalcoatl Ibarrondo',
   })
 
-  // Someone calls whom nobody answers. Both computers hear of it, and there is one contact, until someone deletes it.
+  // A missed call reaches both computers and creates one contact, until someone deletes it.
   const meta = { direction: 'inbound', outcome: 'missed', from_number: CALLER }
   await run(one, 'lines.refresh()')
   await run(one, 'lineSync.syncAll()')
@@ -89,7 +89,7 @@ test('one computer merges and deletes contacts, and the other follows, also afte
   await run(one, `people.remove('${(await list(one))[1]?.person_id}')`)
   await vi.waitFor(async () => expect(await list(two)).toHaveLength(1), soon)
 
-  // The chats are read in order, so whoever comes last shows that the deleted one was passed over.
+  // Chats are processed in order, so the last one appearing proves that the deleted one was skipped.
   await second.killApplication()
   visit('+15035550111', 'Quinn')
   const again = await unlockAgain(second)
@@ -103,7 +103,7 @@ test('one computer merges and deletes contacts, and the other follows, also afte
   expect(JSON.stringify(service.router.seen)).not.toContain('Quetzalcoatl')
 }, 90_000)
 
-test('a merge that Kivo doesn’t live to finish loses nobody, and a practice that is left keeps no contact', async () => {
+test('a merge interrupted by a kill loses no contact, and leaving a practice keeps none', async () => {
   const service = await serve()
   const kivo = await launchKivo({ service })
   const page = await signIn(kivo)
@@ -123,7 +123,7 @@ test('a merge that Kivo doesn’t live to finish loses nobody, and a practice th
   const both = [{ phones: [MAYA] }, { phones: [NOAH], notes: 'Allergic to nuts' }]
   await vi.waitFor(async () => expect(await list(again)).toMatchObject(both), soon)
 
-  // The answer to a read comes when the practice has been left.
+  // The response to a read arrives after the practice has been left.
   await vi.waitFor(() => expect(service.signal.listening()).toBe(1), soon)
   const reads = () => service.router.seen.filter(({ path }) => path.startsWith('/people?')).length
   const before = reads()
@@ -137,7 +137,7 @@ test('a merge that Kivo doesn’t live to finish loses nobody, and a practice th
   expect(contactRowsOf(kivo)).toBe(0)
 }, 90_000)
 
-test('in the build for lines alone cards travel over the line, also under an older key', async () => {
+test('in the line-only build, contact cards sync over the line’s feed, also under an older key', async () => {
   const service = await serve()
   const launched = () => launchKivo({ service, build: 'line-only' })
   const [first, second] = await Promise.all([launched(), launched()])

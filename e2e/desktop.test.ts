@@ -43,7 +43,7 @@ function startKivo(...args: string[]) {
   return once(kivo, 'exit')
 }
 
-/** Plays the desktop's panel. */
+/** Fakes the desktop's tray panel. */
 async function showTray() {
   const panel = await openBus('session')
   if (!panel) throw new Error('NO_BUS')
@@ -64,7 +64,7 @@ async function showTray() {
       const [, layout] = await panel.call(menu, 'GetLayout', 'iias', 0, -1, [])
       const items = (layout as [number, unknown, Variant<[number, { label?: Variant }]>[]])[2]
       const chosen = items.find(({ value }) => value[1].label?.value === label)
-      // Who quits may leave without an answer.
+      // After "Quit" the application may exit without replying.
       panel.call(menu, 'Event', 'isvu', chosen?.value[0], 'clicked', new Variant('i', 0), 0).catch(() => {})
     },
   }

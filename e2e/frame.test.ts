@@ -5,7 +5,7 @@ import { PASSWORD } from './support/portal.ts'
 import { signIn } from './support/signIn.ts'
 import { run, serve } from './support/steps.ts'
 
-test('the tray opens pages, and a lock shuts what is open above them until the password is right', async () => {
+test('the tray opens pages, and a lock covers open dialogs until the password is right', async () => {
   const service = await serve()
   const kivo = await launchKivo({ service })
   const page = await signIn(kivo)

@@ -48,7 +48,7 @@ test.each(CHAPTERS)('%s: everyone can read and reach it, in both schemes', async
 test.each([
   { why: 'a small window', viewport: { width: 800, height: 600 } },
   { why: 'twice the size in a small window', viewport: { width: 512, height: 360 }, deviceScaleFactor: 2 },
-])('nothing reaches beyond the side of $why', async ({ viewport, deviceScaleFactor = 1 }) => {
+])('nothing overflows horizontally in $why', async ({ viewport, deviceScaleFactor = 1 }) => {
   for (const chapter of CHAPTERS) {
     const page = await open(chapter, { viewport, deviceScaleFactor })
     expect([chapter, await page.evaluate('document.documentElement.scrollWidth - innerWidth')]).toEqual([chapter, 0])
@@ -113,7 +113,7 @@ test('the caret stays where someone corrects a phone number', async () => {
   await page.close()
 })
 
-test('a button that is shut while it works gives the focus back', async () => {
+test('a button that is disabled while busy gets the focus back', async () => {
   const page = await open('states')
   const button = page.getByRole('button', { name: 'Try again' }).first()
   await button.focus()

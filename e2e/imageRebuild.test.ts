@@ -22,7 +22,7 @@ const photo = (width: number, height: number) => drawing(width, height).jpeg().t
 const jpeg = { mime: 'image/jpeg' } as const
 const png = { mime: 'image/png' } as const
 
-test('a picture is drawn anew: upright, small enough and with nothing else of its file', async () => {
+test('a rebuilt picture is upright, within the size limit and free of metadata', async () => {
   const { desk } = await launch<ProbeOperations>('probe')
   const rebuild = (bytes: Uint8Array, job: Pick<ImageRebuildJob, 'mime'> & Partial<ImageRebuildJob>) =>
     desk.rebuildImage({ ...limits, bytes, ...job })

@@ -16,7 +16,7 @@ import { PASSWORD } from './support/portal.ts'
 import { signIn, type Kivo } from './support/signIn.ts'
 import { run, serve, soon, type Service } from './support/steps.ts'
 
-/** What a refused call says. */
+/** The error message of a refused call. */
 const refusalOf = (page: Page, call: string) =>
   page.evaluate<string>(`kivo.${call}.then(() => 'not refused', (error) => error.message)`)
 
@@ -40,7 +40,7 @@ async function signInFirst(service: Service, kivo: Kivo): Promise<Page> {
   return page
 }
 
-test('a second computer gets every key once the first lets it in, and one that lost them gets them back so', async () => {
+test('a second computer gets every key once the first approves it, and so does one whose links were revoked', async () => {
   const service = await serve()
   const [first, second] = await Promise.all([launchKivo({ service }), launchKivo({ service })])
   const one = await signInFirst(service, first)
@@ -67,7 +67,7 @@ test('a second computer gets every key once the first lets it in, and one that l
   expect(await refusalOf(one, `deviceLinks.approve('${denied}', ['willow-front'])`)).toContain('no longer pending')
   expect(await stranger.approvedWith(denied)).toEqual({})
 
-  // An administrator takes a line and the practice from the first computer: it can't hand on what it no longer has.
+  // An administrator revokes the first computer's line and practice links, so it can no longer share those keys.
   for (const link of keyRecords(service.world).links)
     if (link.deviceId === computer?.deviceId && ['willow-front', 'willow'].includes(link.scope_id))
       link.revoked = 'removed_by_admin'
@@ -92,7 +92,7 @@ test('a second computer gets every key once the first lets it in, and one that l
   await isClosed(again)
   expect((await first.desk.recorded()).notices).toEqual([])
 
-  // The second computer has all of it, and lets the first one in again.
+  // The second computer has all keys, and approves the first one again.
   await run(two, approvePractice)
   expect(await phone.approvedWith(practice)).toEqual({ willow: [1] })
   const { request_id: back } = await run<OwnLinkRequest>(again, 'deviceLinks.requestOwn()')
@@ -102,7 +102,7 @@ test('a second computer gets every key once the first lets it in, and one that l
   expect(await phone.approvedWith(line)).toEqual({ 'willow-front': [1] })
 })
 
-test('a changed password opens everything, though its answer was lost or Kivo was killed half way', async () => {
+test('a changed password opens every key, even if the response was lost or Kivo was killed half way', async () => {
   const service = await serve()
   const [kivo, other] = await Promise.all([launchKivo({ service }), launchKivo({ service })])
   const page = await signInFirst(service, kivo)
@@ -117,7 +117,7 @@ test('a changed password opens everything, though its answer was lost or Kivo wa
   expect(await run(page, change(PASSWORD, 'second password'))).toEqual({ keysRewrapped: true })
   expect(root()).not.toBe(before)
 
-  // The service has the new password and the computer is gone before the signing root could follow.
+  // The service has the new password, and the computer is killed before the signing root is rewrapped.
   const second = root()
   service.router.fail('POST /users/me/signing-root', { kind: 'silent' })
   const seenBefore = service.router.seen.length
@@ -158,13 +158,13 @@ test('after a forgotten password the recovery code brings every key back, also t
   expect(made).toMatchObject({ backed_up: true })
   expect(await run(page, 'recoveryCodes.backupStatus()')).toMatchObject({ state: 'on', onlyInBackup: [] })
 
-  // Keys that are due for a new version or were handed over before must not pass for the old password.
+  // Pending rotations and earlier hand-overs must not count as proof of the old password.
   const phone = playPhone(service, 'kivo:dana')
   await run(page, `deviceLinks.approve('${await phone.ask()}', ['willow-front'])`)
   await run(page, `deviceLinks.rotateLineKey('willow-front')`)
   for (const key of keyRecords(service.world).keys) key.rotationRequired = true
 
-  // The portal resets the password alone: every copy stays under the old one.
+  // The portal resets only the password: every key copy stays wrapped under the old one.
   const [dana] = service.world.records.people
   const [computer] = service.world.records.devices
   if (!dana || !computer) throw new Error('Nobody is there')
@@ -199,7 +199,7 @@ test('after a forgotten password the recovery code brings every key back, also t
   expect(await run(handedTo, 'lineKeys.recheckRecovery()')).toEqual({ needed: true })
   await phone.handOn('willow-front', computer)
   expect(await run(handedTo, 'lineKeys.recheckRecovery()')).toEqual({ needed: false })
-  // Killed before it has stored every copy anew, it would be the only one to hold some.
+  // Killed before it has rewrapped every copy, this computer would be the only holder of some keys.
   await vi.waitFor(() => expect(lineCopies().filter((copy) => forgotten.includes(copy.ciphertext))).toEqual([]), soon)
   await kivo.killApplication()
 
@@ -208,7 +208,7 @@ test('after a forgotten password the recovery code brings every key back, also t
   expect(await run(second, `deviceLinks.recover('${code}')`)).toMatchObject({ ok: true, removed: 0 })
   await holdsAll(service)
 
-  // Renewed here, the backup is the first computer's to trust only once it has seen the new code.
+  // The backup was renewed here, so the first computer trusts it only after seeing the new code.
   const [renewed = ''] = (await run<{ codes: string[] }>(second, 'recoveryCodes.regenerate()')).codes
   await kivo.startAgain()
   const again = await kivo.screen()
@@ -280,7 +280,7 @@ test('after a practice switch no copy of its private keys is left in memory, and
   await run(page, `deviceLinks.rotateLineKey('willow-front')`)
   await run(page, `profile.changePassword('${PASSWORD}', 'second password')`)
   const secrets: Buffer[] = phone.privateKeys().flatMap((key) => [Buffer.from(key), Buffer.from(key, 'base64')])
-  // A look at all lines may have handed on more by now.
+  // A sync of all lines may have shared more keys by now.
   expect(secrets.length).toBeGreaterThanOrEqual(6)
   expect(foundIn(kivo.applicationProcess(), secrets)).toBeGreaterThan(0)
   // With either of these, the keychain's sealed entries that are still in memory would give the private keys again.

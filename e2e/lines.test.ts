@@ -20,7 +20,7 @@ async function textsOfMaya(page: Page): Promise<string[]> {
 
 const noticesOf = async (kivo: Kivo) => (await kivo.desk.recorded()).notices.map(({ title, body }) => [title, body])
 
-test('a colleague’s 911 call shows whatever is muted, but on the computer that it was made from', async () => {
+test('a colleague’s 911 call is announced whatever is muted, except on the computer that placed it', async () => {
   const { service, kivo, page } = await atTheDesk()
   const quiet = { enabled: true, start: '00:00', end: '23:59' }
   const muted = { enabled: false, quiet, lines_off: [FRONT], show_names: false }
@@ -39,7 +39,7 @@ test('a colleague’s 911 call shows whatever is muted, but on the computer that
   expect(heard.filter(({ type }) => type === 'emergency-alert')).toEqual([alarm])
 })
 
-test('texts under a key that was made a moment ago open everywhere, and all of them on a restored computer', async () => {
+test('texts under a newly rotated key open everywhere, and all texts open on a restored computer', async () => {
   const { service, kivo, page } = await atTheDesk()
   const [code] = (await run<{ codes: string[] }>(page, 'recoveryCodes.regenerate()')).codes
   const other = await signIn(await launchKivo({ service }))
@@ -64,7 +64,7 @@ test('texts under a key that was made a moment ago open everywhere, and all of t
   expect(await textsOfMaya(restored)).toEqual(texts)
 })
 
-test('with its window closed and no socket to be had, Kivo tells of a text within a minute', async () => {
+test('with the window closed and the socket down, a new text is announced within a minute', async () => {
   const { service, kivo, page } = await atTheDesk()
   void page.close({ runBeforeUnload: true })
   await vi.waitFor(async () => expect(await kivo.desk.windows()).toMatchObject([{ visible: false }]), soon)

@@ -26,7 +26,7 @@ test('a closed window only hides: its page runs on at full rate and is there aga
   expect(await desk.windows()).toMatchObject([{ visible: true }])
 })
 
-test('a killed browser is soon back, with the page, what it kept and its bridge', async () => {
+test('a killed browser restarts with its page, storage and bridge', async () => {
   const { desk, screen, killBrowser } = await launchProbe()
   await desk.load(
     `<title>Kivo</title><script>
@@ -53,7 +53,7 @@ test('a killed browser is soon back, with the page, what it kept and its bridge'
   expect(await (await screen()).title()).toBe('Kivo')
 })
 
-test('nothing of the browser outlives the application, which starts again under any name of its computer', async () => {
+test('no browser process outlives the application, which restarts even after the host name changed', async () => {
   const { desk, killApplication, startAgain, browserProcesses, userData } = await launchProbe()
   await desk.load('<title>Kivo</title>')
   await desk.pdf('<p>A fax')
@@ -61,12 +61,12 @@ test('nothing of the browser outlives the application, which starts again under 
   await killApplication()
   await vi.waitFor(() => expect(browserProcesses()).toEqual([]), soon)
 
-  // As a power cut leaves it.
+  // A stale profile lock, as left by a power cut.
   symlinkSync('old-name-4242', join(userData(), 'browser', 'SingletonLock'))
   await startAgain()
 })
 
-test('only the page itself reaches a channel: no frame in it, no page elsewhere, no window of its own', async () => {
+test('only the top frame reaches a channel: no iframe, foreign page or popup', async () => {
   const { desk, screen } = await launchProbe()
   await desk.load(
     '<title>Kivo</title><iframe srcdoc="<p>A form"></iframe><a href="https://elsewhere.invalid/" target="_blank">Site</a>',
@@ -108,7 +108,7 @@ test('the browser keeps nothing on the disk of what was typed, shown or opened',
   expect(words.flatMap((word) => filesWith(word, userData()))).toEqual([])
 })
 
-test('a document becomes pages with its pictures, and runs no script', async () => {
+test('HTML prints to PDF with its pictures, and runs no script', async () => {
   const { desk } = await launchProbe()
   const picture = `data:image/bmp;base64,${bitmap(200, 200).toString('base64')}`
   const pdf = Buffer.from(
@@ -120,7 +120,7 @@ test('a document becomes pages with its pictures, and runs no script', async () 
   expect(pdf).toContain('/Title (Fax)')
 })
 
-/** Grey noise: a picture that is as large as it says. */
+/** Grey noise, which doesn't compress. */
 function bitmap(width: number, height: number): Buffer {
   const head = Buffer.alloc(54)
   head.write('BM')

@@ -40,7 +40,7 @@ test('a sign-in through the portal leaves no secret on the disk, and the next st
   expect((await kivo.desk.recorded()).opened).toEqual([])
 })
 
-test('five wrong passwords shut every way in, also after a restart; an outage counts as none', async () => {
+test('five wrong passwords lock every unlock method, also after a restart; an outage is not counted', async () => {
   const { service, kivo } = await start()
   const page = await signIn(kivo)
   const verify = (password: string) => `kivo.auth.verifyPassword(${JSON.stringify(password)}).catch((e) => e.message)`
@@ -63,7 +63,7 @@ test('a practice switch killed half way ends in the new practice, with nothing o
   const { service, kivo } = await start()
   const page = await signIn(kivo)
   await run(page, 'auth.getSession()')
-  // The old session's release never gets an answer, so the switch stands between two practices.
+  // Releasing the old session never gets a response, so the switch is stuck between two practices.
   service.router.fail('POST /devices/me/release', { kind: 'silent' })
   void run(page, `auth.switchPractice('harbor')`).catch(() => {})
   await vi.waitFor(() => expect(service.router.seen.map((call) => call.path)).toContain('/devices/me/release'), soon)
@@ -77,7 +77,7 @@ test('a practice switch killed half way ends in the new practice, with nothing o
 test('a late refusal of a replaced session leaves the new one alone', async () => {
   const { service, kivo } = await start()
   const page = await signIn(kivo)
-  // The old session asks, is refused for good, and hears so only after the switch.
+  // A request of the old session is refused, and the refusal arrives only after the switch.
   const refusal = refuse(401, 'SESSION_REVOKED', { reason: 'device_revoked', practice_id: 'willow' })
   service.router.fail('GET /session/me', { kind: 'answer', answer: refusal, afterMs: 2000 })
   const before = service.router.seen.length

@@ -13,7 +13,7 @@ import { signIn } from './support/signIn.ts'
 import { run, soon } from './support/steps.ts'
 import { expectNothingOfThePractice, FRONT, MAYA, NOAH, withClients } from './support/withClients.ts'
 
-test('after a sign-out no client’s number is left, though an answer that tells of them comes late', async () => {
+test('after a sign-out no client’s number is left, even when a late response contains it', async () => {
   const { service, kivo, page } = await withClients()
   service.router.fail('GET /lines/:id/envelopes', { kind: 'late', ms: 3000 }, 2)
   textFromClient(service.world, FRONT, { from: `+1${NOAH}`, body: 'I’m late' })
@@ -30,7 +30,7 @@ test('after a sign-out no client’s number is left, though an answer that tells
   }, soon)
 })
 
-test('a sign-out that Kivo doesn’t live to finish is finished by the next start', async () => {
+test('a sign-out interrupted by a kill is finished by the next start', async () => {
   const { service, kivo, page } = await withClients()
   service.router.fail('POST /devices/me/release', { kind: 'silent' })
   void run(page, 'auth.logout()').catch(() => {})
@@ -77,7 +77,7 @@ test.each([
 
 test('an erased computer is empty, off the account, and free for the next person', async () => {
   const { service, kivo, page } = await withClients()
-  // A call that is still under way hears that the computer was removed, which is no news.
+  // A request still in flight learns that the computer was removed, which must not start a second wipe.
   const answer = refuse(401, 'SESSION_REVOKED', { reason: 'device_revoked', practice_id: 'willow' })
   service.router.fail('GET /lines', { kind: 'answer', answer, afterMs: 1500 })
   void run(page, 'lines.refresh()').catch(() => {})

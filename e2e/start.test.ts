@@ -8,7 +8,7 @@ import { onPortal, PASSWORD } from './support/portal.ts'
 import type { Kivo } from './support/signIn.ts'
 import { run, serve } from './support/steps.ts'
 
-/** The shell names the person at its foot. */
+/** The sidebar shows the person's name at the bottom. */
 const shell = (page: Page) => page.getByRole('button', { name: 'Dana Reyes' })
 
 async function start(computers = 1) {
@@ -27,7 +27,7 @@ async function signInByHand({ desk, screen }: Kivo): Promise<Page> {
   return page
 }
 
-/** All that a screen reader finds in the page. */
+/** The page's accessibility tree as a screen reader sees it. */
 async function spokenIn(page: Page): Promise<string> {
   const client = await page.context().newCDPSession(page)
   const { nodes } = await client.send('Accessibility.getFullAXTree')
@@ -39,7 +39,7 @@ async function unlock(page: Page, password = PASSWORD) {
   await page.keyboard.press('Enter')
 }
 
-test('a browser sign-in opens the shell, later the password, also after an outage, but not once the sign-in ended', async () => {
+test('a browser sign-in opens the shell; later the password does, also after an outage, but not after the session ended', async () => {
   const { service, kivo } = await start()
   await shell(await signInByHand(kivo)).waitFor()
 

@@ -10,7 +10,7 @@ import { testBuses } from '#shell/os/testBuses.ts'
 import { startScreen } from './support/screen.ts'
 import { soon } from './support/steps.ts'
 
-test('where only the browser reaches the system, its page shows notices, also after the browser’s end', async () => {
+test('without a system notification service, a hidden page shows notices, also after a browser restart', async () => {
   const { session, desktop } = await testBuses()
   const { environment } = await startScreen()
   Object.assign(process.env, environment)

@@ -46,7 +46,7 @@ test('what clients texted while the computer was off is there after the unlock, 
   await kivo.startAgain()
   const page = await kivo.screen()
   await vi.waitFor(() => expect(service.signal.listening()).toBe(1), soon)
-  // One more comes while the password isn't typed: it is kept, and nobody sees it.
+  // One more arrives before the password is typed: it is stored but not shown.
   textFromClient(service.world, FRONT, { from: MAYA, body: 'Quetzalcoatl is late' })
   await vi.waitFor(() => expect(rowsOf(kivo, 'messages')).toBe(181), soon)
   for (const call of ['conversations.listAll()', 'conversations.previews()', `messages.listDecrypted('${WITH_MAYA}')`])
@@ -64,7 +64,7 @@ test('what clients texted while the computer was off is there after the unlock, 
   expect(filesWith('Quetzalcoatl', kivo.userData())).toEqual([])
 }, 90_000)
 
-test('whatever answer gets lost, a text goes out once and isn’t called unsent', async () => {
+test('whichever response is lost, a text is sent once and never reported as unsent', async () => {
   const { service, page } = await atTheDesk()
   const lose = (route: string, times = 1) => service.router.fail(route, { kind: 'lost-answer' }, times)
   const send = (body: string, more = '') =>
@@ -84,7 +84,7 @@ test('whatever answer gets lost, a text goes out once and isn’t called unsent'
   lose('DELETE /lines/:id/sms/scheduled/:text')
   expect(await run(page, `messages.cancelScheduled('${later.id}')`)).toEqual({ ok: true })
 
-  // Asking again doesn't help either: the copies on the feed tell.
+  // Retries lose their responses too, so only the copies on the feed can settle it.
   lose('POST /lines/:id/sms/send', 4)
   await send('three')
   await send('four', `, [], '${tomorrow}'`)
@@ -160,7 +160,7 @@ test('a text written without a connection goes out by itself once there is one',
 test('a text goes out once though the application ends while it is on its way', async () => {
   const { service, kivo, page } = await atTheDesk()
   const send = (body: string) => void run(page, `messages.send('${FRONT}', '${MAYA}', '${body}')`).catch(() => {})
-  // One request arrives and its answer doesn't; the other never does.
+  // One request arrives but its response is lost; the other never arrives.
   service.router.fail('POST /lines/:id/sms/send', { kind: 'late', ms: 60_000 })
   send('one')
   await vi.waitFor(() => expect(sentTexts(service.world)).toHaveLength(1), soon)

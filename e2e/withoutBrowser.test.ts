@@ -8,7 +8,7 @@ import { testBuses } from '#shell/os/testBuses.ts'
 
 import { startScreen } from './support/screen.ts'
 
-test('where there is no browser, the desktop says so', async () => {
+test('without a browser, a desktop notification says so', async () => {
   const { session, desktop } = await testBuses()
   const { environment } = await startScreen()
   const [name, path] = ['org.freedesktop.Notifications', '/org/freedesktop/Notifications']

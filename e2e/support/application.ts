@@ -1,4 +1,4 @@
-// The whole application as a packaged build, at a desktop that a test plays.
+// The whole application as a packaged build, on a fake desktop that the test controls.
 import { runApp } from '#main/runApp.ts'
 import { createRecordingDesk } from '#shell/recordingDesk.ts'
 

@@ -4,7 +4,7 @@ import type { DesktopShell, WindowRole, WindowState } from '#shell/api.ts'
 import { keychainAccess } from '#shell/os/keychainAccess.ts'
 import type { RecordingDesk } from '#shell/recordingDesk.ts'
 
-/** What a test may see and do at the desktop of an application that it started. */
+/** The operations with which a test observes and controls the application's desktop. */
 export function deskOperations(desk: RecordingDesk, shell: DesktopShell) {
   const delays = monitorEventLoopDelay({ resolution: 2 })
   const windowOf = (role: WindowRole) => {

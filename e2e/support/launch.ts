@@ -21,7 +21,7 @@ export interface Launched<T extends Operations> {
   desk: Remote<T>
   /** The page of a window: the main one's, or of another origin. After a restart this finds the new one. */
   screen: (origin?: string) => Promise<Page>
-  /** As the computer would end them: without a word. */
+  /** Both use SIGKILL. */
   killBrowser: () => void
   killApplication: () => Promise<void>
   /** Starts the ended application again, with all that it left on the computer. */
@@ -120,7 +120,7 @@ export async function launch<T extends Operations>(
 async function joinBrowser(userData: string): Promise<Browser> {
   const [port] = readFileSync(join(userData, 'browser', 'DevToolsActivePort'), 'utf8').split('\n')
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-  // Without a listener it would answer the browser's own questions, and a closed window would be gone.
+  // Without a listener, Playwright would accept the beforeunload dialog and really close the window.
   for (const context of browser.contexts()) context.on('dialog', () => {})
   return browser
 }
@@ -150,7 +150,7 @@ export function launchKivo({ service, build = 'practice', staging = false }: Kiv
   const appId = build === 'practice' ? 'kivo' : 'kivo_line'
   return launch<DeskOperations>('application', {
     ...service.environment,
-    // A packaged build signs in at a secure address alone; the tests open it without.
+    // A packaged build only accepts an https portal; the tests open it over http.
     BUILD_KIVO_AUTH_URL: `${service.origin.replace('http:', 'https:')}/portal/`,
     BUILD_KIVO_APP_ID: appId,
     ...(staging && { BUILD_KIVO_ENV: 'staging' }),

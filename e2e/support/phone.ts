@@ -14,10 +14,7 @@ interface Opened extends Scope {
 
 const bytes = (text: string) => Buffer.from(text, 'base64')
 
-/**
- * A phone of someone in the practice, played by the test. What other devices hand to it can be opened here, and shows
- * which keys they really hold.
- */
+/** A simulated phone of a practice member. Opening what other devices seal to it shows which keys they really hold. */
 export function playPhone({ world }: Service, sub: string, practiceId = 'willow') {
   const publicKey = Buffer.alloc(32)
   const privateKey = Buffer.alloc(32)
@@ -58,7 +55,7 @@ export function playPhone({ world }: Service, sub: string, practiceId = 'willow'
   const updateOf = (scopeId: string) =>
     keyRecords(world).updates.find((one) => one.deviceId === deviceId && one.scope_id === scopeId)
 
-  /** The versions of a key that another device handed over, if each is whole and the newest is the one in force. */
+  /** The key versions in a hand-over. Throws unless each pair is valid and the newest is current. */
   function versionsIn(sealed: string): number[] {
     const { keys, ...scope } = open(sealed)
     for (const { pub, priv } of keys) {
@@ -73,7 +70,7 @@ export function playPhone({ world }: Service, sub: string, practiceId = 'willow'
 
   return {
     deviceId,
-    /** Asks to be let in, and answers the request's id. */
+    /** Sends a link request and returns its id. */
     ask: async (scope_type: 'line' | 'practice' = 'line'): Promise<string> => {
       const asked = { app_id: 'kivo', scope_type, device_id: deviceId, scopes_requested: [] }
       const body = { ...asked, device_public_key_b64: publicKey.toString('base64') }

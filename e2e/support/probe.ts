@@ -1,4 +1,4 @@
-// The desktop shell alone, around a page that the test writes: for what must hold whatever the screens do.
+// The desktop shell alone, around a page that the test writes: for guarantees that don't depend on the screens.
 import { source as imageRebuild } from '#bridge/imageRebuild.ts?script'
 import type { ImageRebuildJob, ImageRebuildResult } from '#shared/imageRebuild.ts'
 import { createDesktopShell } from '#shell/desktopShell.ts'

@@ -2,7 +2,7 @@ import type { ChildProcess } from 'node:child_process'
 
 export type Operations = Record<string, (...values: never[]) => unknown>
 
-/** The same operations, done by another process. */
+/** The same operations, called in another process. */
 export type Remote<T extends Operations> = {
   [K in keyof T]: (...values: Parameters<T[K]>) => Promise<Awaited<ReturnType<T[K]>>>
 }
@@ -10,7 +10,7 @@ export type Remote<T extends Operations> = {
 type Asked = { id: number; name: string; values: never[] }
 type Answered = { id: number; value?: unknown; error?: string }
 
-/** In the process that a test started: does what the test asks for. */
+/** Runs in the child process, and executes the operations that the test sends. */
 export function answerTest(operations: Operations, userData: string): void {
   process.on('message', ({ id, name, values }: Asked) => {
     const done = Promise.resolve().then(() => operations[name]?.(...values))

@@ -31,7 +31,7 @@ export interface SeenWindow {
   framed: boolean
 }
 
-/** A desktop that draws and manages windows, which nobody looks at. */
+/** A virtual X display with a window manager. */
 export async function startScreen() {
   const server = spawn('Xvfb', ['-displayfd', '1', '-nolisten', 'tcp'], { stdio: ['ignore', 'pipe', 'ignore'] })
   onTestFinished(() => void server.kill())

@@ -1,2 +1,2 @@
-// The application as people start it, at the desktop that is there.
+// The application's real entry point, on the real desktop.
 import '#main/start.ts'

@@ -1,4 +1,4 @@
-// Draws a received picture anew, so that nothing of the file but its pixels goes on.
+// Re-encodes a received picture, so that only its pixels survive.
 import { fitWithin, imageKindOf, type ImageSize } from '#shared/imageKinds.ts'
 import type { ImageRebuildJob, ImageRebuildResult } from '#shared/imageRebuild.ts'
 import { on, send } from '#shell/inPage/transport.ts'
@@ -40,7 +40,7 @@ function draw(picture: ImageBitmap, { width, height }: ImageSize, type: string, 
   }
   surface.drawImage(picture, 0, 0, width, height)
 
-  // As a blob it would come a second later: in a page that no one sees, the browser waits for a quiet moment that long.
+  // Using a blob would take a second longer: in a hidden page the browser waits that long for idle time.
   const [, mime = '', data = ''] = /^data:([^;,]*);base64,(.*)$/.exec(canvas.toDataURL(type, quality)) ?? []
   if (!data) throw new Error('NOT_ENCODED')
   return { bytes: Uint8Array.fromBase64(data), mime }

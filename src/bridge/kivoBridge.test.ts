@@ -21,16 +21,16 @@ test('a call sends its one argument, or none', async () => {
   expect(transport.invoke).toHaveBeenLastCalledWith('updater:choose', 'later')
 })
 
-test('junk from a page rejects instead of throwing', async () => {
+test('arguments that can’t be serialised reject instead of throwing', async () => {
   await expect(kivo.emailImages.upload(undefined as never)).rejects.toThrow(TypeError)
 })
 
-test('a listener hears the payload in its place', () => {
+test('a listener receives the payload in the declared position', () => {
   const heard = vi.fn<(...values: unknown[]) => void>()
   kivo.auth.onCompleted(heard)
   expect(heard).toHaveBeenCalledWith({}, { requestId: 'r1' })
 })
 
-test('what only the main process uses is no method', () => {
+test('internal channels are not exposed on window.kivo', () => {
   expect(kivo.session).not.toHaveProperty('unbridged')
 })

@@ -12,7 +12,7 @@ export function createKivoBridge({ invoke, on, send }: Transport): KivoBridge {
   const ask = (channel: string, argument: unknown) =>
     argument === undefined ? invoke(channel) : invoke(channel, argument)
 
-  // The first paint waits for this script, so a channel is worked out when it is used.
+  // This script blocks the first paint, so each method is built on first use.
   function methodOf(entry: Entry): (...params: never[]) => unknown {
     const channel = () => channelOf(entry.name)
     if (entry.kind === 'call') return async (...params: unknown[]) => ask(channel(), entry.argumentOf(...params))

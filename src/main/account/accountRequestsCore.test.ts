@@ -25,7 +25,7 @@ function play(parts: Partial<AccountRequestsDeps> = {}) {
   })
 }
 
-test('one source that fails doesn’t keep the others from support', async () => {
+test('a failing source doesn’t keep the others out of the support report', async () => {
   const broken = () => {
     throw new Error('DATABASE_CLOSED')
   }
@@ -48,7 +48,7 @@ test('nobody signed in: nothing of a practice is read', async () => {
   expect(lastSyncAt).not.toHaveBeenCalled()
 })
 
-test('a slow service doesn’t keep the report', async () => {
+test('a slow service doesn’t delay the report', async () => {
   vi.useFakeTimers()
   const report = play({ emergencyAddresses: () => new Promise(() => {}) }).diagnostics()
   await vi.advanceTimersByTimeAsync(3000)

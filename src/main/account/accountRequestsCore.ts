@@ -16,7 +16,7 @@ type Soon<T> = T | Promise<T>
 export interface AccountRequestsDeps {
   request: ApiRequest
   activeSession: () => Promise<ActiveSession | null>
-  /** What this computer and this build are. */
+  /** Facts about this computer and build. */
   computer: () => { appVersion: string; platform: string; osRelease: string; arch: string; environment: string }
   deviceIdFor: (practiceId: string) => Soon<string | null>
   apiHealth: () => ApiHealth
@@ -25,11 +25,11 @@ export interface AccountRequestsDeps {
   lastSyncAt: () => Soon<number | null>
   signalConnected: () => Soon<boolean>
   inboxKey: () => Soon<{ keyVersion: number | null; state: string }>
-  /** Null from a service that knows none. */
+  /** Null when the service has no such list. */
   emergencyAddresses: () => Promise<EmergencyAddresses | null>
 }
 
-/** Nothing that can't be read stops the rest of the report. */
+/** A source that can't be read doesn't stop the rest of the report. */
 async function orNull<T>(read: () => Soon<T>): Promise<T | null> {
   try {
     return await read()
@@ -44,7 +44,7 @@ export function createAccountRequests(deps: AccountRequestsDeps) {
     return known && (known.default_id !== null || known.addresses.length > 0)
   }
 
-  /** What only a signed-in computer has to tell. */
+  /** The part of the report that needs a session. */
   async function signedInState() {
     const inboxKey = await orNull(deps.inboxKey)
     return {
@@ -76,7 +76,7 @@ export function createAccountRequests(deps: AccountRequestsDeps) {
       })
     },
 
-    /** What the service says of an outage, or null. */
+    /** The service's outage notice, or null. */
     notice: async (): Promise<Incident | null> => {
       const { notice } = recordOf(dataOf(await deps.request('/status/notice')))
       const { title, body, started_at: startedAt } = recordOf(notice)

@@ -42,7 +42,7 @@ function play(answer: Partial<HttpAnswer>, { token = 'token' as string | null, s
   return { openBaaDocument, download, open }
 }
 
-test('the agreement opened last lies alone in a private folder', async () => {
+test('only the most recently opened agreement is kept, in a private folder', async () => {
   const first = play({ headers: { ...pdf, 'x-kivo-baa-version': '2/1' } })
   await first.openBaaDocument(' 2 1 ')
   expect(first.download).toHaveBeenCalledWith('/legal/baa/document?version=2%201', {

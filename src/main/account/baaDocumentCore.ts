@@ -13,7 +13,7 @@ const SIGN_IN = 'Sign in to read the agreement.'
 export interface BaaDocumentDeps {
   token: () => Promise<string | null>
   download: (path: string, download: Download) => Promise<HttpAnswer>
-  /** Goes with the session. */
+  /** Removed at sign-out. */
   folder: () => string
   epochGuard: () => () => boolean
   /** Rejects when no program can open the file. */
@@ -22,7 +22,7 @@ export interface BaaDocumentDeps {
   warn: LogEvent
 }
 
-/** The practice's agreement on health information, as the service signed it. */
+/** The practice's Business Associate Agreement (BAA), as the service signed it. */
 export function createBaaDocument({ token, download, folder, epochGuard, open, info, warn }: BaaDocumentDeps) {
   async function fetchBaa(version: string | null) {
     const signedInAs = await token()
@@ -42,7 +42,7 @@ export function createBaaDocument({ token, download, folder, epochGuard, open, i
     const isCurrent = epochGuard()
     const { bytes, version } = await fetchBaa(wanted)
     const place = folder()
-    // Made new, so that it is ours and holds only the agreement opened last.
+    // Recreated each time, so that it is ours and holds only the latest agreement.
     await removePrivateFile(place)
     if (!isCurrent()) throw new Error(SIGN_IN)
     await mkdir(place, { mode: 0o700 })

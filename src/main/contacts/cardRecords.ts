@@ -54,7 +54,7 @@ export function contactToPayload(card: ContactCard): ContactCardPayload {
   }
 }
 
-/** Whatever another computer sent; null for a card of no number. One without a time is as old as the item it came in. */
+/** Parses a card from another computer; null without a number. A card without a time takes that of its feed item. */
 export function cardPayloadFrom(value: unknown, sentAt: number): ContactCardPayload | null {
   const record = recordOf(value)
   const phone_norm = textOrNull(record.phone_norm)

@@ -63,7 +63,7 @@ function line() {
 
 const target = { lineId: 'l1', token: 't' }
 
-test('the computers of a line agree on each card, in whatever order they hear of it', async () => {
+test('the computers of a line agree on each card, in whatever order updates arrive', async () => {
   const { feed, clock, computer } = line()
   const [one, two] = [computer('a'), computer('b')]
   const social = { site: 'x' }
@@ -97,7 +97,7 @@ test('the computers of a line agree on each card, in whatever order they hear of
   }
 })
 
-test('a push that the service refuses is told in the log, and the card stays', async () => {
+test('a refused push is logged, and the card is kept', async () => {
   const { clock, computer } = line()
   const one = computer('a')
   clock.refuses = true

@@ -9,7 +9,7 @@ import { contactToPayload, type ContactCardPayload } from './cardRecords.ts'
 import { SEALED_COLUMNS, type CardRow, type CardsStore, type SealedColumns } from './cardsStore.ts'
 import type { DeletionNotes } from './deletionNotes.ts'
 
-/** Where the other computers of a line hear of a change. */
+/** The line whose feed carries changes to the other computers. */
 export interface SyncContext {
   lineId: string
   token: string
@@ -35,7 +35,7 @@ const EMPTY = {
   photo_b64: null,
 }
 
-/** Absent fields stay away; an empty text is sealed as nothing. */
+/** Absent fields are left out; an empty string is stored as null. */
 type Texts = Partial<Record<keyof SealedColumns, string | undefined>>
 
 /** Names and notes for phone numbers, one card each, which the computers of a line share over its feed. */
@@ -49,7 +49,7 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     return Object.fromEntries(await Promise.all(entries)) as Partial<SealedColumns>
   }
 
-  /** What doesn't open reads as empty; the card is there all the same. */
+  /** A field that can't be decrypted reads as empty; the card is still listed. */
   async function opened(practiceId: string, value: Buffer | null): Promise<string> {
     if (!value) return ''
     return fields.decryptField(practiceId, value).then(String, () => '')
@@ -92,7 +92,7 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     if (outcome !== 'done') throw new Error(`refused:${status}`)
   }
 
-  /** The change stands here whether or not the others hear of it. */
+  /** The local change is kept even if the push fails. */
   function push(target: SyncContext | undefined, type: string, payload: unknown): void {
     if (!target) return
     pushEnvelope(target, type, payload).catch((error: unknown) => {
@@ -100,7 +100,7 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     })
   }
 
-  /** A clock that runs late must not make this change older than what it changes. */
+  /** A slow clock must not date this change before the version it replaces. */
   const timeAfter = (known: CardRow | null) => Math.max(now(), (known?.updated_at ?? 0) + 1)
 
   async function getByPhone(practiceId: string, phone: string): Promise<ContactCard | null> {
@@ -180,7 +180,7 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     return new Map(names.filter(([, name]) => name !== ''))
   }
 
-  /** The newest version of a card stays, in whatever order they come. Tells whether this one is new here. */
+  /** The newest version of a card wins, in whatever order they arrive. Returns whether this one was stored. */
   async function upsertFromSync(
     practiceId: string,
     card: ContactCardPayload,

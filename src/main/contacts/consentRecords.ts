@@ -25,11 +25,11 @@ class ConsentRecordError extends Error {
   }
 }
 
-/** A day stands for its noon here; today's noon may still lie ahead, and consent never does. */
+/** A date means local noon, but never a time in the future. */
 export function attestDate(raw: string, now: number): string {
   const isDay = /^\d{4}-\d{2}-\d{2}$/.test(raw)
   const at = isDay ? Date.parse(`${raw}T12:00:00`) : Date.parse(raw)
-  // The engine moves 30 February into March.
+  // Date rolls 30 February over into March.
   if (Number.isNaN(at) || (isDay && new Date(at).getDate() !== Number(raw.slice(8))))
     throw new ConsentRecordError('bad_date')
   const isFuture = isDay ? Date.parse(`${raw}T00:00:00`) > now : at > now + CLOCK_SLACK_MS
@@ -99,7 +99,7 @@ export function withConsentsOf(merged: ContactPayload, dropped: ContactPayload):
   return { ...merged, texting_consent: { ...recordsByNumber(dropped), ...recordsByNumber(merged) } }
 }
 
-/** What the client themselves agreed to is never replaced by something weaker. */
+/** Consent given by the client is never replaced by a weaker kind. */
 function staysAs(known: TextingConsentRecord, given: TextingConsentRecord): boolean {
   if (known.source === given.source && known.source_ref && known.source_ref === given.source_ref) return true
   if (!coversPayments(known)) return false

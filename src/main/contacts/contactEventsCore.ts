@@ -6,7 +6,7 @@ import type { ContactEvent } from './contactStatus.ts'
 import type { PeopleStore, WhoIsIt } from './peopleCore.ts'
 
 export interface ContactEventsDeps {
-  /** Only a whole practice has contacts that events move. */
+  /** Only the practice build has contacts whose status follows events. */
   practiceScope: () => boolean
   people: Pick<PeopleStore, 'applyEvent' | 'applyConsent'>
   warn: LogEvent

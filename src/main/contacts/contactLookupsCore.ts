@@ -9,7 +9,7 @@ export interface ContactLookupsDeps {
   cards: Pick<ContactCards, 'getByPhone' | 'listAll' | 'batchLookupNames'>
 }
 
-/** A practice's contact in the form that lists of numbers know. */
+/** A practice contact in the record format of number lookups. */
 function asContactRecord(person: PersonRecord): ContactCard {
   const { person_id, phones, emails, first_name, last_name, notes, created_at, updated_at } = person
   return {
@@ -32,12 +32,12 @@ function asContactRecord(person: PersonRecord): ContactCard {
   }
 }
 
-/** Who is behind a number: one of the practice's contacts, or in the build for lines alone one of their cards. */
+/** Looks up who has a number: a practice contact or, in the line-only build, a contact card. */
 export function createContactLookups({ practiceScope, people, cards }: ContactLookupsDeps) {
   async function getByPhone(practiceId: string, phone: string): Promise<ContactCard | null> {
     if (!practiceScope()) return cards.getByPhone(practiceId, phone)
     const person = await people.findByPhone(phone)
-    // "Nobody" would let a client be taken for a stranger, and blocked without a warning.
+    // Reporting "no contact" here could get a client blocked as a stranger, without a warning.
     if (!person && !(await people.isComplete())) throw new Error('CONTACTS_NOT_READ')
     return person && asContactRecord(person)
   }
@@ -46,7 +46,7 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
     return practiceScope() ? (await people.list()).map(asContactRecord) : cards.listAll(practiceId)
   }
 
-  /** By the numbers as they were given. Whoever has no name has no entry. */
+  /** Keyed by the numbers as given. Numbers without a name have no entry. */
   async function names(practiceId: string, phones: string[]): Promise<Record<string, string>> {
     if (!practiceScope()) return Object.fromEntries(await cards.batchLookupNames(practiceId, phones))
     const found: [string, string][] = []

@@ -29,13 +29,13 @@ const KNOWN_PAYLOAD_KEYS = [
   'created_at',
   'referred_by_fax_contact_id',
 ]
-/** What the service says about a record; it never lies in the sealed document. */
+/** Metadata from the service, which is never part of the sealed document. */
 const RESERVED_CONTACT_KEYS = ['person_id', 'rev', 'key_version', 'updated_at']
 export const NEVER_CARRIED = ['__proto__', 'constructor', 'prototype']
 
 const nameOf = (value: unknown) => textOf(value).trim().slice(0, NAME_LENGTH)
 
-/** In their one form. What has none is dropped, unless the contact has held it all along. */
+/** Normalises the values. Invalid ones are dropped, unless the contact already had them. */
 function tidied(values: unknown, normalize: (raw: string) => string | null, held: readonly string[] = []): string[] {
   return [...new Set(textsIn(values).flatMap((raw) => normalize(raw) ?? (held.includes(raw) ? raw : [])))]
 }
@@ -109,7 +109,7 @@ export function withStatus<P extends ContactPayload>(
   return { ...contact, status, status_source, status_changed_at }
 }
 
-/** A person's changes. Whatever else the contact holds stays as it is. */
+/** Applies an edit. All other fields are kept. */
 export function applyPatch(contact: ContactPayload, patch: ContactInput, now: string): ContactPayload {
   const { first_name, last_name, tags, notes } = newPayload({ ...contact, ...patch }, now)
   const { referred_by_fax_contact_id: before, ...kept } = contact
@@ -129,7 +129,7 @@ export function applyPatch(contact: ContactPayload, patch: ContactInput, now: st
   return status && status !== contact.status ? withStatus(patched, status, 'person', now) : patched
 }
 
-/** Folds a contact into the one that stays, whose own word counts wherever both have one. */
+/** Merges a contact into the surviving one, whose values win where both have one. */
 export function mergePayloads(keep: ContactPayload, other: ContactPayload): ContactPayload {
   const notes = [keep.notes, other.notes].map((text) => text.trim()).filter((text) => text !== '')
   const [earliest = keep.created_at] = [keep.created_at, other.created_at].filter((at) => at !== '').toSorted()

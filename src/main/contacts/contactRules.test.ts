@@ -19,14 +19,14 @@ test.each([
   { raw: '1234567890123456', is: null },
 ])('normalizePhone of $raw', ({ raw, is }) => expect(normalizePhone(raw)).toBe(is))
 
-test('names and tags have one form', () => {
+test('names and tags are normalised', () => {
   expect(displayName({ first_name: ' ', emails: [], phones: [] })).toBe('No name')
   expect(displayName({ emails: [], phones: [ANA] })).toBe(ANA)
   expect(tidyTags(['VIP', ' vip ', 'new  client', ' '])).toEqual(['VIP', 'new client'])
   expect(tidyTags(Array.from({ length: 25 }, (_, at) => `${at}`))).toHaveLength(20)
 })
 
-test('what other versions and features keep with a contact outlives reading, editing and merging', () => {
+test('unknown fields of a contact survive reading, editing and merging', () => {
   const sealed = `{"v":1,"first_name":"Ana","phones":["5550143",7],"status":"?","created_at":"2026-01-01",
     "person_id":"x","channel_pref":{"value":"no_texts"},"__proto__":{"admin":true}}`
   const ana = parsePayload(JSON.parse(sealed))
@@ -69,7 +69,7 @@ test.each([
   ).toBe(is),
 )
 
-test('a consent is dated by the day, never ahead', () => {
+test('a consent is dated by the day, never in the future', () => {
   expect(attestDate('2026-06-10', NOW)).toBe(new Date(NOW).toISOString())
   expect(attestDate('2026-06-09', NOW)).toBe(new Date(2026, 5, 9, 12).toISOString())
   expect(() => attestDate('2026-06-11', NOW)).toThrow('future_date')

@@ -1,6 +1,6 @@
 import { CONTACT_STATUSES, type ContactPayload, type ContactStatus } from '#shared/contacts.ts'
 
-/** Where each kind of event takes a contact. */
+/** The status that each kind of event leads to. */
 const TARGET = {
   missed_call: 'new',
   voicemail: 'new',
@@ -22,7 +22,7 @@ export interface ContactEvent {
 
 const rank = (status: ContactStatus) => CONTACT_STATUSES.indexOf(status)
 
-/** Whoever reaches out to the practice becomes a contact; whom the practice reaches out to need not be a client. */
+/** Inbound events create a contact. Outbound ones don't: the recipient may not be a client. */
 export const createsContact = ({ kind }: ContactEvent): boolean => TARGET[kind] === 'new'
 
 /** Null when the contact stays where it is. Events may come late and more than once. */

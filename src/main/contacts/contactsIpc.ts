@@ -12,7 +12,7 @@ import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
 import { contactLookups, contactsService, peopleApi } from './contactsService.ts'
 import { personIdSchema } from './payments/contactPaymentsIpc.ts'
 
-/** The practice, and the line on whose feed the other computers hear of a change. */
+/** The practice, and the line whose feed carries changes to the other computers. */
 async function feedTarget(argument: unknown) {
   const { token, practiceId } = await requireSession()
   const lineId = textOrNull(recordOf(argument).lineId) ?? createLinesStore(getDb).ids()[0]

@@ -10,8 +10,8 @@ export interface DeletionNotesDeps {
 }
 
 /**
- * When contacts were deleted, by their numbers and addresses. Old items of the feeds are read again and again, and must
- * not bring anyone back. What the notes are about can't be read from them.
+ * Deletion times of contacts, keyed by hashes of their numbers and addresses. Old feed items are processed repeatedly,
+ * and must not recreate a deleted contact.
  */
 export function createDeletionNotes({ meta, masterKey }: DeletionNotesDeps) {
   async function keysOf(practiceId: string, texts: string[]): Promise<string[]> {
@@ -22,7 +22,7 @@ export function createDeletionNotes({ meta, masterKey }: DeletionNotesDeps) {
   const timeOf = (key: string) => Number(meta.get(key) ?? 0)
 
   return {
-    /** Whether any of it is news. It writes nothing once `isCurrent` says no. */
+    /** Returns whether anything changed. Writes nothing once `isCurrent` is false. */
     async note(practiceId: string, texts: string[], at: number, isCurrent: () => boolean): Promise<boolean> {
       const keys = await keysOf(practiceId, texts)
       const older = isCurrent() ? keys.filter((key) => timeOf(key) < at) : []

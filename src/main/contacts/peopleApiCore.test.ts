@@ -58,7 +58,7 @@ test('a client who wants no texts gets none at a number that an edit or a merge 
   expect(await api.merge(ana.person_id, cleo.person_id)).toMatchObject({ first_name: 'Ana', handover_failed: true })
 })
 
-test('what the screens ask for is refused in words, or answered by who is there already', async () => {
+test('invalid input is refused with a message, and a duplicate returns the existing contact', async () => {
   const { api, lock } = await office()
   await expect(api.create({ first_name: 'Ana', phones: ['555 0143'] })).rejects.toThrow(
     'A phone number or email is needed',
@@ -77,7 +77,7 @@ test('what the screens ask for is refused in words, or answered by who is there 
   await expect(api.recordConsent(id, consent)).rejects.toThrow('Contacts are locked')
 })
 
-test('names come by number, however it is written, and strangers abroad have none', async () => {
+test('names are found however a number is written, and foreign numbers don’t match by their last digits', async () => {
   const { people } = await office()
   await people.create(newPayload({ first_name: 'Ana', phones: [ANA] }))
   await people.create(newPayload({ phones: [BEN] }))
@@ -105,7 +105,7 @@ test('faxes of a merged client move page by page, and a practice without fax has
   await createMoveFaxes(createTestRequest({}).request)('old', 'new')
 })
 
-test('bookings and chats move contacts, each step whatever became of the others', async () => {
+test('bookings and chats update contacts, even when another step fails', async () => {
   const told: unknown[] = []
   const visit = (caller_number: string, more: object) =>
     ({ line_id: 'l1', caller_number, caller_name: null, action_line_id: null, status: 'booked', ...more }) as never

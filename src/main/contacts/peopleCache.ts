@@ -18,7 +18,7 @@ export const matchKeysOf = ({ phones, emails }: Pick<ContactPayload, 'phones' | 
 /** Small enough that neither process is busy with one page for long. */
 const CHANGES_PAGE_SIZE = 500
 
-/** The opened contacts. Where two share a number or an address, the one that was there first answers to it. */
+/** The decrypted contacts. Where two share a number or an address, lookups return the older one. */
 export function createPeopleCache() {
   const people = new Map<string, PersonRecord>()
   const places = new Map<string, number>()

@@ -17,7 +17,7 @@ async function twoComputers() {
   return { practice, computer, one, two }
 }
 
-test('two computers follow each other, also after a restart and where both change one contact', async () => {
+test('two computers stay in sync, also after a restart and when both edit one contact', async () => {
   const { practice, computer, one, two } = await twoComputers()
   const ana = await one.create(client('Ana', ANA))
   for (const name of ['Ben', 'Cleo', 'Dov']) await one.create(newPayload({ first_name: name }))
@@ -45,7 +45,7 @@ test.each<{ method: string; work: (store: Store, id: string) => Promise<unknown>
   { method: 'POST', work: (store) => store.create(newPayload({ first_name: 'Ben' })), left: ['Ana', 'Ben'] },
   { method: 'PUT', work: (store, id) => store.update(id, named('Anna')), left: ['Anna'] },
   { method: 'DELETE', work: (store, id) => store.remove(id), left: [] },
-])('a lost answer to $method neither repeats nor denies what was done', async ({ method, work, left }) => {
+])('a lost response to $method neither repeats the change nor reports it as failed', async ({ method, work, left }) => {
   const { practice, one } = await twoComputers()
   const ana = await one.create(client('Ana', ANA))
   practice.fail.push({ method, outcome: 'unknown' })
@@ -99,7 +99,7 @@ test('a deleted contact stays deleted, whatever old events say, on every compute
   await two.remove(ana?.person_id ?? '')
   await one.sync()
   const late = computer()
-  // What it reads of old calls before it knows the contacts waits.
+  // Old calls that are read before the contacts have synced are queued.
   expect(await late.applyEvent({ phone: ANA }, called)).toBe('queued')
   await late.sync()
   for (const each of [one, two, late, computer({ database: one.database })])
@@ -130,7 +130,7 @@ test('events move contacts forward only, and wait for the keys', async () => {
   expect(practice.asked.filter((call) => call.startsWith('PUT'))).toHaveLength(1)
 })
 
-test('contacts under a newer key wait for it; those under a lost one keep nothing else from being read', async () => {
+test('contacts under a newer key wait for it; those under a lost key don’t block the rest', async () => {
   const { practice, computer } = createTestPractice()
   const writer = computer({ versions: [1, 2, 3] })
   await writer.sync()

@@ -43,7 +43,7 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
     return count
   })
 
-  /** Someone who isn't known here yet may be a contact all the same, or a deleted one, until all have been read once. */
+  /** Until the first full sync, an unknown number may still belong to an existing or a deleted contact. */
   const mayApply = async () => keys.ready() && (await records.isComplete())
 
   async function workOff(): Promise<void> {
@@ -134,7 +134,7 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
     get,
     findByPhone,
     findByEmail,
-    /** False until all contacts have been read once: whoever isn't found may still be one. */
+    /** False until the first full sync: a number that isn't found may still be a contact. */
     isComplete: () => records.isComplete(),
     create,
     update,

@@ -44,7 +44,7 @@ export function createPeopleEdits(deps: PeopleStoreDeps, records: PeopleRecords,
     match_hashes: keys.matchHashes(payload.phones, payload.emails),
   })
 
-  /** The revision keeps a second copy of the same change from doing harm, so a lost answer is simply asked for again. */
+  /** The revision makes a repeated write harmless, so a lost response is simply retried. */
   async function ask(path: string, call: ServiceCall): Promise<ServiceAnswer> {
     const answer = await request(path, call)
     return answer.outcome === 'unknown' ? request(path, call) : answer
@@ -54,7 +54,7 @@ export function createPeopleEdits(deps: PeopleStoreDeps, records: PeopleRecords,
     const answer = await request('/people', { method: 'POST', body: sealed(payload) })
     const { record, created } = recordOf(answer.data)
     if (answer.outcome !== 'done' || !record) {
-      // It may be there all the same, and a second one would be another contact.
+      // The contact may have been created anyway, and a retry would duplicate it.
       const made = answer.outcome === 'unknown' ? await findOwn(payload) : null
       if (made) return made
       throw failure(answer, 'create')

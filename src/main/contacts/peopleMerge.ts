@@ -7,8 +7,8 @@ import type { PeopleRecords, PeopleStoreDeps } from './peopleRecords.ts'
 import type { MergeNote } from './peopleStorage.ts'
 
 /**
- * Merging deletes one contact before the other takes over what it held, since the service knows a number only once. A
- * note of it stays until all is done, so that nothing is lost in between, whatever fails or ends.
+ * A merge deletes one contact before the other takes its data, because the service allows each number only once. A
+ * journal entry is kept until the merge is complete, so that a failure or a kill loses nothing.
  */
 export function createPeopleMerge(
   { storage, moveFaxes, info }: PeopleStoreDeps,
@@ -41,7 +41,10 @@ export function createPeopleMerge(
     }
   }
 
-  /** Brings back a dropped contact that no other took over, else moves what names it. What fails waits for the next sync. */
+  /**
+   * Restores the dropped contact if the merge didn't complete, and otherwise moves its references. Failures are retried
+   * at the next sync.
+   */
   async function finish(note: MergeNote): Promise<void> {
     try {
       if (!note.dropped) await moveFaxes(note.dropId, note.keepId)

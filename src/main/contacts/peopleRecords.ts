@@ -35,10 +35,10 @@ export function sealedPersonFromApi(value: unknown): SealedPersonRecord | null {
 export interface PeopleStoreDeps {
   request: ApiRequest
   keys: Pick<PracticeKeyManager, 'ready' | 'status' | 'seal' | 'open' | 'hasVersion' | 'matchHashes' | 'createdAt'>
-  /** A contact is sealed to a newer key than this computer holds. Once that is here, the contacts are read on. */
+  /** A contact is sealed to a newer key than this computer holds. The sync resumes once that key arrives. */
   needsKey: () => void
   storage: PeopleStorage
-  /** Names another client for the faxes of one that was merged away. Rejects when that has to be tried again. */
+  /** Reassigns the faxes of a merged contact. Rejects when it must be retried. */
   moveFaxes: (fromId: string, toId: string) => Promise<void>
   now: () => number
   info: LogEvent
@@ -48,7 +48,7 @@ export interface PeopleStoreDeps {
 
 export const personPath = (personId: string) => `/people/${encodeURIComponent(personId)}`
 
-/** Stands for a deleted contact of which this computer never knew the numbers. */
+/** Placeholder for a deleted contact whose numbers this computer never knew. */
 const ANYONE = '*'
 
 /** This computer's copy of the practice's contacts: opened in memory, sealed in the database. */

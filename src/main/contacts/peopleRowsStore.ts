@@ -31,7 +31,7 @@ export function createPeopleRowsStore(getDb: () => Database) {
     remove: (personId: string): void => {
       getDb().prepare('DELETE FROM people WHERE person_id = ?').run(personId)
     },
-    /** The values of all meta keys that begin alike. */
+    /** The values of all meta keys with this prefix. */
     notes: (prefix: string): string[] =>
       getDb()
         .prepare<[number, string], string>('SELECT value FROM meta WHERE substr(key, 1, ?) = ? ORDER BY rowid')

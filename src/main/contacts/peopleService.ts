@@ -20,7 +20,7 @@ import { createPeopleStorage } from './peopleStorage.ts'
 
 export const deletionNotes = createDeletionNotes({ meta, masterKey: ensureDbMasterKey })
 
-/** A store for the keys and the person of now. What it still has under way when either goes touches nothing any more. */
+/** A store for the current keys and person. Once either changes, its pending work writes nothing. */
 function makeStore() {
   const sameSession = sessionEpoch.guard()
   let retired = false
@@ -30,7 +30,7 @@ function makeStore() {
     const answer = isCurrent() ? await signedInRequest(path, call) : null
     return answer && isCurrent() ? answer : { status: 401, outcome: 'refused', data: null }
   }
-  /** While it is on its way from a colleague's computer, no contact can be shown. */
+  /** No contact can be shown until the practice key has arrived from a colleague's computer. */
   const bringKey = oneRun(() => keepTrying(async () => (await practiceKeys.sync()).state !== 'waiting', isCurrent))
 
   const store = createPeopleStore({
@@ -95,7 +95,7 @@ export const people: PeopleStore = {
 }
 
 onDecryptedViewsReset(() => people.reset())
-// A key that came may open contacts that were passed over.
+// A new key may open contacts that were skipped.
 practiceKeys.onChange(() => {
   people.sync().catch((error: unknown) => logger.warn('people_sync_failed', { error: String(error) }))
 })

@@ -10,7 +10,7 @@ import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 import type { DeletionNotes } from './deletionNotes.ts'
 import type { PeopleRowsStore } from './peopleRowsStore.ts'
 
-/** How many contacts are opened before anything else gets its turn. */
+/** How many contacts are decrypted before yielding to the event loop. */
 const TURN_SIZE = 200
 
 /** A merge that isn't finished yet. */
@@ -21,7 +21,7 @@ export interface MergeNote {
   dropped: ContactPayload | null
 }
 
-/** Contacts that no key here opens yet: where the first of them stands, and the keys that they need. */
+/** Contacts that no held key opens yet: the cursor of the first, and the key versions they need. */
 export interface SkippedPeople {
   from: string | null
   versions: number[]
@@ -33,12 +33,12 @@ export interface PeopleStorageDeps {
   fields: Pick<FieldEncryption, 'encryptField' | 'decryptField'>
   deletions: DeletionNotes
   practiceId: () => Promise<string | null>
-  /** False once the keys went, or the person who was signed in. From then on nothing is read or written. */
+  /** False once the keys are gone or the person has changed. Nothing is read or written after that. */
   isCurrent: () => boolean
   warn: LogEvent
 }
 
-/** Where the contacts of the signed-in practice lie on this computer. */
+/** Local storage of the signed-in practice's contacts. */
 export function createPeopleStorage({ rows, meta, fields, deletions, isCurrent, warn, ...deps }: PeopleStorageDeps) {
   let practice: string | null = null
 
@@ -77,7 +77,7 @@ export function createPeopleStorage({ rows, meta, fields, deletions, isCurrent, 
     return isCurrent() ? people : []
   }
 
-  /** Writes unless the record is no news any more by the time that it is sealed. */
+  /** Skips the write if a newer version was stored while this one was being encrypted. */
   async function save(person: PersonRecord, isNews: () => boolean): Promise<void> {
     const practice_id = await practiceId()
     if (!practice_id) return

@@ -21,8 +21,8 @@ export function createPeopleSync(
   records: PeopleRecords,
 ) {
   /**
-   * A newer key is on its way from a colleague's computer: the pass waits in front of the record. An older one may never
-   * come, and must not keep everything after it from being read.
+   * A newer key is on its way from a colleague's computer, so the sync stops at this record. An older key may never
+   * come, and must not block the records after it.
    */
   const waitsForKey = ({ deleted, ciphertext_b64, key_version }: SealedPersonRecord) =>
     !deleted && ciphertext_b64 !== null && !keys.hasVersion(key_version)
@@ -41,7 +41,7 @@ export function createPeopleSync(
     await storage.setSkipped({ from: known ? known.from : from, versions: [...(known?.versions ?? []), version] })
   }
 
-  /** One pass; answers how many records it went through. */
+  /** One sync pass; returns how many records it processed. */
   async function pass(): Promise<number> {
     if (!keys.ready()) return 0
     await records.load()
@@ -86,7 +86,7 @@ export function createPeopleSync(
         if ((parser ?? 0) < PARSER_VERSION) await storage.setParserVersion(PARSER_VERSION)
         break
       }
-      // An empty page that promises more would promise it for ever.
+      // An empty page that claims there is more would loop for ever.
       if (sealed.length === 0) break
     }
     if (count > 0) changed()

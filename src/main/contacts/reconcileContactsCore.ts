@@ -9,7 +9,7 @@ import { cleanEmail } from '#shared/webChat.ts'
 import type { PeopleStore } from './peopleCore.ts'
 
 export interface ReconcileContactsDeps {
-  /** False in the build for lines alone, and until the practice key is open. */
+  /** False in the line-only build, and until the practice key is open. */
   isOpen: () => boolean
   people: Pick<PeopleStore, 'sync' | 'applyEvent'>
   syncTeamChat: () => Promise<unknown>
@@ -20,7 +20,7 @@ export interface ReconcileContactsDeps {
   warn: LogEvent
 }
 
-/** Services write times as text or as seconds. */
+/** Services send times as strings or as seconds. */
 function toIso(value: unknown): string | null {
   const text = Date.parse(textOf(value))
   const { _seconds, seconds } = recordOf(value)
@@ -36,8 +36,8 @@ const latest = (times: unknown[]): string | undefined =>
     .at(-1)
 
 /**
- * Brings the contacts up to date, and folds in what other services know of clients. All of it may be told again and
- * again: an event that isn't newer than the contact changes nothing.
+ * Syncs the contacts and applies events from other services. Idempotent: an event that isn't newer than the contact
+ * changes nothing.
  */
 export function createReconcileContacts({ people, warn, ...deps }: ReconcileContactsDeps) {
   async function bookings(): Promise<void> {

@@ -37,7 +37,7 @@ export function createTestPractice() {
     asked,
     keyVersion: 1,
     now: START,
-    /** What becomes of the next calls of a method. Only an "unknown" one was done all the same. */
+    /** Sets the outcome of a method's next calls. Only an "unknown" call still takes effect. */
     fail: [] as { method: string; outcome: Outcome }[],
     people: () =>
       kept

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 
 import { cleanClientEmail } from './cleanClientEmail.ts'
 
-test('an address that can be written to keeps its letters; anything else is left out', () => {
+test('a valid address keeps its case; anything else is dropped', () => {
   expect(cleanClientEmail(' Ada.L+x@Mail.Example.org ')).toBe('Ada.L+x@Mail.Example.org')
   const refused = [
     '',

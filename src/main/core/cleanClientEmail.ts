@@ -2,7 +2,7 @@ const MAX_CHARACTERS = 254
 const ALLOWED = String.raw`[^\s@<>()[\]\\,;:"]`
 const CLIENT_EMAIL = new RegExp(`^${ALLOWED}+@${ALLOWED}+\\.${ALLOWED}{2,}$`)
 
-/** A client's address that can be written to, with its letters as given; nothing for any other value. */
+/** A client's e-mail address with its case preserved; nothing if it isn't valid. */
 export function cleanClientEmail(value: unknown): string | undefined {
   if (typeof value !== 'string') return undefined
   const email = value.trim()

@@ -60,7 +60,7 @@ export const wipeKeyScopes =
   lateBound<(reason: 'sign_out' | 'practice_switch' | 'session_revoked') => Promise<void>>('wipeKeyScopes')
 /** Whether the screens may see what tells of clients. */
 export const rendererMayRead = lateBound<() => Promise<boolean>>('rendererMayRead')
-/** Whoever stands before the computer may be anyone: the password isn't typed yet, or the idle lock holds. */
+/** True while nobody has proven who they are: the password isn't typed yet, or the idle lock holds. */
 export const isLocked = lateBound<() => boolean>('isLocked')
 export const keysAreOpen = lateBound<() => boolean>('keysAreOpen')
 export const openKeysWithPassword = lateBound<(password: string) => Promise<void>>('openKeysWithPassword')
@@ -68,7 +68,7 @@ export const openKeysWithPassword = lateBound<(password: string) => Promise<void
 export const openKeysFromTransfer =
   lateBound<(transfer: DeviceTransfer, deviceCode: string) => Promise<void>>('openKeysFromTransfer')
 export const restoreKeyVault = lateBound<() => Promise<void>>('restoreKeyVault')
-/** Hears of the person's lines as the service lists them, wherever they were read. */
+/** Called with the person's lines whenever the service lists them. */
 export const noteServiceLines = lateBound<(lines: Record<string, unknown>[]) => void>('noteServiceLines')
 /** The practice key is open: what the practice shares can be read into the contacts. */
 export const reconcileContacts = lateBound<() => Promise<unknown>>('reconcileContacts')
@@ -87,7 +87,7 @@ export const activeCallStatus = lateBound<() => string | null>('activeCallStatus
 /** The practice's own name for a phone number. */
 export const contactNameFor = lateBound<(practiceId: string, phone: string) => Promise<string | null>>('contactNameFor')
 
-/** Times are epoch milliseconds or ISO-8601 texts. */
+/** Epoch milliseconds or ISO-8601 strings. */
 type Time = number | string
 
 /** What happened between the practice and a client, for the client's contact. None of these throws or is waited for. */

@@ -23,7 +23,9 @@ function write(level: Level, message: string, meta?: Meta | null) {
   if (typeof meta?.error === 'string') failureWatcher?.(meta.error)
 }
 
-/** Events are named in snake_case; their meta holds ids, counts, statuses and error texts, never an `Error` itself. */
+/**
+ * Events are named in snake_case; their meta holds ids, counts, statuses and error messages, never an `Error` itself.
+ */
 export const logger = {
   info: (message: string, meta?: Meta | null) => write('info', message, meta),
   warn: (message: string, meta?: Meta | null) => write('warn', message, meta),

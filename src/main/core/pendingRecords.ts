@@ -6,8 +6,8 @@ import type { StringEncryption } from '#shell/api.ts'
 import { removePrivateFile, writePrivateFile } from './writePrivateFile.ts'
 
 /**
- * Keeps the record of something that has begun, so that a start after a crash can finish it. What isn't a record with
- * its time counts as none.
+ * Stores the record of an operation in progress, so that a start after a crash can finish it. A file without a valid
+ * record counts as none.
  */
 export function createPendingStore<T extends { at: number }>(file: () => string) {
   return {

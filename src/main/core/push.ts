@@ -12,7 +12,7 @@ function send(windows: (ShellWindow | null)[], name: Name, payload: unknown[]): 
   for (const window of windows) if (window && !window.destroyed) window.send(channelOf(name), ...payload)
 }
 
-/** Tells the screens. What the push is about is stored before it is sent. */
+/** Sends events to the screens. Store the data first, then push. */
 export const push = {
   toAll: <N extends Name>(name: N, ...payload: Payload<N>) => send(runtime().shell.windows(), name, payload),
   toMain: <N extends Name>(name: N, ...payload: Payload<N>) => send([runtime().shell.windowOf('main')], name, payload),

@@ -1,6 +1,6 @@
 import type { LogEvent } from './logEvent.ts'
 
-// What a feature does as Kivo quits. It adds its step when it loads, so the start-up knows none of them by name.
+// Steps that features run at quit. Each registers its own when it loads.
 const steps = new Set<() => unknown>()
 
 /** A step that returns a promise keeps the windows open until it settles, so it has to be brief. */

@@ -29,7 +29,7 @@ test.each([
   { why: 'a record that holds itself ends', given: circle, gives: { id: 1, self: '[circular]' } },
 ])('sanitize: $why', ({ given, gives }) => expect(sanitize(given)).toEqual(gives))
 
-test('a long word is read in no time', () => {
+test('redacting a very long word doesn’t hang', () => {
   const start = performance.now()
   sanitize('a'.repeat(200_000))
   expect(performance.now() - start).toBeLessThan(500)

@@ -1,8 +1,8 @@
 import type { DesktopShell, StringEncryption } from '#shell/api.ts'
 
 /**
- * What the computer and the build are, as the process was started. Nothing else in the main process asks the operating
- * system which it is, what time it is or whether this build is packaged, so a test can play any of them.
+ * The platform, clock and build of this process. Nothing else in the main process reads them directly, so tests can
+ * replace them.
  */
 export interface Runtime {
   packaged: boolean

@@ -19,7 +19,7 @@ import { getActiveSession } from './lateBound.ts'
 export type Outcome = 'done' | 'refused' | 'notSent' | 'unknown'
 
 export interface ServiceAnswer extends ApiResponse {
-  /** 0 without an answer, 401 without a session. */
+  /** 0 without a response, 401 without a session. */
   status: number
   outcome: Outcome
 }
@@ -27,7 +27,7 @@ export interface ServiceAnswer extends ApiResponse {
 export interface ServiceCall extends Omit<CallOptions, 'token'> {
   /** The operation's own codes: a 429 or 5xx that carries one is a decision, not an outage. */
   refusals?: readonly string[]
-  /** For callers that need the answer's body: whether it is the one they can read. */
+  /** Whether a 2xx body has the shape that the caller needs. */
   usable?: (data: unknown) => boolean
 }
 
@@ -77,7 +77,7 @@ function outcomeOf(
   return status >= 400 && status !== 408 ? 'refused' : 'unknown'
 }
 
-/** The body of what was done; null for every other answer. */
+/** The body of a successful response; otherwise null. */
 export function dataOf({ outcome, data }: ServiceAnswer): unknown {
   return outcome === 'done' ? data : null
 }
@@ -90,7 +90,7 @@ export interface Refusal {
   status: number
 }
 
-/** For the caller whom `dataOf` gave nothing to go on with: a success that can't be read is not known to be one. */
+/** For when `dataOf` gave nothing usable. A success with an unreadable body counts as unknown. */
 export function refusalOf({ status, outcome, data }: ServiceAnswer): Refusal {
   if (outcome === 'done' || outcome === 'unknown') return { ok: false, code: 'UNKNOWN', message: null, status }
   const error = errorIn(data)
@@ -98,7 +98,7 @@ export function refusalOf({ status, outcome, data }: ServiceAnswer): Refusal {
   return { ok: false, code, message: textOrNull(error.message), status }
 }
 
-/** A call to the service for whoever is signed in. It never rejects for want of a connection: it tells what is known. */
+/** A request for the current session. A network failure doesn't reject: `outcome` says what is known. */
 export const signedInRequest = createSignedInRequest({
   client: apiClient,
   token: async () => (await getActiveSession.run())?.token || null,

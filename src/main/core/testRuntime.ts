@@ -4,7 +4,7 @@ import type { DesktopShell, ShellWindow, StringEncryption, WindowRole } from '#s
 
 import { installRuntime, type Runtime } from './runtime.ts'
 
-/** A runtime with an open main window and call card, which keep what they are sent. The rest is what a test gives. */
+/** A runtime with a fake main window and call card, which record what they are sent. A test can override the rest. */
 export function installTestRuntime({ shell, ...parts }: Partial<Omit<Runtime, 'shell'>> & { shell?: object } = {}) {
   const sent: { to: WindowRole; channel: string; payload: unknown[] }[] = []
   const windowOf = (role: WindowRole) =>

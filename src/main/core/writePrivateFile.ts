@@ -3,7 +3,7 @@ import { dirname, resolve } from 'node:path'
 
 import { createInTurn } from './async/inTurn.ts'
 
-// The last change asked for stands, and a removal leaves nothing behind.
+// Writes and removals of one path are queued, so the last one wins.
 const inTurn = createInTurn()
 
 const besideOf = (path: string) => `${path}.tmp`
@@ -43,7 +43,7 @@ export function removePrivateFile(file: string): Promise<void> {
   })
 }
 
-/** Makes the rename itself last. Windows can't open folders and needs no such call. */
+/** Makes the rename durable. Windows can't open folders and needs no such call. */
 async function syncFolder(folder: string): Promise<void> {
   const handle = await open(folder).catch(() => null)
   await handle?.sync().catch(() => {})

@@ -1,4 +1,5 @@
-// What a feature's table of handlers is made of. The types say what the screens send; what arrives may be anything.
+// Building blocks of a feature's handler table. The types describe what the screens should send; at run time it may be
+// anything.
 import { z } from 'zod'
 
 import type { HandlerTable } from '#shared/ipcChannels/define.ts'
@@ -9,7 +10,7 @@ export type HandlersOf<Areas> = HandlerTable<Areas, Sender>
 
 export const recordId = z.string().regex(/^[A-Za-z0-9_-]{1,128}$/, 'Invalid id')
 
-/** Runs only with an argument that fits; else the page hears of every field that doesn't. */
+/** Validates the argument first; the error lists every invalid field. */
 export function checked<Schema extends z.ZodType, Result>(
   schema: Schema,
   run: (argument: z.output<Schema>, from: Sender) => Result,

@@ -1,5 +1,5 @@
 import { declared, IPC } from '#shared/ipcChannels/declared.ts'
-// Keeps what tells of clients from the screens until the person has opened the keys.
+// Keeps client data from the screens until the person has opened the keys.
 import { channelOf } from '#shared/ipcChannels/define.ts'
 
 import type { IpcRegistry } from './ipcRegistry.ts'

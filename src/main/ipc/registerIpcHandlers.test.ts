@@ -26,7 +26,7 @@ beforeEach(() => {
   const warn = (...entry: unknown[]) => void warnings.push(entry)
   guardIpcHandle(registry, warn)
   const questions = { mayRead: async () => keysOpen, idleLocked: () => idleLocked() }
-  // Every channel is called below, the one that erases this computer too: no real handler may stand behind them.
+  // Every channel is called below, including the one that erases this computer, so no real handlers are registered.
   registerIpcHandlers(registry, questions, { warn, info: () => {} }, [])
 })
 

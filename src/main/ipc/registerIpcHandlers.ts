@@ -49,7 +49,7 @@ function loggingStorageFailures(channel: string, handler: IpcHandler, log: Logge
   }
 }
 
-/** Calls that the screens can already make and that nothing answers yet. */
+/** Channels that are declared but have no handler yet. */
 export function unbuiltChannels(tables: HandlerTable[]): string[] {
   const handlers = handlersByName(tables)
   return [...CALLS].filter((name) => !handlers.has(name))

@@ -21,7 +21,7 @@ export function scopeKeyPayload(scope_type: string, scope_id: string, keys: read
 export function keysFromPayload(value: unknown, scopeType: string, scopeId: string): ScopeKeyEntry[] | null {
   const payload = recordOf(value)
   if (payload.v !== PAYLOAD_VERSION || payload.scope_type !== scopeType || payload.scope_id !== scopeId) return null
-  // Before keys had versions there was one pair alone.
+  // Before keys had versions, a payload held a single pair.
   const single = { key_version: payload.key_version ?? 1, pub: payload.pub, priv: payload.priv }
   const versions = listOf(payload.keys)
   const keys = (versions.length > 0 ? versions : [single]).filter(isScopeKeyEntry)

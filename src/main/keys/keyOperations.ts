@@ -3,8 +3,8 @@ import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 
 import type { HeldScopeKeys, ScopeKeyEntry } from './keyScope.ts'
 
-// What the line keys, device linking and the key backup ask of one another. Each is handed the others' operations, since
-// the modules would import one another in a circle.
+// The interfaces through which line keys, device linking and the key backup call each other; direct imports would be a
+// cycle.
 
 export interface LineKeyOperations {
   /** The vault holds the password key, so that new copies can be wrapped. */
@@ -32,14 +32,14 @@ export interface LineKeyOperations {
 }
 
 export interface DeviceLinkOperations {
-  /** Seals all held versions of a line to devices, by default to every linked one, and answers how many got them. */
+  /** Seals all held versions of a line to devices, by default to every linked one, and returns how many got them. */
   distributeLineKey: (
     lineId: string,
     options?: { onlySub?: string; pendingOnly?: boolean; keyVersion?: number },
   ) => Promise<number>
-  /** Collects line keys that other devices sealed to this one, and answers for how many lines. */
+  /** Imports line keys that other devices sealed to this one, and returns the number of lines. */
   applyKeyUpdates: () => Promise<number>
-  /** Tells the service which lines this computer holds, and answers how many links it keeps. */
+  /** Tells the service which lines this computer holds, and returns how many links it keeps. */
   selfDeclare: (lineIds: string[]) => Promise<number>
 }
 

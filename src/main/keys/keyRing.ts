@@ -4,7 +4,7 @@ import { copyOf, zero } from '#main/core/crypto/secretBytes.ts'
 
 import type { ScopeKeyEntry } from './keyScope.ts'
 
-/** Zeroed as soon as its key ring lets it go: use it at once, never after waiting. */
+/** Zeroed as soon as its key ring drops it: use it at once, never after an await. */
 export interface LineKeypair extends BoxKeyPair {
   version: number
 }

@@ -24,17 +24,17 @@ export interface HeldScopeKeys {
 export interface CopiesProof {
   wrapped: number
   opened: 0 | 1
-  /** The copies could not be asked for, so that none seen means nothing. */
+  /** The copies could not be fetched, so finding none proves nothing. */
   failed?: boolean
 }
 
 /** Opens a copy under the password key in question; the private key that comes out is the caller's to zero. */
 export type Unwrap = (copy: WrappedPrivateKey) => Buffer
 
-/** What a key manager registers with the key vault, which knows its keys by nothing else. */
+/** The interface that a key manager registers with the key vault. */
 export interface KeyScope {
   type: string
-  /** Asks for the service's copies at once, while the password key may still be on its way. */
+  /** Fetches the service's copies at once, while the password key may still be being derived. */
   prove?: (unwrap: Promise<Unwrap>) => Promise<CopiesProof>
   /** The password key is there: bring the keys into memory. */
   open: () => Promise<void>

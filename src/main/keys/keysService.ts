@@ -75,7 +75,7 @@ const { linkRevoked, noteLinkRevoked, adminUnlinkHook } = createLinkRevoked({
   info,
 })
 
-/** What an administrator took from this computer. */
+/** The links that an administrator revoked from this computer. */
 const adminUnlink = adminUnlinkHook(deviceIdentity.currentOwnDeviceId)
 
 const seenHandOvers = createSeenHandOvers(meta, warn)
@@ -175,7 +175,7 @@ export const deviceLinksService = { ...deviceLinks, ...ownLink, requestInBackgro
 
 const backupLocal = createKeyBackupLocal(createRecordFile(inUserData(KEY_BACKUP_FILE), 'key_backup_local', warn))
 
-/** A backup names its person as their forms inbox does. */
+/** A backup identifies its owner by the same id as the forms inbox. */
 const whoBacksUp = async () => {
   const me = await whoIsSignedIn()
   return me && { ...me, sub: inboxKeys.sub() ?? me.sub }

@@ -9,8 +9,8 @@ import {
 import { screeningFromLog, sealedScreening } from '#shared/callScreening.ts'
 import { oneOf, recordOf, textOrNull } from '#shared/read.ts'
 
-// What the practice did about a call, as it stands in the columns of the call history. A source that lacks a field says
-// nothing, and what is stored stays; one that names it empty clears it.
+// The practice's marks on a call, as columns of the call history. A field that the source omits keeps its stored value;
+// an empty one clears it.
 
 type Source = Readonly<Record<string, unknown>>
 

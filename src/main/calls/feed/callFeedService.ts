@@ -32,7 +32,7 @@ async function callerName(practiceId: string, phone: string): Promise<string> {
   return (await getContactName(practiceId, phone.replaceAll(/[^\d+]/g, ''))) ?? formatPhoneDisplay(phone)
 }
 
-/** A practice that was left in the meantime has nothing more to tell. */
+/** Shows no notice if the practice was left in the meantime. */
 function tellUnlessLeft(isCurrent: FeedContext['isCurrent'], noticeOf: Promise<NotifyRequest>): void {
   noticeOf
     .then((notice) => isCurrent() && notify(notice))

@@ -8,7 +8,7 @@ import { callsStore } from './callFeedService.ts'
 
 const inTurn = createInTurn()
 
-/** A colleague marked a call, or took that back. One mark may wait for a name and the next not: they keep their order. */
+/** A colleague set or cleared a mark on a call. Marks are queued per call, because some wait for a name lookup. */
 function keepMarks(
   name: 'crisis_handled' | 'call_done',
   flag: 'handled' | 'done',

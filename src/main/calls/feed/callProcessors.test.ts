@@ -45,14 +45,14 @@ test.each([
   { stored: 'crisis_988', told: 'no_answer', stays: 'crisis_988' },
   { stored: 'answered', told: 'no_answer', stays: 'answered' },
   { stored: 'ringing', told: 'answered', stays: 'answered' },
-])('a call stored as $stored and told as $told is $stays', async ({ stored, told, stays }) => {
+])('a call stored as $stored and reported as $told is $stays', async ({ stored, told, stays }) => {
   const { feed, row } = history()
   await feed('call_log', { meta: { outcome: stored, duration_s: 60, from_number: '+15550001111' } })
   await feed('call_log', { meta: { outcome: told } })
   expect(row('calls')).toMatchObject({ outcome: stays, duration_s: 60, from_number: '+15550001111' })
 })
 
-test('what the practice did about a call is kept until the service says otherwise', async () => {
+test('a call’s marks are kept until the service changes them', async () => {
   const { feed, row, told } = history()
   const steps = [{ kind: 'tried', name: ' ', result: '?' }, { kind: 'sang' }]
   await feed('call_log', {
@@ -75,7 +75,7 @@ test('what the practice did about a call is kept until the service says otherwis
   expect(told).toEqual(['missed'])
 })
 
-test('the feed tells of an outbound call’s recording before the call itself', async () => {
+test('an outbound call’s recording can arrive on the feed before the call', async () => {
   const { feed, row } = history()
   await feed('recording', { envelope_id: 'r1', call_id: 'e1', audio_b64: 'SUQz' })
   await feed('call_log', { meta: { direction: 'outbound', outcome: 'answered' } })
@@ -83,7 +83,7 @@ test('the feed tells of an outbound call’s recording before the call itself', 
   expect(row('calls')).toMatchObject({ direction: 'outbound', outcome: 'answered' })
 })
 
-test('a voicemail is stored sealed, told once, and gone for good when its recording was deleted', async () => {
+test('a voicemail is stored sealed, announced once, and stays deleted once its recording is', async () => {
   const { getDb, feed, row, told } = history()
   const sealed = '{"from_number":"+1555","audio_b64":"SUQz"}'
   expect(await feed('voicemail', { ciphertext_b64: 'broken' })).toBe('unreadable')

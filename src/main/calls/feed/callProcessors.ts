@@ -34,7 +34,7 @@ const numbersIn = (value: unknown): Numbers => {
   return { from_number: textOf(from_number), to_number: textOf(to_number) }
 }
 
-/** The first that is known, number by number. */
+/** For each number, the first known value. */
 const eitherOf = (first: Numbers, second: Numbers): Numbers => ({
   from_number: first.from_number || second.from_number,
   to_number: first.to_number || second.to_number,
@@ -85,7 +85,7 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
     return before === null ? 'new' : 'known'
   }
 
-  /** The audio as it is stored: sealed to the line, or where it lies. Null when there is none to be had. */
+  /** The audio in its stored form: sealed to the line, or its location. Null when there is none. */
   function audioOf(item: LineEnvelope, failed: string): { audio: string; numbers: Numbers } | null {
     const numbers = contactNumbers(item)
     if (item.ciphertext_b64)

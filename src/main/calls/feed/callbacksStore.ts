@@ -22,7 +22,7 @@ const COLUMNS = `callback_requests.id, line_id AS lineId, call_id AS callId, cal
 export function createCallbacksStore(getDb: () => Database) {
   return {
     has: (id: string): boolean => getDb().prepare('SELECT 1 FROM callback_requests WHERE id = ?').get(id) !== undefined,
-    /** False when it was there before. */
+    /** False when it already existed. */
     add: (row: Omit<CallbackRow, 'doneAt'>): boolean =>
       getDb()
         .prepare(
@@ -31,7 +31,7 @@ export function createCallbacksStore(getDb: () => Database) {
            VALUES (@id, @lineId, @callId, @callerPhone, @bestTime, @department, @detailsEnc, @createdAt)`,
         )
         .run(row).changes > 0,
-    /** True when it was open; the first time stands. */
+    /** True when it was open; the first completion time is kept. */
     markDone: (id: string, at: number): boolean =>
       getDb().prepare('UPDATE callback_requests SET done_at = ? WHERE id = ? AND done_at IS NULL').run(at, id).changes >
       0,

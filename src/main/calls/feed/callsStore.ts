@@ -16,7 +16,7 @@ export interface CallRow {
 export interface VoicemailRow {
   id: string
   call_id: string
-  /** The audio, sealed to the line, or where it lies. */
+  /** The audio sealed to the line, or its location. */
   audio: string
   duration_s: number | null
 }
@@ -56,7 +56,7 @@ export function createCallsStore(getDb: () => Database) {
       .run(row)
 
   return {
-    /** One item of a feed, which comes again and again. */
+    /** Idempotent: the feed delivers the same item repeatedly. */
     storeItem: <T>(work: () => T): T => writeFromFeed(getDb(), getDb().transaction(work)),
     outcomeOf: (id: string): string | null =>
       getDb().prepare<[string], string>('SELECT outcome FROM calls WHERE id = ?').pluck().get(id) ?? null,
@@ -66,7 +66,7 @@ export function createCallsStore(getDb: () => Database) {
         .run({ ...row, saysDirection: Number(saysDirection) }),
     saveFetched: (row: CallRow): void => void getDb().prepare(UPSERT_FETCHED).run(row),
     saveVoicemailCall: (row: CallRow): void => void upsert(row, 'excluded.outcome'),
-    /** For a recording or a transcript of a call: what became of the call is told elsewhere. */
+    /** For a call's recording or transcript; the call's outcome arrives separately. */
     saveCall: (row: CallRow): void => void upsert(row, 'calls.outcome'),
     /** The columns come from the code's own builders, never from outside. */
     setColumns(id: string, columns: Readonly<Record<string, string | number | null>>): boolean {
@@ -83,7 +83,7 @@ export function createCallsStore(getDb: () => Database) {
       getDb().prepare<[string], number>('SELECT recording_deleted FROM calls WHERE id = ?').pluck().get(callId) === 1,
     hasVoicemail: (id: string): boolean =>
       getDb().prepare('SELECT 1 FROM voicemails WHERE id = ?').get(id) !== undefined,
-    /** False when it was there before. */
+    /** False when it already existed. */
     addVoicemail: ({ id, call_id, audio, duration_s }: VoicemailRow): boolean =>
       getDb()
         .prepare(

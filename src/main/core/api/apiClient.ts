@@ -2,7 +2,7 @@ import { kivoConfig } from '#main/core/kivoConfig.ts'
 
 import { makeClient } from './makeClient.ts'
 
-/** For the few who load other things than JSON from the same place. */
+/** For callers that fetch something other than JSON from the API. */
 export const apiBaseUrl = process.env.KIVO_API_URL ?? kivoConfig.apiUrl
 
 export const apiClient = makeClient(apiBaseUrl, 'api', {

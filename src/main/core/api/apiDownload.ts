@@ -8,7 +8,7 @@ export interface Download {
   accept: string
 }
 
-/** The service's answer as it came, for what isn't JSON. */
+/** The raw response, for content that isn't JSON. */
 export async function apiDownload(path: string, { token, accept }: Download): Promise<HttpAnswer> {
   const headers = {
     ...clientIdentity.headers(),

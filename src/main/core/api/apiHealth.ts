@@ -10,7 +10,7 @@ export interface ApiHealth {
 let lastApiError: ApiHealth['lastApiError'] = null
 let unauthorizedAt: number[] = []
 
-/** Only codes of the service's own form are kept: anything else may hold what a person wrote. */
+/** Only codes in the service's own format are kept: anything else may contain user input. */
 function safeErrorCode(code: unknown): string | null {
   return typeof code === 'string' && /^[A-Z][A-Z0-9_]{1,47}$/.test(code) ? code : null
 }
@@ -21,7 +21,7 @@ export function recordApiResponse(status: number, code: unknown, now = Date.now(
   if (status === 401) unauthorizedAt = [...unauthorizedAt, now].slice(-MAX_401S)
 }
 
-/** What the diagnostics tell about the last day. */
+/** Request statistics of the last day, for the diagnostics. */
 export function getApiHealth(now = Date.now()): ApiHealth {
   const recent = (at: number) => now - at <= DAY_MS
   unauthorizedAt = unauthorizedAt.filter(recent)

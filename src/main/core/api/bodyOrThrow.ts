@@ -2,7 +2,7 @@ import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { apiErrorText } from '#shared/apiErrorText.ts'
 import { errorMessageIn } from '#shared/read.ts'
 
-/** How a screen hears of work that wasn't done. A request without an answer always says so itself. */
+/** Builds the error that a screen gets for a failed request. Requests without a response have their own error. */
 export type Failing = (tag: string, answer: ServiceAnswer) => Error
 
 export const asApiError: Failing = (tag, { status, data }) => new Error(apiErrorText(tag, status, data))
@@ -15,7 +15,7 @@ export const inWords: Failing = (tag, answer) => {
   return message ? new Error(message) : byStatus(tag, answer)
 }
 
-/** For callers that report a failure and don't choose on it: only what was done has a body. */
+/** For callers that only report failures: returns the body on success, and throws otherwise. */
 export function bodyOrThrow(tag: string, answer: ServiceAnswer, failing = asApiError): unknown {
   if (answer.outcome === 'done') return answer.data
   throw failing(tag, answer)

@@ -6,7 +6,7 @@ const PLATFORM_WORDS: Readonly<Record<string, string>> = { darwin: 'mac', win32:
 let identity: Headers = {}
 let deviceHeader: DeviceHeaderProvider = () => ({})
 
-/** How each request names this build to the service. */
+/** The headers that identify this build to the service. */
 export const clientIdentity = {
   set: (version: string, platform: string) => {
     const release = /^\d+\.\d+\.\d+/.exec(version.trim())?.[0]

@@ -62,14 +62,14 @@ test.each<{ why: string; stage: Stage }>([
     why: 'the server falls silent in the middle of the answer',
     stage: (_, response) => void response.writeHead(200, { 'Content-Length': 100 }).write('{'),
   },
-])('the answer is lost when $why, and nothing is sent twice', async ({ stage: given }) => {
+])('the response counts as lost when $why, and nothing is sent twice', async ({ stage: given }) => {
   stage = given
   const lost = await outcomeOf(request(address, { method: 'POST', body: '{}', silenceMs: 100 }))
   expect(lost).toBeInstanceOf(AnswerLostError)
   expect(arrived).toEqual(['POST'])
 })
 
-test('nothing was sent when the service could not be reached or is not the one it says', async () => {
+test('nothing was sent when the service is unreachable or its certificate is refused', async () => {
   stage = answers
   const closed = createServer()
   const port = await listening(closed)
@@ -96,7 +96,7 @@ test('a pin stands in for a certificate that fails its verification', async () =
   expect(seen).toEqual(['localhost', expect.stringMatching(/^([0-9A-F]{2}:){31}[0-9A-F]{2}$/)])
 })
 
-test('a read survives an idle connection that the server has closed; a write never takes one', async () => {
+test('a read survives an idle connection that the server has closed; a write never reuses one', async () => {
   const connections = new Set<unknown>()
   stage = (incoming, response) => {
     const known = connections.has(incoming.socket)

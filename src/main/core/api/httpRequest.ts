@@ -21,7 +21,7 @@ export interface HttpOptions {
   method?: string
   headers?: Readonly<Record<string, string>>
   body?: string | Uint8Array
-  /** How long the server may send nothing, and take nothing, before its answer counts as lost. */
+  /** How long the connection may be idle before the response counts as lost. */
   silenceMs?: number
   signal?: AbortSignal
   /** For a response whose size a stranger decides. */
@@ -34,7 +34,7 @@ export interface HttpAnswer {
   bytes: Buffer
 }
 
-/** A longer answer is believed only when it has come. */
+/** The largest Content-Length that is allocated in advance. */
 const FITS_BYTES = 256 * 1024 * 1024
 const SILENCE_MS = { read: 60_000, write: 30_000 }
 
@@ -50,8 +50,8 @@ export function createHttpRequest(trust: AgentOptions = {}, isPinned?: typeof ce
     const reads = ['GET', 'HEAD'].includes(options.method ?? 'GET')
     if (!reads) return send(url, { silenceMs: SILENCE_MS.write, ...options }, fresh)
 
-    // A server may close an idle connection while a request is on its way, and then nobody knows whether it arrived. A
-    // read can simply go out again; anything else never takes such a connection.
+    // A server may close an idle connection while a request is in flight, and then nobody knows whether it arrived. A
+    // read can be retried; other requests never reuse such a connection.
     const patient = { silenceMs: SILENCE_MS.read, ...options }
     kept.dropStale()
     return send(url, patient, kept).catch((error: unknown) => {
@@ -61,7 +61,7 @@ export function createHttpRequest(trust: AgentOptions = {}, isPinned?: typeof ce
   }
 }
 
-/** Sends one request and answers whatever the server does. Rejects with `NotSentError` or `AnswerLostError` alone. */
+/** Sends one request and resolves with any HTTP response. Rejects only with `NotSentError` or `AnswerLostError`. */
 export const httpRequest = createHttpRequest()
 
 function send(
@@ -107,7 +107,7 @@ function send(
   })
 }
 
-/** Joined only at its end, an answer with many recordings would hold up everything else. */
+/** Concatenating a large response only at its end would block the event loop. */
 function createBody(length: number) {
   const parts: Buffer[] = []
   if (!(length <= FITS_BYTES))

@@ -6,7 +6,7 @@ const LEGAL_ACCEPTANCE_REQUIRED = 'LEGAL_ACCEPTANCE_REQUIRED'
 const released = createListeners()
 let documents: string[] | null = null
 
-/** While updated terms wait to be accepted, the API client answers most signed-in calls itself. */
+/** While updated terms wait to be accepted, the API client refuses most signed-in requests without sending them. */
 export const legalHold = {
   required: () => documents && [...documents],
   isHeld: () => documents !== null,
@@ -20,8 +20,8 @@ export const legalHold = {
     released.tell()
   },
   /**
-   * Takes the answers of the legal documents' own service. They also list what isn't enforced yet, so they end or update
-   * a hold and never start one.
+   * Applies responses of the legal service. They also list terms that aren't enforced yet, so they can end or update a
+   * hold but never start one.
    */
   follow: (status: unknown) => {
     const { required } = recordOf(status)
@@ -40,7 +40,7 @@ export const legalHold = {
       },
     },
   }),
-  /** For the end of a session: whoever waits for the release has nothing to go on with. */
+  /** At the end of a session: clears the hold without notifying those who wait for its release. */
   reset: () => {
     documents = null
   },

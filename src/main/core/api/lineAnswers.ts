@@ -3,7 +3,7 @@ import { recordOf } from '#shared/read.ts'
 
 import { bodyOrThrow, type Failing } from './bodyOrThrow.ts'
 
-/** An id as a part of a path; an empty one or a dot would name something else than what was meant. */
+/** Encodes an id as a path segment. An empty id or a dot would address another resource, so they are refused. */
 export function idInPath(id: unknown): string {
   if (typeof id !== 'string' || /^\.{0,2}$/.test(id)) throw new Error('Invalid id')
   return encodeURIComponent(id)
@@ -11,7 +11,7 @@ export function idInPath(id: unknown): string {
 
 export const linePath = (lineId: string, rest = '') => `/lines/${idInPath(lineId)}${rest}`
 
-/** What is about to be saved. A page's mistake must not wipe what is stored; null clears it on purpose. */
+/** Validates settings before a save, so that a page's mistake can't wipe them. Null clears them on purpose. */
 export function settingsFrom(value: unknown): object | null {
   if (typeof value !== 'object') throw new Error('Invalid settings')
   return value
@@ -23,7 +23,7 @@ export interface AskDeps {
   requireSession: () => Promise<unknown>
 }
 
-/** One call to the service: the body of what was done, or the error that its screen reads. */
+/** One request to the service: resolves with the body on success, or throws the error that the screen shows. */
 export function createAsk({ request, requireSession }: AskDeps) {
   return async (path: string, tag: string, failing: Failing, call?: ServiceCall): Promise<unknown> => {
     await requireSession()
@@ -31,10 +31,10 @@ export function createAsk({ request, requireSession }: AskDeps) {
   }
 }
 
-/** What most answers carry their record in. */
+/** Unwraps the record from the envelope that most responses use. */
 export const recordIn = (body: unknown): unknown => recordOf(body).data ?? null
 
-/** Whether someone is on a line; null when there is no telling. */
+/** Whether someone is a member of a line; null when it can't be determined. */
 export async function membership(request: ApiRequest, lineId: string, userId: string): Promise<boolean | null> {
   const { outcome, data } = await request(linePath(lineId, '/members'))
   const { members } = recordOf(data)

@@ -69,7 +69,7 @@ afterEach(() => {
 
 afterAll(() => void server.close())
 
-test('a call names the build, the person and the computer; the caller’s own headers win', async () => {
+test('a request identifies the build, the person and the computer; the caller’s own headers win', async () => {
   answers(200)
   clientIdentity.set('1.4.0-beta.2', 'win32')
   setDeviceHeaderProvider(() => ({ 'X-Kivo-Device-Id': 'd1' }))
@@ -92,7 +92,7 @@ test('a form is sent with its own type and boundary', async () => {
   expect(seen[0]?.body).toContain(`${boundary}\r\nContent-Disposition: form-data; name="file"; filename="a.txt"`)
 })
 
-test('a page of a proxy is an answer without data, told once without what a person wrote', async () => {
+test('a proxy’s error page gives a response without data, logged once and without user input', async () => {
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {})
   next = { status: 502, body: '<html>' }
   expect(await api('/people?q=ada@x.example')).toEqual({ status: 502, data: null })
@@ -123,7 +123,7 @@ test.each([
   vi.spyOn(revoke, 'run').mockImplementation(async (...given) => void done.push(given))
   answers(401, { code, details: { reason: why, practice_id: 'p' } })
 
-  // Neither a call without a session nor one that still ran under a replaced session says anything of the present one.
+  // Responses to a request without a token, or with a replaced one, say nothing about the current session.
   await broker('/x')
   await broker('/x', { token: 'replaced' })
   expect(done).toEqual([])
@@ -147,7 +147,7 @@ test('an ended session counts for the newest stored one when none is active', as
   vi.spyOn(getNewestSessionToken, 'run').mockImplementation(async () => null)
 })
 
-test('an end that was asked for on this computer is no news', async () => {
+test('a session end requested on this computer is ignored when the service reports it', async () => {
   const locked = vi.fn<() => Promise<void>>(async () => {})
   vi.spyOn(lockNow, 'run').mockImplementation(locked)
   expectSessionEnd(TOKEN)
@@ -188,7 +188,7 @@ test('updated terms hold back all but reading the account, accepting them and ca
   off()
 })
 
-test('a missing practice is told once for each token', async () => {
+test('a missing practice is reported once for each token', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   for (const error of [{ code: 'NO_PRACTICE_CONTEXT' }, 'NO_PRACTICE_CONTEXT', { message: 'No practice context' }]) {
     answers(403, error)
@@ -201,7 +201,7 @@ test('a missing practice is told once for each token', async () => {
   expect(practiceContext.isMissing()).toBe(true)
 })
 
-test('a build that is too old hears it again only for another version', async () => {
+test('a build that is too old is reported again only for another minimum version', async () => {
   const heard: unknown[] = []
   updateRequired.onChange((state) => heard.push(state.minVersion))
   for (const minVersion of ['3.2.0', '3.2.0', '3.2', '3.3.0']) {

@@ -56,7 +56,7 @@ export function withOfflineLimit<Values extends unknown[], Result>(handler: (...
 
 interface CheckDeps {
   token: () => Promise<string | null>
-  /** Asks the service for anything; null when there was no answer. */
+  /** Makes any request to the service; null when there was no response. */
   request: (token: string) => Promise<ApiResponse | null>
   revoked: () => Promise<void>
   now: () => number
@@ -69,7 +69,7 @@ const live: CheckDeps = {
   now: Date.now,
 }
 
-/** A fresh verdict. A service that can be reached opens the limit before it is judged. */
+/** Checks the limit now. The service is contacted first, since a successful response resets the limit. */
 export async function checkOfflineLimit(deps: Partial<CheckDeps> = {}): Promise<OfflineLimit> {
   const { token: tokenOf, request, revoked, now } = { ...live, ...deps }
   const locked = (reason: string) => ({ locked: true, reason, message: OFFLINE_LIMIT_MESSAGE }) as const

@@ -5,7 +5,7 @@ const CLOCK_BACK_TOLERANCE_MS = 10 * 60 * 1000
 const STAMP_WRITE_INTERVAL_MS = 60 * 1000
 
 export interface Stamps {
-  /** The last signed-in success of the service. */
+  /** The time of the last successful signed-in request. */
   lastServerOkAt: number | null
   highestSeenAt: number | null
 }
@@ -18,7 +18,7 @@ export interface OfflineLimitState {
   hoursSinceCheck: number | null
 }
 
-/** A finite time after the epoch's beginning; everything else counts as missing. */
+/** A finite, positive timestamp; anything else counts as missing. */
 export function timeOrNull(value: unknown): number | null {
   return typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : null
 }
@@ -63,7 +63,7 @@ export function createOfflineStamps() {
   return {
     load: (stored: Stamps, writer: StampWriter | null) => {
       sink = writer
-      // A success of this run tells the time better than anything stored.
+      // A success in this run is more reliable than the stored times.
       if (stamps.lastServerOkAt !== null) return
       stamps.lastServerOkAt = timeOrNull(stored.lastServerOkAt)
       const seenAt = timeOrNull(stored.highestSeenAt)
@@ -79,7 +79,7 @@ export function createOfflineStamps() {
     noteClockSeen,
     state: (now = Date.now()) => {
       const state = offlineLimitState(stamps, now)
-      // Noted after the judgement, so that a clock turned back later shows.
+      // Recorded after the check, so that a clock that is later set back is noticed.
       noteClockSeen(now)
       return state
     },

@@ -14,7 +14,7 @@ test.each([
   expect(parseLargeJson(Buffer.from(JSON.stringify(value)))).toEqual(value)
 })
 
-test('a large answer that was cut off is none', () => {
+test('a large response that was cut off fails to parse', () => {
   expect(() => parseLargeJson(Buffer.from(`{"audio":"${sound}`))).toThrow(SyntaxError)
   expect(() => parseLargeJson(Buffer.from(`{"audio":"${sound}"`))).toThrow(SyntaxError)
 })

@@ -7,15 +7,15 @@ const BACKSLASH = 0x5c
 const COLON = 0x3a
 
 /**
- * Parses JSON that may carry tens of megabytes of sound and pictures as base64. Such texts are copied as they are: looked
- * at letter by letter, they would hold up everything else.
+ * Parses JSON that may carry tens of megabytes of base64 audio and pictures. Long strings are copied without being
+ * scanned, which would block the event loop.
  */
 export function parseLargeJson(json: Buffer): unknown {
   const mark = randomUUID()
   const copied: string[] = []
   let rest = ''
   let from = 0
-  // Where most texts are short, looking for long ones takes more time than it saves.
+  // Where most strings are short, searching for long ones costs more than it saves.
   let looks = json.length < LARGE ? 0 : json.length / 1000
   while (looks > 0) {
     looks -= 1

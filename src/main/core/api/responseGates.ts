@@ -18,7 +18,7 @@ import { succeeded } from './succeeded.ts'
 import { updateRequired, upgradeMinFrom } from './updateRequired.ts'
 
 export interface ClientOptions {
-  /** Answers most signed-in calls here while updated terms wait to be accepted. */
+  /** Refuses most signed-in requests locally while updated terms wait to be accepted. */
   legalGated?: boolean
   deviceHeader?: boolean
   offlineStamps?: boolean
@@ -28,7 +28,7 @@ export interface ClientOptions {
   serviceClock?: boolean
 }
 
-/** Some answers mean the same wherever they come from. They are acted on here, before the calling service sees them. */
+/** Some responses mean the same for every endpoint. They are handled here, before the calling service sees them. */
 export async function passGates(
   { status, data }: { status: number; data: unknown },
   token: string | null,
@@ -55,7 +55,7 @@ export async function passGates(
   if (minVersion !== null) updateRequired.set(minVersion)
 }
 
-// The caller doesn't wait for what is begun here.
+// Starts its work without waiting for it.
 function endSession(token: string, code: unknown, details: unknown) {
   sessionEndReason.record(code, details)
   if (code === 'SESSION_ROLE_CHANGED' || endsSessionOnly(code, details)) detach(clearSession.run())
@@ -68,12 +68,12 @@ function endSession(token: string, code: unknown, details: unknown) {
 
 let endedHere: string | null = null
 
-/** For an end that the person asked for on this computer: what the service answers to it is no news. */
+/** The person ended this session on this computer, so the service's 401 for it needs no reaction. */
 export function expectSessionEnd(token: string): void {
   endedHere = token
 }
 
-/** A call may still run with the token of a session that a sign-in has replaced: its end is no news for the new one. */
+/** A request may still carry the token of a replaced session, whose end must not affect the new one. */
 async function isCurrent(token: string): Promise<boolean> {
   if (token === endedHere) return false
   try {
@@ -89,7 +89,7 @@ function detach(task: Promise<unknown>) {
   task.catch((error: unknown) => logger.warn('session_end_step_failed', { error: String(error) }))
 }
 
-/** An answer reaches its caller whether or not a window could be told. */
+/** The response must reach its caller even if the push to a window fails. */
 function tell(send: () => void) {
   try {
     send()

@@ -43,7 +43,7 @@ export class SecureAgent extends Agent {
     return super.keepSocketAlive(socket)
   }
 
-  /** A computer that slept wakes with connections that look idle and are long dead. */
+  /** After sleep, connections look idle but are long dead. */
   dropStale() {
     for (const socket of Object.values(this.freeSockets).flatMap((sockets) => sockets ?? [])) {
       if (Date.now() - (this.idleSince.get(socket) ?? 0) > IDLE_LIMIT_MS) socket.destroy()

@@ -12,8 +12,8 @@ export const refuses = (status: number, code = 'REFUSED', message = ''): ApiResp
 })
 
 /**
- * The signed-in request over a service that a test plays: "GET /lines?x=1" and its answer, or the error of a request
- * without one. What the table doesn't name answers 404. The table may change while the test runs.
+ * A fake `signedInRequest`. The table maps "GET /lines?x=1" to a response or a network error; anything else gets 404.
+ * It may change during the test.
  */
 export function createTestRequest(routes: Record<string, Route>) {
   const seen: { path: string; body?: unknown }[] = []

@@ -20,7 +20,7 @@ export const updateRequired = {
   },
 }
 
-/** The version that a refusal asks for, empty when it names none; null for every other answer. */
+/** The minimum version that a refusal names, empty when it names none; null for every other response. */
 export function upgradeMinFrom(status: number, data: unknown): string | null {
   const error = errorIn(data)
   if (status !== 426 || error.code !== 'UPGRADE_REQUIRED') return null

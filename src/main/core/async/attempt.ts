@@ -1,4 +1,4 @@
-/** Runs a step whose failure must not keep the others from happening. Tells whether it succeeded. */
+/** Runs a step whose failure must not stop the others. Returns whether it succeeded. */
 export async function attempt(step: () => unknown, failed?: (error: unknown) => void): Promise<boolean> {
   try {
     await step()

@@ -1,4 +1,4 @@
-/** Runs changes of the same thing one after the other, in the order asked; a failed one doesn't stop the next. */
+/** A queue for each key: work runs in the order requested, and a failure doesn't stop the next. */
 export function createInTurn() {
   const last = new Map<string, Promise<unknown>>()
 

@@ -1,4 +1,4 @@
-/** Work of which one run at a time is enough: whoever asks during a run gets that one. */
+/** Single flight: callers during a run share that run's result. */
 export function oneRun<Params extends unknown[], Result>(work: (...params: Params) => Promise<Result>) {
   let running: Promise<Result> | null = null
   return (...params: Params): Promise<Result> => {

@@ -1,4 +1,4 @@
-/** For what must not keep anything else from happening. Null when it fails. */
+/** Returns null instead of throwing. For work whose failure must not stop anything else. */
 export function quietly<T>(work: () => T): T | null {
   try {
     return work()

@@ -1,4 +1,4 @@
-/** What comes in time; null when it takes longer. The work itself goes on. */
+/** The result, or null on timeout. The work itself is not cancelled. */
 export async function within<T>(ms: number, work: Promise<T>): Promise<T | null> {
   let timer: NodeJS.Timeout | undefined
   const late = new Promise<null>((done) => {

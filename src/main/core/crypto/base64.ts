@@ -1,4 +1,4 @@
-/** Standard base64 with padding, as every key is written. Never for a private key: a text can't be wiped. */
+/** Standard base64 with padding, as every key is written. Never for a private key: a string can't be wiped. */
 export function toB64(bytes: Uint8Array): string {
   return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64')
 }
@@ -25,7 +25,7 @@ export function fromB64Loose(text: unknown): Buffer | null {
   }
 }
 
-/** Only the one text that we would write for these bytes ourselves. */
+/** Accepts only the canonical encoding. */
 export function decodeStrict(text: unknown, length: number): Buffer | null {
   const bytes = fromB64Loose(text)
   return bytes?.length === length && toB64(bytes) === text ? bytes : null

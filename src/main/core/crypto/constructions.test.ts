@@ -64,7 +64,7 @@ test(
   NO_TIMEOUT,
 )
 
-test('a sealed box opens with its own pair alone', () => {
+test('a sealed box opens only with its own key pair', () => {
   const [mine, other] = [generateLineKeypair(), generateLineKeypair()]
   const sealed = sealMessage('Grüße', mine.publicKey)
   expect(openSealedMessage(sealed, mine).toString()).toBe('Grüße')
@@ -102,7 +102,7 @@ test.each([
   },
 ])('readSecretJson: $why', ({ json, gives }) => expect(readSecretJson(Buffer.from(json))).toEqual(gives))
 
-test('readSecretJson never quotes what it could not read, and leaves nothing of it', () => {
+test('readSecretJson never quotes invalid input in its error, and zeroes it', () => {
   const json = Buffer.from(`{"priv":"${toB64(privateKey)}"`)
   expect(() => readSecretJson(json)).toThrow(/^invalid_json$/)
   expect(json.every((byte) => byte === 0)).toBe(true)
@@ -117,7 +117,7 @@ test('base64 of secrets equals the ordinary one at every length', () => {
   expect(secretFromB64(Buffer.from('A'))).toBeNull()
 })
 
-test('the sign-in transfer opens with its device code alone', () => {
+test('the sign-in transfer opens only with its device code', () => {
   const cipher = createCipheriv('aes-256-gcm', createHash('sha256').update('code').digest(), Buffer.alloc(12))
   const body = Buffer.concat([cipher.update('{"password":"pass wörd"}'), cipher.final(), cipher.getAuthTag()])
   const transfer = { nonce: toB64(Buffer.alloc(12)), ciphertext: toB64(body), salt: toB64(salt) }

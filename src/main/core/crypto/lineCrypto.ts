@@ -57,7 +57,7 @@ export async function deriveLineKey(password: string, salt: Uint8Array): Promise
   return aesKey(await promisify(pbkdf2)(password, salt, 600_000, 32, 'sha256'))
 }
 
-/** What is wrapped is the key's base64 text, not its bytes. */
+/** The wrapped plaintext is the key's base64 encoding, not its bytes. */
 export function encryptField(privateKey: Uint8Array, key: PasswordKey): WrappedPrivateKey {
   const text = secretToB64(privateKey)
   try {

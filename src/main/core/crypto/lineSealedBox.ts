@@ -62,7 +62,7 @@ export function openSealedMessage({ ciphertext_b64 }: SealedPayload, { publicKey
 export const openSealedPayload = (sealed: SealedPayload, pair: BoxKeyPair): unknown =>
   readJson(openSealedMessage(sealed, pair))
 
-/** Seals a record that holds private keys as bytes; no text of them is left behind. */
+/** Seals a record that holds private keys as bytes, without ever turning them into strings. */
 export function sealKeys(payload: unknown, publicKey: Buffer): SealedPayload {
   const json = secretJson(payload)
   try {

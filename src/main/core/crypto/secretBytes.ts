@@ -1,7 +1,7 @@
 import sodium from 'sodium-native'
 
-// Private keys never become a JavaScript text, since nothing can wipe one: base64 and JSON are written and read here as
-// bytes. Whoever makes such bytes zeroes them; what keeps a key keeps a copy of its own.
+// Private keys never become JavaScript strings, which can't be wiped: base64 and JSON are written and read here as
+// bytes. Whoever creates such bytes zeroes them; whoever stores a key keeps its own copy.
 
 const LETTERS = Buffer.from('ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/')
 const VALUES = new Int8Array(256).fill(-1)
@@ -19,8 +19,8 @@ export function zero(...secrets: (Uint8Array | null | undefined)[]): void {
 }
 
 /**
- * Room for a secret. Small buffers made in the usual way live in the engine's own heap, which leaves copies behind when
- * it tidies up.
+ * A buffer for a secret. Ordinary small buffers live in the engine's heap, where garbage collection leaves copies
+ * behind.
  */
 export const secretBuffer = (length: number): Buffer => Buffer.from(new ArrayBuffer(length))
 
@@ -71,7 +71,7 @@ export function secretFromB64(text: Uint8Array): Buffer | null {
   return secret
 }
 
-/** JSON in which every byte array, such as a private key, stands as its base64 text. */
+/** JSON in which every byte array, such as a private key, is written as a base64 string. */
 export function secretJson(value: unknown): Buffer {
   const parts: Uint8Array[] = []
   const write = (text: string) => parts.push(Buffer.from(text))
@@ -107,7 +107,7 @@ export function secretJson(value: unknown): Buffer {
   return json
 }
 
-/** Parses what was opened. The parser's own error quotes the text, and would carry it into a log. */
+/** Parses decrypted JSON. The parser's own error quotes its input, which would then end up in a log. */
 export function readJson(json: Buffer): unknown {
   try {
     return JSON.parse(json.toString('utf8'))

@@ -101,7 +101,7 @@ test.each([
   expect(db.prepare("SELECT 1 FROM meta WHERE key = 'device_identity_check'").get()).toBeUndefined()
 })
 
-test('a migration that fails leaves nothing of itself and is told to the first caller', () => {
+test('a failed migration is rolled back and reported to the first caller', () => {
   const { file, log, database } = openOnDisk()
   const old = new Sqlite(file)
   old.exec(META_TABLE)
@@ -130,7 +130,7 @@ test('opens so that a power cut loses no committed row', () => {
   expect(db.pragma('foreign_keys', { simple: true })).toBe(1)
 })
 
-test('closed practice writes swallow late rows, and let deletions and this computer’s own rows through', () => {
+test('closed practice writes ignore late inserts, but allow deletions and device rows', () => {
   const { getDb, closePracticeWrites, openPracticeWrites, compactDatabase } = createTestDatabase()
   const db = getDb()
   addText(db)
@@ -175,7 +175,7 @@ test('a purge and a compaction leave no client’s number in any of the files, l
   expect(db.prepare('SELECT key FROM meta').pluck().all()).toEqual(['schema_version'])
 })
 
-test('a recreated database holds this computer’s own rows alone', () => {
+test('a recreated database holds only the device rows', () => {
   const { database, file } = openOnDisk()
   const db = database.getDb()
   addText(db)
@@ -204,7 +204,7 @@ test('a recreated database holds this computer’s own rows alone', () => {
   expect(readFileSync(file).includes('5125550143')).toBe(false)
 })
 
-test('a full disk refuses the write openly, and writing goes on when there is room again', () => {
+test('a full disk fails the write, and writing resumes when there is room', () => {
   const db = openOnDisk().database.getDb()
   const pages = db.pragma('page_count', { simple: true })
   db.pragma(`max_page_count = ${String(pages)}`)

@@ -54,8 +54,7 @@ function emptyJournal(db: Database): void {
 }
 
 /**
- * The one connection of the main process. Statements are prepared for each use and not kept: they would belong to a
- * connection that `recreateDatabase` has closed.
+ * The one connection of the main process. Prepared statements belong to it, so they don't survive `recreateDatabase`.
  */
 export function createDatabase({ file, onReplaced, info, warn, error }: DatabaseDeps) {
   let connection: Database | null = null
@@ -96,7 +95,7 @@ export function createDatabase({ file, onReplaced, info, warn, error }: Database
       if (!isDamage(failure)) error('db_migration_failed', { error: String(failure) })
       throw failure
     } finally {
-      // The service lets go of what this computer has stored, so that must outlast a power cut.
+      // The service may drop what this computer has stored, so writes must survive a power cut.
       db.pragma('synchronous = FULL')
       if (writesClosed) installWriteGuard(db)
     }

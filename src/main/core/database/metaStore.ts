@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3'
 
-/** Small keyed state. A key that tells of clients needs its wipe class in `wipeClasses.ts`. */
+/** A small key-value store. A key with client data needs its wipe class in `wipeClasses.ts`. */
 export function createMetaStore(getDb: () => Database) {
   return {
     get: (key: string): string | null =>

@@ -4,7 +4,7 @@ import { runtime } from '#main/core/runtime.ts'
 
 import { seedDemoData, seedTeamChatDevData } from './demoDataStore.ts'
 
-/** Only development runs have demo rows. A seed that fails is told on the console and the start goes on. */
+/** Only development runs have demo rows. A failed seed is printed and doesn't stop the start. */
 export function seedDevelopmentData(): void {
   if (runtime().packaged) return
   const now = runtime().now()

@@ -16,7 +16,7 @@ function put(db: Database, table: string, row: Row): void {
   ).run(row)
 }
 
-/** Texts and transcripts are stored as they are, where others are sealed. */
+/** Demo texts and transcripts are stored unencrypted. */
 const plain = (text: string) => Buffer.from(text)
 
 export function seedDemoData(db: Database, now: number): void {

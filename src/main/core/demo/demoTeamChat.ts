@@ -49,7 +49,7 @@ const direct: Said[] = [
   ['nadia', 'Great, bring your dates.'],
 ]
 
-/** Spreads the talk over the time from `from` to `to` before now. */
+/** Spreads the messages over the time from `from` to `to` before now. */
 function messagesOf(prefix: string, said: Said[], from: number, to: number) {
   return said.map(([who, body], index) => ({
     id: `${prefix}_${index}`,

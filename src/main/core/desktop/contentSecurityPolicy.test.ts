@@ -26,7 +26,7 @@ test('the pages reach only what this build is configured for, each origin named 
   ])
 })
 
-test('a policy that is only watched refuses nothing yet', () => {
+test('a report-only policy refuses nothing yet', () => {
   const headers = mainCspHeaders(resolveKivoConfig({}), { dev: false, mode: 'report-only' })
   expect(headers['Content-Security-Policy']?.[0]).toContain("connect-src 'self' https: wss:")
   expect(headers['Content-Security-Policy-Report-Only']?.[0]).toContain('wss://signal.kivo.example wss://rtc')

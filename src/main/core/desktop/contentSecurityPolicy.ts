@@ -62,7 +62,7 @@ export function buildMainCsp(config: Addresses, options: PolicyOptions): string 
   })
 }
 
-/** Wide; enforced only while a new narrow policy is being watched. */
+/** The wide policy, enforced only while the narrow one is report-only. */
 function legacyMainCsp({ domain, storageUrl }: Addresses, options: PolicyOptions): string {
   return policy({
     'default-src': "'self'",
@@ -91,7 +91,7 @@ export function mainCspHeaders(
   }
 }
 
-/** What a page's console message tells of a refused load; null for any other message. */
+/** Summarises a console message about a policy violation; null for any other message. */
 export function cspViolationSummary(message: unknown): CspViolation | null {
   if (typeof message !== 'string' || !message.includes('Content Security Policy')) return null
   const quoted = (quote: string) =>

@@ -17,7 +17,7 @@ const PARTNER_HOSTS = new Set([
   'docs.google.com',
 ])
 
-// What the guides for bringing a number along link to.
+// Hosts that the number porting guides link to.
 const CARRIER_HELP_HOSTS = new Set([
   'support.google.com',
   'knowledge.workspace.google.com',
@@ -33,7 +33,7 @@ const CARRIER_HELP_HOSTS = new Set([
 ])
 
 export type LinkDecision =
-  /** `url` is the address that was judged, as a browser reads it. */
+  /** `url` is the checked address, normalised as a browser would. */
   | { action: 'open'; host: string | null; url: string }
   | { action: 'confirm'; host: string; url: string }
   | { action: 'block'; reason: 'not_a_url' | 'scheme' | 'credentials' | 'port' | 'no_host' }

@@ -19,14 +19,14 @@ export interface NoticeText {
 
 export interface NotifyRequest extends NoticeText {
   kind: NoticeKind
-  /** How the notice reads while names are hidden, if not as all of its kind. */
+  /** The wording while names are hidden, if it differs from the default of its kind. */
   generic?: NoticeText
-  /** What the notice is about: the same thing shows once. */
+  /** Notices with the same key are shown once. */
   key?: string
   /** The screen that a click opens. */
   routeTo?: string
   lineId?: string | null
-  /** Both pass every preference. */
+  /** Both override every preference. */
   crisis?: boolean
   alwaysThrough?: boolean
   evenWhenFocused?: boolean
@@ -46,7 +46,7 @@ const GENERIC: Partial<Record<NoticeKind, string>> = {
   link_requests: 'A phone is asking to use a line',
 }
 
-/** An emergency names a colleague and a line, never a client, so it is always told whole. */
+/** An emergency names a colleague and a line, never a client, so it is always shown in full. */
 export function notificationContent(
   showNames: boolean,
   request: Pick<NotifyRequest, keyof NoticeText | 'kind' | 'generic'>,

@@ -52,7 +52,7 @@ function notifier(showNames = false) {
   return { ...made, shown, opened, here, tell: (event: NoticeEvent) => listener(event) }
 }
 
-test('a notice names no client unless the person asked for it and is here; an emergency is told whole', () => {
+test('a notice names a client only if the person chose so and Kivo is unlocked; an emergency is shown in full', () => {
   const hidden = notifier()
   hidden.notify(TEXT)
   hidden.notify({ ...TEXT, key: 'm2', generic: { title: 'Kivo', body: 'A text on Main' } })
@@ -66,7 +66,7 @@ test('a notice names no client unless the person asked for it and is here; an em
   expect(named.shown[1]).toMatchObject({ title: 'Kivo', body: 'New message' })
 })
 
-test('one thing shows once, but not less than once', () => {
+test('a notice with a key shows exactly once', () => {
   const { notify, shown, opened, here, tell, resetNotifications } = notifier()
   here.focused = true
   expect(notify(TEXT)).toBe(false)

@@ -30,11 +30,11 @@ export function createNotify(deps: NotifyDeps) {
     if (shown.size > LEDGER_SIZE && oldest !== undefined) shown.delete(oldest)
   }
 
-  /** False when it was held back. */
+  /** False when it was suppressed. */
   function notify(request: NotifyRequest): boolean {
     const { notifications, sounds } = deps.prefs()
     if (!deps.supported() || !shouldNotify(notifications, request)) return false
-    // What is held back because the person is here may still show when it comes again.
+    // A notice that is suppressed because the window has the focus may still show later.
     if (!request.evenWhenFocused && deps.focused()) return false
     const key = request.key === undefined ? null : `${request.kind}:${request.key}`
     if (key && shown.has(key)) return false

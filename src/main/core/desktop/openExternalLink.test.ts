@@ -52,7 +52,7 @@ beforeEach(() => {
 
 afterEach(() => vi.restoreAllMocks())
 
-test('an unknown site opens only when the person says so, and what opens is what was judged', async () => {
+test('an unknown site opens only after confirmation, and exactly the checked address opens', async () => {
   expect(await openExternalLink('https://kivo.example\\@evil.example/', { source: 'message' })).toBe('opened')
   expect(opened.splice(0)).toEqual(['https://kivo.example/@evil.example/'])
 

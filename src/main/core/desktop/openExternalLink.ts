@@ -11,7 +11,7 @@ export type LinkSource = 'app' | 'window_open' | 'message'
 const OPEN = 0
 const CANCEL = 1
 
-/** No link leaves the application another way. */
+/** Every external link is opened through here. */
 export async function openExternalLink(
   raw: unknown,
   { source, parent }: { source: LinkSource; parent?: ShellWindow },

@@ -37,7 +37,7 @@ export async function openPrivately({ folder, name, bytes, lifetimeMs = LIFETIME
   await shell.openExternal(path)
 }
 
-/** What a run that was cut short has left open, and what is open as Kivo quits. */
+/** Removes the opened copies, at quit and after a crash. */
 export function removeOpenedFiles(): void {
   for (const { name, base } of filesOf(['session'])) {
     if (base === 'temp') rmSync(join(runtime().temp, name), { recursive: true, force: true })

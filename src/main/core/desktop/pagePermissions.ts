@@ -1,7 +1,7 @@
 import type { ShellPage } from '#shell/api.ts'
 
-// The browser never asks the person: it grants what a page's policy leaves open and refuses the rest. Without a policy it
-// would hand out the camera and the screen too.
+// The browser never prompts: it grants what a page's policy allows and refuses the rest. Without a policy it would
+// grant the camera and screen capture too.
 const GRANTED = ['microphone', 'speaker-selection', 'clipboard-write']
 const REFUSED = [
   'accelerometer',

@@ -43,7 +43,7 @@ export function saveRelaunchState(path: string, state: RelaunchState): void {
     mkdirSync(dirname(path), { recursive: true })
     writeFileSync(path, JSON.stringify(state), { mode: 0o600 })
   } catch {
-    // An update is not held up by the place of a window.
+    // Failing to save the window's position must not hold up an update.
   }
 }
 

@@ -10,7 +10,7 @@ import { removeKivoBusLeftoversWith } from './removeKivoBusLeftovers.ts'
 const folder = mkdtempSync(join(tmpdir(), 'kivo-bus-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
-test('what the older bus left goes once; a failure is tried again, and other files stay', async () => {
+test('leftovers of the old bus are removed once; a failure is retried, and other files stay', async () => {
   const places = {
     marker: join(folder, 'marker'),
     socket: join(folder, 'bus.sock'),

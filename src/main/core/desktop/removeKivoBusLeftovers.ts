@@ -23,7 +23,7 @@ export interface BusRemoval {
   failed: string[]
 }
 
-/** Works until everything is gone, and then leaves a note that it is. */
+/** Runs at each start until everything is removed, and then writes a marker file. */
 export function removeKivoBusLeftoversWith({ marker, socket, registry }: OldBusPlaces, now: () => number): BusRemoval {
   const result: BusRemoval = { ran: !existsSync(marker), socket_removed: false, registry_removed: false, failed: [] }
   if (!result.ran) return result
@@ -35,7 +35,7 @@ export function removeKivoBusLeftoversWith({ marker, socket, registry }: OldBusP
     }
   }
   step('socket', () => {
-    // Something else may lie there by now.
+    // The path may belong to something else by now.
     if (!socket || !lstatSync(socket, { throwIfNoEntry: false })?.isSocket()) return
     rmSync(socket)
     result.socket_removed = true

@@ -13,18 +13,18 @@ export interface FileToSave {
 
 export type Saved = { path: string } | { canceled: true } | { error: string }
 
-/** Asks the person where to keep a file, and writes it for their eyes alone. */
+/** Shows a save dialog, and writes a file that only its owner can read. */
 export async function saveAs({ title, name, bytes, filterName }: FileToSave): Promise<Saved> {
   const extension = extname(name).slice(1) || name
   const filters = [{ name: filterName ?? extension.toUpperCase(), extensions: [extension] }]
-  // A received name may hold what a path is made of.
+  // The sender chooses the file name, so strip path separators.
   const path = await runtime().shell.chooseSavePath({ title, name: name.replace(/[\\/:]/g, '_'), filters })
   if (!path) return { canceled: true }
   try {
     await writePrivateFile(path, bytes)
     return { path }
   } catch (error) {
-    // Its text would quote the path.
+    // The error's message would contain the path.
     return { error: (error as NodeJS.ErrnoException).code ?? 'WRITE_FAILED' }
   }
 }

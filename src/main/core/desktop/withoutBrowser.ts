@@ -9,13 +9,13 @@ const REASONS: Record<string, string> = {
   BROWSER_KEEPS_HISTORY: `This computer’s browser may not open private windows, so it would keep your clients’ data. Ask whoever manages this computer.`,
 }
 
-/** There is no window to say it in, so the desktop itself does, and the terminal. */
+/** There is no window to show the error in, so it goes to a desktop notification and the terminal. */
 export async function endWithoutBrowser(shell: DesktopShell, error: unknown): Promise<never> {
   const [code = ''] = error instanceof Error ? error.message.split(':') : []
   return tellAndEnd(shell, REASONS[code] ?? `The browser that shows ${appName}’s windows didn’t start.`)
 }
 
-/** Something of ours failed before there was a window. */
+/** The start failed before there was a window. */
 export function endWithoutStart(shell: DesktopShell, error: unknown): Promise<never> {
   const reason = error instanceof Error ? error.message : String(error)
   return tellAndEnd(

@@ -4,7 +4,7 @@ import { promisify } from 'node:util'
 
 const LONGEST_NAME = 100
 
-/** What the computer tells the service about itself; unknown members are left out. */
+/** How the computer describes itself to the service; unknown fields are left out. */
 export interface DeviceIdentity {
   device_name?: string
   os?: 'macos' | 'windows' | 'linux'

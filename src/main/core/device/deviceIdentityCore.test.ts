@@ -64,7 +64,7 @@ test('each person on a shared computer has an identity of their own', async () =
   expect(devices.holdsIdentity('p1', 'ben')).toBe(true)
 })
 
-test('an identity whose private key is gone stays, and is looked at again later', async () => {
+test('an identity whose private key is missing is kept, and checked again later', async () => {
   const { devices, keychain, clock, system } = setUp()
   const { deviceId } = await devices.ensureDeviceKeypair('p1', 'ana')
   const account = `kivo_line_device_private_key::p1::${deviceId}`
@@ -89,7 +89,7 @@ test('no row is written for a key that the keychain refused', async () => {
   await expect(devices.ensureDeviceKeypair('p1', 'ana')).resolves.toBeTruthy()
 })
 
-test('an unclaimed identity goes to the first person whose it is, and to nobody else', async () => {
+test('an unclaimed identity can be claimed once', async () => {
   const { devices } = setUp()
   const { deviceId } = await devices.ensureDeviceKeypair('p1', null)
   expect(devices.unclaimedDeviceIds()).toEqual([deviceId])

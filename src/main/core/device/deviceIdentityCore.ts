@@ -38,7 +38,7 @@ const keypairOf = ({ device_id, public_key_b64 }: DeviceRow): DeviceKeypair => (
   publicKeyB64: public_key_b64 ?? '',
 })
 
-/** Who this computer is to the service: a box key pair for each practice and person who signs in on it. */
+/** This computer's identities at the service: a box key pair for each practice and person who signs in on it. */
 export function createDeviceIdentity({
   keychain,
   rows,

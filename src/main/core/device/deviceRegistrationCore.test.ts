@@ -81,7 +81,7 @@ test('registers at most every six hours for the same identity, and again after s
   expect(new Set(registered)).toEqual(new Set([identity.ownDeviceIdFor('p1', 'ana')]))
 })
 
-test('an identity from before people were told apart is its owner’s alone', async () => {
+test('an identity from before owners were recorded goes only to its owner', async () => {
   const { identity, registration, service, registered } = setUp()
   const { deviceId } = await identity.ensureDeviceKeypair('p1', null)
 
@@ -115,7 +115,7 @@ test('a computer that was removed starts over once with a new identity', async (
   expect(registered).toHaveLength(5)
 })
 
-test('tells what a sign-in means for the identities here', async () => {
+test('a sign-in reports whether the existing identities are kept or paused', async () => {
   const { registration, identity } = setUp()
   expect(await registration.noteSignInIdentity('ben')).toBe('none')
   await identity.ensureDeviceKeypair('p1', 'ana')

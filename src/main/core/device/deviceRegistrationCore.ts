@@ -45,7 +45,7 @@ export function createDeviceRegistration(deps: DeviceRegistrationDeps) {
   const memoKey = (practiceId: string, sub: string | null, deviceId: string, publicKey: string) =>
     [practiceId, sub ?? '', deviceId, publicKey].join('|')
 
-  /** Identities from before people were told apart may be this person's own: the service's list of devices decides. */
+  /** Identities from before owners were recorded may be this person's: the service's device list decides. */
   const needsCheck = (sub: string | null): sub is string =>
     sub !== null && !checkedOwners.has(sub) && identity.unclaimedDeviceIds().length > 0
 
@@ -132,7 +132,7 @@ export function createDeviceRegistration(deps: DeviceRegistrationDeps) {
     return registerDeviceKey(practiceId, token)
   }
 
-  /** Only tells the log what a sign-in means for the identities here: another person's are left as they are. */
+  /** Only logs what a sign-in means for the existing identities; another person's are left alone. */
   async function noteSignInIdentity(sub: string | null): Promise<'none' | 'kept' | 'paused'> {
     if (!identity.hasDeviceIdentity()) return 'none'
     const last = await deps.lastKnownSignIn()

@@ -33,7 +33,7 @@ export const linkApproval = {
   markPracticeRequired: (practiceRequired: boolean) => {
     state = { ...state, practiceRequired }
   },
-  /** Not the end of a session: a passing error clears the mark as well, and what waits for an approval goes on. */
+  /** Not the end of a session: a transient error also clears the mark, and pending link requests continue. */
   clear: () => {
     state = UNMARKED
   },

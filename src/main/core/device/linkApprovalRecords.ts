@@ -18,7 +18,7 @@ const isConflict = ({ status, data }: ApiResponse, code: string) => status === 4
 export const isLinkApprovalRequired = (answer: ApiResponse) => isConflict(answer, 'LINK_APPROVAL_REQUIRED')
 export const isPracticeRequired = (answer: ApiResponse) => isConflict(answer, 'PRACTICE_REQUIRED')
 
-/** The service puts these members into the body, its link or its error; the first that has one says it. */
+/** The service puts these fields into the body, its link or its error; the first one found wins. */
 export function approvalDetailFrom(data: unknown, ownDeviceId: string | null): LinkApprovalDetail {
   const body = recordOf(data)
   const places = [body, recordOf(body.link), recordOf(recordOf(body.error).details)]

@@ -13,7 +13,7 @@ export interface PurgeFilesOptions {
   warn: LogEvent
 }
 
-/** Gives the number of registered files of the classes, whether they existed or not. */
+/** Returns the number of registered files of the classes, whether they existed or not. */
 export async function purgeFiles({ classes, folders, warn }: PurgeFilesOptions): Promise<number> {
   const files = filesOf(classes)
   for (const { name, base, hooks } of files) {

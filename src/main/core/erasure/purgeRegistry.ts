@@ -1,6 +1,6 @@
 /**
- * What an event takes away with it: "practice" is the practice's data, "session" the sign-in and what was opened during
- * it, "device" this computer's own state.
+ * Decides when data is removed: "practice" is the practice's data, "session" the sign-in and what was opened during it,
+ * "device" this computer's own state.
  */
 export type WipeClass = 'practice' | 'session' | 'device'
 

@@ -12,7 +12,7 @@ import { purgeFiles } from './purgeFiles.ts'
 import { classesFor, createPurgeRegistry } from './purgeRegistry.ts'
 import { purgeTables } from './purgeStore.ts'
 
-test('a purge empties children before their parents, and tables that nobody named too', () => {
+test('a purge empties child tables before their parents, and unregistered tables too', () => {
   const db = createTestDatabase().getDb()
   db.exec(`CREATE TABLE forgotten (id TEXT); INSERT INTO forgotten VALUES ('x');
     INSERT INTO calls (id, line_id, direction, from_number, to_number, outcome, created_at)
@@ -63,7 +63,7 @@ test('files of a class go with their half-written copies, and a failing hook sto
   rmSync(userData, { recursive: true })
 })
 
-test('two features can’t disagree about a name', () => {
+test('a name can’t be registered with two wipe classes', () => {
   const registry = createPurgeRegistry()
   registry.registerFile('drafts.json', 'practice')
   registry.registerFile('drafts.json', 'practice')

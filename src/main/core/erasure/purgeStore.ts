@@ -37,7 +37,7 @@ function purgeOrder(db: Database, tables: string[]): string[] {
   return ordered
 }
 
-/** Empties the tables of the classes and deletes their meta keys: all of it or nothing. Gives the tables emptied. */
+/** Empties the tables of the classes and deletes their meta keys, in one transaction. Returns the emptied tables. */
 export function purgeTables(db: Database, classes: WipeClass[], warn: LogEvent): string[] {
   const tables = tablesOf(db)
   const unregistered = tables.filter((name) => !tableClass(name))

@@ -56,7 +56,7 @@ test('reads what earlier versions stored, under the key of the purpose or the ma
   }
 })
 
-test('a keychain out of reach is no unreadable field, and works again later', async () => {
+test('an unreachable keychain is not reported as an unreadable field, and works again later', async () => {
   const { fields, access, clock } = setUp()
   access.getBytes.mockRejectedValueOnce(new Error('locked'))
   await expect(fields.decryptField('p1', Buffer.from('{}'))).rejects.toThrow('locked')

@@ -37,7 +37,7 @@ export type FieldEncryption = ReturnType<typeof createFieldEncryption>
 
 export function createFieldEncryption({ keychain, practiceWritesAreClosed, info }: FieldEncryptionDeps) {
   const practices = new Map<string, PracticeKeys>()
-  // Drawn many at a time: asking the system for twelve random bytes takes as long as sealing a text.
+  // Generated in batches: asking the system for twelve random bytes takes as long as encrypting a text.
   const nonces = Buffer.alloc(NONCE_BYTES * 256)
   let nonceAt = nonces.length
 
@@ -166,7 +166,7 @@ function open(key: Uint8Array, payload: Uint8Array): Buffer {
   const bytes = (text: string | undefined) => Buffer.from(text ?? '', 'base64')
   const decipher = createDecipheriv('aes-256-gcm', key, bytes(nonce), { authTagLength: 16 })
   decipher.setAuthTag(bytes(tag))
-  // All of it comes at once, and joining it with nothing would leave a second copy that no caller can wipe.
+  // `update` returns all the plaintext, and a concat would leave a second copy that no caller can wipe.
   const plaintext = decipher.update(bytes(ciphertext))
   decipher.final()
   return plaintext

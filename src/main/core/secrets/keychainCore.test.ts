@@ -21,7 +21,7 @@ function setUp({ environment = 'production', testMode = false } = {}) {
   return { keychain, system, access, clock, load, warn }
 }
 
-test('asks the system once for each account, and never for what a listing told', async () => {
+test('each account is read from the system once, and not at all after a listing', async () => {
   const { keychain, system, access } = setUp()
   await system.set('ZivoRiri', 'a', 'one')
   await expect(
@@ -51,7 +51,7 @@ test('remembers a failed read for a minute, without ids in the log', async () =>
   expect(warn.mock.calls).toEqual([['keychain_read_failed', { account: 'master_key', error: 'Error: locked' }]])
 })
 
-test('an answer asked for before a change never passes for newer', async () => {
+test('a read that began before a write never overwrites the newer value', async () => {
   const { keychain, system, access } = setUp()
   const answers: (() => void)[] = []
   const late = <T>(value: T) => new Promise<T>((resolve) => answers.push(() => resolve(value)))
@@ -76,7 +76,7 @@ test('a secret stored while its deletion still runs is kept', async () => {
   expect(await system.get('ZivoRiri', 'a')).toBe('one')
 })
 
-test('a staging build has entries of its own, the test mode none in the system', async () => {
+test('a staging build has its own entries, and test mode has none in the system', async () => {
   const staging = setUp({ environment: 'staging' })
   await staging.keychain.setPassword('ZivoRiri', 'a', 'one')
   expect(await staging.system.list('ZivoRiri.staging')).toEqual([{ account: 'a', password: 'one' }])

@@ -55,9 +55,9 @@ export function createKeychain({ load, testMode, environment, onAccess, now, war
   const reads = new Map<string, Promise<void>>()
   const listings = new Map<string, Promise<void>>()
   const failures = new Map<string, { at: number; error: unknown }>()
-  // The keychain ends as the last caller wished.
+  // Writes to one entry are queued, so the last one wins.
   const inTurn = createInTurn()
-  // Counts finished changes, so that an answer asked for before one can't pass for newer.
+  // Counts finished writes, so that a read that began before one can't overwrite its value.
   let changeCount = 0
   const changedAt = new Map<string, number>()
 

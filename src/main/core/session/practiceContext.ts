@@ -8,7 +8,7 @@ let missingFor: string | null = null
 
 /** Whether the service last said that the session has no practice yet. */
 export const practiceContext = {
-  /** True when this is news for the token, so that the screens are told once. */
+  /** True the first time for each token, so that the screens are notified once. */
   markMissing: (token: string) => {
     const digest = digestOf(token)
     if (digest === missingFor) return false

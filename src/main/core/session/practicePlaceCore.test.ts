@@ -40,7 +40,7 @@ test('a call shows its line’s own name, else the practice’s; a toll-free one
   expect(place.practiceName()).toBe('Ada Care')
 })
 
-test('what an earlier practice answers late is nobody’s', async () => {
+test('a late response from the previous practice is ignored', async () => {
   const { place, practice } = placeIn({ status: 200, data: { lines: LINES } })
   const late = place.refresh()
   practice.current = 'p2'

@@ -20,7 +20,7 @@ const NOWHERE = {
   tollFree: new Set<string>(),
 }
 
-/** What call cards and notices name the practice and its lines by. */
+/** The names that call cards and notices show for the practice and its lines. */
 export function createPracticePlace({ activeSession, client, epochGuard, warn }: PracticePlaceDeps) {
   let place = NOWHERE
   let running: { isCurrent: () => boolean; done: Promise<void> } | null = null

@@ -1,6 +1,6 @@
 import { getActiveSession } from '#main/core/lateBound.ts'
 
-/** For work that makes no sense without someone signed in. */
+/** Rejects when nobody is signed in. */
 export async function requireSession(): Promise<{ token: string; practiceId: string }> {
   const session = await getActiveSession.run()
   if (!session?.token) throw new Error('No active session')

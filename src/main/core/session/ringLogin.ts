@@ -4,7 +4,7 @@ import sodium from 'sodium-native'
 
 import { zero } from '#main/core/crypto/secretBytes.ts'
 
-/** Names the proof and its version; the service computes with the same text. */
+/** Identifies the proof and its version; the service uses the same label. */
 const RING_LOGIN_LABEL = 'kivo-ring-login-v1'
 
 export function ringLoginTranscript(challengeId: string, sub: string, deviceId: string): string {
@@ -18,7 +18,7 @@ export interface RingLoginKeys {
   transcript: string
 }
 
-/** Shows that the holder of the device key answers this challenge. Null for keys that aren't keys. */
+/** Proves possession of the device key for this challenge. Null for invalid keys. */
 export function deviceRingProof({ privateKey, publicKey, serverPublicKey, transcript }: RingLoginKeys): string | null {
   if (privateKey?.length !== 32 || publicKey?.length !== 32 || serverPublicKey?.length !== 32) return null
   const shared = Buffer.alloc(32)

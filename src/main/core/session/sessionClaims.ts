@@ -1,6 +1,6 @@
 import { isRecordObject, textOrNull } from '#shared/read.ts'
 
-/** The claims of a session token, only read: its signature is the service's to check. */
+/** Decodes the claims of a session token without verifying it: the service checks the signature. */
 export function decodeJwtPayload(token: string): Record<string, unknown> | null {
   const payload = token.split('.')[1]
   if (payload === undefined) return null

@@ -111,7 +111,7 @@ test('after sign-out the person is remembered, and no line rings for them', asyn
   expect([session.isSignedOut(), session.lastEndReason()]).toEqual([false, null])
 })
 
-test('a session whose key is gone is told apart from none', async () => {
+test('a session whose key is missing is distinguished from no session', async () => {
   const { session, signIn, keys, fields } = setUp()
   await signIn('ana')
   keys.clear()

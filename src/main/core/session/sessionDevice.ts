@@ -15,7 +15,7 @@ export interface SessionDeviceDeps {
   info: LogEvent
 }
 
-/** What this computer is to the person and practice of a token, which need not be those signed in now. */
+/** This computer's device identity for the person and practice of a token, which need not be the current session's. */
 export function createSessionDevice({ ownDeviceIdFor, request, apiUrl, now, info }: SessionDeviceDeps) {
   function deviceIdForToken(token: string | null | undefined): string | null {
     const claims = decodeJwtPayload(token ?? '')

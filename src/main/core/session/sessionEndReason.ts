@@ -4,7 +4,7 @@ import type { SessionEndReason } from '#shared/session.ts'
 
 const ENDING_CODES = ['AUTH_EXPIRED', 'SESSION_REVOKED', 'SESSION_ROLE_CHANGED', 'SESSION_SIGNED_OUT'] as const
 
-// The account or its sign-ins changed; the computer itself stays welcome.
+// The account or its sign-ins changed, but the computer itself was not removed.
 const SESSION_ONLY_REASONS = ['mfa_reset_recovery_code', 'mfa_reset_by_admin', 'session_revoked', 'record_replaced']
 
 const REMOVAL_REASONS = ['recovered_with_code', 'account_deleted', 'member_offboarded', 'device_revoked'] as const

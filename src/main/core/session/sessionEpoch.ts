@@ -6,7 +6,7 @@ export const sessionEpoch = {
   raise: () => {
     epoch += 1
   },
-  /** Take it before waiting, ask it before writing practice data or storing a session. */
+  /** Call before an await, and check the result before writing practice data or storing a session. */
   guard: () => {
     const taken = epoch
     return () => taken === epoch

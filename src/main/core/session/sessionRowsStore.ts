@@ -43,7 +43,7 @@ export function createSessionRowsStore(getDb: () => Database) {
         .run(userEmail, practiceId)
     },
 
-    /** All that the work writes, or nothing of it. */
+    /** Runs the work in one transaction. */
     inOneStep: (work: () => void): void => {
       getDb().transaction(work)()
     },

@@ -51,7 +51,7 @@ export const sessionStore = {
     now,
   }),
   ...device,
-  /** Calls still under way with the token hear that it has ended, which locks or clears nothing. */
+  /** Requests still in flight with the token get a 401, which must not lock or clear anything. */
   releaseSession: (token: string): Promise<void> => {
     expectSessionEnd(token)
     return device.releaseSession(token)
@@ -63,7 +63,7 @@ export const switchPending = createSwitchPending(
   () => runtime().stringEncryption,
 )
 
-// The API client asks for the session with every answer, and can't import what itself calls the service.
+// The API client needs the session for every response, and importing this module would be a cycle.
 getActiveSession.bind(sessionStore.getActiveSession)
 getNewestSessionToken.bind(sessionStore.getNewestSessionToken)
 clearSession.bind(async () => sessionStore.clearSession())

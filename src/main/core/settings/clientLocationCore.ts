@@ -34,7 +34,7 @@ export function createClientLocation({ request, requireSession }: ClientLocation
       return { ok: false, message: 'Choose what the AI says about your address.' }
     }
     const { outcome, status, data } = await request('/practice/client-location', { method: 'PUT', body: { mode } })
-    // A lost answer is settled by what the service then shows.
+    // A lost response is settled by reading the setting back.
     const shown = outcome === 'unknown' ? await get().catch(() => null) : null
     const settings = outcome === 'done' ? clientLocationFrom(data) : shown?.mode === mode ? shown : null
     if (settings) return { ok: true, settings }

@@ -43,7 +43,7 @@ test.each([
   expect(written).toHaveLength(rewrites)
 })
 
-test('a patch changes what it names, is kept, and is heard even after a listener that fails', () => {
+test('a patch changes only its own fields, is stored, and reaches listeners even after one throws', () => {
   const { prefs, written, pushed } = prefsIn('{"notifications":{"lines_off":["a","b"]}}')
   const heard: boolean[] = []
   prefs.onChange(() => {

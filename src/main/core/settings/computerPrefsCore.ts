@@ -9,7 +9,7 @@ import {
 } from '#shared/computerPrefs.ts'
 
 export interface ComputerPrefsDeps {
-  /** The stored text; throws when there is none. */
+  /** The file's content; throws when there is none. */
   read: () => string
   write: (text: string) => Promise<void>
   /** Tells the screens. */

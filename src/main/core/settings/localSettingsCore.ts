@@ -8,7 +8,7 @@ const DEFAULTS: LocalSettings = {
 }
 
 export interface LocalSettingsDeps {
-  /** The stored text; throws when there is none. */
+  /** The file's content; throws when there is none. */
   read: () => string
   write: (text: string) => Promise<void>
 }
@@ -26,7 +26,7 @@ export function createLocalSettings({ read, write }: LocalSettingsDeps) {
     }
   }
 
-  // Held from the first reading on: a second update must build on the first one while that is still being written.
+  // Cached from the first read: a second update must build on the first while that is still being written.
   let all: Record<string, unknown> | null = null
 
   function get(practiceId?: string | null, userId?: string | null): LocalSettings {

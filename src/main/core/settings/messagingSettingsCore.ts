@@ -75,7 +75,7 @@ export function createMessagingSettings({ request, requireSession }: MessagingSe
     get,
     save,
     appointmentReminders,
-    /** Whoever looks links up hears of every save. */
+    /** Notifies the link previews of every save. */
     onLinkPreviewSwitchChange: (listener: (enabled: boolean) => void) => {
       onLinkPreviewSwitch = listener
     },

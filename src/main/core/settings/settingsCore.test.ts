@@ -37,7 +37,7 @@ const settingsWith = (answers: Record<string, ServiceAnswer>) => {
   return { ...settings, asked }
 }
 
-test('a colour is sent only when it is one, and saved only by a 200', async () => {
+test('only a valid colour is sent, and only a 200 counts as saved', async () => {
   const { setBrandColor, asked } = settingsWith({ 'PATCH /practice': done(null, 204) })
   expect(await setBrandColor('#3F6E5')).toMatchObject({ code: 'invalid_input' })
   expect(asked).toEqual([])
@@ -45,7 +45,7 @@ test('a colour is sent only when it is one, and saved only by a 200', async () =
   expect(asked).toEqual([['PATCH /practice', { brand_color: null }]])
 })
 
-test('a save whose answer was lost is settled by what the service shows', async () => {
+test('a save whose response was lost is settled by reading it back', async () => {
   const practice = { caller_id_name: 'ADA', powered_by: { forms: true, booking: true } }
   const snapshot = done({ practice })
   const { setCallerIdName, setPoweredBy } = settingsWith({
@@ -74,7 +74,7 @@ test('no second practice is made when the answer to the first was lost', async (
   expect(nothing.asked[0]).toMatchObject([expect.anything(), { first_name: 'ada', last_name: '', request_id: 'r1' }])
 })
 
-test('messaging settings are whole whatever the service sends, and links hear of every save', async () => {
+test('messaging settings are complete whatever the service sends, and link previews are notified of every save', async () => {
   const sent = { reminders: { hours_before: [48, '2', 2], sms_text: null }, quiet_hours: { enabled: 'false' } }
   const service = serviceWith({ 'PUT /practice/messaging-settings': done(sent) })
   const messaging = createMessagingSettings(service)

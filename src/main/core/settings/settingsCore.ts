@@ -54,7 +54,7 @@ export function createSettings({ request, activeSession, refreshPlace, newId, wa
     return { ok: true }
   }
 
-  /** A practice must not be made twice: when the answer is lost, a look at the person's practices settles it. */
+  /** A practice must not be created twice, so a lost response is settled by listing the person's practices. */
   async function bootstrapPractice(given: NewPractice): Promise<{ ok: true }> {
     const { userEmail } = await requirePractice()
     const { practice_name: name, practice_type: type } = given
@@ -73,7 +73,7 @@ export function createSettings({ request, activeSession, refreshPlace, newId, wa
     return { ok: true }
   }
 
-  /** Saves part of the practice's record. A lost answer is settled by what the service then shows of it. */
+  /** Saves part of the practice's record. A lost response is settled by reading it back. */
   async function savePractice(
     patch: Record<string, unknown>,
     event: string,

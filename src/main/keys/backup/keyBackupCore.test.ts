@@ -13,7 +13,7 @@ import { createKeyBackupService } from './keyBackupCore.ts'
 import { createKeyBackupLocal } from './keyBackupLocal.ts'
 import { createKeyBackupPrompt } from './keyBackupPrompt.ts'
 
-// Stretching a code takes its time on a busy computer.
+// Deriving a key from a code is slow on a busy computer.
 const patient = { timeout: 30_000 }
 
 /** A person's recovery code and backup as the service keeps them. */

@@ -48,7 +48,7 @@ export interface KeyBackupDeps {
 
 export type NewCode = { ok: true; code: string; backed_up: boolean } | { ok: false; reason: string }
 
-/** The backup on the service, as its status tells. */
+/** The backup's status on the service. */
 interface Listed {
   publicKeyB64: string
   updatedAt: string | null
@@ -126,7 +126,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     return me?.sub ? (me as Person) : null
   }
 
-  /** Hands the held keys to some work, and zeroes them. */
+  /** Runs work with copies of the held keys, and zeroes them afterwards. */
   async function withHeld<T>(work: (held: HeldScopeKeys[]) => T | Promise<T>): Promise<T> {
     const held = deps.held()
     try {
@@ -156,7 +156,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
       })
       .map(({ scope_type, scope_id }) => ({ scope_type, scope_id }))
 
-  /** Whether the served backup key is the one that this computer knows. The first one seen is settled on. */
+  /** Whether the service's backup key matches the pinned one. The first key seen is pinned. */
   async function isPinned({ sub }: Person, publicKeyB64: string): Promise<boolean> {
     const decision = pinDecision(await pins.pin(sub), publicKeyB64)
     if (decision === 'first') {
@@ -196,13 +196,13 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     const present = await replaceable(me)
     if (!present.ok) return present
     const { backup } = present
-    // A backup of keys that this computer lacks is added to. Replaced, it would take the last copy of them along.
+    // If the backup has keys that this computer lacks, add to it: replacing it would lose their last copy.
     if (backup?.kdf && (await withHeld((held) => onlyIn(backup, held).length > 0)))
       return confirmBackup(me, typedCode, backup)
     return replaceBackup(me, typedCode)
   }
 
-  /** The backup that a new one ends. While it can't be read, it may hold the last copy of some keys. */
+  /** The backup that a new one would replace. If it can't be read, it may hold the last copy of some keys. */
   async function replaceable({
     request,
   }: Person): Promise<{ ok: true; backup: Listed | null } | { ok: false; reason: string }> {
@@ -218,7 +218,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
       const answer = await me.request(BACKUP_PATH, { method: 'PUT', body: record })
       if (!succeeded(answer)) {
         info('key_backup_enable_failed', { status: answer.status, code: errorCodeIn(answer.data) })
-        // Without an answer the service may have taken it all the same.
+        // The service may have stored it even though no response came.
         const taken = isUndecided(answer) ? await currentBackup(me) : null
         if (!sameKey(taken?.publicKeyB64, record.backup_public_key_b64)) return refused(failureOf(answer))
       }
@@ -251,7 +251,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     })
   }
 
-  /** Keys were added: once no more follow, the backup does. */
+  /** Refreshes the backup once no more keys are being added (debounced). */
   function refreshSoon(): void {
     clearTimeout(refreshTimer)
     refreshTimer = setTimeout(() => {
@@ -282,7 +282,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     const code = normalizeRecoveryCode(typedCode)
     if (!code) return refused('format')
     const me = await person()
-    // Some codes open the backup only once, so whatever it brings must find a place.
+    // Some codes open the backup only once, so it must be possible to store the restored keys.
     if (!me || !isUnlocked()) return refused('locked')
     const body = { code_hash: recoveryCodeHash(code) }
     const answer = await me.request(`${BACKUP_PATH}/open`, { method: 'POST', body })
@@ -315,7 +315,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     }
   }
 
-  /** Some codes open the backup only once, so its keys are not let go because the connection broke off meanwhile. */
+  /** Some codes open the backup only once, so its keys are kept until they are stored, even if the connection drops. */
   async function place(me: Person, scopes: HeldScopeKeys[]): Promise<number> {
     let [restored, left] = [0, scopes]
     for (const ms of PLACE_AFTER_MS) {
@@ -345,7 +345,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     const code = makeRecoveryCode(deps.randomBytes)
     const store = () => me.request(CODE_PATH, { method: 'PUT', body: { verifier: recoveryCodeHash(code) } })
     let answer = await store()
-    // The service may have taken a code that nobody has seen yet: the same one goes out again.
+    // The service may have stored a code that nobody has seen yet, so the retry sends the same one.
     if (isUndecided(answer)) answer = await store()
     if (!succeeded(answer)) {
       info('recovery_code_store_failed', { status: answer.status, code: errorCodeIn(answer.data) })

@@ -34,7 +34,7 @@ test('codes are evenly drawn, and read however they are typed', () => {
   for (const code of ['ABCDEFGHJKMNPQRS', 'ABCD-EFGH-JKMN-PQRS']) expect(recoveryCodeHash(code)).toMatch(/^5edf9730/)
 })
 
-// Stretching a code takes its time, and here it happens six times.
+// Deriving a key from a code is slow, and here it happens six times.
 test('a code brings back every scope, and another code none', { timeout: 30_000 }, async () => {
   const held = [
     scope('inbox', 'dana', testEntry(1)),
@@ -107,7 +107,7 @@ test('a refresh never replaces a part by one that lacks versions', () => {
   expect(body.parts[0]?.key_versions).toEqual([1])
 })
 
-test('a backup key is settled on at first sight only', () => {
+test('a backup key is pinned only on first use', () => {
   const [mine, other] = [testEntry(1).pub, testEntry(1).pub]
   expect(pinDecision(null, mine)).toBe('first')
   expect(pinDecision(mine, Buffer.from(mine, 'base64').toString('base64url'))).toBe('same')

@@ -18,7 +18,7 @@ import { normalizeRecoveryCode, recoveryCodeHash } from './recoveryCode.ts'
 
 const SCOPE_TYPES = ['inbox', 'practice', 'line']
 const PURPOSE = 'kivo_key_backup'
-/** The service names the cost of stretching a code; beyond this it would hang the computer. */
+/** The service chooses the key derivation cost; beyond this it would hang the computer. */
 const MOST_PASSES = 8
 const MOST_MEMORY = 256 * 1024 * 1024
 
@@ -27,7 +27,7 @@ const keyOf = ({ scope_type, scope_id }: { scope_type: string; scope_id: string 
 /** Whether the private key belongs to the public one. */
 const entryIsWhole = ({ pub, priv }: ScopeKeyEntry): boolean => priv.length === 32 && sameKey(pub, publicKeyFor(priv))
 
-/** The scopes that a backup holds, each once, with whole keys only. */
+/** The scopes of a backup, deduplicated and with valid key pairs only. */
 function tidyScopes(scopes: readonly HeldScopeKeys[]): HeldScopeKeys[] {
   const tidy = new Map<string, Map<number, ScopeKeyEntry>>()
   const named = new Map<string, HeldScopeKeys>()
@@ -108,7 +108,7 @@ export function resealKeyBackup(backupPublicKeyB64: string, sub: string, scopes:
   }
 }
 
-/** The stretching that a served backup asks for, or null when it is not ours or would hang the computer. */
+/** The key derivation parameters of a backup, or null when they are unsupported or too costly. */
 function stretchOf({ alg, opslimit, memlimit, salt_b64 }: KeyBackupKdf) {
   const salt = fromB64Loose(salt_b64)
   const within = (value: number, least: number, most: number) =>
@@ -181,7 +181,7 @@ function scopeKeysFromPayload(
   return keys.length > 0 ? { scope_type, scope_id, keys } : null
 }
 
-/** Whether a served backup key is the one this computer has settled on; a changed one must be confirmed with its code. */
+/** Whether the service's backup key matches the pinned one; a changed key must be confirmed with its code. */
 export function pinDecision(pinned: string | null, served: string): 'first' | 'same' | 'changed' {
   if (!pinned) return 'first'
   return sameKey(pinned, served) ? 'same' : 'changed'

@@ -25,7 +25,7 @@ function promptOf(record: unknown): KeyBackupPromptState {
 /** What this computer remembers of each person's key backup, also while they are signed out. */
 export function createKeyBackupLocal(file: RecordFile) {
   return {
-    /** The backup key that this computer has settled on. */
+    /** The backup key that this computer has pinned. */
     pin: async (sub: string) => textOrNull(recordOf(await file.read(sub)).pin),
     setPin: (sub: string, pin: string) => file.update(sub, (record) => ({ ...recordOf(record), pin })),
     prompt: async (sub: string) => promptOf(await file.read(sub)),

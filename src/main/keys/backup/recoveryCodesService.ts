@@ -6,7 +6,7 @@ import { errorIn, numberOrNull, recordOf } from '#shared/read.ts'
 
 const changes = createListeners()
 
-/** Whoever shows the state of the key backup reads it again after the person changed something about it. */
+/** Fires after the person changed the key backup, so that its status can be read again. */
 export const onKeyBackupChange = changes.add
 
 const thenTell = async <T>(work: Promise<T>): Promise<T> => {

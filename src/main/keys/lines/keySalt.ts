@@ -8,7 +8,7 @@ import { recordOf } from '#shared/read.ts'
 
 const PATH = '/users/me/key-salt'
 
-/** The screens tell it from a wrong password, and it doesn't count as a wrong try. */
+/** The screens distinguish it from a wrong password, and it doesn't count as a failed try. */
 const KEY_SALT_UNAVAILABLE = 'KEY_SALT_UNAVAILABLE'
 
 /** The person's key salt, or null when they have none yet. */
@@ -21,7 +21,7 @@ export async function readKeySalt({ request }: SignedIn, warn: LogEvent): Promis
   throw new Error(KEY_SALT_UNAVAILABLE)
 }
 
-/** Stores a first salt, and answers the one that holds: another computer may have been faster. */
+/** Stores a first salt, and returns the one in effect: another computer may have been faster. */
 export async function storeKeySalt(me: SignedIn, salt: Buffer, warn: LogEvent): Promise<Buffer> {
   const answer = await me.request(PATH, { method: 'POST', body: { salt: toB64(salt) } })
   if (succeeded(answer)) return salt

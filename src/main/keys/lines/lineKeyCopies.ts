@@ -26,9 +26,9 @@ export interface WrappedLineKey {
 
 export interface LineKeysAnswer {
   copies: WrappedLineKey[]
-  /** The service didn't say which copies there are, so that none means nothing. */
+  /** The service didn't list the copies, so finding none proves nothing. */
   failed: boolean
-  /** Nor could it judge this computer. */
+  /** The service couldn't determine this computer's approval either. */
   standingUnknown?: true
 }
 
@@ -68,7 +68,7 @@ export function createLineKeyCopies(deps: LineKeyCopiesDeps) {
     retryTimer.unref()
   }
 
-  /** Rejects when no answer came. */
+  /** Rejects when no response came. */
   async function fetchLineKeys(me: SignedIn): Promise<LineKeysAnswer> {
     const answer = await me.request('/users/me/line-keys')
     const { status, data } = answer
@@ -119,7 +119,7 @@ export function createLineKeyCopies(deps: LineKeyCopiesDeps) {
 
   function noteStanding({ deviceId }: SignedIn, link: unknown): void {
     if (isNoApprover(link)) info('line_keys_no_approver_first_device', {})
-    // All at once, so that none of them opens in the pass that brought the news.
+    // Revoked all at once, so that none of them opens in this pass.
     for (const scope_id of listOf(recordOf(link).unlinked_line_ids).map(textOrNull)) {
       if (deviceId && scope_id) deps.noteLinkRevoked(deviceId, { scope_type: 'line', scope_id }).catch(logNoteFailure)
     }

@@ -36,7 +36,8 @@ export function createLineKeyImport(deps: LineKeyImportDeps) {
     const held = new Set(cache.getAllKeypairs(lineId).map(({ version }) => version))
     if (keys.every((key) => held.has(key.key_version))) return keepAndStore(me, lineId, keys)
     const listed = await listedKeys(me, lineId).catch(() => ({ current: null, named: new Map<number, string>() }))
-    // Whoever knows this computer's public key can seal a "newer" key to it, to which clients' details would then go.
+    // Anyone who knows this computer's public key could seal a "newer" key to it, and client data would then be sealed
+    // to that key.
     const welcome = keys.filter(({ key_version, pub }) => {
       if (held.has(key_version)) return true
       if (listed.named.has(key_version)) return sameKey(pub, listed.named.get(key_version))

@@ -136,7 +136,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-test('a first unlock stores a salt, and makes the keys of lines that have none', async () => {
+test('a first unlock stores a salt, and creates keys for lines that have none', async () => {
   service.state.salt = null
   service.state.lines = [
     { id: 'l1', public_key_b64: null, key_version: 0 },
@@ -174,7 +174,7 @@ test('another computer’s salt wins over ours', async () => {
   expect(vault.salt()).toEqual(SALT)
 })
 
-test('a line that an administrator took away stays shut, from the answer that says so on', async () => {
+test('a line that an administrator revoked stays closed from that response on', async () => {
   service.state.copies = [copyOf('l1', testEntry()), copyOf('l2', testEntry()), copyOf('l3', testEntry())]
   service.state.link = { unlinked_line_ids: ['l2', 'l3', ''] }
   const { manager, cache, deviceLinks } = newManager()
@@ -226,7 +226,7 @@ test.each([
   },
 )
 
-test('a key whose upload got no answer is adopted when the service took it', async () => {
+test('a key whose upload got no response is adopted if the service stored it', async () => {
   service.state.copies = [copyOf('l0', testEntry())]
   service.state.lines = [{ id: 'l1', public_key_b64: testEntry().pub, key_version: 1 }]
   const { manager, cache } = newManager()
@@ -275,7 +275,7 @@ test('after a password change elsewhere, the new password is right and the old o
   expect(vault.passwordIsOutdated()).toBe(true)
 }, 0)
 
-test('keys from other devices never replace one, and never outrun the service', async () => {
+test('keys from other devices never replace a held version or exceed the service’s', async () => {
   const [one, two] = [testEntry(1), testEntry(2)]
   service.state.copies = [copyOf('l1', one), copyOf('l2', testEntry(), derived.get('wrong'))]
   service.state.lines = [{ id: 'l1', public_key_b64: two.pub, key_version: 2 }]
@@ -344,7 +344,7 @@ test('the backup brings back what the service lists, and says what it stored', a
   expect(await manager.importFromBackup('l1', [two])).toBe(1)
 })
 
-test('a typed password is right, wrong, or can’t be told; only wrong ones count', async () => {
+test('a password check is right, wrong or inconclusive; only wrong ones count as tries', async () => {
   service.state.copies = [copyOf('l1', testEntry())]
   const { manager, wrongTries } = newManager()
   await expect(manager.verifyPassword('right')).rejects.toThrow('No salt available')
@@ -355,7 +355,7 @@ test('a typed password is right, wrong, or can’t be told; only wrong ones coun
   expect(wrongTries.count).toBe(1)
 })
 
-test('an existing key is told from a question that got no answer', async () => {
+test('an existing key is distinguished from a failed lookup', async () => {
   service.state.copies = [copyOf('l0', testEntry())]
   service.state.lines = [{ id: 'l1', public_key_b64: null, key_version: 0 }]
   const { manager } = newManager()

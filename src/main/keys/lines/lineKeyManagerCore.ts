@@ -72,7 +72,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     return me
   }
 
-  /** The person typed the password. Answers how many lines are open. */
+  /** Unlocks with a typed password. Returns how many lines are open. */
   async function initialize(password: string): Promise<number> {
     const me = await signedIn()
     const salt = (await readKeySalt(me, warn)) ?? (await storeKeySalt(me, generateSalt(), warn))
@@ -85,7 +85,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     return lines
   }
 
-  /** The password was carried over from signing in. One that comes by way of the screens must be proven all the same. */
+  /** Unlocks with the password transferred from the sign-in. One that the screens pass in must still be proven. */
   async function initializeFromTransfer(
     transfer: DeviceTransfer,
     deviceCode: string,
@@ -212,7 +212,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     }
   }
 
-  /** Without an answer the service may have taken the key all the same, and texts arrive sealed to it. */
+  /** The service may have stored the key even though no response came, and would then seal texts to it. */
   async function versionTaken(me: SignedIn, lineId: string, pub: string, status: number): Promise<number | null> {
     if (status !== 0 && status < 500) return null
     const { copies } = await fetchLineKeys(me).catch(() => ({ copies: [] }))
@@ -274,10 +274,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     return 'created'
   }
 
-  /**
-   * Whether it is the person's password, before something leaves the computer. Wrong ones count as tries; it rejects
-   * when nobody could tell.
-   */
+  /** Checks the person's password before an export. Wrong ones count as tries; rejects when it can't be checked. */
   async function verifyPassword(password: string): Promise<boolean> {
     const heldSalt = vault.salt()
     if (!heldSalt) throw new Error('No salt available — not initialized')
@@ -326,7 +323,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     return copies.length > 0
   }
 
-  /** Has the service say whether this computer waits for approval; rejects when it can't. */
+  /** Asks the service whether this computer needs approval; rejects when it can't say. */
   async function readStanding(): Promise<void> {
     const me = await deps.whoIsSignedIn()
     const answer = me && (await fetchLineKeys(me))

@@ -72,7 +72,7 @@ export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
     }
   }
 
-  /** Whether a request that is under way was someone else's, and has made room. */
+  /** Whether a pending request belonged to someone else and was dropped. */
   async function replaced(flight: Flight): Promise<boolean> {
     if (!flight.identity) return false
     const now = await identity()

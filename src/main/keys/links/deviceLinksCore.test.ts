@@ -115,7 +115,7 @@ test('a line that an administrator removed is left out, and the others are decla
   ])
 })
 
-test('a key that was handed over again undoes its removal; one for another line is passed over', async () => {
+test('a new hand-over undoes a key’s revocation; one for another line is skipped', async () => {
   const sealedFor = (line: string) => sealKeys(scopeKeyPayload('line', line, [testEntry()]), device.publicKey)
   const { links, removed, imported } = newLinks({
     'GET /line-key-updates/me': {
@@ -130,7 +130,7 @@ test('a key that was handed over again undoes its removal; one for another line 
   expect([imported, [...removed]]).toEqual([['gone'], []])
 })
 
-test('a hand-over passes over broken and swapped devices, and who may not see the waiting ones hands over none', async () => {
+test('a hand-over skips broken and swapped devices, and needs the right to list waiting ones', async () => {
   const target = (device_id: string, public_key_b64 = toB64(phone.publicKey)) => ({
     device_id,
     sub: 'sam',

@@ -32,7 +32,7 @@ export interface DeviceLinksDeps {
   practiceKeys: { ready: () => boolean; sealForDevice: (devicePublicKeyB64: string) => string }
   signApprovalFor: (request: Partial<LinkRequest>) => Promise<boolean>
   swappedKeys: SwappedKeys
-  /** What this computer seals to itself is nothing new to it. */
+  /** A hand-over that this computer sealed to itself doesn't count as new. */
   noteHandOver: (ciphertextB64: string) => void
   /** Opens what was sealed to this computer. The caller zeroes the private keys in it. */
   openForDevice: (ciphertextB64: string, practiceId: string) => Promise<unknown>
@@ -45,7 +45,7 @@ export interface DeviceLinksDeps {
 
 const unique = (ids: readonly string[]) => [...new Set(ids)].filter(Boolean)
 
-/** The key holder's side: lets other devices in, hands them the keys of lines and takes what they hand over. */
+/** The key holder's side: approves other devices, sends them line keys and imports the keys they send. */
 export function createDeviceLinks(deps: DeviceLinksDeps) {
   const { cache, lineKeys, practiceKeys, linkRevoked, info, warn } = deps
   const signedIn = () => inPractice(deps.whoIsSignedIn)
@@ -53,7 +53,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
   /** Incomplete hand-overs that this computer has answered; the service may go on serving them. */
   const completed = new Set<string>()
 
-  /** The practice's waiting requests but for this computer's own. */
+  /** The practice's pending requests, except this computer's own. */
   async function listPending(): Promise<PendingLinkRequest[]> {
     const { request, deviceId } = await signedIn()
     const answer = await request(`/link-requests/pending?app_id=${encodeURIComponent(deps.appId())}`)
@@ -76,7 +76,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     if (!asking) throw new Error('Link request is no longer pending')
     if (asking.scope_type !== 'practice' && wanted.length === 0) throw new Error('Choose at least one line')
 
-    // Before the approval is signed, which would vouch for a key that someone put in the place of the device's own.
+    // Checked before signing, since the approval would vouch for a swapped key.
     const { device_id, requester_sub: sub, device_public_key_b64: publicKey } = asking
     const swapped = await deps.swappedKeys([{ device_id, sub, public_key_b64: publicKey }])
     if (swapped.has(device_id)) throw new Error('DEVICE_KEY_MISMATCH')
@@ -99,7 +99,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     return { links: listOf(links) as DeviceLink[] }
   }
 
-  /** Hands all held versions of a line to some work, and zeroes them. */
+  /** Runs work with copies of all held versions of a line, and zeroes them afterwards. */
   function withLineKeys<T>(lineId: string, work: (payload: object) => T): T {
     const entries = cache.lineEntries(lineId)
     if (entries.length === 0) throw new Error(`This desktop does not hold the key for line ${lineId}`)

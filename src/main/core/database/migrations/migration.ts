@@ -8,7 +8,7 @@ export interface Migration {
   run?: (db: Database) => void
 }
 
-/** All names and definitions are fixed texts of the migrations. */
+/** All names and definitions are constants in the migrations. */
 export function addColumnIfMissing(db: Database, table: string, column: string, definition: string): void {
   const columns = db.pragma(`table_info(${table})`) as { name: string }[]
   if (columns.some(({ name }) => name === column)) return
