@@ -16,7 +16,7 @@ import { logger } from './core/logger.ts'
 const { platform, arch, env, argv, execPath } = process
 const hostOf = (address: string) => new URL(address).hostname
 
-/** Fixed when the application is built: nothing that a launch says can loosen it. */
+/** Fixed at build time, so nothing at launch can change it. */
 const packaged = import.meta.env.BUILD_KIVO_PACKAGED === '1'
 const version = import.meta.env.BUILD_KIVO_VERSION ?? '0.0.0'
 
@@ -30,7 +30,7 @@ function appDataFolder(): string {
   return join(env.XDG_CONFIG_HOME ?? join(homedir(), '.config'), kivoConfig.appName)
 }
 
-/** Starts the application. End-to-end tests play the desktop around it, and join its browser. */
+/** Starts the application. End-to-end tests pass a fake desktop and attach to its browser. */
 export async function runApp(
   around: Pick<ShellOptions, 'desk' | 'browserFlags'> = {},
 ): Promise<{ shell: DesktopShell; userData: string }> {
@@ -43,7 +43,7 @@ export async function runApp(
   if (packaged) process.on('SIGUSR1', () => {})
   else formatTerminalLog(args.includes('--verbose'))
 
-  // Left alone, one forgotten failure anywhere would end the process, and with it the calls and texts of a practice.
+  // Otherwise one unhandled error anywhere would end the process, and with it a practice's calls and texts.
   for (const failure of ['unhandledRejection', 'uncaughtException'] as const)
     process.on(failure, (reason: unknown) =>
       logger.error('failure_nobody_caught', { error: shortError(reason), ...(packaged ? {} : stackOf(reason)) }),

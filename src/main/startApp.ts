@@ -83,7 +83,7 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
   if (packaged && isProductionEnvironment)
     void attempt(() => shell.registerSchemes(DEEP_LINK_SCHEMES), logAs('schemes_not_registered'))
 
-  // The browser starts while the data is being looked after; nothing shows before that is done.
+  // The browser starts during the start-up checks; nothing shows before they are done.
   const browser = shell.start()
   browser.catch(() => {})
   watchComputerHealth()

@@ -11,7 +11,7 @@ let folder: string
 beforeEach(async () => void (folder = await mkdtemp(join(tmpdir(), 'kivo-records-'))))
 afterEach(() => rm(folder, { recursive: true }))
 
-test('two pins at once both stay, and so do other practices’', async () => {
+test('two concurrent pins are both kept, and so are other practices’', async () => {
   const file = join(folder, 'pins.json')
   await writeFile(file, JSON.stringify({ willow: { sam: 'k0' } }))
   const pins = createRootPins(
@@ -29,7 +29,7 @@ test('two pins at once both stay, and so do other practices’', async () => {
   })
 })
 
-test('a damaged file is kept beside, and one that can’t be read is left alone', async () => {
+test('a damaged file is kept as a backup, and an unreadable one is left alone', async () => {
   const file = join(folder, 'pins.json')
   const events: string[] = []
   await writeFile(file, '{"willow":{"sam":')

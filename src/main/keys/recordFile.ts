@@ -8,8 +8,8 @@ import { recordOf } from '#shared/read.ts'
 type Records = Record<string, unknown>
 
 /**
- * A small JSON file of records by name. Changes run one at a time, and the file is replaced whole; a damaged one is kept
- * beside. It rejects when the file is there and can't be read, so that nothing takes its place.
+ * A small JSON file of records by name. Changes are queued and replace the file atomically; a damaged file is kept as
+ * ".bad". Rejects when the file exists but can't be read, so that nothing overwrites it.
  */
 export function createRecordFile(file: () => string, logName: string, warn: LogEvent) {
   const inTurn = createInTurn()
@@ -31,7 +31,7 @@ export function createRecordFile(file: () => string, logName: string, warn: LogE
 
   return {
     read: async (name: string): Promise<unknown> => (await inTurn('file', load))[name],
-    /** A write that fails is logged, and the change lasts no longer than its caller makes it. */
+    /** A failed write is logged, and the change is not kept in memory. */
     update: (name: string, change: (record: unknown) => unknown): Promise<void> =>
       inTurn('file', async () => {
         const records = await load()

@@ -66,7 +66,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
   const changed = createListeners()
   let running: Promise<void> | null = null
 
-  /** A sync joins whatever pass is under way; an unlock, which opens more, has its own after it. */
+  /** A sync joins the pass in progress; an unlock, which opens more, runs its own pass afterwards. */
   function pass(unlocking: boolean, steps: (me: Member) => Promise<unknown>): Promise<void> {
     if (running && !unlocking) return running
     const before = running?.catch(() => {}) ?? Promise.resolve()
@@ -104,11 +104,11 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
     return pair !== null && sameKey(public_key_b64, toB64(pair.publicKey))
   }
 
-  /** Version 1. "exists": there is one already, or there may be, so that the service is asked again. */
+  /** Creates version 1. "exists": the service has one already, or may have, so the caller asks again. */
   async function createFirst(
     me: Member,
   ): Promise<{ data: Record<string, unknown>; pub: string } | 'exists' | 'failed'> {
-    // What others sealed to the key that is held would never open again.
+    // Replacing a held key would make everything sealed to it unreadable.
     if (ring.size() > 0) {
       info(`${type}_key_missing_on_service`)
       return 'failed'
@@ -135,7 +135,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
     }
   }
 
-  /** Opens the person's copies, and answers how many were new and which versions open under the present password. */
+  /** Opens the person's copies, and returns how many were new and which versions open under the current password. */
   function openCopies({ copies }: ListedKey): { added: number; opening: Set<number> } {
     const opening = new Set<number>()
     let added = 0
@@ -206,7 +206,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
     return true
   }
 
-  /** Takes the versions that other devices sealed to this one. They are served again and again. */
+  /** Imports the versions that other devices sealed to this one. The service serves them repeatedly. */
   async function collectHandOver(me: Member, scopeId: string, listed: ListedKey): Promise<void> {
     const answer = await me.request(paths.updates)
     const updates = succeeded(answer) ? listOf(recordOf(answer.data).updates) : []
@@ -222,7 +222,8 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
         const keys = keysFromPayload(payload, type, scopeId)
         if (!keys) info(`${type}_key_update_mismatch`)
         for (const key of keys ?? []) {
-          // Whoever knows this computer's public key can seal a "newer" key to it, to which clients' records would go.
+          // Anyone who knows this computer's public key could seal a "newer" key to it, and client records would then
+          // be sealed to that key.
           if (ring.has(key.key_version) || key.key_version > listed.key_version) continue
           if (ring.keep(key, known.get(key.key_version)) !== 'added') {
             info(`${type}_key_update_mismatch`, { key_version: key.key_version })
@@ -241,8 +242,8 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
   }
 
   /**
-   * Keys from the backup under the recovery code. What the service lists is kept and stored again under the present
-   * password, in place of copies that an old one protects. Answers how many were stored.
+   * Imports keys from the backup. Those that the service lists are kept and stored under the current password,
+   * replacing copies under an old one. Returns how many were stored.
    */
   async function importKeys(me: Member, scopeId: string, listed: ListedKey, keys: ScopeKeyEntry[]): Promise<number> {
     if (!(await mayStore(me))) throw new Error(`${type}_key_locked`)

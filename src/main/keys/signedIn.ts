@@ -2,12 +2,12 @@ import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import type { KeyRequest } from '#main/keys/keyRequest.ts'
 
-/** Who was signed in when some work with keys began. */
+/** The session in which a key operation began. */
 export interface SignedIn {
   /** Null for a person who has no practice yet. */
   practiceId: string | null
   sub: string | null
-  /** This computer's device id for that practice and person, and where others seal keys to. */
+  /** This computer's device id and public key for that practice and person. */
   deviceId: string | null
   devicePublicKeyB64: string | null
   /** Rejects once the session has ended, before anything is sent and before an answer is used. */
@@ -18,7 +18,7 @@ export interface SignedIn {
 /** Null when nobody is signed in. */
 export type WhoIsSignedIn = () => Promise<SignedIn | null>
 
-/** Keys of one person must never be asked for, or kept, in the name of the next: work that outlives its session stops. */
+/** Binds work to one session, so that one person's keys are never requested or stored in the name of the next. */
 export function signedInAs(who: Omit<SignedIn, 'request' | 'ended'>, request: KeyRequest): SignedIn {
   const isCurrent = sessionEpoch.guard()
   const orEnd = (answer?: ApiResponse) => {

@@ -10,7 +10,7 @@ const CLIENT = 'kivo_line_desktop'
 export interface LegalDeps {
   request: ApiRequest
   signedIn: () => Promise<boolean>
-  /** The hold on other requests goes by what the service says. */
+  /** Updates the legal hold on other requests from the service's response. */
   follow: (status: unknown) => void
   info: LogEvent
   warn: LogEvent

@@ -4,7 +4,7 @@ import { listOf, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 export const legalDocumentsIn = (value: unknown): LegalDocument[] =>
   listOf(value).flatMap((kind) => oneOf(LEGAL_DOCUMENTS, kind) ?? [])
 
-/** Null for an answer that doesn't say what is required: that isn't "nothing". */
+/** Null when the response doesn't say what is required, which is not the same as nothing. */
 export function legalStatusFromApi(value: unknown): LegalStatus | null {
   const { required, due, current } = recordOf(value)
   if (!Array.isArray(required)) return null

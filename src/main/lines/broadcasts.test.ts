@@ -47,7 +47,7 @@ test.each([
   { status: 429, code: 'texting_paused', textingPaused: true },
   { status: 422, code: 'no_sendable_recipients', textingPaused: false },
   { status: 422, code: 'TEXT_TO_988', textingPaused: false },
-])('a refusal that the screens word: $code', async ({ status, code, textingPaused }) => {
+])('a refusal that the screens have a message for: $code', async ({ status, code, textingPaused }) => {
   const { sendBroadcast } = newBroadcasts({ [PATH]: refuses(status, code, 'No') })
   expect(await sendBroadcast('a', TO, 'Hi')).toMatchObject({
     ok: false,

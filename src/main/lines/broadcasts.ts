@@ -71,7 +71,7 @@ export function createBroadcasts({ request, requireSession, unsettled, sentCopie
     return { status: 200, outcome: isWhole ? 'done' : 'unknown', data: { ok: isWhole, sent, skipped, results } }
   }
 
-  /** Whom such a text would pass over. */
+  /** The recipients that a broadcast would skip. */
   async function checkRecipients(lineId: string, recipients: string[]): Promise<RecipientCheck> {
     const call = { method: 'POST', body: { recipients } }
     const found = recordOf(

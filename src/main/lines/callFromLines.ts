@@ -67,7 +67,7 @@ export function createCallFromLines(deps: CallFromLinesDeps) {
     deps.noteLines(listed)
 
     const memberships = await Promise.all(listed.map((line) => membership(request, lineId(line), sub)))
-    // Someone without a clear answer counts as on the line: a call that fails is better than none that can be tried.
+    // Without a clear answer the person counts as a member: a call that fails is better than one that can't be tried.
     const mine = listed.filter((_line, index) => memberships[index] !== false)
     const lists = {
       lines: mine.filter(lineCanPlaceCalls).map(callFromLine),
@@ -105,7 +105,7 @@ export function createCallFromLines(deps: CallFromLinesDeps) {
   return { listCallFromLines, clearCallFromLines }
 }
 
-/** The answer, or what is stored if that takes too long; without anything stored there is only the waiting. */
+/** The service's answer, or the stored lines after a timeout; with none stored it keeps waiting. */
 async function soonest(answered: Promise<CallFromLine[]>, stored: () => CallFromLine[]): Promise<CallFromLine[]> {
   const first = await within(EMERGENCY_WAIT_MS, answered)
   if (first) return first

@@ -18,7 +18,7 @@ export function createCallableLines(meta: Pick<MetaStore, 'get' | 'set'>) {
     }
   }
 
-  /** Whose the lines are is asked for less often than which there are; without `notMine` the last answer stays. */
+  /** Membership is fetched less often than the list of lines; without `notMine` the last result is kept. */
   function remember(practiceId: string, callable: string[], notMine?: string[]): void {
     const known = { callable, notMine: notMine ?? listOf(read(practiceId).notMine) }
     meta.set(keyOf(practiceId), JSON.stringify(known))

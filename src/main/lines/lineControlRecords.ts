@@ -23,7 +23,7 @@ export function emergencyAddressesFromApi(body: unknown): EmergencyAddresses {
   }
 }
 
-/** The form of an address that the service proposes. */
+/** The normalised address that the service suggests. */
 export function suggestedFromApi(value: unknown): EmergencyAddressInput | null {
   if (!isRecordObject(value)) return null
   const text = (field: keyof EmergencyAddressInput) => textOf(value[field])
@@ -64,6 +64,6 @@ export function myCallsFromApi(body: unknown): MyCalls {
 
 export function forwardingCheckFromApi(body: unknown) {
   const { id, status } = recordOf(body)
-  // Whatever else the service says while it calls the old number, the check isn't over.
+  // Any other status means that the service is still calling the old number.
   return { id: idOf(id) ?? '', status: oneOf(['works', 'not_reaching'], status) ?? ('checking' as const) }
 }

@@ -22,7 +22,7 @@ function newControls(routes: Parameters<typeof createTestRequest>[0], signedIn =
   return { ...played, controls, refreshed }
 }
 
-test('a missing feature is none, a refusal is said in the service’s words', async () => {
+test('a missing feature reads as null, and a refusal carries the service’s message', async () => {
   const routes = { 'GET /practice/emergency-addresses': refuses(404), 'GET /lines': gives({}) }
   const { controls } = newControls(routes)
   expect([await controls.emergencyAddresses(), await controls.myCalls(), await controls.all()]).toEqual([
@@ -72,7 +72,7 @@ test('a new 911 address comes back, or what the service proposes; a lost answer 
   })
 })
 
-test('what is sent, and what isn’t', async () => {
+test('requests carry only the intended fields', async () => {
   const done = gives({})
   const { controls, seen, refreshed } = newControls({
     'PUT /me/calls/pause': done,

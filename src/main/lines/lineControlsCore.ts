@@ -164,7 +164,7 @@ export function createLineControls({ request, requireSession, unsettled, refresh
   }
 }
 
-/** The service's own words, where it has some. */
+/** The service's error message, if it has one. */
 function wordsOf(answer: ServiceAnswer): string {
   const lost = answer.outcome === 'unknown' && answer.status < 400
   const otherwise = lost ? 'Kivo can’t tell if this was saved. Check before you try again.' : `HTTP ${answer.status}`
@@ -172,7 +172,7 @@ function wordsOf(answer: ServiceAnswer): string {
 }
 
 function bodyOf(answer: ServiceAnswer): unknown {
-  // The screens have words of their own for an answer that was lost.
+  // The screens have their own message for a lost response.
   if (answer.outcome === 'unknown' && answer.status === 0) throw asApiError('line_controls_failed', answer)
   if (answer.outcome !== 'done') throw new Error(wordsOf(answer))
   if (answer.data === null) throw new Error('Something went wrong. Try again.')

@@ -14,7 +14,7 @@ export interface LineFeaturesDeps extends AskDeps {
   sentCopies: SentCopies
 }
 
-/** What a line can be asked to do once: send a reminder or a fax, learn an answer, connect a calendar. */
+/** One-off actions on a line: send a reminder or a fax, add a knowledge answer, connect a calendar. */
 export function createLineFeatures({ request, requireSession, unsettled, sentCopies }: LineFeaturesDeps) {
   const ask = createAsk({ request, requireSession })
   const learning = (lineId: string, rest = '') => linePath(lineId, `/ai-learning${rest}`)

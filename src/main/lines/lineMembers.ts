@@ -65,7 +65,7 @@ export function createLineMembers({
     return { keyRotated: rotated !== undefined }
   }
 
-  /** Runs the request, which answers what went wrong. */
+  /** Runs the request, and returns its error if any. */
   async function change(tag: string, run: () => Promise<ServiceAnswer | null>): Promise<void> {
     try {
       await requireSession()
@@ -76,7 +76,7 @@ export function createLineMembers({
     }
   }
 
-  /** The list of members tells what a lost answer did, and whether someone who isn't found is off the line already. */
+  /** The member list settles a lost response, and shows whether someone who wasn't found is already off the line. */
   async function isSettled(answer: ServiceAnswer, lineId: string, userId: string, onLine: boolean): Promise<boolean> {
     if (answer.outcome !== 'unknown' && answer.status !== 404) return answer.outcome === 'done'
     return (await membership(request, lineId, userId)) === onLine

@@ -73,7 +73,7 @@ test.each([
   expect(numbers.store.list().map((line) => line.id)).toEqual(ours ? ['n'] : [])
 })
 
-test('giving a line up takes it and its members away, unless the service refuses', async () => {
+test('releasing a line removes it and its members, unless the service refuses', async () => {
   const routes: Parameters<typeof newNumbers>[0] = {
     'POST /lines': gives({ data: { id: 'n' } }),
     'DELETE /lines/n': refuses(403),

@@ -45,7 +45,7 @@ export function createLineNumbers(deps: LineNumbersDeps) {
     return recordOf(body).numbers as unknown[]
   }
 
-  /** Succeeds once the number is the practice's: whatever fails after that is told, and can be done again. */
+  /** Succeeds once the number is the practice's: later failures are reported and can be retried. */
   async function provision(phoneNumber: string, displayName: string, options: NewLineOptions = {}): Promise<NewLine> {
     const isCurrent = deps.epochGuard()
     const session = await deps.activeSession()
@@ -144,7 +144,7 @@ export function createLineNumbers(deps: LineNumbersDeps) {
     return lines !== null && !lines.some((line) => lineId(line) === id)
   }
 
-  /** The lines that the practice has; null when there is no telling. */
+  /** The practice's lines; null when they can't be fetched. */
   async function listed(): Promise<ListedLine[] | null> {
     const { outcome, data } = await request('/lines')
     return outcome === 'done' && data ? listedLines(data).filter((line) => !isReleased(line)) : null

@@ -2,10 +2,10 @@ import type { CallFromLine, LineMemberRecord, LineRecord, PracticeInvite, Server
 import { formatLineNumber } from '#shared/phone.ts'
 import { idOf, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
-/** A line as the service lists it: what is read of it is read when it is needed. */
+/** A raw line from the service's list; its fields are validated where they are used. */
 export type ListedLine = Record<string, unknown>
 
-/** The list comes bare or in a record; a line without an id can't be asked for and is passed over. */
+/** The list may be bare or wrapped in a record; lines without an id are skipped. */
 export function listedLines(data: unknown): ListedLine[] {
   const lines = Array.isArray(data) ? data : listOf(recordOf(data).lines)
   return lines.map(recordOf).filter((line) => lineId(line))
@@ -26,7 +26,7 @@ export const lineNumber = (line: ListedLine): string =>
 
 const displayName = (line: ListedLine): string => textOrNull(line.display_name) ?? textOf(line.name)
 
-/** Milliseconds; 0 when there is no telling. */
+/** Milliseconds; 0 when unknown. */
 export function createdAt(line: ListedLine): number {
   return numberOrNull(line.created_at) ?? (Date.parse(textOf(line.created_at)) || 0)
 }
@@ -70,7 +70,7 @@ export function memberRecord(line: string, userId: string, role: string | null, 
   return { line_id: line, user_id: userId, role: role ?? 'member', invited_at: invitedAt, can_read_messages: 1 }
 }
 
-/** Given up, though the service still lists it. */
+/** Released, though the service still lists it. */
 export const isReleased = (line: ListedLine): boolean => textOrNull(line.line_status)?.toLowerCase() === 'released'
 
 export function lineCanPlaceCalls(line: ListedLine): boolean {

@@ -22,7 +22,7 @@ interface Caller {
 /** A line's booking calendar. */
 export function createLineScheduling(deps: LineSchedulingDeps) {
   const ask = createAsk(deps)
-  // Lists of a year are read again every few minutes; a contact is opened once. Gone when the keys are.
+  // A year's appointments are reloaded every few minutes, so each decrypted contact is cached until the keys close.
   const opened = new Map<string, Caller>()
 
   const pathOf = (lineId: string, rest = '') => linePath(lineId, `/scheduling${rest}`)

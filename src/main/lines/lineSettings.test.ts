@@ -35,7 +35,7 @@ function newSettings(routes: Parameters<typeof createTestRequest>[0]) {
   }
 }
 
-test('a setting travels under its name; the answer’s record counts, else what was sent', async () => {
+test('a setting is sent under its name; the response’s record wins over what was sent', async () => {
   const rule = { default_mode: 'ring' }
   const line = newSettings({
     'PATCH /lines/a/forwarding': gives({}),
@@ -56,7 +56,7 @@ test('a setting travels under its name; the answer’s record counts, else what 
   await expect(line.updateMissedCallText('a', undefined)).rejects.toThrow('Invalid settings')
 })
 
-test('only a service without a record gives none', async () => {
+test('a setting is null only when the service has no record', async () => {
   const routes: Parameters<typeof newSettings>[0] = { 'GET /lines/a/ai-assistant': refuses(403) }
   const line = newSettings(routes)
   expect([await line.getAiAssistant('a'), await line.getCalendarConfig('a')]).toEqual([null, null])
@@ -95,7 +95,7 @@ test('an unknown calendar is asked for nowhere', async () => {
   expect(line.seen).toEqual([])
 })
 
-test('texting registration reads only sound answers', async () => {
+test('texting registration accepts only valid responses', async () => {
   const preview = 'GET /lines/a/texting/10dlc-optin-preview'
   const routes = {
     'GET /lines/a/texting-fee': gives({ fee_cents: 400, texting_available: 'yes' }),
@@ -128,7 +128,7 @@ test('business details name the practice at once; a refused read is handed on', 
   expect(await line.getBusinessInfo()).toMatchObject({ error: { code: 'ADMIN_REQUIRED' } })
 })
 
-test('a reminder and an answer that may have gone through aren’t sent as new', async () => {
+test('a reminder and a knowledge answer that may have arrived aren’t sent again as new', async () => {
   const routes: Parameters<typeof newSettings>[0] = {
     'POST /lines/a/sms/reminder': new AnswerLostError('ECONNRESET'),
     'POST /lines/a/ai-learning/faq': new AnswerLostError('ECONNRESET'),

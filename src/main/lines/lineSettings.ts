@@ -16,7 +16,7 @@ export interface LineSettingsDeps extends AskDeps {
 export function createLineSettings({ request, requireSession, epochGuard, store, place }: LineSettingsDeps) {
   const ask = createAsk({ request, requireSession })
 
-  /** One record of a line: where it lives, what it travels as, what its failures are called. */
+  /** One setting of a line: its path, its field name and the name of its errors. */
   function setting(path: string, field: string, tag: string, failing = byStatus) {
     return {
       read: async (lineId: string) => recordIn(await ask(linePath(lineId, path), `${tag}_get_failed`, byStatus)),
@@ -27,7 +27,9 @@ export function createLineSettings({ request, requireSession, epochGuard, store,
     }
   }
 
-  /** Null only where the service says that there is none: what can't be read must not look empty and be saved so. */
+  /**
+   * Null only when the service says that there is none: a failed read must not look empty and then be saved as empty.
+   */
   async function readIfThere(path: string, tag: string, none: number[]): Promise<unknown> {
     await requireSession()
     const answer = await request(path)
@@ -73,7 +75,7 @@ export function createLineSettings({ request, requireSession, epochGuard, store,
     return recordIn(await ask(path, 'crisis_test_status_failed', asApiError, { usable }))
   }
 
-  /** A refused read comes back as it is: its readers look for the error in it. */
+  /** A refused read is returned as it is; its callers look for the error in the body. */
   async function getBusinessInfo(): Promise<unknown> {
     await requireSession()
     return (await request('/practice/business-info')).data ?? {}

@@ -115,7 +115,7 @@ test('a change is mirrored once the service has taken it', async () => {
   await expect(lines.update('', patch)).rejects.toThrow('Invalid id')
 })
 
-test('members change with the service; keys follow, or are told of', async () => {
+test('member changes go to the service; keys follow, or their failure is logged', async () => {
   const members = gives({ members: [{ user_id: 'bo' }] })
   const routes: Parameters<typeof newLines>[0] = {
     'POST /lines/a/members': new AnswerLostError('ECONNRESET'),
@@ -191,7 +191,7 @@ test('calls go out from one’s own working lines, and the answer is kept for a 
   expect(await lines.listCallFromLines()).toEqual([])
 })
 
-test('without the service, stored lines serve, but none that it has given up', async () => {
+test('without the service, stored lines are used, except released ones', async () => {
   const routes = callRoutes()
   const lines = newLines(routes)
   await lines.refreshFromServer()

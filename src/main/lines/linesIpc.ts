@@ -13,7 +13,7 @@ import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
 import { provisionOptionsFrom } from './lineNumbers.ts'
 import { linesService } from './linesService.ts'
 
-/** The practice's own records, which the bridge has among the lines. */
+/** Practice records that the bridge exposes in the lines area. */
 type OfPractice =
   | 'getMailingAddress'
   | 'saveMailingAddress'

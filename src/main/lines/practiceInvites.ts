@@ -26,7 +26,7 @@ export function createPracticeInvites({ request, requireSession, info }: Practic
     const answer = await request('/practice/invites', { method: 'POST', body })
     const isListed = async () =>
       (await listInvites().catch(() => [])).some((invite) => invite.email?.toLowerCase() === email)
-    // An error is an answer; an older invite to the same address would hide it.
+    // An error response is conclusive; an older invite to the same address would hide it.
     const wasSent = answer.outcome === 'unknown' && answer.status === 0 && (await isListed())
     if (answer.outcome !== 'done' && !wasSent) throw inWords('invite_failed', answer)
     info('practice_invite_sent', { email, role, line_count: lines.length })

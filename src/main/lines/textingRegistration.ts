@@ -8,7 +8,7 @@ export function createTextingRegistration({ request, requireSession }: AskDeps) 
   const ask = createAsk({ request, requireSession })
   const tollFree = (lineId: string, rest = '') => linePath(lineId, `/toll-free-verification${rest}`)
 
-  /** An answer of this kind without a body tells nothing. */
+  /** A response of this kind is useless without a body. */
   const bodyOf = (path: string, tag: string, call = {}) =>
     ask(path, tag, asApiError, { ...call, usable: (data) => data !== null })
 

@@ -23,7 +23,7 @@ function newUsers(routes: Parameters<typeof createTestRequest>[0], packaged = tr
   })
 }
 
-test('the service’s list goes on as it came; without one, the people of the lines stand in', async () => {
+test('the service’s list is passed on unchanged; without one, the lines’ members are used', async () => {
   const listed = [{ user_id: 'cy', email: 'cy@example.com', role: 'admin', title: 'MD' }]
   expect(await newUsers({ 'GET /practice/users': gives({ users: listed }) }).list()).toEqual(listed)
 

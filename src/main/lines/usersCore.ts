@@ -45,7 +45,7 @@ export function createUsers({ request, requireSession, store, packaged, warn }: 
   return { list, resetMfa }
 }
 
-/** The rest of a user is the service's, and goes on as it came. */
+/** The other fields of a user are passed on unchanged. */
 function isUser(value: unknown): value is PracticeUser {
   return textOrNull(recordOf(value).user_id) !== null
 }

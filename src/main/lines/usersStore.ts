@@ -3,7 +3,7 @@ import type { Database } from 'better-sqlite3'
 import type { PracticeUser } from '#shared/lines.ts'
 
 export function createUsersStore(getDb: () => Database) {
-  /** The people of the lines, by the names that they wrote under. One with two roles stands there twice. */
+  /** The lines' members, with the names they wrote under. Someone with two roles is listed twice. */
   function colleagues(): PracticeUser[] {
     const db = getDb()
     const names = new Map(

@@ -53,7 +53,7 @@ test.each(['invoice.pdf.exe', 'photo.jpg.', 'page.html', 'card.lnk', 'sheet.xlsm
   },
 )
 
-test('a file that can’t be written is no saved file', async () => {
+test('a file that can’t be written is not reported as saved', async () => {
   const { saveAttachment, choose } = attachments()
   choose('missing/kept.pdf')
   await expect(saveAttachment(data, 'application/pdf', '')).rejects.toThrow('Failed to save attachment')

@@ -14,7 +14,7 @@ export interface AttachmentsDeps {
   error: LogEvent
 }
 
-/** The files that came with a text. Their names may tell of a client, so no log has them. */
+/** The files that came with a text. Their names may identify a client, so they are never logged. */
 export function createAttachments({ openPrivately, opensSafely, saveAs, info, error }: AttachmentsDeps) {
   async function saveAttachment(data_b64: unknown, mime: string, filename: string): Promise<SavedAttachment> {
     const bytes = bytesOf(data_b64)

@@ -46,16 +46,16 @@ const NEWEST_TEXT = `SELECT rowid FROM messages WHERE conversation_id = c.id AND
 const OUTGOING = `SELECT m.id, m.body_enc, m.attachments_enc, m.send_at, m.created_at, c.line_id, c.contact_phone
   FROM messages m JOIN conversations c ON c.id = m.conversation_id
   WHERE m.direction = 'outbound' AND m.automatic IS NULL`
-/** Whatever another computer or the feed has settled meanwhile stays. */
+/** A status that another computer or the feed has settled meanwhile is kept. */
 const UNSETTLED = `status IN ('pending', 'failed')`
 
-/** For the few texts among hundreds of thousands that someone asks for at every turn. */
+/** Partial indexes for the few texts, among hundreds of thousands, that are queried constantly. */
 const INDEXES = `
   CREATE INDEX IF NOT EXISTS idx_messages_failed ON messages (created_at) WHERE status = 'failed';
   CREATE INDEX IF NOT EXISTS idx_messages_pending ON messages (created_at) WHERE status = 'pending';
   CREATE INDEX IF NOT EXISTS idx_messages_scheduled ON messages (telnyx_message_id) WHERE telnyx_message_id IS NOT NULL`
 
-/** What the screens read, and what becomes of a text from here. */
+/** Queries for the screens, and status changes of texts sent from here. */
 export function createMessagesStore(getDb: () => Database) {
   const indexed = perConnection(getDb, (db) => db.exec(INDEXES))
 
@@ -107,7 +107,7 @@ export function createMessagesStore(getDb: () => Database) {
       .all(conversationId, limit, offset)
       .toReversed()
 
-  /** Gives the ids of the texts that were new, and their line. */
+  /** Returns the ids of the texts that were unread, and their line. */
   function markRead(conversationId: string): { ids: string[]; lineId: string | null } {
     const db = getDb()
     return db.transaction(() => {
@@ -187,7 +187,7 @@ export function createMessagesStore(getDb: () => Database) {
   const failedOne = (id: string): OutgoingRow | undefined =>
     getDb().prepare<[string], OutgoingRow>(`${OUTGOING} AND m.status = 'failed' AND m.id = ?`).get(id)
 
-  /** Gives how the text stands now; null when it is gone. */
+  /** Returns the text's status; null when it no longer exists. */
   function settle(id: string, status: MessageStatus, telnyxMessageId: string | null = null): MessageStatus | null {
     const db = getDb()
     db.prepare(

@@ -17,9 +17,9 @@ export interface RetryTextsDeps {
   /** Rejects when nobody is signed in. */
   requireSession: () => Promise<{ practiceId: string }>
   epochGuard: () => () => boolean
-  /** A text came to stand otherwise, and no screen waits for it. */
+  /** A text's status changed while no screen was waiting for the result. */
   changed: (lineId: string) => void
-  /** False when the line's news can't be had. */
+  /** False when the line's feed can't be read. */
   readFeed: (lineId: string) => Promise<boolean>
   now: () => number
   info: LogEvent
@@ -29,13 +29,13 @@ export interface RetryTextsDeps {
 export interface RetryOptions {
   /** This text alone. */
   messageId?: string | undefined
-  /** Nobody pressed anything: what failed more than a day ago stays where it is. */
+  /** An automatic retry: texts that failed more than a day ago are left alone. */
   unasked?: boolean | undefined
 }
 
 /** Sends what didn't go out, or may not have, once more. */
 export function createRetryTexts({ store, delivery, requireSession, now, info, warn, ...deps }: RetryTextsDeps) {
-  /** Gives the number of texts that went out. */
+  /** Returns the number of texts that were sent. */
   function retryFailed({ messageId, unasked = false }: RetryOptions = {}): Promise<number> {
     if (messageId) return retry(() => [store.failedOne(messageId) ?? []].flat())
     return unasked ? retryRecent() : retryAll()
@@ -74,13 +74,13 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
       return 'refused'
     }
     if (answer.status === 429) warn('sms_retry_rate_limited', { msg_id })
-    // What keeps this one back keeps the others back, too.
+    // The cause of this failure would fail the others too.
     return answer.outcome === 'notSent' || answer.status === 401 ? 'stop' : 'failed'
   }
 
   /**
-   * For when Kivo reaches the service again. People were told that what failed goes out then, and a text on which the
-   * last run ended would stay on its way for ever.
+   * Runs when Kivo reaches the service again: people were told that failed texts go out then, and a text that was in
+   * flight when the last run ended would otherwise stay "sending" for ever.
    */
   async function catchUp(): Promise<void> {
     const isCurrent = deps.epochGuard()
@@ -90,7 +90,7 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
       if (delivery.isOnItsWay(row.id)) continue
       if (row.send_at !== null && row.send_at > now()) await sendAgain(practiceId, row, isCurrent)
       else {
-        // A copy of it there tells that the service has it.
+        // A copy on the feed proves that the service has the text.
         const isRead = await deps.readFeed(row.line_id).catch(() => false)
         if (!isCurrent()) return
         if (row.send_at === null) store.settle(row.id, 'failed')

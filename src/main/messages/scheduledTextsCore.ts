@@ -20,13 +20,13 @@ export interface ScheduledTextsDeps {
   requireSession: () => Promise<unknown>
 }
 
-/** Takes back texts that were to go out later. */
+/** Cancels scheduled texts. */
 export function createScheduledTexts({ store, request, requireSession }: ScheduledTextsDeps) {
   async function cancelAtService(lineId: string, telnyxId: string): Promise<ServiceAnswer> {
     const path = linePath(lineId, `/sms/scheduled/${idInPath(telnyxId)}`)
     const call = { method: 'DELETE' }
     const answer = await request(path, call)
-    // Cancelling twice is cancelling once.
+    // Cancelling is idempotent.
     const settled = answer.outcome === 'unknown' ? await request(path, call) : answer
     if (settled.outcome === 'done') store.cancel(telnyxId)
     return settled
@@ -36,7 +36,7 @@ export function createScheduledTexts({ store, request, requireSession }: Schedul
     await requireSession()
     const text = store.scheduled(messageId)
     const refuse = (error: string): CancelAnswer => ({ ok: false, error })
-    // One whose answer got lost may well be scheduled; the feed will say so.
+    // A text whose response was lost may be scheduled; the feed will show it.
     const unsettled = text?.status === 'pending' && text.send_at !== null
     if (!text || (text.status !== 'scheduled' && !unsettled)) return refuse(TEXT.notScheduled)
     if (!text.telnyx_message_id) return refuse(TEXT.notYet)

@@ -39,7 +39,7 @@ function computer(...answers: Played[]) {
   const fields = { encryptField: plain, decryptField: plain, encryptFieldFor: plainFor, decryptFieldFor: plainFor }
   let epoch = 0
   const changed: string[] = []
-  /** What a run of the application remembers is gone with it. */
+  /** Restarts the application, which loses its in-memory state. */
   const start = () => {
     const deps = {
       store,
@@ -135,7 +135,7 @@ test('failed texts go out again as they were, with their pictures, until the ser
   expect(seen.at(-2)?.body).toEqual({ to: MAYA, body: 'one', msg_id: 'm1', media_urls: ['https://media/1'] })
   expect(rows()).toEqual(['sms_out_m1 sent', 'sms_out_m2 failed', 'sms_out_m3 failed'])
   expect(await retryFailed({ messageId: 'sms_out_m3' })).toBe(1)
-  // On its own Kivo sends nothing that has become old news.
+  // Kivo doesn't automatically resend texts that are more than a day old.
   pass(DAY)
   expect(await retryFailed({ unasked: true })).toBe(0)
   answers.push(refuses(403))
@@ -143,7 +143,7 @@ test('failed texts go out again as they were, with their pictures, until the ser
   expect(rows()).toEqual(['sms_out_m1 sent', 'sms_out_m2 rejected', 'sms_out_m3 sent'])
 })
 
-test('texts on which a run ended are settled by the next: sent once, and never at the wrong time', async () => {
+test('texts in flight when a run ended are settled by the next: sent once, and never at the wrong time', async () => {
   const hangs = new Promise<ApiResponse>(() => {})
   const { send, start, rows, sentIds, answers, changed, pass } = computer(hangs, hangs, hangs, lost, lost)
   void send('l1', MAYA, 'On my way')
@@ -185,7 +185,7 @@ test('texts that the service refuses hold back none after them', async () => {
   expect(rows().at(-1)).toBe('sms_out_m6 sent')
 })
 
-test('a scheduled text is taken back once, or says why not', async () => {
+test('a scheduled text is cancelled once, or the reason is reported', async () => {
   const { send, cancelScheduled, cancelScheduledMany, cancelled, rows } = computer()
   const { id } = await send('l1', MAYA, 'See you', [], TOMORROW)
   cancelled.push(refuses(409, 'already_sent'), offline, lost)

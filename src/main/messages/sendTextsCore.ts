@@ -67,7 +67,7 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
     const { answer, outcome, status } = await delivery.deliver(text, isNew, isCurrent)
     const scheduled = text.sendAt !== null
     if (answer.outcome === 'done' && !scheduled && isCurrent()) deps.textSent(toPhone, now())
-    // Its copy on the feed may have told meanwhile that it went out.
+    // Its copy on the feed may have confirmed meanwhile that it was sent.
     const failure = status === outcome && answer.outcome !== 'done' ? failureOf(answer, scheduled) : null
     if (failure) logFailure(text, answer)
     return {
@@ -94,7 +94,7 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
     const text = { id: textId(deps.newId()), ...wish }
     const { mediaUrls } = wish
     const bodyEnc = await fields.encryptField(practiceId, wish.body)
-    // Beside a count of none, so that no thread takes the addresses for the pictures themselves.
+    // Stored with an attachment count of 0, so that no thread mistakes the URLs for the pictures.
     const media =
       mediaUrls.length > 0 && (await fields.encryptFieldFor(practiceId, 'attachments', JSON.stringify(mediaUrls)))
     if (!isCurrent()) throw new Error('No active session')
@@ -113,8 +113,8 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
   }
 
   /**
-   * As long as nobody knows whether a text went out, the same words to the same client are that text: pressing "Send"
-   * again must not text them twice.
+   * While a text's outcome is unknown, the same body to the same client is that text: pressing "Send" again must not
+   * send it twice.
    */
   async function findUnsettled(practiceId: string, conversation: string, wish: Wish) {
     for (const row of store.unsettledTo(conversation, now() - DAY_MS)) {

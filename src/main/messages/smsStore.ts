@@ -79,7 +79,7 @@ export function createSmsStore(getDb: () => Database) {
 
   function store(text: SmsStoreInput): boolean {
     const { saveConversation, saveMessage } = statements()
-    // Gives nothing while a wipe keeps the practice's tables shut.
+    // Returns nothing while a wipe has closed the practice's tables.
     const conversation = saveConversation.get(text)
     return conversation !== undefined && saveMessage.run(Number(text.older), conversation, text).changes > 0
   }
@@ -96,7 +96,7 @@ export function createSmsStore(getDb: () => Database) {
     )
   }
 
-  /** Gives those that weren't there yet. One that can't be stored keeps none of the others from it. */
+  /** Returns the texts that were new. One that can't be stored doesn't stop the others. */
   function storeSmsMessages(
     texts: SmsStoreInput[],
     failed: (text: SmsStoreInput, error: unknown) => void,
@@ -137,7 +137,7 @@ export function createSmsStore(getDb: () => Database) {
     getDb().prepare('UPDATE messages SET opt_out = ? WHERE id = ?').run(optOut, id)
   }
 
-  /** The newest replies that someone should look at. Plain opt-outs among them take places, too. */
+  /** The newest replies that someone should review. Plain opt-outs count towards the limit too. */
   function listOpenOptOuts(limit = 50): OpenOptOut[] {
     return indexed()
       .prepare<[number], Omit<OpenOptOut, keyof OptOutHint> & { opt_out: string }>(
@@ -153,7 +153,7 @@ export function createSmsStore(getDb: () => Database) {
       })
   }
 
-  /** Gives the number of texts changed. */
+  /** Returns the number of texts changed. */
   function setOptOutHandled(conversationId: string, handled: boolean, at: number): number {
     const open = handled ? ' AND opt_out_handled_at IS NULL' : ''
     return getDb()

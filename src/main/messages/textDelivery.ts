@@ -6,7 +6,7 @@ import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
 
 import type { MessagesStore, OutgoingRow } from './messagesStore.ts'
 
-/** The service knows a text by what follows. */
+/** The service's id for a text is what follows this prefix. */
 const ID_PREFIX = 'sms_out_'
 export const textId = (messageId: string) => ID_PREFIX + messageId
 export const messageIdOf = (textId: string) => textId.replace(ID_PREFIX, '')
@@ -29,13 +29,13 @@ export interface Outgoing {
 
 export interface Attempt {
   answer: ServiceAnswer
-  /** What the answer makes of the text. */
+  /** The status that the response implies. */
   outcome: MessageStatus
-  /** How the text stands: its copy on the feed may have told more than the answer. */
+  /** The text's status: its copy on the feed may say more than the response. */
   status: MessageStatus
 }
 
-/** Hands a stored text to the service, which sends it once, however often it hears of it. */
+/** Submits a stored text to the service, which sends it only once however often it is submitted. */
 export function createTextDelivery({ store, fields, request }: TextDeliveryDeps) {
   const onTheirWay = new Set<string>()
 
@@ -57,7 +57,7 @@ export function createTextDelivery({ store, fields, request }: TextDeliveryDeps)
     try {
       const scheduled = text.sendAt !== null
       const latest = await ask(text, isCurrent)
-      // What an earlier request may have scheduled isn't unscheduled because this one didn't get through.
+      // A failed retry doesn't undo what an earlier request may have scheduled.
       const answer: ServiceAnswer =
         isNew || !scheduled || isDecision(latest) ? latest : { ...latest, outcome: 'unknown' }
       const outcome = statusAfter(answer, scheduled)
@@ -85,7 +85,7 @@ export function createTextDelivery({ store, fields, request }: TextDeliveryDeps)
     }
     const answer = await request(path, call)
     if (answer.outcome !== 'unknown' || !isCurrent()) return answer
-    // Asking again tells what became of the first request.
+    // A retry reveals what became of the first request.
     const second = await request(path, call)
     return isDecision(second) ? second : answer
   }

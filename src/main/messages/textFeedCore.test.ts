@@ -15,7 +15,7 @@ const NOON = Date.parse('2026-12-01T12:00:00Z')
 const LATER = NOON + 3_600_000
 const MAYA = '+15035550142'
 
-/** A computer that holds a line's key, and hears of texts as its feed gives them. */
+/** A computer that holds a line's key and receives texts from its feed. */
 function computer() {
   const { getDb } = createTestDatabase()
   const pairs = [3, 2, 1].map((version) => ({ ...generateLineKeypair(), version }))
@@ -177,7 +177,7 @@ test('texts of every version of the key open, whatever version they name, and ot
   expect(rows.count(`l1::${MAYA}`)).toBe(4)
 })
 
-test('a text that can’t be stored costs none of its neighbours, and none is stored after a sign-out', async () => {
+test('a text that can’t be stored doesn’t affect the others, and none is stored after a sign-out', async () => {
   const { read, rows, getDb, fields, leave } = computer()
   getDb().exec(
     `CREATE TRIGGER broken BEFORE INSERT ON messages WHEN NEW.id = 'bad' BEGIN SELECT RAISE(ABORT, 'no'); END`,
@@ -192,7 +192,7 @@ test('a text that can’t be stored costs none of its neighbours, and none is st
   expect(rows.count(`l1::${MAYA}`)).toBe(2)
 })
 
-test('contacts hear of texts that went out, and of a yes', async () => {
+test('contacts record sent texts and a client’s yes', async () => {
   const { read, told } = computer()
   const consent = { ask_id: 'a1' }
   const later = { send_at: new Date(LATER).toISOString(), delivery_status: 'scheduled' }
@@ -224,7 +224,7 @@ test('clients’ new texts raise notices with their words, and one for a whole n
   await vi.waitFor(() => expect(notices).toEqual([{ title: 'Kivo', body: '4 new messages on Front desk' }]))
 })
 
-test('a "Cancel" that may mean an appointment asks for a look until someone had one', async () => {
+test('a "Cancel" that may mean an appointment is flagged until someone reviews it', async () => {
   const { read, store } = computer()
   const hint = { appointment_hint: true, appointment_id: 'a1', starts_at: '2026-12-04T15:00:00Z' }
   await read([

@@ -24,7 +24,7 @@ export interface TextFeedDeps {
   warn: LogEvent
 }
 
-/** A text whose words are open, on their way from the line's key to this computer's own. */
+/** A decrypted text, before it is encrypted again with this computer's key. */
 interface OpenedText {
   item: LineEnvelope
   body: string
@@ -79,7 +79,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     deps.notifyStored({ type: 'sms', lineId: input.lineId })
   }
 
-  /** The words of a stored text never change; what became of it does. */
+  /** The body of a stored text never changes; its status does. */
   function readAgain(item: LineEnvelope, text: StoredText): void {
     const hint = text.direction === 'inbound' ? optOutHint(item.meta.opt_out) : null
     const optOut = hint && JSON.stringify(hint)
@@ -91,7 +91,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
       deps.events()?.textSent(text.contact_phone, next.created_at)
   }
 
-  /** By which a scheduled text is cancelled: this computer lacks it when the answer to its request got lost. */
+  /** The id for cancelling a scheduled text, which this computer lacks if the response to its request was lost. */
   function telnyxIdIn({ line_id, ciphertext_b64, key_version }: LineEnvelope): string | null {
     try {
       const text = ciphertext_b64 && deps.openSealedForLine(line_id, { ciphertext_b64 }, key_version)

@@ -2,7 +2,7 @@ import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 
 const COLLECT_MS = 300
-/** More than these at once, as after a night, are told of together. */
+/** More than this many at once, as after a night, share one notice. */
 const FEW = 3
 const LONGEST_WORDS = 140
 
@@ -25,7 +25,7 @@ export interface TextNoticesDeps {
   warn: LogEvent
 }
 
-/** Tells of clients' new texts. */
+/** Shows notices for clients' new texts. */
 export function createTextNotices({ notify, nameOf, displayPhone, lineLabel, warn }: TextNoticesDeps) {
   const waiting: TextNotice[] = []
 

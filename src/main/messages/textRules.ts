@@ -26,7 +26,7 @@ export interface ArrivedStatus {
   automatic: AutomaticKind | null
   /** In ms since 1970, for a text that was to go out later. */
   sendAt: number | null
-  /** The service's own word. */
+  /** The delivery status from the service. */
   delivery: unknown
   createdAt: number
 }
@@ -36,7 +36,7 @@ export interface Standing {
   created_at: number
 }
 
-/** How a text stands when it is first met. */
+/** A text's status when it is first stored. */
 export function initialStatus({ direction, automatic, sendAt, delivery, createdAt }: ArrivedStatus): Standing {
   const at = (status: MessageStatus): Standing => ({ status, created_at: createdAt })
   if (direction === 'inbound') return at('new')
@@ -57,7 +57,7 @@ export interface StoredStatus extends Standing {
   send_at: number | null
 }
 
-/** How a stored text stands once its copy on the feed is read again; null when nothing has changed. */
+/** A stored text's new status after its feed copy was read again; null when nothing has changed. */
 export function nextStatus(text: StoredStatus, delivery: unknown): Standing | null {
   const { status, created_at, send_at } = text
   if (text.direction === 'inbound') return null

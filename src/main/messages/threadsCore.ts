@@ -105,7 +105,7 @@ export function createThreads({
       if (!practiceId || row.attachments_count === 0 || options?.withoutFiles) continue
       const attachments = await attachmentsOf(row.id).catch(() => [])
       if (attachments.length > 0) message.attachments = attachments
-      // Pictures take long to open. Calls are answered in between.
+      // Pictures are slow to decrypt, so yield between them.
       await setImmediate()
     }
     return messages

@@ -18,7 +18,7 @@ export interface DeviceKeyHelperDeps {
   info: LogEvent
 }
 
-/** Asks the separate program that keeps keys in the computer's secure chip, one process a request. */
+/** Talks to the helper program that keeps keys in the computer's secure chip, one process for each request. */
 export function createDeviceKeyHelper({ path, info }: DeviceKeyHelperDeps) {
   let supported: Promise<boolean> | null = null
 
@@ -51,7 +51,7 @@ export function createDeviceKeyHelper({ path, info }: DeviceKeyHelperDeps) {
   }
 
   return {
-    /** A yes holds for the life of the process, a no is asked again. */
+    /** A positive result is cached for the life of the process; a negative one is checked again. */
     isSupported(): Promise<boolean> {
       if (!helperPath()) return Promise.resolve(false)
       supported ??= askSupported().then((yes) => {
@@ -88,7 +88,7 @@ function answerOf(output: string): HelperAnswer {
     const answer: unknown = JSON.parse(output.trim())
     if (isRecordObject(answer)) return answer
   } catch {
-    // Told below like any other answer that isn't one.
+    // Reported below, like any other invalid output.
   }
   return { ok: false, code: 'FAILED' }
 }

@@ -24,7 +24,7 @@ export interface DeviceSignInDeps {
     lastKnownSignIn: () => Promise<SignInAccount | null>
     isSignedOut: () => boolean
   }
-  /** Finishes what the last session's end has left undone, or it would take the new one. */
+  /** Finishes an interrupted sign-out or wipe first, which would otherwise erase the new session. */
   settleWipe: () => Promise<void>
   /** After a lost database: whether the keys that were kept may be those of anyone but this token's person. */
   keptKeysMayBeOthers: (token: string) => Promise<boolean>
@@ -50,7 +50,7 @@ function sameAccount(expected: SignInAccount | null, got: SignInAccount): boolea
   )
 }
 
-/** The two calls of a sign-in in the browser: asking for a code, and asking what became of it. */
+/** The two requests of a browser sign-in: getting a device code, and polling for its result. */
 export function createDeviceSignIn(deps: DeviceSignInDeps) {
   const { broker, session, now, info, warn } = deps
 

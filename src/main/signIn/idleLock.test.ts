@@ -52,7 +52,7 @@ test('an idle computer locks, one on a call does not, nor in the two minutes aft
   lock.stop()
 })
 
-test('a lock survives the process; the password asked for before the shell answers it', () => {
+test('a lock survives a restart, and the unlock password also lifts it', () => {
   const first = lockOn()
   first.lock.start()
   first.power.get('suspend')?.()

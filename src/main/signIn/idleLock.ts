@@ -44,7 +44,7 @@ export function createIdleLock({ now, idleSeconds, onPower, callStatus, push, in
   const inGrace = () => now() < graceUntil && graceUntil - now() <= GRACE_MS
   const secondsAway = () => Math.abs(now() - Number.parseFloat(meta.get(ACTIVITY_KEY) ?? '')) / 1000
 
-  /** The lock that the time before this start asks for. */
+  /** The lock that is due at start, from what happened before it. */
   function coldStartReason(): LockReason | null {
     if (meta.get(LOCKED_KEY) === '1') return 'locked_at_quit'
     return secondsAway() >= timeoutSeconds ? 'idle_at_quit' : null
@@ -121,7 +121,7 @@ export function createIdleLock({ now, idleSeconds, onPower, callStatus, push, in
     meta.delete(ACTIVITY_KEY)
   }
 
-  /** The key vault has checked the account password, which also answers for a lock kept from before this start. */
+  /** The key vault has verified the password, which also lifts a lock from before this start. */
   function passwordProven(): void {
     const satisfied = (what: LockReason) => info('session_lock_satisfied', { reason: what, by: 'key_vault_password' })
     if (reason) {

@@ -11,7 +11,7 @@ export function intervalOf(body: Record<string, unknown>): { interval?: number }
   return interval === null ? {} : { interval }
 }
 
-/** What an answer says while the code isn't approved; null once it is. */
+/** The result of a poll while the code isn't approved; null once it is. */
 export function readPoll({ status, data }: ApiResponse): DevicePollResult | null {
   const body = recordOf(data)
   const pending = (debug: string): DevicePollResult => ({ status: 'pending', debug, ...intervalOf(body) })

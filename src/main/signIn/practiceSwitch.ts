@@ -23,7 +23,7 @@ export interface PracticeSwitchDeps {
   storeSession: (session: ActiveSession) => Promise<void>
   sessionRenewedAt: () => number | null
   leavePractice: (stored: Leaving, toPracticeId: string) => Promise<void>
-  /** What an older request finds when it comes back: another session. */
+  /** Detects that the session changed while a request was in flight. */
   epochGuard: () => () => boolean
   pending: {
     read: () => SwitchPending | null

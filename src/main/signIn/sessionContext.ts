@@ -17,7 +17,7 @@ export interface SessionContextDeps {
     setEmail: (practiceId: string, email: string) => void
   }
   registerDevice: (practiceId: string, token: string) => Promise<boolean>
-  /** Tells everything that shows or uses the place of the practice. */
+  /** Updates everything that shows or uses the practice's name. */
   setPractice: (practiceId: string, name: string) => void
   /** The end-to-end mode takes the session from the broker without a stored token. */
   testMode: boolean

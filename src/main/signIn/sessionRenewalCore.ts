@@ -201,7 +201,7 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
     forget: async (token: string | null): Promise<void> => {
       const key = readKey()
       if (!key) return
-      // First, so that no end in between leaves a computer that renews a session it has given up.
+      // First, so that a crash in between can't leave a computer that renews a session it has given up.
       meta.delete(RECORD_KEY)
       const exp = token ? numberOrNull(decodeJwtPayload(token)?.exp) : null
       if (token && exp !== null && exp * 1000 > now())

@@ -51,7 +51,7 @@ const full = () => {
   throw new Error('SQLITE_FULL')
 }
 
-test('a full disk keeps no key, and the person hears that the session is still there', async () => {
+test('on a full disk sign-out still removes the keys, and reports that it failed', async () => {
   const { logout, done } = computer({ clearSession: full, purgePractice: full })
   await expect(logout()).rejects.toThrow('SESSION_NOT_ENDED')
   expect(done).toEqual(['mark', 'renewal key', 'send', 'release', 'mark', 'keys', 'vault', 'pages'])

@@ -50,7 +50,7 @@ export function createSignOut(deps: SignOutDeps) {
   async function logout(): Promise<void> {
     const ending = await endingSession()
     const token = ending?.token || null
-    // Said first: what a crash or a power cut leaves undone, the next start does.
+    // Written first, so that the next start finishes what a crash or a power cut interrupts.
     deps.markSignedOut()
     deps.stopSignal()
     deps.epoch.raise()

@@ -21,7 +21,7 @@ test('wrong tries are kept over a restart, and counted in memory without a datab
   dbAttemptStore(() => db).save({ failures: 4, lockedUntil: 99 })
   expect(dbAttemptStore(() => db).load()).toEqual({ failures: 4, lockedUntil: 99 })
 
-  // Readable, but full: the tries that it still names are fewer than there were.
+  // Readable but not writable, so the stored count is lower than the real one.
   const store = dbAttemptStore(() => db)
   db.pragma('query_only = 1')
   store.save({ failures: 5, lockedUntil: 200 })

@@ -80,7 +80,7 @@ export function createUnlockAttempts(store: AttemptStore, now: () => number) {
   return { status, recordFailure, reset, refuseWhileLockedOut, guarded }
 }
 
-/** Tells a thrown message apart from every other outcome of an attempt. */
+/** Matches an attempt that threw this message. */
 export const failsWith =
   (message: string) =>
   (_result: unknown, error: unknown): boolean =>

@@ -28,7 +28,7 @@ export function dbAttemptStore(getDb: () => Database): AttemptStore {
           .get()
         if (row) remembered = row
       } catch {
-        // What was remembered holds.
+        // The in-memory count is used.
       }
       return remembered
     },

@@ -95,7 +95,7 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
     info('revoke_wipe_done', { practice_id: record.practice_id })
   }
 
-  /** Every step may run again. The answer says whether all of them succeeded. */
+  /** Every step is idempotent. Returns whether all of them succeeded. */
   async function wipe(record: RevokePending<DeviceRows>): Promise<boolean> {
     const practiceId = record.practice_id
     let complete = true
@@ -151,7 +151,7 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
     return complete
   }
 
-  /** What follows the purged rows. The answer says whether all keys are gone and the database is compact. */
+  /** Runs after the rows are purged. Returns whether all keys are gone and the database is compacted. */
   async function eraseKeysAndFiles(mode: 'signout' | 'switch', practiceId: string | null = null): Promise<boolean> {
     const left = await deps.practicesWithKeys().catch(() => [])
     const { ok } = await deps.cryptoErase([...new Set([...(practiceId ? [practiceId] : []), ...left])], 'signout')

@@ -22,7 +22,7 @@ function eraseWith(given: Partial<EraseLocalDataDeps>) {
   return { erase, done }
 }
 
-test('nothing writes any more, the account loses the computer, then everything goes', async () => {
+test('an erase stops all writers, removes the computer from the account, then deletes everything', async () => {
   const { erase, done } = eraseWith({})
   expect(await erase()).toEqual({ removedFromAccount: true })
   const revoked = ['expects the end of t', '/devices/d%2F1/revoke', { reason: 'erased_by_owner' }]
@@ -39,7 +39,7 @@ test.each([
   expect(done.slice(-2)).toEqual(['rows', 'files'])
 })
 
-test('what could not be erased is told, after all the rest is gone', async () => {
+test('a failed erase step is reported after the other steps have run', async () => {
   const kept: string[] = []
   const steps = { keys: () => Promise.reject(new Error('locked')), files: () => kept.push('files gone') }
   await expect(eraseWith({ steps }).erase()).rejects.toThrow('ERASE_INCOMPLETE')

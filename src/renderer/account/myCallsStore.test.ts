@@ -7,7 +7,7 @@ import { createMyCallsStore } from './myCallsStore.ts'
 const PAUSED: MyCalls = { paused_until: '2026-03-05T18:00:00Z', pause_hours: 2 }
 const RINGING: MyCalls = { paused_until: null, pause_hours: 2 }
 
-test('a read that began before a pause doesn’t undo it; after a sign-out no late answer shows', async () => {
+test('a read that began before a pause doesn’t undo it, and a late response after sign-out is ignored', async () => {
   const reads: ((answer: MyCalls) => void)[] = []
   const store = createMyCallsStore(() => ({
     myCalls: () => new Promise((resolve) => reads.push(resolve)),

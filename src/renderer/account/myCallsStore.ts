@@ -13,7 +13,7 @@ export interface MyCallsApi {
 /** One record of the person's own call settings for all screens. */
 export function createMyCallsStore(api: () => MyCallsApi) {
   const store = createStore<MyCalls | null>(null)
-  // A read that began before a change, or before a sign-out, tells of a state that is over.
+  // The result of a read that began before a change or a sign-out is stale.
   let changes = 0
 
   function publish(next: MyCalls | null) {

@@ -8,7 +8,7 @@ import { myCallsStore } from './myCallsStore.ts'
 
 const POLL_MS = 5 * 60_000
 const AFTER_PAUSE_MS = 1_000
-/** A timer takes no longer delay; its record is looked at again then. */
+/** The longest delay that a timer accepts; the record is checked again then. */
 const LONGEST_TIMER_MS = 2 ** 31 - 1
 
 const refresh = () => void myCallsStore.refresh()

@@ -1,6 +1,6 @@
 import { onReset } from './resets.ts'
 
-// Texts that someone typed and hasn't sent. They live in the page's session storage and never reach a file.
+// Unsent drafts. They live in the page's session storage and never reach a file.
 
 const PREFIX = 'draft::'
 

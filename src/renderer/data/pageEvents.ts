@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from 'react'
 
 import type { LegalDocument } from '#shared/legal.ts'
 
-/** What pages tell each other without knowing each other: window events by name, each with its detail. */
+/** Window events through which pages communicate without importing each other, each with its detail. */
 export interface PageEvents {
   /** Opens a path, as links and notices do. */
   'kivo-navigate': string
@@ -16,7 +16,7 @@ export interface PageEvents {
   'kivo-session-refresh': null
   /** Shows these documents; without any, all of them. */
   'kivo:legal-review': LegalDocument[]
-  /** The service answers again what it held back meanwhile. */
+  /** The legal hold is over, so held requests work again. */
   'kivo:terms-accepted': null
   'kivo:practice-todos-stale': null
   'kivo:need-you-stale': null

@@ -6,8 +6,8 @@ type Played = { [Area in keyof KivoBridge]?: Partial<KivoBridge[Area]> }
 type Listener = (...values: unknown[]) => void
 
 /**
- * Puts a `window.kivo` in place whose main process the test plays. Calls that it doesn't name answer as what isn't built;
- * pushes are heard when the test sends them. `vi.unstubAllGlobals` takes it away.
+ * Installs a fake `window.kivo`. Calls that the test doesn't provide reject with NOT_BUILT; events fire when the test
+ * pushes them. `vi.unstubAllGlobals` removes it.
  */
 export function playKivo(played: Played) {
   const listeners = new Map<string, Set<Listener>>()

@@ -10,7 +10,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('names follow the newest question, and equal numbers ask nothing', async () => {
+test('names follow the latest numbers, and the same numbers cause no new request', async () => {
   const answers: ((names: Record<string, string>) => void)[] = []
   const batchLookupNames = vi.fn<(phones: string[]) => Promise<Record<string, string>>>(
     () => new Promise((answer) => answers.push(answer)),

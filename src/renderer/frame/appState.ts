@@ -18,7 +18,7 @@ const NO_CALLS_FROM: readonly AppState[] = [...SIGNED_OUT, 'loading', 'practice_
 
 export const isSignedOut = (state: AppState): boolean => SIGNED_OUT.includes(state)
 
-/** Someone is signed in and hasn't come to work yet. */
+/** Someone is signed in but hasn't reached the shell yet. */
 export const isBeforeShell = (state: AppState): boolean =>
   !isSignedOut(state) && !['loading', 'session_error', 'ready'].includes(state)
 

@@ -82,7 +82,7 @@ const STATES: Record<PageName | SectionName | PartName | keyof TodaySources, Sta
   todayFaxes: 'missing',
 }
 
-test('the list of what is missing is true', () => {
+test('the list of missing parts is accurate', () => {
   const handedOver = { ...pages, ...sections, ...parts, ...todaySources }
   const stateOf = (name: string): State => (name in handedOver ? 'built' : 'missing')
   expect(Object.fromEntries(Object.keys(STATES).map((name) => [name, stateOf(name)]))).toEqual(STATES)

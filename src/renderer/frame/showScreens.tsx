@@ -13,7 +13,7 @@ import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 import { App } from './App.tsx'
 import { AppGuard } from './start/AppGuard.tsx'
 
-// The pages may not run code made of text, and schemas would try it at first use.
+// The content security policy forbids eval, which zod would try at first use.
 config({ jitless: true })
 
 export function showScreens(root: HTMLElement, firstSession: Promise<SessionContext | null>): void {

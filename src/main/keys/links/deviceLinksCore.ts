@@ -237,7 +237,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     }
   }
 
-  /** Takes line keys that were sealed to this computer, and answers how many versions; null when they are another line's. */
+  /** Imports line keys sealed to this computer, and returns how many versions; null when they are for another line. */
   const importSealed = async (lineId: string, ciphertextB64: string, practiceId: string): Promise<number | null> =>
     (await importHandOver(lineId, ciphertextB64, practiceId))?.kept ?? null
 

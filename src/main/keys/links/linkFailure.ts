@@ -14,7 +14,7 @@ export async function inPractice(whoIsSignedIn: WhoIsSignedIn): Promise<InPracti
   return me as InPractice
 }
 
-/** What the screens ask for directly rejects with the service's own words. */
+/** For calls that the screens make directly: rejects with the service's error message. */
 export function orFail(action: string, answer: ApiResponse, warn: LogEvent): unknown {
   const { status, data } = answer
   if (succeeded(answer)) return data

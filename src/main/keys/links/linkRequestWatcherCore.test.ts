@@ -26,7 +26,7 @@ test.each([
   { more: { device_name: 'Sam’s phone', platform: 'android' }, title: 'Sam’s phone wants a line on their phone' },
 ])('$title', ({ more, title }) => expect(noticeOf(request(more), 'desktop').title).toBe(title))
 
-test('each request is told once, a practice request only where it can be approved, and none while terms wait', async () => {
+test('each request is announced once, a practice request only where it can be approved, and none while terms wait', async () => {
   const told: (string | undefined)[] = []
   let pending = [request({}), request({ request_id: 'r2', scope_type: 'practice', can_approve: false })]
   let held = false

@@ -36,7 +36,7 @@ export function noticeOf(request: PendingLinkRequest, desktopPlatform: string): 
       }
 }
 
-/** Raises one notice for each computer or phone that asks to be let in. */
+/** Shows one notice for each computer or phone that asks for approval. */
 export function createLinkRequestWatcher(deps: LinkRequestWatcherDeps) {
   const { legalHold, warn } = deps
   const seen = new Set<string>()

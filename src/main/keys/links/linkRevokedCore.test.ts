@@ -19,7 +19,7 @@ function newList() {
   return { ...links, rows, told, forgotten }
 }
 
-test('the person hears once of each removal, until the keys come back', async () => {
+test('the person is notified once of each revocation, until the keys come back', async () => {
   const { linkRevoked, noteLinkRevoked, told, forgotten } = newList()
   const line = { scope_type: 'line', scope_id: 'l1' }
   expect([await noteLinkRevoked('laptop', line), await noteLinkRevoked('laptop', line)]).toEqual([true, false])
@@ -39,7 +39,7 @@ test.each([
   { status: 409, code: 'LINK_REVOKED', details: { scope_type: 'inbox', scope_id: '' }, removed: false },
   { status: 409, code: 'LINK_APPROVAL_REQUIRED', details: { scope_type: 'inbox', scope_id: 'dana' }, removed: false },
   { status: 403, code: 'LINK_REVOKED', details: { scope_type: 'inbox', scope_id: 'dana' }, removed: false },
-])('an answer tells of a removal: $status $code $removed', ({ status, code, details, removed }) => {
+])('a response reports a revocation: $status $code $removed', ({ status, code, details, removed }) => {
   const { adminUnlinkHook } = newList()
   const hook = adminUnlinkHook(() => 'laptop')
   const scope = hook.seen({ status, data: { error: { code, details } } })

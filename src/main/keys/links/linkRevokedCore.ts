@@ -21,7 +21,7 @@ const linkRevokedText = (name?: string | null): string =>
 
 export const scopeEntry = ({ scope_type, scope_id }: LinkScope): string => `${scope_type}:${scope_id}`
 
-/** The scope that the service says an administrator took from this computer, or null. */
+/** The scope that the service says an administrator revoked from this computer, or null. */
 export function linkRevokedScope({ status, data }: ApiResponse): LinkScope | null {
   const error = errorIn(data)
   const { scope_type, scope_id } = recordOf(error.details)
@@ -42,8 +42,8 @@ export interface LinkRevokedDeps {
 export type LinkRevoked = ReturnType<typeof createLinkRevoked>
 
 /**
- * Remembers per device what an administrator removed from it. The removal sticks: this computer neither declares nor
- * opens such a scope until its keys are handed over again. The person is told once.
+ * Remembers for each device which scopes an administrator revoked. This computer neither declares nor opens such a
+ * scope until its keys are handed over again. The person is notified once.
  */
 export function createLinkRevoked({ meta, notify, forgetLine, lineName, info }: LinkRevokedDeps) {
   const keyOf = (deviceId: string) => `link_revoked:${deviceId}`
@@ -88,7 +88,7 @@ export function createLinkRevoked({ meta, notify, forgetLine, lineName, info }: 
     },
   }
 
-  /** Records a removal, and answers whether it was new. */
+  /** Records a revocation, and returns whether it was new. */
   async function noteAdminUnlink(deviceId: string, scope: LinkScope, name: string | null = null): Promise<boolean> {
     const entry = scopeEntry(scope)
     const first = linkRevoked.add(deviceId, entry)
@@ -112,12 +112,12 @@ export function createLinkRevoked({ meta, notify, forgetLine, lineName, info }: 
     try {
       name = lineName(scope.scope_id)
     } catch {
-      // The removal counts without a name.
+      // The revocation is recorded even without the line's name.
     }
     return noteAdminUnlink(deviceId, scope, name)
   }
 
-  /** What the practice, inbox and address keys are handed: they ask before they declare themselves linked. */
+  /** For the practice, inbox and address keys, which check it before they declare themselves linked. */
   function adminUnlinkHook(deviceIdOf: () => string | null) {
     function note(scope: LinkScope): void {
       const deviceId = deviceIdOf()
@@ -125,7 +125,7 @@ export function createLinkRevoked({ meta, notify, forgetLine, lineName, info }: 
     }
     return {
       has: (entry: string) => linkRevoked.has(deviceIdOf(), entry),
-      /** The scope that an answer says was removed, which is recorded. */
+      /** Records and returns the scope that a response says was revoked. */
       seen(answer: ApiResponse): LinkScope | null {
         const scope = linkRevokedScope(answer)
         if (scope) note(scope)

@@ -38,11 +38,11 @@ export interface OwnLinkDeps {
   approval: typeof linkApproval
   practiceIsMissing: () => boolean
   linkRevoked: Pick<LinkRevoked['linkRevoked'], 'remove'>
-  /** Takes line keys that were sealed to this computer; null when they are another line's. */
+  /** Imports line keys sealed to this computer; null when they are for another line. */
   importSealed: (lineId: string, ciphertextB64: string, practiceId: string) => Promise<number | null>
   /** Opens every key scope again with the password key in memory. */
   reopenKeys: () => Promise<void>
-  /** Asks the service how this computer stands, which marks or clears the need for an approval. */
+  /** Asks the service for this computer's approval state, and updates the local mark. */
   readStanding: () => Promise<unknown>
   signing: { prepareRequest: () => Promise<void>; noteRecovered: () => void }
   info: LogEvent
@@ -54,13 +54,15 @@ const otherDevice = (row: Record<string, unknown>): OtherDevice => ({
   platform: textOr(row.platform, null),
 })
 
-/** Whether a device in the service's list could let another one in. */
+/** Whether a device in the service's list could approve another one. */
 const couldApproveRow = (row: Record<string, unknown>) =>
   row.status !== 'revoked' && row.usable !== false && row.holds_links !== false
 
 const refusal = (code: string, message: string): RecoverAnswer => ({ ok: false, code, message })
 
-/** This computer's side: asks to be let in, shows who can do it, and takes the keys or comes in by the recovery code. */
+/**
+ * The new computer's side: requests approval, lists who can give it, and imports the keys or uses the recovery code.
+ */
 export function createOwnLink(deps: OwnLinkDeps) {
   const { approval, info, warn } = deps
   const signedIn = () => inPractice(deps.whoIsSignedIn)
@@ -109,7 +111,7 @@ export function createOwnLink(deps: OwnLinkDeps) {
     }
   }
 
-  /** The person's other devices that could approve; null when the list can't be had. */
+  /** The person's other devices that could approve; null when the list can't be fetched. */
   async function otherRows(): Promise<Record<string, unknown>[] | null> {
     try {
       const { request, deviceId } = await signedIn()
@@ -173,7 +175,7 @@ export function createOwnLink(deps: OwnLinkDeps) {
     deps.clearIdentityRetiredNote()
   }
 
-  /** The service now hands out the copies under the password that it held back. */
+  /** The service now serves the password-wrapped copies that it withheld. */
   const reopenKeys = () =>
     deps.reopenKeys().catch((error: unknown) => warn('device_link_reopen_failed', { error: String(error) }))
 
@@ -222,7 +224,7 @@ export function createOwnLink(deps: OwnLinkDeps) {
     return { ok: true, removed, kept }
   }
 
-  /** Without an answer the code may have been taken, and some codes count only once. */
+  /** The service may have accepted the code even though no response came, and some codes work only once. */
   async function linkedAllTheSame({ ended }: InPractice, status: number): Promise<boolean> {
     if ((status !== 0 && status < 500) || !approval.isRequired()) return false
     const asked = await deps.readStanding().then(

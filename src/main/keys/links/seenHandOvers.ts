@@ -11,8 +11,8 @@ const MOST = 500
 const digestOf = (ciphertextB64: string) => createHash('sha256').update(fromB64(ciphertextB64)).digest('base64url')
 
 /**
- * The sealed keys that this computer has had before. The service hands them out again and again, so once the password is
- * a new one they say nothing about who typed it.
+ * The hand-overs that this computer has already seen. The service serves them repeatedly, so after a password reset
+ * they prove nothing about who typed the new password.
  */
 export function createSeenHandOvers(meta: Pick<MetaStore, 'get' | 'set'>, warn: LogEvent) {
   function seen(): unknown[] {
@@ -31,7 +31,7 @@ export function createSeenHandOvers(meta: Pick<MetaStore, 'get' | 'set'>, warn: 
       try {
         meta.set(META_KEY, JSON.stringify([...digests, digest].slice(-MOST)))
       } catch (error) {
-        // A full disk must not keep the keys themselves out.
+        // A full disk must not stop the keys from being imported.
         warn('key_hand_over_note_failed', { error: String(error) })
       }
     },

@@ -25,7 +25,7 @@ const DONE = ok({ ok: true, keys_rewrapped: true })
 
 interface Plan {
   answers?: Record<string, ApiResponse>
-  /** What the service answers to each attempt; "taken" changes the salt and loses the answer. */
+  /** The service's response to each attempt; "taken" changes the salt and loses the response. */
   changes?: (ApiResponse | 'taken')[]
   unlocked?: boolean
 }
@@ -80,7 +80,7 @@ function newChange({ answers = {}, changes = [DONE], unlocked = true }: Plan = {
   return { change: () => changePassword('current password', 'next password'), bodies, steps }
 }
 
-test('every copy that opens goes along under the new password, and the others are named', async () => {
+test('every copy that opens is rewrapped under the new password, and the others are listed', async () => {
   const { change, bodies, steps } = newChange()
   expect(await change()).toEqual({ keysRewrapped: true })
   const [body] = bodies
@@ -158,7 +158,7 @@ test.each<Plan & { why: string; says?: string; steps: string[]; sent?: number }>
   expect(new Set(bodies.map((body) => body.new_salt)).size).toBe(sent)
 })
 
-test('someone without keys changes the password alone', async () => {
+test('someone without keys changes only the password', async () => {
   const none = refused(404, 'NONE')
   const { change, bodies } = newChange({
     unlocked: false,

@@ -43,13 +43,13 @@ export interface PasswordChangeDeps {
   lineKeys: Pick<LineKeyOperations, 'isUnlocked' | 'currentSaltB64' | 'unwrapSecret' | 'adoptPasswordKey' | 'reopenAll'>
   derive: (password: string, salt: Uint8Array) => Promise<PasswordKey>
   rootRewrap: Pick<DeviceSigning, 'prepareRootRewrap' | 'abandonRootRewrap' | 'commitRootRewrap'>
-  /** Whether it is the account's password; "unknown" when nobody could tell. */
+  /** Whether it is the account's password; "unknown" when it couldn't be checked. */
   verifyAccountPassword: (password: string) => Promise<'accepted' | 'rejected' | 'unknown'>
   wait: (ms: number) => Promise<unknown>
   info: LogEvent
 }
 
-/** A line's copies name their line, all others none. */
+/** Only a line's copies carry a line id. */
 type Copy = KeyCopy & { line_id?: string }
 type Kind = 'line_keys' | 'practice_keys' | 'inbox_keys'
 
@@ -74,8 +74,8 @@ const lineCopiesFromApi = (value: unknown): Copy[] =>
   })
 
 /**
- * Changes the password and, in the same request, moves every copy of the person's keys under the new one. Nothing here
- * changes before the service has taken it.
+ * Changes the password and, in the same request, rewraps every copy of the person's keys. Nothing changes locally until
+ * the service has accepted it.
  */
 export function createPasswordChange(deps: PasswordChangeDeps) {
   const { lineKeys, rootRewrap, info } = deps
@@ -94,7 +94,7 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
     throw new PasswordChangeError('KEYS_CHANGED')
   }
 
-  /** Null when the service's copies are no longer those that were wrapped anew. */
+  /** Null when the service's copies changed after they were rewrapped. */
   async function attempt(
     me: SignedIn,
     current_password: string,
@@ -163,7 +163,7 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
     }
   }
 
-  /** Every copy under the new password, and which ones the present one doesn't open. */
+  /** Rewraps every copy under the new password, and lists those that the current one doesn't open. */
   function rewrapAll(copies: Loaded['copies'], key: PasswordKey) {
     const lines = rewrap(copies.line_keys, key)
     const practice = rewrap(copies.practice_keys, key)
@@ -217,7 +217,7 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
     const code = errorCodeIn(answer.data)
     const isClear = succeeded(answer) ? ok === true : code === 'NOT_SENT' || isDecision(answer)
     if (!isClear && !(await hasTaken(me, body.new_password, change))) {
-      // The prepared copy of the signing root stays: if the change stands after all, it is the only one that opens.
+      // Keep the prepared copy of the signing root: if the change did take effect, it is the only one that opens.
       info('password_change_unknown', { status: answer.status })
       throw new PasswordChangeError('UNKNOWN')
     }
@@ -235,14 +235,16 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
     throw new PasswordChangeError(code ?? 'FAILED', MESSAGES[code ?? ''] ?? message ?? undefined)
   }
 
-  /** Whether the service decided against the change, as opposed to breaking off. */
+  /** Whether the service refused the change, as opposed to failing. */
   function isDecision(answer: ApiResponse): boolean {
     const { status } = answer
     if (status === 0 || status === 408) return false
     return status < 500 || (errorCodeIn(answer.data) ?? '') in MESSAGES
   }
 
-  /** The answer was lost: the new salt, or without keys the password itself, tells whether the change stands. */
+  /**
+   * After a lost response, the new salt (or, without keys, the password itself) shows whether the change took effect.
+   */
   async function hasTaken({ request }: SignedIn, password: string, change: Change | null): Promise<boolean> {
     for (const ms of LOOK_AGAIN_AFTER_MS) {
       await deps.wait(ms)
@@ -264,7 +266,7 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
 
 interface Change {
   newSalt: string
-  /** The password stays: what was prepared is put back. */
+  /** The password is unchanged, so the preparation is rolled back. */
   undo: () => Promise<void>
   adopt: () => Promise<void>
 }

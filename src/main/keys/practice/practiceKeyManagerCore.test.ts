@@ -115,7 +115,7 @@ function newManager({ unlocked = true, unlinked = new Set<string>(), needsRecove
   }
 }
 
-test('the first computer makes the key, and everyone hashes clients alike', async () => {
+test('the first computer creates the key, and all members compute the same match hashes', async () => {
   const { keys } = newManager()
   expect(await keys.sync()).toMatchObject({ state: 'locked' })
   expect(await keys.unlock()).toMatchObject({ state: 'ready', keyVersion: 1 })
@@ -146,7 +146,7 @@ test.each(['POST /practice-key', 'POST /practice-key/rotate'])('a lost answer to
   expect(service.calls.filter((one) => one === call)).toHaveLength(1)
 })
 
-test('a hand-over is taken only when it fits what the service lists', async () => {
+test('a hand-over is imported only when it matches what the service lists', async () => {
   const [first, second, forged, future] = [testEntry(1), testEntry(2), testEntry(2), testEntry(3)]
   service.state.current = second
   const payload = (...keys: ScopeKeyEntry[]) => scopeKeyPayload('practice', 'harbor', keys)
@@ -154,7 +154,7 @@ test('a hand-over is taken only when it fits what the service lists', async () =
     sealed({ ...payload(first), scope_id: 'willow' }),
     sealed(payload(future, forged)),
     { ciphertext_b64: 'AAAA' },
-    // Before keys had versions there was one pair alone.
+    // Before keys had versions, a payload held a single pair.
     sealed({ v: 1, scope_type: 'practice', scope_id: 'harbor', pub: first.pub, priv: first.priv }),
   ]
   const { keys } = newManager()
@@ -205,7 +205,7 @@ test('copies that the password doesn’t open are replaced, but never under a pa
   expect(decryptField(service.state.copies[0] as KeyCopy, passwordKey)).toEqual(key.priv)
 })
 
-test('a practice that was taken from this computer is gone, and a held key is never made anew', async () => {
+test('a revoked practice key is dropped, and a held key is never recreated', async () => {
   await newManager().keys.unlock()
   const { keys, unlinked } = newManager()
   await keys.unlock()

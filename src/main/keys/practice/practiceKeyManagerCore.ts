@@ -30,7 +30,7 @@ import { errorCodeIn, numberOrNull, recordOf, textOf, textOrNull } from '#shared
 
 export interface PracticeKeyManagerDeps extends ScopeKeysDeps {
   swappedKeys: SwappedKeys
-  /** What this computer seals to itself is nothing new to it. */
+  /** A hand-over that this computer sealed to itself doesn't count as new. */
   noteHandOver: (ciphertextB64: string) => void
   now: () => number
 }
@@ -109,7 +109,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     return status()
   }
 
-  /** Answers as soon as the key is open: whoever unlocks doesn't wait until it was handed on. */
+  /** Resolves as soon as the key is open; handing it to other devices continues in the background. */
   async function unlock(): Promise<PracticeKeyStatus> {
     await new Promise<void>((opened, failed) => {
       pass(true, opened).then(opened, (error: unknown) => {
@@ -195,7 +195,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     return updates.length
   }
 
-  /** Hands all held versions to some work, and zeroes them. */
+  /** Runs work with copies of all held versions, and zeroes them afterwards. */
   function withKeys<T>(scopeId: string, work: (payload: object) => T): T {
     const entries = ring.entries()
     try {
@@ -222,7 +222,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
       if (!succeeded(answer)) {
         info('practice_key_rotate_skipped', { status: answer.status, code: errorCodeIn(answer.data) })
         const listed = await fetchKey(me)
-        // Without an answer the service may have taken the key all the same.
+        // The service may have stored the key even though no response came.
         if (typeof listed === 'string' || !sameKey(listed.public_key_b64, pub)) return false
         taken = listed.key_version
       }
@@ -276,7 +276,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
       const inputs = [...phones.flatMap(phoneInput), ...emails.flatMap(emailInput)]
       return [...new Set(inputs.map((input) => matchHash(key, input)))]
     },
-    /** For a text that the caller has put into its one form and named the kind of. */
+    /** For a value that the caller has normalised and prefixed with its kind. */
     matchHashOf: (input: string) => matchHash(usedMatchKey(), input),
     sealForDevice(devicePublicKeyB64: string): string {
       if (!practiceId || ring.size() === 0) throw new Error('This desktop does not hold the practice key')

@@ -17,14 +17,14 @@ export interface ListedDevice {
 
 /** One version of a person's signing root. */
 export interface RootStep {
-  /** Canonical base64; empty when what came is no key. */
+  /** Canonical base64; empty when the value is not a valid key. */
   key: string
   /** When the next version took its place; the current one has none. */
   replacedAt: number | null
   attestation: Signed | null
 }
 
-/** What the service says of the practice's devices and signing roots. Nothing in it is believed unchecked. */
+/** The service's listing of the practice's devices and signing roots. Nothing in it is trusted unverified. */
 export interface ApprovalListing {
   devices: ListedDevice[]
   /** By person, the oldest version first. */

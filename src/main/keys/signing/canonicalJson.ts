@@ -1,6 +1,6 @@
 /**
- * The one text that every device and the service write for a value, so that a signature over it can be checked
- * anywhere: keys sorted by code unit, no white space, whole numbers only.
+ * The canonical JSON of a value, so that a signature over it can be verified anywhere: keys sorted by code unit, no
+ * white space, integers only.
  */
 export function canonicalJson(value: unknown): string {
   if (value === null || typeof value === 'boolean' || typeof value === 'string') return JSON.stringify(value)

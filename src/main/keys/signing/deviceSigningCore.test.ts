@@ -23,7 +23,7 @@ const SALTS = { old: Buffer.alloc(16, 1), new: Buffer.alloc(16, 2) }
 const oldKey = await deriveLineKey('old', SALTS.old)
 const newKey = await deriveLineKey('new', SALTS.new)
 
-/** As much of the service as vouching for devices needs. */
+/** The parts of the service that device signing needs. */
 function newService() {
   const signingKeys = new Map<string, string>()
   const approvals = new Map<string, { record: object; signature_b64: string }>()
@@ -189,7 +189,7 @@ test('a swapped key is found even when the signer is gone, and nothing passes wi
   await expect(swapped(phone.box)).rejects.toThrow('couldn’t check')
 })
 
-test('a computer whose clock was wrong is believed once it is right', async () => {
+test('a computer whose clock was wrong is trusted once it is right', async () => {
   const laptop = newComputer('laptop')
   laptop.clock.ahead = 3_600_000
   await laptop.signing.afterUnlock()
@@ -199,7 +199,7 @@ test('a computer whose clock was wrong is believed once it is right', async () =
   expect(await laptop.signing.verifyTarget('laptop', null, 'dana')).toMatchObject({ decision: 'ok' })
 })
 
-test('a yes may be 15 seconds old, a no never', async () => {
+test('a positive decision may be cached for 15 seconds, a negative one never', async () => {
   const laptop = newComputer('laptop')
   await laptop.signing.afterUnlock()
   const listings = () => service.calls.filter((call) => call === 'GET /practice/devices/approvals').length
@@ -214,7 +214,7 @@ test('a yes may be 15 seconds old, a no never', async () => {
 test('the signing key survives a relaunch, and one that is damaged does not', async () => {
   const laptop = newComputer('laptop')
   await laptop.signing.afterUnlock()
-  // The service takes no other key for this computer, so it hears of none that a crash could lose.
+  // The service accepts only one key for this computer, so it is never told of one that a crash could lose.
   expect(laptop.events.slice(0, 3)).toEqual([
     'device_signing_key_created',
     'persisted',
@@ -246,7 +246,7 @@ test('no key is made while the service can’t be read, and none replaces the on
   expect(laptop.events).toContain('device_signing_key_conflict')
 })
 
-test('a root that was settled on is never replaced by a new one', async () => {
+test('a pinned root is never replaced by a new one', async () => {
   const laptop = newComputer('laptop')
   await laptop.signing.afterUnlock()
   service.roots.clear()
@@ -291,7 +291,7 @@ test('work for one person stops when the session ends', async () => {
   expect([service.signingKeys.size, service.roots.size, laptop.disk.pins.size]).toEqual([0, 0, 0])
 })
 
-test('the root follows a new password, however late the service takes it', async () => {
+test('the root is rewrapped under a new password, however late the service accepts it', async () => {
   const laptop = newComputer('laptop')
   await laptop.signing.afterUnlock()
   const before = service.roots.get('dana')

@@ -20,8 +20,8 @@ export type SigningKeyDecision =
 export type DeviceSigning = ReturnType<typeof createDeviceSigning>
 
 /**
- * This computer's signing key, with which it vouches for the person's other devices, and the two questions that come
- * before every hand-over: may a key be sealed to this device, and may its signature be believed.
+ * This computer's signing key, with which it vouches for the person's other devices, and the two checks before every
+ * hand-over: may a key be sealed to this device, and is its signature trusted.
  */
 export function createDeviceSigning(deps: DeviceSigningDeps) {
   const { info } = deps
@@ -93,7 +93,7 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
     }
   }
 
-  /** Only a yes may rest on what was read a moment ago. */
+  /** Only a positive decision may rely on a cached listing. */
   async function decide(target: Target): Promise<TargetDecision> {
     const self = await whoAmI()
     if (!self) return { decision: 'wait', reason: 'no_session' }

@@ -71,7 +71,7 @@ function decide(devices: object[], roots: object[], deviceId: string, pins: Root
   return { ...evaluation, target }
 }
 
-test('canonical JSON is one text for one value', () => {
+test('canonical JSON gives equal values the same string', () => {
   const value = { b: -0, a: [true, null, 'x"\n\u001f\\é/'], c: undefined, B: -(2 ** 53 - 1) }
   expect(canonicalJson(value)).toBe('{"B":-9007199254740991,"a":[true,null,"x\\"\\n\\u001f\\\\é/"],"b":0}')
   for (const number of [1.5, 2 ** 53, Infinity])

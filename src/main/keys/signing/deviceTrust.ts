@@ -14,12 +14,12 @@ const ISSUED_AT_WINDOW_MS = 10 * 60 * 1000
 const MAX_CHAIN_DEPTH = 32
 const MAX_ROUNDS = 8
 
-/** Person to the signing roots of theirs that this computer believes. */
+/** For each person, the signing roots that this computer trusts. */
 export type Trust = ReadonlyMap<string, ReadonlySet<string>>
-/** Person to the one signing root that this computer has settled on. */
+/** For each person, the signing root that this computer has pinned. */
 export type RootPins = ReadonlyMap<string, string>
 
-/** `wait`: it may still come right by itself. */
+/** `wait`: the problem may resolve itself. */
 type Trusted = { ok: true } | { ok: false; reason: string; wait: boolean }
 
 const TRUSTED: Trusted = { ok: true }
@@ -76,8 +76,8 @@ export interface RootEvaluation {
 }
 
 /**
- * Whose signing roots are believed. A person seen for the first time is; afterwards a new root counts only when a
- * trusted device of someone else attests the change, and until then the pin stays where it was.
+ * Decides which signing roots are trusted. A person's first root is trusted on first use; a new one counts only when a
+ * trusted device of someone else attests the change, and until then the pin stays.
  */
 export function evaluateRoots(listing: ApprovalListing, practiceId: string, pins: RootPins): RootEvaluation {
   const nextPins = new Map(pins)

@@ -31,7 +31,7 @@ export interface DeviceSigningDeps {
   now: () => number
   whoIsSignedIn: WhoIsSignedIn
   vault: WrappingVault & Pick<KeyVault, 'unwrap' | 'persist'>
-  /** The signing roots that this computer has settled on, by practice. */
+  /** The signing roots that this computer has pinned, by practice. */
   pins: {
     read: (practiceId: string) => Promise<RootPins>
     /** One change at a time; a write that fails is logged and otherwise ignored. */
@@ -62,7 +62,7 @@ export function createSigningContext(deps: DeviceSigningDeps) {
   let cache: CachedListing | null = null
   let resets = 0
 
-  /** Only a service that has no e-mail knows nothing of signed devices. */
+  /** Only a service without the e-mail feature has no signed devices. */
   function saysEmailOff(answer: ApiResponse): boolean {
     if (answer.status !== 404 || ['NO_ROOT', 'DEVICE_NOT_FOUND'].includes(errorCodeIn(answer.data) ?? '')) return false
     if (!emailOff) info('device_signing_email_off', {})
@@ -86,7 +86,7 @@ export function createSigningContext(deps: DeviceSigningDeps) {
     return pair
   }
 
-  /** It is kept before anyone hears of it: the service takes one key a device, and never another. */
+  /** The key is stored before it is registered: the service accepts only one key for each device. */
   async function makeKey(deviceId: string): Promise<void> {
     const made = generateSigningKeypair()
     hold(deviceId, made)
@@ -95,7 +95,7 @@ export function createSigningContext(deps: DeviceSigningDeps) {
     await deps.vault.persist()
   }
 
-  /** Makes the service know this computer's signing key. It is asked before every use of the key. */
+  /** Registers this computer's signing key with the service. Runs before every use of the key. */
   async function register(self: Self): Promise<boolean> {
     const { deviceId } = self
     if (emailOff) return false

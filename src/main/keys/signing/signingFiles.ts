@@ -11,7 +11,7 @@ import type { PendingRewrap } from './signingContext.ts'
 const pinsOf = (record: unknown): RootPins =>
   new Map(Object.entries(recordOf(record)).flatMap(([sub, key]) => (textOrNull(key) ? [[sub, String(key)]] : [])))
 
-/** The signing roots that this computer has settled on, by practice and person. */
+/** The signing roots that this computer has pinned, by practice and person. */
 export function createRootPins(file: RecordFile): DeviceSigningDeps['pins'] {
   return {
     read: async (practiceId) => pinsOf(await file.read(practiceId)),

@@ -189,7 +189,7 @@ export function createSigningRoot(context: SigningContext) {
     const own = listed.listing.devices.find((one) => one.deviceId === self.deviceId)
     const record = own?.approval?.record
     const { publicKey } = await ensureKey(self.deviceId)
-    // Signed while this computer's clock was wrong, a record is believed by nobody.
+    // A record signed while this computer's clock was wrong is trusted by nobody.
     const decision = checkTarget(listed.listing, self.practiceId, listed.evaluation.trusted, self)
     const wasMistimed = decision.decision === 'refuse' && decision.reason === 'issued_at_mismatch'
     if (
@@ -222,7 +222,7 @@ export function createSigningRoot(context: SigningContext) {
     return false
   }
 
-  /** Hands the service the root under the new password, and answers whether nothing is left pending. */
+  /** Uploads the root wrapped under the new password, and returns whether nothing is left pending. */
   async function commitPending(): Promise<boolean> {
     const pending = await readPending()
     if (!pending) return true
@@ -275,7 +275,10 @@ export function createSigningRoot(context: SigningContext) {
     return false
   }
 
-  /** Before the password changes. After "failed" it must not, or the root would open with the old password only. */
+  /**
+   * Runs before a password change. After "failed" the change must not go ahead, or only the old password would open the
+   * root.
+   */
   async function prepareRootRewrap(
     unwrapOld: (copy: WrappedPrivateKey) => Buffer,
     wrapNew: (privateKey: Uint8Array) => WrappedPrivateKey,
@@ -332,7 +335,7 @@ export function createSigningRoot(context: SigningContext) {
 
   return {
     afterUnlock,
-    /** The run after an unlock, if there is one, has ended. */
+    /** Resolves when the run after an unlock, if there is one, has ended. */
     settled: async () => void (await running),
     /** A recovery code linked this computer, so the root approves it anew. */
     noteRecovered: () => {

@@ -20,7 +20,7 @@ export function createKeptKeys(deps: KeptKeysDeps) {
   const { scopes, info } = deps
   const copies = createSealedCopies(deps)
   let launchRestore: { practiceId: string; result: Promise<number>; failed: boolean } | null = null
-  /** Raised by every stop: a restore that began before puts nothing back any more. */
+  /** Incremented by every stop, which cancels a restore in progress. */
   let stops = 0
   /** Wipes under way, during which nothing is put back or stored. */
   let wipes = 0
@@ -138,7 +138,7 @@ export function createKeptKeys(deps: KeptKeysDeps) {
     persistTimer = undefined
   }
 
-  /** Removes every practice's copies, and answers how many. */
+  /** Removes every practice's copies, and returns how many. */
   async function wipe(): Promise<number> {
     launchRestore = null
     wipes += 1
@@ -147,7 +147,7 @@ export function createKeptKeys(deps: KeptKeysDeps) {
       known.clear()
       let [removed, kept] = [0, 0]
       for (const { name } of await copies.list()) {
-        // One that the keychain won't let go must not save the others.
+        // One entry that can't be deleted must not stop the others from being deleted.
         await copies.remove(name).then(
           () => (removed += 1),
           () => (kept += 1),
@@ -162,7 +162,7 @@ export function createKeptKeys(deps: KeptKeysDeps) {
 
   return {
     restore,
-    /** Keys that the keychain didn't give may be there all the same. */
+    /** The keychain may hold keys that it failed to list. */
     mayHoldMore: () => launchRestore?.failed === true,
     persist,
     changed,

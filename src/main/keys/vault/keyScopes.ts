@@ -9,7 +9,7 @@ import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
 import { listOf, recordOf, textOrNull } from '#shared/read.ts'
 
-// How each key manager looks to the key vault.
+// Adapts each key manager to the key vault's scope interface.
 
 interface Copies {
   copies: unknown[]

@@ -151,7 +151,7 @@ test('a rejected password leaves an open vault as it was', async () => {
   zero(vault.unwrap(copy))
 })
 
-test('recovery ends when a copy opens, and not because nobody could be asked', async () => {
+test('recovery ends when a copy opens, but not when the service can’t be reached', async () => {
   let copies: WrappedPrivateKey[] | 'failed' = [encryptField(testEntry().priv, wrong)]
   const vault = newVault([fakeScope('line', () => copies).scope], { verifyAccountPassword: async () => 'accepted' })
   await vault.unlock('right', SALT, { checkPassword: true })
@@ -246,7 +246,7 @@ test('keys zeroed while they are being stored are stored whole', async () => {
   expect(next.held.get('l1')?.[0]?.priv).toEqual(expected)
 })
 
-test('a wipe leaves nothing, of any practice, and ends an unlock on its way', async () => {
+test('a wipe removes the keys of every practice, and cancels an unlock in progress', async () => {
   const { scope, held } = fakeScope('line', () => [copy])
   held.set('l1', [testEntry(1)])
   let answer = () => {}
@@ -261,7 +261,7 @@ test('a wipe leaves nothing, of any practice, and ends an unlock on its way', as
   expect([vault.canWrap(), vault.isOpen(), held.size]).toEqual([false, false, 0])
 })
 
-test('a copy that the keychain won’t let go saves no other, and none is put back meanwhile', async () => {
+test('one undeletable copy doesn’t stop the wipe, and nothing is restored meanwhile', async () => {
   const { scope, held } = fakeScope('line')
   held.set('l1', [testEntry(1)]).set('l2', [testEntry(1)])
   const remove = async (name: string) => {
@@ -278,7 +278,7 @@ test('a copy that the keychain won’t let go saves no other, and none is put ba
   expect([[...keychain.keys()], held.size]).toEqual([['kivo_scope_key::harbor::line::l1::1'], 0])
 })
 
-test('another practice’s keys are put down before its own come back', async () => {
+test('another practice’s keys are cleared before this one’s are restored', async () => {
   const first = fakeScope('line')
   first.held.set('l1', [testEntry(1)])
   const vault = newVault([first.scope])
@@ -289,7 +289,7 @@ test('another practice’s keys are put down before its own come back', async ()
   expect(first.held.size).toBe(0)
 })
 
-test('ten changes make one persist', async () => {
+test('ten changes are persisted in one write', async () => {
   vi.useFakeTimers()
   const { scope, held } = fakeScope('line')
   held.set('l1', [testEntry(1)])
@@ -301,7 +301,7 @@ test('ten changes make one persist', async () => {
   expect(events).toEqual(['key_vault_persisted'])
 })
 
-test('rotating says what stands in its way', async () => {
+test('a rotation that can’t run reports why', async () => {
   const vault = newVault([
     { ...fakeScope('line').scope, rotate: async () => ({ keyVersion: 2 }) },
     fakeScope('inbox').scope,

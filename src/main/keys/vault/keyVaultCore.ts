@@ -50,7 +50,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
     scopes,
     held: heldKeys,
     clearScopes,
-    // Kept, a stranger's own key would prove their password at the next launch.
+    // If it were persisted, an intruder's own key would prove their password at the next launch.
     mayPersist: () => guarded.size === 0,
   })
   const { restore, persist } = kept
@@ -63,11 +63,11 @@ export function createKeyVault(deps: KeyVaultDeps) {
   /** A password change moves the copies of one practice only, so the inbox can prove a password that opens no line. */
   let shutScopes: string[] = []
   /**
-   * The public keys that were here when a password came that opens none of them. Only one that does ends this: whoever
-   * has the account can give it new keys.
+   * The public keys that were held when a password arrived that opens none of them. Only a password that opens them
+   * clears this, since anyone with the account can give it new keys.
    */
   let guarded: ReadonlySet<string> = new Set()
-  /** Raised by every close: what began before it may no longer open anything. */
+  /** Incremented by every close, which cancels an unlock in progress. */
   let closings = 0
 
   function register(scope: KeyScope): void {
@@ -138,12 +138,12 @@ export function createKeyVault(deps: KeyVaultDeps) {
   async function unlock(password: string, salt: Uint8Array, { checkPassword }: { checkPassword: boolean }) {
     const closingsBefore = closings
     const deriving = derive(password, salt)
-    // A derivation takes long enough to hear from the service meanwhile.
+    // The service's copies are fetched while the key is being derived.
     const proving = proveAll(deriving)
     const candidate = await deriving
     try {
       const proof = await proving
-      // Copies that nobody could ask for may exist, and opening without them would pass for a person who has none.
+      // Copies may exist that couldn't be fetched, and opening without them would treat the person as having none.
       if (!proof.via && proof.wrapped === 0 && proof.failed && (checkPassword || contentKeys().size > 0))
         throw new VaultError('KEY_SALT_UNAVAILABLE')
       const via = proof.via ?? (checkPassword ? await accountProof(password, proof.wrapped) : null)
@@ -155,7 +155,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
       shutScopes = proof.via ? proof.shut : []
       if (!passwordStale) guarded = new Set()
       else if (guarded.size === 0) guarded = contentKeys()
-      // Whoever can reset the password may come by any way: what was here before opens for none of them.
+      // However they sign in, someone who only reset the password must not open the keys that were here before.
       opened = !(passwordStale && (checkPassword || guarded.size > 0))
       if (passwordStale) info('key_vault_password_stale', { wrapped: proof.wrapped })
       await openScopes()
@@ -280,7 +280,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
   /** Keys of the last run let the main process open what arrives, but the screens wait for the password. */
   async function rendererMayRead(): Promise<boolean> {
     if (opened) return true
-    // What the keychain didn't give is asked for again at the next unlock.
+    // What the keychain failed to return is requested again at the next unlock.
     if (!kept.mayHoldMore()) await restore()
     return !kept.mayHoldMore() && contentKeys().size === 0
   }

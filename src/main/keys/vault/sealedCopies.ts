@@ -53,8 +53,8 @@ export function createSealedCopies({ store, seal, unseal }: SealedCopiesDeps) {
   }
 
   /**
-   * Takes the key's bytes at once, so that whoever zeroes the key meanwhile can't have zeros written in its place, and
-   * answers what writes them.
+   * Copies the key's bytes at once, so that zeroing the key meanwhile can't store zeros. Returns a function that writes
+   * them.
    */
   function prepare(name: StoreName, { key_version, pub, priv }: ScopeKeyEntry) {
     const json = secretJson({ key_version, pub, priv, scope_type: name.scopeType, scope_id: name.scopeId })

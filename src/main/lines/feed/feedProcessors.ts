@@ -4,14 +4,11 @@ import type { LineEnvelope } from './feedRecords.ts'
 
 export interface FeedContext {
   practiceId: string
-  /** Whether a notice may tell of the item. */
+  /** Whether the item may raise a notice. */
   announce: boolean
   /** From a page below the newest. These come newest first; the items of the newest page come oldest first. */
   older?: boolean
-  /**
-   * False once the person has signed out or left the practice. Ask it after every wait, right before writing: the tables
-   * have been emptied by then.
-   */
+  /** False once the person has signed out or left the practice. Check it after every await, right before writing. */
   isCurrent: () => boolean
 }
 
@@ -20,7 +17,7 @@ export type FeedFailures = Map<string, 'unreadable' | 'failed'>
 
 /** Stores an item, which it may have met before. To get it again later, it rejects or resolves with "unreadable". */
 export type FeedProcessor = (item: LineEnvelope, context: FeedContext) => Promise<unknown>
-/** Takes neighbours on a page at once, for what comes in great numbers. A failure of one item is its own to log. */
+/** Processes adjacent items of a page as a batch, for kinds that arrive in large numbers. */
 export type FeedRunProcessor = (items: LineEnvelope[], context: FeedContext) => Promise<FeedFailures>
 
 const processors = new Map<string, FeedRunProcessor>()
@@ -53,7 +50,7 @@ export const processorOf = (type: string): FeedRunProcessor | undefined => proce
 /** Pictures and sound take long to open, so each such item is a run of its own. */
 const isShort = ({ ciphertext_b64 }: LineEnvelope) => (ciphertext_b64?.length ?? 0) < 20_000
 
-/** The items in their order; short neighbours of a kind that is taken in runs stay together. */
+/** Groups the items into batches, in order; only adjacent short items of a batched kind stay together. */
 export function runsOf(
   items: LineEnvelope[],
   announces: (item: LineEnvelope) => boolean,

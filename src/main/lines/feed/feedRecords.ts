@@ -1,15 +1,15 @@
 import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
-/** One item of a line's feed. What tells of a client is sealed to the line's key; ids, times and statuses are not. */
+/** One item of a line's feed. Client data is sealed to the line's key; ids, times and statuses are not. */
 export interface LineEnvelope {
   envelope_id: string
   line_id: string
   type: string
   ciphertext_b64: string | null
   key_version: number | null
-  /** In ms since 1970; the moment of reading where the service names none. */
+  /** In ms since 1970; the time of reading if the service gives none. */
   created_at: number
-  /** Whether the service named that moment. */
+  /** Whether the service gave that time. */
   dated: boolean
   meta: Record<string, unknown>
   contact_sealed_b64: string | null

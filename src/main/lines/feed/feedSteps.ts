@@ -9,7 +9,7 @@ import { noteRegistration } from '#main/core/wiring.ts'
 type Moment = 'before' | 'beside' | 'after'
 
 interface Step {
-  /** The log's name for its failure. */
+  /** The log event for its failure. */
   failed: string
   run: (lineId?: string) => unknown
 }

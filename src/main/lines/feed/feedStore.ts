@@ -7,8 +7,8 @@ import { FEED_NEWEST_META_KEY } from '#main/core/wipeClasses.ts'
 import { createOpenItemsStore } from './openItemsStore.ts'
 
 /**
- * Stores what a feed can give again, without waiting for the disk. A power cut may take the newest of it, never something
- * older than what stays, so the next look begins before the gap.
+ * Writes data that the feed can deliver again, without waiting for the disk. A power cut may lose the newest writes but
+ * leaves no hole, so the next sync starts before the gap.
  */
 export function writeFromFeed<T>(db: Database, write: () => T): T {
   db.pragma('synchronous = NORMAL')

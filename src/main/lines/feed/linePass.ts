@@ -3,9 +3,9 @@ import type { EnvelopePage, LineEnvelope } from './feedRecords.ts'
 export interface LinePassDeps {
   /** Undefined on the line's first pass. */
   cursor: string | null | undefined
-  /** Null when the page couldn't be had. */
+  /** Null when the page couldn't be fetched. */
   fetchPage: (cursor: string | null) => Promise<EnvelopePage | null>
-  /** Stores the items and tells whether what was read earlier begins among them. */
+  /** Stores the items, and returns whether they reach back to what was read earlier. */
   process: (items: LineEnvelope[], place: { cursor: string | null; firstPass: boolean }) => Promise<boolean>
   saveCursor: (cursor: string | null) => void
   staleCursor: () => void
@@ -19,8 +19,8 @@ export interface LinePass {
 }
 
 /**
- * Reads the newest page and one older page, where the walk through the history stands. Items are never acknowledged, so
- * the walk begins anew when it has reached the end.
+ * Reads the newest page and the next page of the backfill. Items are never acknowledged, so the backfill starts over
+ * when it reaches the end.
  */
 export async function runLinePass(deps: LinePassDeps): Promise<LinePass> {
   const firstPass = deps.cursor === undefined
@@ -29,7 +29,7 @@ export async function runLinePass(deps: LinePassDeps): Promise<LinePass> {
   const joins = await deps.process(top.items, { cursor: null, firstPass })
   const count = top.items.length
 
-  // Others lie between this page and what was read earlier. The walk starts over there.
+  // There is a gap between this page and what was read earlier, so the backfill restarts here.
   if (!firstPass && top.next && !joins) {
     deps.saveCursor(top.next)
     return { ok: true, count, gap: 'opens' }
@@ -43,7 +43,7 @@ export async function runLinePass(deps: LinePassDeps): Promise<LinePass> {
   return { ...older, count: count + older.count }
 }
 
-/** Reads on where the walk stands. */
+/** Reads the next page of the backfill. */
 export async function readOlderPage(deps: Omit<LinePassDeps, 'cursor'>, cursor: string): Promise<LinePass> {
   const older = await deps.fetchPage(cursor)
   if (!older) return { ok: false, count: 0, gap: null }

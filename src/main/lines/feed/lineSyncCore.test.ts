@@ -69,7 +69,7 @@ function computer(feed: { length: number; rotatedAt?: number }) {
   }
 }
 
-test('a new computer reads the newest page silently, and walks back a page at each later look', async () => {
+test('a new computer reads the newest page without notices, and backfills one page at each later sync', async () => {
   const feed = { length: 120 }
   const { sync, stored, store } = computer(feed)
   expect(await sync('l1')).toEqual({ ok: true, count: 50 })
@@ -88,14 +88,14 @@ test.each([0, 400])('what came while the computer was off is read at once, after
   const { sync, stored } = computer(feed)
   await sync('l1')
   feed.length += 180
-  // Sent from here, so it is known before the feed tells of it. What lies below it isn't.
+  // Sent from here, so it is stored before the feed delivers it. Older items are not.
   stored.set(`m${feed.length}`, false)
   await sync('l1')
   const came = Array.from({ length: 180 }, (_, at) => `m${earlier + 1 + at}`)
   expect(came.filter((id) => !stored.has(id))).toEqual([])
 })
 
-test('a burst is read whole, in a few looks, while each of its items asks for one', async () => {
+test('a burst is read completely in a few passes, although each item requests one', async () => {
   const feed = { length: 100 }
   const { sync, stored, pages } = computer(feed)
   await sync('l1')

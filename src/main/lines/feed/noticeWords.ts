@@ -5,7 +5,7 @@ import { practicePlace } from '#main/core/session/practicePlace.ts'
 import { formatLineNumber } from '#shared/phone.ts'
 import { lineLabel, placeText } from '#shared/placeText.ts'
 
-// How notices of what came on a line name people and places.
+// The names of people and lines in notices about feed items.
 
 const storedLines = createLinesStore(getDb)
 

@@ -15,7 +15,7 @@ export interface PageIntakeDeps {
   practiceId: string
   openItems: OpenItemsStore
   keyVersions: () => number[]
-  /** Null when the page couldn't be had. */
+  /** Null when the page couldn't be fetched. */
   fetchPage: (cursor: string | null) => Promise<EnvelopePage | null>
   isCurrent: () => boolean
   info: LogEvent
@@ -38,7 +38,7 @@ export function createPageIntake({ lineId, practiceId, openItems, isCurrent, inf
     const open: OpenItem[] = []
 
     for (const run of runsOf(older ? items : items.toReversed(), announces)) {
-      // Calls and screens are answered in between.
+      // Yields, so that calls and screens aren't blocked.
       await setImmediate()
       if (!isCurrent()) return
       const announce = announces(run[0])

@@ -23,7 +23,7 @@ export function notifyRenderer(event: SignalEnvelopeEvent | null): void {
   if (event) push.toAll('SIGNAL_ENVELOPE', event)
 }
 
-/** The screens reload when they hear of it, so the data comes first, whatever became of the work. */
+/** The screens reload on this event, so it is sent only after the work has settled, successfully or not. */
 export async function notifyAfter(work: Promise<unknown>, event: SignalEnvelopeEvent | null): Promise<void> {
   await work.catch(() => {})
   notifyRenderer(event)

@@ -65,7 +65,7 @@ function client({ token = () => Promise.resolve<string | null>('t') } = {}) {
   }
 }
 
-test('attempts thin out to once a minute, and the lines are looked at meanwhile', async () => {
+test('reconnect attempts back off to once a minute, and the lines are polled meanwhile', async () => {
   const { start, sockets, seconds, synced } = client()
   start()
   const at: number[] = []
@@ -87,7 +87,7 @@ test('attempts thin out to once a minute, and the lines are looked at meanwhile'
   expect([sockets.length, synced()]).toEqual([at.length + 2, before])
 })
 
-test('a server that never finishes the handshake, or falls silent, costs a socket and nothing else', async () => {
+test('a server that never finishes the handshake, or falls silent, only causes a reconnect', async () => {
   const { start, sockets, seconds, isConnected, heard } = client()
   start()
   await seconds(17)

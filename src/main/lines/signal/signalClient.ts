@@ -16,10 +16,10 @@ import { recordOf, textOrNull } from '#shared/read.ts'
 import { createSignalClient, type SignalSocket } from './signalClientCore.ts'
 import { handleMessage } from './signalMessages.ts'
 
-/** Told at every opening: chats catch up, and what waited for a connection goes out. */
+/** Fires whenever the socket opens: chats catch up, and queued texts are sent. */
 export const signalOpened = createListeners()
 
-/** The token that opens the socket, once. Null without a session, and when the service gives none. */
+/** A single-use token for the socket. Null without a session, or when the service gives none. */
 async function fetchRealtimeToken(): Promise<string | null> {
   try {
     const session = await getActiveSession.run()

@@ -7,7 +7,7 @@ const RECONNECT_BASE_MS = 2000
 const RECONNECT_MAX_MS = 60_000
 const FALLBACK_POLL_MS = 60_000
 
-/** As much of a socket as the client uses. */
+/** The part of a WebSocket that the client uses. */
 export interface SignalSocket {
   readonly isOpen: () => boolean
   readonly onOpen: (listener: () => void) => void
@@ -33,9 +33,9 @@ export interface SignalClientDeps {
   warn: LogEvent
 }
 
-/** Keeps one socket to the service open; while there is none, the lines are looked at once a minute. */
+/** Keeps one socket to the service open; while it is down, the lines are polled once a minute. */
 export function createSignalClient({ url, legalHold, now, info, warn, ...deps }: SignalClientDeps) {
-  /** Raised by every stop: a token that is still on its way may belong to a practice that was left. */
+  /** Incremented by every stop: a token still being fetched may belong to a practice that was left. */
   let run = 0
   let stopped = true
   let socket: SignalSocket | null = null
@@ -53,7 +53,7 @@ export function createSignalClient({ url, legalHold, now, info, warn, ...deps }:
     fallback = undefined
   }
 
-  /** Attempts that fail in between don't put the next look off. */
+  /** Failed reconnect attempts don't postpone the next poll. */
   function startFallback(): void {
     fallback ??= setInterval(() => {
       if (!legalHold.isHeld()) deps.syncAll()
@@ -76,7 +76,7 @@ export function createSignalClient({ url, legalHold, now, info, warn, ...deps }:
     reconnectTimer = undefined
   }
 
-  /** Late events of a socket that was let go change nothing: every listener asks whether it is still the current one. */
+  /** Late events of a discarded socket are ignored: every listener checks that it is still the current one. */
   function letGo(): SignalSocket | null {
     const old = socket
     socket = null
@@ -130,7 +130,7 @@ export function createSignalClient({ url, legalHold, now, info, warn, ...deps }:
     try {
       listenTo(deps.openSocket(`${url}?token=${encodeURIComponent(token)}`))
     } catch (error) {
-      // The text may quote the whole address.
+      // The error may contain the whole URL, with its token.
       warn('signal_connect_error', { error: String(error).replaceAll(/\?\S*/g, '') })
       lost()
     }

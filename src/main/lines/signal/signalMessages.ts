@@ -14,7 +14,7 @@ import {
 } from './signalRecords.ts'
 import { startWork } from './signalWork.ts'
 
-/** These lie in stores of their own; every other change is one of a line, whose feed is read. */
+/** These have their own stores; every other change belongs to a line, whose feed is then read. */
 const NOT_OF_A_LINE = [
   'people',
   'website_chat',
@@ -44,7 +44,7 @@ const NOT_OF_A_LINE_IN_A_PRACTICE = [
   'email_address_wrap_pending',
   'email_address_rotation_required',
 ]
-/** Their own features tell the screens. */
+/** Their own features notify the screens. */
 const TOLD_ELSEWHERE = [
   'payment_request',
   'payments',

@@ -35,7 +35,7 @@ async function me() {
   return { sub: textOrNull(claims?.sub), role: textOf(claims?.role) }
 }
 
-/** Shows what a frame gives reason for. Nothing waits for it, and its failure is its own. */
+/** Shows the notice for a frame, without blocking other work; a failure is logged. */
 function tell(
   names: string | string[],
   failed: string,
@@ -62,7 +62,7 @@ tell([...ACCOUNT_NOTICES], 'account_notice_failed', async (message) =>
 tell('port_out', 'port_out_notice_failed', async (message) => portOutNotice(message, (await me()).role))
 
 tell('emergency_alert', 'emergency_alert_failed', async (message) => {
-  // Nothing that can't be looked up keeps an alarm from showing.
+  // A failed lookup must never keep an alarm from showing.
   const alert = emergencyAlertFor(message, quietly(deviceIdentity.currentOwnDeviceId))
   if (!alert) return null
   // The screens show it at once; the names follow in the notice.

@@ -27,11 +27,11 @@ test.each([
     event: { type: 'secure-chat:read', sessionId: 's', messageIds: ['a', 'b'] },
   },
   { frame: { type: 'secure-chat:message', session_id: 'x'.repeat(257) }, event: null },
-])('$frame.content_type $frame.type tells the screens $event', ({ frame, event }) => {
+])('$frame.content_type $frame.type sends the screens $event', ({ frame, event }) => {
   expect(toSignalEnvelopeEvent(frame)).toEqual(event)
 })
 
-test('a payments frame with an odd id tells nothing', () => {
+test('a payments frame with an invalid id sends no event', () => {
   expect(paymentsChangeOf({ request_id: '../x', payment_request_id: 'p' })).toBeNull()
   expect(paymentsChangeOf({ payment_request_id: 'p', status: 'paid' })).toEqual({ requestId: 'p', status: 'paid' })
 })

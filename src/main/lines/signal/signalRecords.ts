@@ -1,7 +1,7 @@
 import { listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 
-/** One frame of the realtime socket. It names what changed; every field is read with care. */
+/** One frame of the realtime socket. It names what changed; every field is untrusted. */
 export type SignalMessage = Readonly<Record<string, unknown>>
 
 const CALLS = [
@@ -29,7 +29,7 @@ export function alertCodeOf(value: unknown): '911' | '933' | null {
   return digits === '911' || digits === '933' ? digits : null
 }
 
-/** What the screens are told of a frame; null when they needn't know. */
+/** The event that the screens get for a frame; null when they need none. */
 export function toSignalEnvelopeEvent(message: SignalMessage): SignalEnvelopeEvent | null {
   const { type } = message
   const sessionId = idIn(message.session_id)

@@ -5,8 +5,8 @@ import { noteRegistration } from '#main/core/wiring.ts'
 import type { SignalMessage } from './signalRecords.ts'
 
 /**
- * What a feature does when a frame names it. The screens hear of the change once the promise has settled; work that
- * returns none, such as a notice, holds them up for nothing.
+ * A feature's handler for a frame. The screens are notified once its promise has settled; a handler that returns none,
+ * such as a notice, doesn't delay them.
  */
 type Work = (message: SignalMessage) => Promise<unknown> | void
 

@@ -9,14 +9,14 @@ const MESSAGES = new Map([
   ['BODY_TOO_LONG', 'Messages can be up to 1000 characters.'],
 ])
 
-/** Why a change of the quick replies failed, in the sentence that the person reads. */
+/** The message that the person sees when a change of the quick replies failed. */
 export function errorOf({ status, data }: ApiResponse): Error {
   const { code, message } = errorIn(data)
   return new Error(sentenceFor(status, typeof code === 'string' ? code : '', message))
 }
 
 function sentenceFor(status: number, code: string, message: unknown): string {
-  // Nobody can tell: the change may well have been made.
+  // The outcome is unknown: the change may have been made.
   if (status === 0 && code === 'UNKNOWN')
     return 'Kivo can’t tell if this was saved. Check the list before you try again.'
   if (status === 0) return 'You’re offline. Try again when you’re connected.'

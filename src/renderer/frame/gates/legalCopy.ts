@@ -14,7 +14,7 @@ export const LEGAL_COPY = {
   openFailed: 'Couldn’t open the agreement. Check your connection and try again.',
 }
 
-/** The agreement on health information concerns only those who answer for the practice. */
+/** The BAA concerns only owners and admins. */
 export function legalWords(documents: readonly LegalDocument[]) {
   const forPractice = documents.length === 1 && documents[0] === 'baa'
   const titles = documents.map((document) => LEGAL_TITLES[document])

@@ -23,7 +23,7 @@ export function useLegalGate(onAccepted: () => void) {
     pending.current = step.pending
     if (next) setStatus(next)
     if (!step.accepted) return
-    // The service answers again; what it held back is loaded now.
+    // The legal hold is over, so reload what it held back.
     void queryClient.invalidateQueries()
     tellPages('kivo:terms-accepted', null)
     onAccepted()

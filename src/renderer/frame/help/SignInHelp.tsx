@@ -9,7 +9,7 @@ import { SIGN_IN_HELP_COPY, SUPPORT_COPY } from './helpCopy.ts'
 import { SupportAddress } from './SupportAddress.tsx'
 import { useSupportActions } from './useSupportActions.ts'
 
-/** A way to a person for whoever can't get in. `up` opens the card above the link. */
+/** Contact with support for someone who can't sign in. `up` opens the card above the link. */
 export function SignInHelp({ up = false }: { up?: boolean }) {
   const [open, setOpen] = useState(false)
   const place = useRef<HTMLSpanElement>(null)

@@ -50,7 +50,7 @@ test('codes and clocks', () => {
   expect(countdown(undefined, NOW)).toBe('0:00')
 })
 
-test('only who has nobody else goes straight to the recovery code', () => {
+test('only someone without another approver goes straight to the recovery code', () => {
   const request = {
     request_id: 'r',
     status: 'pending',

@@ -107,7 +107,7 @@ export function countdown(time: string | null | undefined, now: number): string 
 /** Unless there is surely nothing to remove. */
 export const offersRemove = (devices: readonly NamedDevice[] | null): boolean => devices?.length !== 0
 
-/** What the confirm step says. `devices` is null when the list was not to be had. */
+/** The wording of the confirm step. `devices` is null when the list couldn't be fetched. */
 export function recoveryConfirmCopy(devices: readonly NamedDevice[] | null, removing: boolean) {
   const one = devices?.length === 1
   const none = devices?.length === 0

@@ -10,7 +10,7 @@ type OtherDevices = Awaited<ReturnType<KivoBridge['deviceLinks']['otherDevices']
 
 interface Confirm {
   loading: boolean
-  /** Null when the list is not to be had. */
+  /** Null when the list couldn't be fetched. */
   devices: OtherDevices
 }
 

@@ -14,7 +14,7 @@ export type LinkRequestState =
   /** Turned down, expired, or never sent. */
   | { step: 'ended' | 'failed'; text: string }
 
-/** What an answer makes of the waiting request. */
+/** The request's next state after a poll. */
 function afterPoll(request: OwnLinkRequest, { status, request: news }: OwnLinkProgress): LinkRequestState {
   if (status === 'consumed') return { step: 'approved' }
   if (status === 'denied' && news.deny_reason === 'withdrawn_by_recovery') return { step: 'removed' }
@@ -38,7 +38,7 @@ const requestLink = (): Promise<LinkRequestState> =>
     (error: unknown) => ({ step: 'failed', text: errText(error, COPY.failed) }),
   )
 
-/** This computer's request to be linked: sent, shown by its code, and asked about until someone has decided. */
+/** This computer's link request: sent, shown with its code, and polled until someone has decided. */
 export function useLinkRequest(onSent: (request: OwnLinkRequest) => void, onLinked: () => void) {
   const [state, setState] = useState<LinkRequestState>({ step: 'sending' })
   const request = state.step === 'waiting' ? state.request : null

@@ -32,7 +32,7 @@ export function LockScreen({ userEmail, onSignOut, keepDrafts = false, ...callba
   const dropDrafts = useEffectEvent(() => !keepDrafts && clearAllDrafts())
   useEffect(() => void dropDrafts(), [])
 
-  // Without a field to type in, the words take the focus: a button would act on the next key of an unfinished sentence.
+  // Without a field, the card takes the focus: a button would react to the next key of an unfinished sentence.
   useEffect(() => {
     if (lock.view === 'signed_out') card.current?.focus()
   }, [lock.view])

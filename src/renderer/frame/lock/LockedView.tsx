@@ -61,7 +61,7 @@ export function LockedView({ lock, way, takesFocus, userEmail, onSignOut }: Lock
       )}
       <form className="kivo-locked-view" onSubmit={(event) => void submit(event)}>
         <PasswordField
-          // A field that was shut for a moment has lost the focus; a new one takes it.
+          // A field loses the focus while it is disabled, so it is mounted anew.
           key={disabled ? 'shut' : 'open'}
           ref={field}
           {...FIELD[way]}

@@ -15,7 +15,7 @@ test.each([
   [86_400, '24:00:00'],
 ])('a wait of %d seconds reads %s', (seconds, text) => expect(waitText(seconds)).toBe(text))
 
-test('the unlock screen says the one thing that matters', () => {
+test('the unlock screen shows the most relevant message', () => {
   const free = { lockedUntil: null, triesLeft: 1, secondsLeft: 0 }
   const wrong = 'Incorrect password or key error. Please try again.'
   expect(unlockProblem('', null, free)).toBeNull()

@@ -93,7 +93,7 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
     return true
   }
 
-  /** Answers whether the lock opened; rejects with the main process's reason. */
+  /** Resolves with whether the lock opened; rejects with the main process's reason. */
   async function handlePasswordUnlock(password: string): Promise<boolean> {
     if (ways.passwordRenews) {
       const { status } = await session.renewWithPassword(password)
@@ -114,7 +114,7 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
     return true
   }
 
-  /** Answers whether the field is to be emptied. */
+  /** Resolves with whether the field should be emptied. */
   async function submit(way: 'pin' | 'password', text: string): Promise<boolean> {
     if (lockout.lockedUntil || busy) return false
     if (!text) {
@@ -177,7 +177,7 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
     endReason,
     busy,
     lockout,
-    // A lock-out says more than what came before it.
+    // A lock-out replaces any earlier error.
     error: lockout.lockedUntil ? null : error,
     clearError: () => setError(null),
     show: (next: 'pin' | 'password') => {
@@ -196,7 +196,7 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
 
 export type Lock = ReturnType<typeof useLock>
 
-/** What a refused try says; without a text, the sign-in itself is gone. Only a wrong try empties the field. */
+/** The message for a refused try; without one, the session has ended. Only a wrong try empties the field. */
 export function failedUnlock(way: 'pin' | 'password', reason: string): { text: string | null; wrong: boolean } {
   if (way === 'pin') return { text: 'Incorrect PIN', wrong: true }
   if (reason.includes('No active session')) return { text: null, wrong: false }

@@ -25,7 +25,7 @@ const warned = (expiresAt: number) =>
     initialProps: { locked: false },
   })
 
-test('the end of a sign-in is told twice, then locks; a lock before that calls it off', async () => {
+test('the end of a session is announced twice, then locks; an earlier lock cancels that', async () => {
   const { rerender } = warned(5 * MINUTE)
   await pass(100)
   expect(shown()).toContain('Your sign-in ends in 5 minutes')

@@ -9,7 +9,7 @@ export interface UnlockLockout {
 
 const TICK_MS = 1000
 
-/** How many tries are left, and while there are none, for how long. `refresh` answers until when. */
+/** How many tries are left, or how long the lock-out lasts. `refresh` resolves with its end. */
 export function useUnlockLockout(): UnlockLockout & { refresh: () => Promise<number | null> } {
   const [now, setNow] = useState(Date.now)
   const [status, setStatus] = useState<{ lockedUntil: number | null; triesLeft: number }>({

@@ -14,7 +14,7 @@ const membership = (practice_id: string, name: string): Membership => ({
 const BOTH = [membership('harbor', 'Harbor Point'), membership('willow', 'Willow')]
 const snapshot = (name: string) => ({ practice: { caller_id_name: name, caller_id_suggestions: ['WILLOW', 3] } })
 
-test('nothing of the practice before shows after a switch, not even a late answer', async () => {
+test('nothing of the previous practice shows after a switch, not even from a late response', async () => {
   let answer = (_snapshot: unknown) => {}
   const getSnapshot = vi.fn<() => Promise<unknown>>(() => new Promise((resolve) => (answer = resolve)))
   const context = createPracticeContext({ getSnapshot, memberships: async () => BOTH })

@@ -6,7 +6,7 @@ import { practiceCallerId } from '#shared/placeText.ts'
 import { listOf, recordOf, textOrNull } from '#shared/read.ts'
 
 export interface CallerIdState {
-  /** A read has ended, well or not. */
+  /** A read has finished, successfully or not. */
   loaded: boolean
   /** What calls show: the chosen name, else the first suggestion. */
   name: string | null
@@ -108,7 +108,7 @@ export function createPracticeContext({ getSnapshot, memberships }: PracticeCont
       loadingMemberships = true
       const answer = await memberships().catch(() => [])
       loadingMemberships = false
-      // Everyone belongs somewhere: an empty answer means that the service couldn't tell, so the next page asks again.
+      // Everyone belongs to a practice, so an empty list means that the read failed, and the next page retries.
       if (answer.length > 0 && isCurrent()) publish({ memberships: answer })
     },
   }

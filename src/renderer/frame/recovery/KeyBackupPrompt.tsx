@@ -10,7 +10,7 @@ import { RECOVERY_COPY as COPY } from './recoveryCopy.ts'
 
 const ASK_AFTER_MS = 4000
 
-/** A dialog would take the words from under someone's fingers. */
+/** A dialog would steal the focus from someone who is typing. */
 const isTyping = () => document.activeElement?.matches('input, textarea, [contenteditable]') === true
 
 /** Asks, now and then, whether the recovery code shall also back up the person's keys. */

@@ -9,7 +9,7 @@ import { NewCodeModal } from './NewCodeModal.tsx'
 
 afterEach(() => vi.unstubAllGlobals())
 
-test('whoever would lose keys with their old code hears which ones, and agrees first', async () => {
+test('someone who would lose keys with their old code sees which ones, and must agree first', async () => {
   const onlyInBackup = [
     { scope_type: 'line', scope_id: 'l1', elsewhere: false },
     { scope_type: 'practice', scope_id: 'willow', elsewhere: false },

@@ -20,7 +20,7 @@ export function RecoveryCodeField({ code, onChange, busy, error }: RecoveryCodeF
     const input = field.current?.input
     if (!input) return
     const before = formatCodeInput(input.value.slice(0, input.selectionStart ?? undefined))
-    // Formatted here, and not by the next drawing, which would send the caret to the end.
+    // Formatted here rather than at the next render, which would move the caret to the end.
     input.value = formatCodeInput(input.value)
     input.setSelectionRange(before.length, before.length)
     onChange(input.value)

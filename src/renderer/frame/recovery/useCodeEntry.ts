@@ -11,7 +11,7 @@ interface CodeEntry {
   onDone: () => void
 }
 
-/** A recovery code on its way: typed, checked, refused with its reason. After a success it stays busy. */
+/** The entry of a recovery code: typed, checked, or refused with a reason. It stays busy after a success. */
 export function useCodeEntry({ send, errorText = failureText, onDone }: CodeEntry) {
   const [code, setCode] = useState('')
   const [busy, setBusy] = useState(false)

@@ -66,7 +66,7 @@ test('stored lines open the shell while the service is slow; a path that came to
   expect(location.hash).toBe('#/messages/%2B15551234567')
 })
 
-test('nobody hears "no line" because the service couldn’t be reached', async () => {
+test('"no line" is not shown just because the service couldn’t be reached', async () => {
   const failed = () => Promise.reject(new Error('offline'))
   await open({ lines: { list: async () => [], refresh: failed } })
   await act(async () => navigateTo('/calls'))
@@ -113,7 +113,7 @@ test('a sign-in renewed on the lock screen doesn’t lock again by its old end',
   expect(lockNow).not.toHaveBeenCalled()
 })
 
-test('the badge counts who waits, and a count that nobody knows is absent', async () => {
+test('the badge counts waiting people, and is absent while the count is unknown', async () => {
   const setBadge = vi.fn<(count: number) => Promise<number>>(async (count) => count)
   await open({ computerPrefs: { setBadge }, formsInbox: { state: async () => ({ newCount: 4 }) } })
   await screen.findByRole('button', { name: 'Forms, 4 unread' })

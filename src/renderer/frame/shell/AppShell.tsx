@@ -34,7 +34,7 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
     window.kivo.auth.getSession().then(
       (fresh) => fresh && setSession(fresh),
       () => {
-        // The session of before still holds.
+        // The previous session is still valid.
       },
     )
   // With the old end of a renewed sign-in, the shell would lock again at once.
@@ -58,7 +58,7 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
   useLayoutEffect(() => {
     if (!lock.locked && !isSamePerson()) startOver()
   }, [lock.locked, isSamePerson])
-  // Before anything is painted, so that no page shows the name of the practice before.
+  // Before the first paint, so that no page shows the previous practice's name.
   useLayoutEffect(() => setPracticeContext(practiceId, practiceName), [practiceId, practiceName])
 
   const shell: ShellProps = {

@@ -13,7 +13,7 @@ export interface ContactDrawerProps {
   onClose: () => void
 }
 
-/** A person above the page, in the build that has no page of their own for them. */
+/** A contact in a drawer, for the line-only build, which has no contact page. */
 export function ContactDrawer({ phone, shell, onClose }: ContactDrawerProps) {
   const [contact, setContact] = useState<{ phone: string; name: string | null } | null>(null)
   const name = contact?.phone === phone ? contact?.name : null

@@ -73,5 +73,5 @@ export const hiddenRoutes = ({ available }: Signs): OptionalRoute[] => OPTIONAL.
 
 const ON_BADGE = ['calls', 'messages', 'forms-inbox', 'team-chat'] as const
 
-/** What the application's badge counts: people who wait, nothing that can wait itself. */
+/** The application's badge counts only people who are waiting for an answer. */
 export const badgeCounts = ({ counts }: Signs) => ON_BADGE.map((id) => counts[id])

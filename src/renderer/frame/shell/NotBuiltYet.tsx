@@ -3,7 +3,7 @@ import { EmptyState } from '#ui/page/EmptyState.tsx'
 
 export const notBuiltText = (name: string) => `${name}: Not built yet`
 
-/** Stands in place of a page that no feature has handed over. */
+/** Shown for a page that no feature has registered. */
 export const NotBuiltYet = ({ name }: { name: string }) => (
   <EmptyState icon={<HourglassIcon size={22} />} title={name} text="Not built yet" />
 )

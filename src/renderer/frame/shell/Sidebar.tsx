@@ -35,7 +35,7 @@ export interface SidebarProps {
   role: string | undefined
   hasLine: boolean
   onSignOut: () => void
-  /** The practice and the person; names what they chose to fold. */
+  /** Identifies the practice and the person, for storing which groups they folded. */
   userKey: string
 }
 
@@ -69,7 +69,7 @@ export function Sidebar({
     else setStored({ userKey, choices: writeNavGroup(userKey, group, open) })
   }
 
-  /** The button gives its place to its counterpart, which comes first as well, and takes the focus along. */
+  /** The button is replaced by its counterpart, which then takes the focus. */
   function toggleCollapsed() {
     flushSync(onToggleCollapsed)
     sidebar.current?.querySelector('button')?.focus()

@@ -1,6 +1,6 @@
 export const onMac = () => /Mac/.test(navigator.platform)
 
-/** The names that accelerators give to keys which say something else themselves. */
+/** Accelerator names of keys whose `event.key` differs. */
 const KEY_NAMES: Record<string, string> = {
   ' ': 'Space',
   '+': 'Plus',

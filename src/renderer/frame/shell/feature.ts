@@ -1,4 +1,4 @@
-// What a feature hands over to the frame. It joins by one line in routes.tsx.
+// What a feature registers with the frame. Each is listed in routes.tsx.
 import type { ComponentType, ReactNode } from 'react'
 
 import type { CloseRequest } from '#shared/account.ts'
@@ -83,7 +83,7 @@ export interface PageAddress {
   }
   HelpPage: object
 
-  // The build for lines alone has these in place of some of the above.
+  // The line-only build has these instead of some of the above.
   NumbersPage: object
   LineContactsPage: object
   TeamMessagesPage: object
@@ -106,7 +106,7 @@ export type LineTab = 'calls' | 'texts' | 'ai' | 'details' | 'move'
 export type PageName = keyof PageAddress
 export type PageProps<Name extends PageName> = ShellProps & PageAddress[Name]
 
-/** What a feature shows on the sidebar. What it can't tell yet it leaves out: a count of 0 is a statement. */
+/** What a feature shows on the sidebar. Unknown values are left out: a count of 0 means none. */
 export interface NavSigns {
   /** What waits on a page. Features may add to the same page. */
   counts?: { readonly [Id in RouteId]?: number | undefined }

@@ -3,7 +3,7 @@ import { recordOf } from '#shared/read.ts'
 export type RememberedGroup = 'phone' | 'forms'
 export type NavGroupChoices = { readonly [Group in RememberedGroup]?: boolean }
 
-/** Names the person and the practice without spelling them out on the disk. */
+/** A hash of the person and the practice, so that neither is stored in the clear. */
 function navGroupsKey(userKey: string): string {
   let hash = 5381
   for (const char of userKey) hash = (hash * 33 + (char.codePointAt(0) ?? 0)) % 2 ** 32

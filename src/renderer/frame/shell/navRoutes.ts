@@ -165,7 +165,7 @@ export function routeForPath(path: string): NavRoute {
 
 const PAYMENTS_SHOWN_STATES = ['onboarding', 'on', 'paused', 'blocked']
 
-/** Takes what the payments service answered, or nothing while that isn't known. */
+/** Takes the payments capability, or nothing while it is unknown. */
 export function paymentsRouteHidden(capability: unknown): boolean {
   const { state, actions } = recordOf(capability)
   if (state === 'read_only') return !Object.values(recordOf(actions)).includes(true)

@@ -9,11 +9,11 @@ import { beforeLeaving } from '#ui/beforeLeaving.ts'
 interface SessionLock {
   locked: boolean
   reason: LockReason | null
-  /** Rises with every lock, so that no page keeps in memory what it showed before. */
+  /** Incremented by every lock, so that pages remount and drop what they showed. */
   epoch: number
 }
 
-/** Starts the idle lock and follows it. What `beforeOpening` promises is waited for. */
+/** Starts the idle lock and tracks its state. `beforeOpening` is awaited before it opens. */
 export function useSessionLock(beforeOpening: () => Promise<unknown> | null) {
   const [lock, setLock] = useState<SessionLock>({ locked: false, reason: null, epoch: 0 })
   const open = () => setLock((before) => ({ ...before, locked: false }))

@@ -10,7 +10,7 @@ interface ShellKeys {
   call: () => void
 }
 
-/** Hears the keys that this computer's person has chosen for the search and for a call, and gives them. */
+/** Listens for this computer's search and call shortcuts, and returns them. */
 export function useShellKeys({ off, search, call }: ShellKeys): { search: string; call: string } {
   const [keys, setKeys] = useState(DEFAULT_SHORTCUTS)
   useEffect(() => {

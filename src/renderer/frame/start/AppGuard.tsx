@@ -4,7 +4,7 @@ import { KivoMarkIcon } from '#ui/icons/icons.ts'
 
 import { StartView } from './StartView.tsx'
 
-/** The last resort: a fault outside every page leaves words and a way on, never an empty window. */
+/** The outermost error boundary: shows a message and a way on, never an empty window. */
 export class AppGuard extends Component<{ children: ReactNode }, { broken: boolean }> {
   override state = { broken: false }
 

@@ -48,7 +48,7 @@ export function DeviceKeyError({ onRetry, onLogout }: StartProblemProps) {
   )
 }
 
-/** Nobody could say who is signed in. The check goes on by itself; the button is for the impatient. */
+/** The session check failed. It is retried automatically, or at once with the button. */
 export function SessionError({ onRetry, onLogout }: StartProblemProps) {
   const online = useOnline()
   const copy = online
