@@ -18,6 +18,9 @@ import { demoPageRoutes } from './demo/demoPage.ts'
 import { demosOf } from './demo/demos.ts'
 import { seedWhenReady } from './demo/seedWhenReady.ts'
 import { envelopeRoutes } from './envelopes.ts'
+import { hostedFormRoutes } from './forms/hostedForms.ts'
+import { formsInboxRoutes } from './forms/submissions.ts'
+import { formWebsiteRoutes } from './forms/websites.ts'
 import { keyRoutes } from './keys.ts'
 import { legalRoutes } from './legal.ts'
 import { lineControlRoutes } from './lineControls.ts'
@@ -97,6 +100,9 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       webChatRoutes(world),
       groupTextRoutes(world),
       mailingListRoutes(world),
+      formsInboxRoutes(world),
+      hostedFormRoutes(world),
+      formWebsiteRoutes(world),
       messagingSettingRoutes(world),
       callIdentityRoutes(world),
       telephony.routes,
@@ -135,6 +141,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       KIVO_API_URL: origin,
       KIVO_BROKER_URL: origin,
       KIVO_SIGNAL_URL: `${origin.replace('http', 'ws')}/ws`,
+      BUILD_KIVO_FORMS_URL: origin,
       KIVO_FIREBASE_API_KEY: 'standin',
       BUILD_KIVO_AUTH_URL: `${origin}/portal/`,
       BUILD_KIVO_RTC_SOCKET_URL: telephony.url,

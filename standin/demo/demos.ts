@@ -5,6 +5,7 @@ import { callHistoryDemo } from './callHistoryDemo.ts'
 import { computerDemo } from './computerDemo.ts'
 import { contactsDemo } from './contactsDemo.ts'
 import type { Demo, DemoService } from './demo.ts'
+import { formsDemo } from './formsDemo.ts'
 import { groupTextDemo } from './groupTextDemo.ts'
 import { phoneDemo } from './phoneDemo.ts'
 import { secureChatDemo } from './secureChatDemo.ts'
@@ -20,6 +21,7 @@ export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   secureChatDemo(service),
   webChatDemo(service),
   groupTextDemo(service),
+  formsDemo(service),
   computerDemo(service),
   contactsDemo(service),
 ]

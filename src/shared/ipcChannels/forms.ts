@@ -1,4 +1,5 @@
-import type { FormDraft, FormPatch, FormToPreview, FormToPublish, NewForm, PacketPatch } from '#shared/forms.ts'
+import type { EmbedCode, FormConfig, FormDraft, FormList, FormPatch, FormToPreview, FormToPublish, InboxPerson, NewForm, PacketPatch, PracticeWebsite, UploadedPdf } from '#shared/forms.ts'
+import type { ExportResult, FormsInboxRow, InboxFailure, InboxState, SubmissionDetail, SubmissionStatus } from '#shared/formsInbox.ts'
 
 import { asGiven, call, nothing, push } from './define.ts'
 
@@ -14,59 +15,59 @@ interface FormsToSend extends Recipient {
 }
 
 export const forms = {
-  list: call('FORMS_LIST'),
-  getConfig: call('FORMS_GET_CONFIG', (formId: string) => ({ formId })),
+  list: call('FORMS_LIST').gives<FormList>(),
+  getConfig: call('FORMS_GET_CONFIG', (formId: string) => ({ formId })).gives<FormConfig | null>(),
   create: call('FORMS_CREATE', asGiven<NewForm>).gives<{ form_id: string; name: string }>(),
-  update: call('FORMS_UPDATE', (formId: string, patch: FormPatch) => ({ formId, patch })),
-  publish: call('FORMS_PUBLISH', (formId: string, input: FormToPublish) => ({ formId, input })),
-  setEnabled: call('FORMS_SET_ENABLED', (formId: string, enabled: boolean) => ({ formId, enabled })),
+  update: call('FORMS_UPDATE', (formId: string, patch: FormPatch) => ({ formId, patch })).gives<void>(),
+  publish: call('FORMS_PUBLISH', (formId: string, input: FormToPublish) => ({ formId, input })).gives<void>(),
+  setEnabled: call('FORMS_SET_ENABLED', (formId: string, enabled: boolean) => ({ formId, enabled })).gives<void>(),
   setRecipients: call('FORMS_SET_RECIPIENTS', (formId: string, mode: 'all' | 'selected', ids: string[]) => ({
     formId,
     mode,
     ids,
-  })),
-  setNotifyEmails: call('FORMS_SET_NOTIFY_EMAILS', (formId: string, emails: string[]) => ({ formId, emails })),
-  setOrigins: call('FORMS_SET_ORIGINS', (formId: string, origins: string[]) => ({ formId, origins })),
-  remove: call('FORMS_REMOVE', (formId: string) => ({ formId })),
-  duplicate: call('FORMS_DUPLICATE', (formId: string) => ({ formId })),
-  people: call('FORMS_PEOPLE'),
-  preview: call('FORMS_PREVIEW', asGiven<FormToPreview>),
+  })).gives<void>(),
+  setNotifyEmails: call('FORMS_SET_NOTIFY_EMAILS', (formId: string, emails: string[]) => ({ formId, emails })).gives<void>(),
+  setOrigins: call('FORMS_SET_ORIGINS', (formId: string, origins: string[]) => ({ formId, origins })).gives<void>(),
+  remove: call('FORMS_REMOVE', (formId: string) => ({ formId })).gives<void>(),
+  duplicate: call('FORMS_DUPLICATE', (formId: string) => ({ formId })).gives<{ form_id: string }>(),
+  people: call('FORMS_PEOPLE').gives<InboxPerson[]>(),
+  preview: call('FORMS_PREVIEW', asGiven<FormToPreview>).gives<{ preview_url: string }>(),
   saveQrPng: call('FORMS_SAVE_QR_PNG', asGiven<{ name: string; dataUrl: string }>).gives<{ saved: boolean }>(),
   embedSnippet: call('FORMS_EMBED_SNIPPET', (formId: string, origin: string, rotate?: boolean) => ({
     formId,
     origin,
     rotate: rotate === true,
-  })),
-  domains: call('FORMS_DOMAINS'),
-  addDomain: call('FORMS_ADD_DOMAIN', (domain: string) => ({ domain })),
-  pickPdf: call('FORMS_PICK_PDF'),
-  getDraft: call('FORMS_GET_DRAFT', (formId: string) => ({ formId })),
-  saveDraft: call('FORMS_SAVE_DRAFT', (formId: string, draft: FormDraft) => ({ formId, draft })),
-  clearDraft: call('FORMS_CLEAR_DRAFT', (formId: string) => ({ formId })),
+  })).gives<EmbedCode>(),
+  domains: call('FORMS_DOMAINS').gives<{ domains: PracticeWebsite[] }>(),
+  addDomain: call('FORMS_ADD_DOMAIN', (domain: string) => ({ domain })).gives<void>(),
+  pickPdf: call('FORMS_PICK_PDF').gives<UploadedPdf | null>(),
+  getDraft: call('FORMS_GET_DRAFT', (formId: string) => ({ formId })).gives<FormDraft | null>(),
+  saveDraft: call('FORMS_SAVE_DRAFT', (formId: string, draft: FormDraft) => ({ formId, draft })).gives<void>(),
+  clearDraft: call('FORMS_CLEAR_DRAFT', (formId: string) => ({ formId })).gives<void>(),
 }
 
 export const formsInbox = {
-  state: call('FORMS_INBOX_STATE'),
-  list: call('FORMS_INBOX_LIST'),
-  get: call('FORMS_INBOX_GET', (submissionId: string) => ({ submissionId })),
-  setStatus: call('FORMS_INBOX_SET_STATUS', (submissionIds: string[], status: 'new' | 'done' | 'spam') => ({
+  state: call('FORMS_INBOX_STATE').gives<InboxState>(),
+  list: call('FORMS_INBOX_LIST').gives<FormsInboxRow[]>(),
+  get: call('FORMS_INBOX_GET', (submissionId: string) => ({ submissionId })).gives<SubmissionDetail | null>(),
+  setStatus: call('FORMS_INBOX_SET_STATUS', (submissionIds: string[], status: SubmissionStatus) => ({
     submissionIds,
     status,
-  })),
-  remove: call('FORMS_INBOX_REMOVE', (submissionIds: string[]) => ({ submissionIds })),
-  sync: call('FORMS_INBOX_SYNC'),
-  failures: call('FORMS_INBOX_FAILURES'),
-  retry: call('FORMS_INBOX_RETRY'),
+  })).gives<{ updated: number }>(),
+  remove: call('FORMS_INBOX_REMOVE', (submissionIds: string[]) => ({ submissionIds })).gives<{ deleted: number }>(),
+  sync: call('FORMS_INBOX_SYNC').gives<InboxState>(),
+  failures: call('FORMS_INBOX_FAILURES').gives<InboxFailure[]>(),
+  retry: call('FORMS_INBOX_RETRY').gives<{ opened: number; still: number }>(),
   saveAttachment: call('FORMS_INBOX_SAVE_ATTACHMENT', (submissionId: string, fieldId: string, index: number) => ({
     submissionId,
     fieldId,
     index,
-  })),
-  exportPdf: call('FORMS_INBOX_EXPORT_PDF', (submissionIds: string[]) => ({ submissionIds })),
+  })).gives<ExportResult>(),
+  exportPdf: call('FORMS_INBOX_EXPORT_PDF', (submissionIds: string[]) => ({ submissionIds })).gives<ExportResult>(),
   exportZip: call('FORMS_INBOX_EXPORT_ZIP', (submissionIds: string[], password: string) => ({
     submissionIds,
     password,
-  })),
+  })).gives<ExportResult>(),
   onChange: push('FORMS_INBOX_CHANGED', nothing),
 }
 

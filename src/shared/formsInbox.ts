@@ -1,0 +1,92 @@
+import { formatDate } from './day.ts'
+import { validTz } from './booking.ts'
+
+export const SUBMISSION_STATUSES = ['new', 'done', 'spam'] as const
+export type SubmissionStatus = (typeof SUBMISSION_STATUSES)[number]
+
+export const MIN_ZIP_PASSWORD = 8
+export const MAX_ZIP_PASSWORD = 256
+export const ZIP_PASSWORD_TOO_SHORT = `Use at least ${MIN_ZIP_PASSWORD} characters.`
+export const ZIP_FAILED = 'The ZIP couldn’t be made. Try again.'
+
+export interface SubmissionContact {
+  name: string | null
+  email: string | null
+  phone: string | null
+}
+
+export interface FormsInboxRow extends SubmissionContact {
+  submission_id: string
+  form_id: string | null
+  form_title: string | null
+  received_at: number
+  status: SubmissionStatus
+  /** Set by the practice's automations. */
+  tags: string[]
+  packet: {
+    id: string | null
+    sessionId: string
+    index: number | null
+    total: number | null
+    title: string | null
+  } | null
+}
+
+export interface AnswerFile {
+  blob_id: string
+  file_name: string
+  content_type: string
+  size_bytes: number
+  /** Its position among the files of the answer. */
+  index: number
+}
+
+export type InboxAnswer = { id: string; label: string; text: string } & (
+  | { kind: 'text' }
+  | { kind: 'files'; files: AnswerFile[] }
+  | { kind: 'signature'; signatureImage: string | null; signedDate: string | null; signedAt: string | null }
+)
+
+export type AnswerOf<Kind extends InboxAnswer['kind']> = Extract<InboxAnswer, { kind: Kind }>
+
+export interface SubmissionDetail extends FormsInboxRow {
+  submitted_at: string | null
+  answers: InboxAnswer[]
+}
+
+export interface InboxState {
+  available: boolean
+  keys: 'unavailable' | 'not_linked' | 'ready' | 'locked' | 'no_key' | 'waiting'
+  newCount: number
+  failures: number
+  syncing: boolean
+  lastSyncedAt: number | null
+}
+
+export type FailureReason = 'key_missing' | 'cannot_open' | 'bad_payload'
+
+/** An envelope that this computer could not open. */
+export interface InboxFailure {
+  envelope_id: string
+  reason: FailureReason
+  reason_text: string
+  received_at: number
+  form_title: string | null
+  attempts: number
+}
+
+export type ExportResult = { ok: true; path: string } | { ok: false; canceled: true } | { ok: false; error: string }
+
+export const displayNameFor = ({ name, email, phone }: SubmissionContact): string => name ?? email ?? phone ?? 'Unknown'
+
+export const validIso = (value: unknown): string | null =>
+  typeof value === 'string' && value.length <= 40 && /^\d{4}-\d\d-\d\dT/.test(value) && !Number.isNaN(Date.parse(value))
+    ? value
+    : null
+
+/** "Signed Mar 4, 2025, 2:30 PM", in this computer's zone unless a valid one is given. */
+export function signedAtText(iso: string | null, timeZone: string | null): string | null {
+  if (!iso || !validIso(iso)) return null
+  const [at, zone] = [Date.parse(iso), validTz(timeZone) ? timeZone : undefined]
+  return `Signed ${formatDate(at, 'date', zone)}, ${formatDate(at, 'clock', zone)}`
+}
