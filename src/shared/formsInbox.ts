@@ -1,5 +1,5 @@
-import { formatDate } from './day.ts'
 import { validTz } from './booking.ts'
+import { formatDate } from './day.ts'
 
 export const SUBMISSION_STATUSES = ['new', 'done', 'spam'] as const
 export type SubmissionStatus = (typeof SUBMISSION_STATUSES)[number]

@@ -1,4 +1,5 @@
 // What a feature contributes to the demo: records for the lived-in practice, and buttons that play the outside world.
+import type { Scope } from '#standin/keyRecords.ts'
 import type { Router } from '#standin/router.ts'
 import type { SignalSocket } from '#standin/signal.ts'
 import type { World } from '#standin/world.ts'
@@ -28,6 +29,8 @@ export interface Demo {
   title: string
   /** Runs once, as soon as the demo practice has its line keys and its practice key. */
   seed?: () => unknown
+  /** A further key that `seed` waits for. */
+  sealsTo?: Scope
   /** Like `links`, asked again each time the page is shown. */
   actions?: () => DemoAction[]
   /** Pages that the stand-in serves for someone outside, such as a client's phone. */

@@ -5,10 +5,16 @@ import type { World } from '#standin/world.ts'
 
 import { DEMO } from './demoPractice.ts'
 
-const choices = (...labels: string[]) => labels.map((label) => ({ value: label.toLowerCase().replace(/\W+/g, '_'), label }))
+const choices = (...labels: string[]) =>
+  labels.map((label) => ({ value: label.toLowerCase().replace(/\W+/g, '_'), label }))
 
 const NAME: FormElement = { id: 'name', type: 'name', label: 'Your name', required: true }
-const SIGNATURE: FormElement = { id: 'signature', type: 'signature', label: 'Signature', signature_config: { mode: 'both' } }
+const SIGNATURE: FormElement = {
+  id: 'signature',
+  type: 'signature',
+  label: 'Signature',
+  signature_config: { mode: 'both' },
+}
 const REACH: FormElement[] = [
   { id: 'email', type: 'email', label: 'Email', required: true },
   { id: 'phone', type: 'phone', label: 'Mobile number' },
@@ -35,7 +41,12 @@ const FORMS = {
         allow_other: true,
       },
       { id: 'story', type: 'textarea', label: 'What brings you in now?' },
-      { id: 'visits', type: 'radio', label: 'How would you like to meet?', options: choices('In person', 'By video', 'Either') },
+      {
+        id: 'visits',
+        type: 'radio',
+        label: 'How would you like to meet?',
+        options: choices('In person', 'By video', 'Either'),
+      },
       { id: 'emergency', type: 'text', label: 'Emergency contact' },
       { id: 'card', type: 'file', label: 'Insurance card', accept: ['image/*', 'application/pdf'], max_files: 2 },
       SIGNATURE,
@@ -75,5 +86,10 @@ export function demoForm(world: World, form_slug: DemoFormSlug): HostedForm {
   if (known) return known
   const { elements, ...form } = FORMS[form_slug]
   const form_spec = { ...buildEmptyForm('secure_intake').spec, id: form_slug, name: form.name, elements }
-  return addForm(world, DEMO.practiceId, { ...form, form_slug, form_spec, new_client_inquiry: form_slug === 'contact-us' })
+  return addForm(world, DEMO.practiceId, {
+    ...form,
+    form_slug,
+    form_spec,
+    new_client_inquiry: form_slug === 'contact-us',
+  })
 }

@@ -2,7 +2,8 @@ import { PNG } from 'pngjs'
 
 function draw(width: number, height: number, colorAt: (x: number, y: number) => number): Buffer {
   const png = new PNG({ width, height })
-  for (let at = 0; at < width * height; at++) png.data.writeUInt32BE(colorAt(at % width, Math.floor(at / width)), at * 4)
+  for (let at = 0; at < width * height; at++)
+    png.data.writeUInt32BE(colorAt(at % width, Math.floor(at / width)), at * 4)
   return PNG.sync.write(png)
 }
 
@@ -23,4 +24,6 @@ export function drawnSignature(name: string): string {
 
 /** A card with a colored band and grey lines in place of words. */
 export const insuranceCard = (): Buffer =>
-  draw(480, 300, (x, y) => (y < 70 ? 0x2f6fb5ff : y > 100 && y % 40 < 12 && x > 30 && x < 420 - y ? 0xb8c0ccff : 0xffffffff))
+  draw(480, 300, (x, y) =>
+    y < 70 ? 0x2f6fb5ff : y > 100 && y % 40 < 12 && x > 30 && x < 420 - y ? 0xb8c0ccff : 0xffffffff,
+  )

@@ -34,7 +34,8 @@ function sendIntake(world: World, client: Client): string {
     born: '1991-04-18',
     concerns: ['anxiety', 'work_stress', '__other__'],
     concerns__other: 'Sleep',
-    story: 'I started a new job in the spring and haven’t slept well since. I keep going over the day at night, and it has begun to affect how I am with my family.',
+    story:
+      'I started a new job in the spring and haven’t slept well since. I keep going over the day at night, and it has begun to affect how I am with my family.',
     visits: 'either',
     emergency: 'Sam, my brother, (503) 555-0111',
     card: [playUpload(world, form_id, { name: 'insurance-card.png', type: 'image/png', bytes: insuranceCard() })],
@@ -44,29 +45,48 @@ function sendIntake(world: World, client: Client): string {
 
 function sendConsents(world: World, client: Client): void {
   const signed = { name: detailsOf(client).name, signature: signatureOf(world, client) }
-  const run = { bundle_id: 'bundle_consents', bundle_session_id: `run_${client.phone}`, bundle_items_total: 2, bundle_title: 'Consent forms' }
+  const run = {
+    bundle_id: 'bundle_consents',
+    bundle_session_id: `run_${client.phone}`,
+    bundle_items_total: 2,
+    bundle_title: 'Consent forms',
+  }
   const forms = [
     ['consent-to-treatment', { agreed: true }],
     ['telehealth-agreement', { place: 'My home office in Vancouver, WA', private: true }],
   ] as const
   for (const [bundle_item_index, [slug, answers]] of forms.entries())
-    playSubmission(world, demoForm(world, slug).form_id, { ...signed, ...answers }, { packet: { ...run, bundle_item_index } })
+    playSubmission(
+      world,
+      demoForm(world, slug).form_id,
+      { ...signed, ...answers },
+      { packet: { ...run, bundle_item_index } },
+    )
 }
 
 function seed(world: World): void {
   const ago = (hours: number) => worldAgo(world, hours * 60)
   automate(world, sendIntake(ago(9 * 24), CLIENTS.jordan), { status: 'closed' })
   const seller = { name: 'Rank Booster', phone: '', email: 'offers@example.net' }
-  automate(world, writeIn(ago(70), seller, 'We can put your website on the first page of every search.'), { status: 'spam' })
+  automate(world, writeIn(ago(70), seller, 'We can put your website on the first page of every search.'), {
+    status: 'spam',
+  })
   sendConsents(ago(26), CLIENTS.grace)
   sendIntake(ago(3), CLIENTS.priya)
-  automate(world, writeIn(ago(0.6), NEWCOMER, 'Do you have evening openings? I work until five.'), { tags: ['Evenings'] })
+  automate(world, writeIn(ago(0.6), NEWCOMER, 'Do you have evening openings? I work until five.'), {
+    tags: ['Evenings'],
+  })
 }
 
 export function formsDemo({ world }: DemoService): Demo {
   const clientOf = (phone?: string) => Object.values(CLIENTS).find((one) => one.phone === phone) ?? NEWCOMER
   const newest = () => submissions(world).findLast((one) => one.practiceId === DEMO.practiceId)?.submission_id ?? ''
-  const action = (label: string, said: string, run: (values: Record<string, string>) => unknown, fields: DemoAction['fields'] = []) => ({
+  const action = (
+    label: string,
+    said: string,
+    run: (values: Record<string, string>) => unknown,
+    fields: DemoAction['fields'] = [],
+  ) => ({
     label,
     fields,
     run: (values: Record<string, string>) => {
@@ -79,6 +99,7 @@ export function formsDemo({ world }: DemoService): Demo {
   return {
     title: 'Forms',
     seed: () => seed(world),
+    sealsTo: { scope_type: 'inbox', scope_id: DEMO.owner },
     links: () =>
       hostedForms(world)
         .filter((form) => form.hosted_page_enabled && publishedForm(world, form.form_id))
@@ -87,14 +108,19 @@ export function formsDemo({ world }: DemoService): Demo {
           href: `/f/${practiceOf(world, practiceId)?.slug}/${form_slug}`,
         })),
     actions: () => [
-      action('Send a signed intake', 'The intake is in the inbox.', ({ from }) => sendIntake(world, clientOf(from)), [clientField]),
+      action('Send a signed intake', 'The intake is in the inbox.', ({ from }) => sendIntake(world, clientOf(from)), [
+        clientField,
+      ]),
       action('Send a damaged submission', 'The inbox reports one that could not be opened.', () =>
         playSubmission(world, demoForm(world, 'contact-us').form_id, nested),
       ),
       action('Deliver the newest again', 'The inbox shows it once.', () => deliverAgain(world, newest())),
-      action('Tag the newest', 'The tag shows when the inbox next opens.', ({ tag = '' }) => automate(world, newest(), { tags: [tag] }), [
-        { name: 'tag', label: 'Tag', value: 'Urgent' },
-      ]),
+      action(
+        'Tag the newest',
+        'The tag shows when the inbox next opens.',
+        ({ tag = '' }) => automate(world, newest(), { tags: [tag] }),
+        [{ name: 'tag', label: 'Tag', value: 'Urgent' }],
+      ),
     ],
   }
 }

@@ -16,9 +16,10 @@ export const seededDemos = (world: World) => world.feature<string[]>('seededDemo
 
 /** Records are sealed to keys that the first sign-in creates, so seeding waits for those. Returns a stop function. */
 export function seedWhenReady(world: World, demos: Demo[]): () => void {
-  async function seed() {
-    for (const { title, seed } of demos) {
-      if (seededDemos(world).includes(title)) continue
+  let unseeded = demos.filter(({ title }) => !seededDemos(world).includes(title))
+
+  async function seed(ready: Demo[]) {
+    for (const { title, seed } of ready) {
       await seed?.()
       seededDemos(world).push(title)
     }
@@ -28,8 +29,10 @@ export function seedWhenReady(world: World, demos: Demo[]): () => void {
 
   const waiting = setInterval(() => {
     if (!SCOPES.every((scope) => keyOf(world, scope))) return
-    clearInterval(waiting)
-    seed().catch(console.error)
+    const ready = unseeded.filter(({ sealsTo }) => !sealsTo || keyOf(world, sealsTo))
+    unseeded = unseeded.filter((demo) => !ready.includes(demo))
+    if (unseeded.length === 0) clearInterval(waiting)
+    if (ready.length > 0) seed(ready).catch(console.error)
   }, 100)
   return () => clearInterval(waiting)
 }

@@ -3,8 +3,8 @@ import { randomUUID } from 'node:crypto'
 import type { FormConfig, FormMode } from '#shared/forms.ts'
 import { buildDefaultTheme } from '#shared/formspec/formDefaults.ts'
 import { currentVersion, keyOf } from '#standin/keyRecords.ts'
-import { refuse, type Answer, type Handler, type Request } from '#standin/router.ts'
 import { isAdmin } from '#standin/lines.ts'
+import { refuse, type Answer, type Handler, type Request } from '#standin/router.ts'
 import { signedIn, timestamp, type World } from '#standin/world.ts'
 
 export interface HostedForm {
@@ -47,7 +47,10 @@ export const hostedForms = (world: World) => world.feature<HostedForm[]>('forms'
 export const previews = (world: World) => world.feature<Record<string, Preview>>('formPreviews', () => ({}))
 export const previewOf = (world: World, id: string): Preview | null => previews(world)[id] ?? null
 
-export function createForm(world: World, given: Pick<HostedForm, 'practiceId' | 'name' | 'form_slug'> & Partial<HostedForm>) {
+export function createForm(
+  world: World,
+  given: Pick<HostedForm, 'practiceId' | 'name' | 'form_slug'> & Partial<HostedForm>,
+) {
   const form: HostedForm = {
     form_id: `form_${randomUUID()}`,
     mode: 'secure_intake',
@@ -83,7 +86,11 @@ interface FormToAdd extends Partial<HostedForm> {
 }
 
 /** A published, live form that goes to everyone. */
-export function addForm(world: World, practiceId: string, { form_spec, theme_spec = buildDefaultTheme(), ...form }: FormToAdd) {
+export function addForm(
+  world: World,
+  practiceId: string,
+  { form_spec, theme_spec = buildDefaultTheme(), ...form }: FormToAdd,
+) {
   return createForm(world, {
     practiceId,
     form_slug: form.name.toLowerCase().replace(/[^a-z0-9]+/g, '-'),
@@ -112,7 +119,8 @@ export const inboxKeysOf = (world: World, practiceId: string) =>
 export const recipientsOf = (world: World, { practiceId, recipientIds }: HostedForm) =>
   inboxKeysOf(world, practiceId).filter(({ recipient_key_id }) => recipientIds?.includes(recipient_key_id) ?? true)
 
-export const practiceOf = (world: World, practiceId: string) => world.records.practices.find(({ id }) => id === practiceId)
+export const practiceOf = (world: World, practiceId: string) =>
+  world.records.practices.find(({ id }) => id === practiceId)
 
 /** What the client's page needs to draw a live form and to seal its answers. */
 export function publishedForm(world: World, formId: string) {
@@ -147,7 +155,9 @@ export function publishedFormAt(world: World, practiceSlug: string, formSlug: st
 /** A route about one form of the caller's practice. Every member reads; only admins change. */
 export const ofForm = (world: World, handler: (form: HostedForm, request: Request) => Answer): Handler =>
   signedIn(world, (request, caller) => {
-    const form = hostedForms(world).find((one) => one.form_id === request.params.id && one.practiceId === caller.practiceId)
+    const form = hostedForms(world).find(
+      (one) => one.form_id === request.params.id && one.practiceId === caller.practiceId,
+    )
     if (!form) return refuse(404, 'FORM_NOT_FOUND')
     if (request.method === 'GET') return handler(form, request)
     if (!isAdmin(world, caller)) return refuse(403, 'FORBIDDEN')

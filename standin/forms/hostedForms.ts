@@ -8,7 +8,16 @@ import { adminsOnly } from '#standin/lines.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import { signedIn, timestamp, type World } from '#standin/world.ts'
 
-import { createForm, hostedForms, inboxKeysOf, ofForm, practiceOf, previews, recipientsOf, type HostedForm } from './formRecords.ts'
+import {
+  createForm,
+  hostedForms,
+  inboxKeysOf,
+  ofForm,
+  practiceOf,
+  previews,
+  recipientsOf,
+  type HostedForm,
+} from './formRecords.ts'
 import { keepBlob, submissions } from './submissions.ts'
 
 const PATCHABLE = `name public_title public_description mode hosted_page_enabled embed_enabled show_practice_branding
@@ -18,7 +27,11 @@ const PATCHABLE = `name public_title public_description mode hosted_page_enabled
 function withSortedKeys(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withSortedKeys)
   if (!isRecordObject(value)) return value
-  return Object.fromEntries(Object.keys(value).toSorted().map((key) => [key, withSortedKeys(value[key])]))
+  return Object.fromEntries(
+    Object.keys(value)
+      .toSorted()
+      .map((key) => [key, withSortedKeys(value[key])]),
+  )
 }
 
 export function hostedFormRoutes(world: World): Routes {
@@ -26,17 +39,24 @@ export function hostedFormRoutes(world: World): Routes {
     display_name: nameOf(world, sub),
     email: world.records.people.find((one) => one.sub === sub)?.email,
   })
-  const hasInbox = (practiceId: string, sub: string) => inboxKeysOf(world, practiceId).some((key) => key.recipient_key_id === sub)
+  const hasInbox = (practiceId: string, sub: string) =>
+    inboxKeysOf(world, practiceId).some((key) => key.recipient_key_id === sub)
   const formWithSlug = (practiceId: string, slug: unknown) =>
     hostedForms(world).find((one) => one.practiceId === practiceId && one.form_slug === slug)
 
   function rowOf({ practiceId, config: _config, recipientIds, notifyEmails, origins, embedKey, ...row }: HostedForm) {
     const month = timestamp(world).slice(0, 7)
-    const recipients = (recipientIds ?? []).map((id) => ({ recipient_id: id, ...personOf(id), is_active: hasInbox(practiceId, id) }))
+    const recipients = (recipientIds ?? []).map((id) => ({
+      recipient_id: id,
+      ...personOf(id),
+      is_active: hasInbox(practiceId, id),
+    }))
     return {
       ...row,
       embed_key_active: embedKey !== null,
-      submissions_this_month: submissions(world).filter((one) => one.form_id === row.form_id && one.created_at.startsWith(month)).length,
+      submissions_this_month: submissions(world).filter(
+        (one) => one.form_id === row.form_id && one.created_at.startsWith(month),
+      ).length,
       settings: {
         allowed_origins: origins,
         recipient_mode: recipientIds ? 'selected' : 'all',
@@ -50,7 +70,9 @@ export function hostedFormRoutes(world: World): Routes {
   return {
     'GET /forms': signedIn(world, (_request, { practiceId }) =>
       ok({
-        data: hostedForms(world).filter((one) => one.practiceId === practiceId).map(rowOf),
+        data: hostedForms(world)
+          .filter((one) => one.practiceId === practiceId)
+          .map(rowOf),
         practice_slug: practiceOf(world, practiceId)?.slug,
       }),
     ),
@@ -58,7 +80,15 @@ export function hostedFormRoutes(world: World): Routes {
       const { name, form_slug, mode, template_kind, template_id, template_version } = body as HostedForm
       if (!name || name.length > 200 || !form_slug) return refuse(422, 'VALIDATION_ERROR')
       if (formWithSlug(practiceId, form_slug)) return refuse(409, 'SLUG_CONFLICT')
-      const { form_id } = createForm(world, { practiceId, name, form_slug, mode, template_kind, template_id, template_version })
+      const { form_id } = createForm(world, {
+        practiceId,
+        name,
+        form_slug,
+        mode,
+        template_kind,
+        template_id,
+        template_version,
+      })
       return ok({ data: { form_id } })
     }),
     'POST /forms/preview': signedIn(world, ({ body }) => {
@@ -77,10 +107,13 @@ export function hostedFormRoutes(world: World): Routes {
       hostedForms(world).splice(hostedForms(world).indexOf(form), 1)
       return ok()
     }),
-    'GET /forms/:id/config': ofForm(world, ({ config }) => (config ? ok({ data: config }) : refuse(404, 'CONFIG_NOT_FOUND'))),
+    'GET /forms/:id/config': ofForm(world, ({ config }) =>
+      config ? ok({ data: config }) : refuse(404, 'CONFIG_NOT_FOUND'),
+    ),
     'PUT /forms/:id/config': ofForm(world, (form, { body }) => {
       const config = withSortedKeys(body) as FormConfig
-      if (!validateFormSpec(config.form_spec).success || !config.source_template_id) return refuse(422, 'VALIDATION_ERROR')
+      if (!validateFormSpec(config.form_spec).success || !config.source_template_id)
+        return refuse(422, 'VALIDATION_ERROR')
       form.config = { ...config, config_version: (form.config?.config_version ?? 0) + 1 }
       return ok()
     }),
@@ -89,7 +122,8 @@ export function hostedFormRoutes(world: World): Routes {
       if (enabled) {
         if (practiceOf(world, form.practiceId)?.baaStatus !== 'active') return refuse(403, 'BAA_SUSPENDED')
         if (!form.config) return refuse(409, 'CONFIG_ERROR', {}, 'The form has no configuration')
-        if (recipientsOf(world, form).length === 0) return refuse(409, 'CONFIG_ERROR', {}, 'Nobody can receive this form yet')
+        if (recipientsOf(world, form).length === 0)
+          return refuse(409, 'CONFIG_ERROR', {}, 'Nobody can receive this form yet')
       }
       form.is_enabled = enabled
       return ok()
@@ -107,7 +141,11 @@ export function hostedFormRoutes(world: World): Routes {
     }),
     'GET /inbox-keys/practice': signedIn(world, (_request, { practiceId, person }) =>
       ok({
-        keys: inboxKeysOf(world, practiceId).map(({ recipient_key_id: id }) => ({ inbox_id: id, ...personOf(id), is_me: id === person.sub })),
+        keys: inboxKeysOf(world, practiceId).map(({ recipient_key_id: id }) => ({
+          inbox_id: id,
+          ...personOf(id),
+          is_me: id === person.sub,
+        })),
       }),
     ),
     'POST /pdf-documents/upload-json': adminsOnly(world, ({ body }, { practiceId }) => {

@@ -37,7 +37,8 @@ export function playSubmission(
   fields: Record<string, unknown> | string,
   { packet }: { packet?: PacketFacts } = {},
 ): string {
-  const json = typeof fields === 'string' ? fields : JSON.stringify({ form_id: formId, submitted_at: timestamp(world), fields })
+  const json =
+    typeof fields === 'string' ? fields : JSON.stringify({ form_id: formId, submitted_at: timestamp(world), fields })
   const envelopes = recipientsOf(world, formId).map(({ recipient_key_id }) => ({
     recipient_key_id,
     ...sealedTextTo(world, { scope_type: 'inbox', scope_id: recipient_key_id }, json),

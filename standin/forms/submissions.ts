@@ -77,27 +77,65 @@ export const storeBlob = (world: World, formId: string, bytes: Uint8Array): stri
 function snapshotOf({ form_id, title, mode, form_spec }: ReturnType<typeof liveForm>) {
   const elements = listOf(recordOf(form_spec).elements).map(recordOf)
   const labelsOf = (options: unknown) =>
-    Object.fromEntries(listOf(options).map(recordOf).map(({ value, label }) => [textOf(value), label ?? value]))
+    Object.fromEntries(
+      listOf(options)
+        .map(recordOf)
+        .map(({ value, label }) => [textOf(value), label ?? value]),
+    )
   return {
     form_id,
     title,
     mode,
-    field_labels: Object.fromEntries(elements.filter(({ label }) => textOrNull(label)).map(({ id, label }) => [textOf(id), label])),
-    field_options: Object.fromEntries(elements.filter(({ options }) => options).map(({ id, options }) => [textOf(id), labelsOf(options)])),
+    field_labels: Object.fromEntries(
+      elements.filter(({ label }) => textOrNull(label)).map(({ id, label }) => [textOf(id), label]),
+    ),
+    field_options: Object.fromEntries(
+      elements.filter(({ options }) => options).map(({ id, options }) => [textOf(id), labelsOf(options)]),
+    ),
   }
 }
 
-export function acceptSubmission(world: World, formId: string, sealed: { envelopes: SealedCopy[] }, packet?: PacketFacts) {
+export function acceptSubmission(
+  world: World,
+  formId: string,
+  sealed: { envelopes: SealedCopy[] },
+  packet?: PacketFacts,
+) {
   const form = liveForm(world, formId)
   const { practiceId } = form
   const submission_id = `sub_${randomUUID()}`
   const created_at = timestamp(world)
-  const meta = { submission_id, form_id: formId, form_title: form.title, form_mode: form.mode, form_snapshot: snapshotOf(form), ...packet }
-  const copies = sealed.envelopes.filter((copy) => form.recipients.some((key) => key.recipient_key_id === copy.recipient_key_id))
-  submissions(world).push({ submission_id, practiceId, form_id: formId, created_at, status: 'new', tags: [], status_updated_at: null })
+  const meta = {
+    submission_id,
+    form_id: formId,
+    form_title: form.title,
+    form_mode: form.mode,
+    form_snapshot: snapshotOf(form),
+    ...packet,
+  }
+  const copies = sealed.envelopes.filter((copy) =>
+    form.recipients.some((key) => key.recipient_key_id === copy.recipient_key_id),
+  )
+  submissions(world).push({
+    submission_id,
+    practiceId,
+    form_id: formId,
+    created_at,
+    status: 'new',
+    tags: [],
+    status_updated_at: null,
+  })
   for (const { recipient_key_id, key_version, ciphertext_b64 } of copies) {
     const copy = { recipient_key_id, key_version, ciphertext_b64 }
-    inboxEnvelopes(world).push({ ...copy, envelope_id: randomUUID(), practiceId, content_type: 'inquiry', created_at, meta, acknowledged: false })
+    inboxEnvelopes(world).push({
+      ...copy,
+      envelope_id: randomUUID(),
+      practiceId,
+      content_type: 'inquiry',
+      created_at,
+      meta,
+      acknowledged: false,
+    })
   }
   const recipient_subs = copies.map((copy) => copy.recipient_key_id)
   world.signal({ type: 'envelope:new', content_type: 'form_submission', submission_id, recipient_subs }, { practiceId })
@@ -107,11 +145,16 @@ export function acceptSubmission(world: World, formId: string, sealed: { envelop
 /** Delivers a submission a second time, as the service does after a retry of its own. */
 export function deliverAgain(world: World, submissionId: string): void {
   const first = inboxEnvelopes(world).filter(({ meta }) => meta.submission_id === submissionId)
-  for (const envelope of first) inboxEnvelopes(world).push({ ...envelope, envelope_id: randomUUID(), acknowledged: false })
+  for (const envelope of first)
+    inboxEnvelopes(world).push({ ...envelope, envelope_id: randomUUID(), acknowledged: false })
 }
 
 /** What one of the practice's automations does to a submission. */
-export function automate(world: World, submissionId: string, change: Partial<Pick<Submission, 'status' | 'tags'>>): void {
+export function automate(
+  world: World,
+  submissionId: string,
+  change: Partial<Pick<Submission, 'status' | 'tags'>>,
+): void {
   const submission = submissionOf(world, submissionId)
   if (!submission) return
   Object.assign(submission, change, change.status && { status_updated_at: timestamp(world) })
@@ -147,7 +190,12 @@ export function formsInboxRoutes(world: World): Routes {
       const ids = changes.slice(since, since + PAGE_SIZE)
       const items = submissions(world)
         .filter((one) => one.practiceId === practiceId && ids.includes(one.submission_id))
-        .map(({ submission_id, status, tags, status_updated_at }) => ({ submission_id, status, tags, status_updated_at }))
+        .map(({ submission_id, status, tags, status_updated_at }) => ({
+          submission_id,
+          status,
+          tags,
+          status_updated_at,
+        }))
       const next = since + ids.length
       return ok({ items, next_since: String(next), has_more: next < changes.length })
     }),
@@ -158,7 +206,9 @@ export function formsInboxRoutes(world: World): Routes {
       return ok()
     }),
     'GET /blobs/:id/download-url': signedIn(world, ({ params: { id = '' } }, { practiceId }) =>
-      blobs(world)[id]?.practiceId === practiceId ? ok({ download_url: blobUrl(world, id) }) : refuse(404, 'BLOB_NOT_FOUND'),
+      blobs(world)[id]?.practiceId === practiceId
+        ? ok({ download_url: blobUrl(world, id) })
+        : refuse(404, 'BLOB_NOT_FOUND'),
     ),
     // The storage host refuses a request that carries the API's token.
     'GET /form-files/:id': ({ params, headers }) => {

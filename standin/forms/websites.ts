@@ -22,7 +22,9 @@ export function formWebsiteRoutes(world: World): Routes {
     websitesOf(world, practiceId).some(({ normalized_domain }) => normalized_domain === host.replace(/^www\./, ''))
 
   return {
-    'GET /settings/domains': signedIn(world, (_request, { practiceId }) => ok({ domains: websitesOf(world, practiceId) })),
+    'GET /settings/domains': signedIn(world, (_request, { practiceId }) =>
+      ok({ domains: websitesOf(world, practiceId) }),
+    ),
     'POST /settings/domains': adminsOnly(world, ({ body }, { practiceId }) => {
       const domain = textOf(recordOf(body).domain).replace(/^www\./, '')
       if (isApproved(practiceId, domain)) return refuse(409, 'DOMAIN_EXISTS')
@@ -32,8 +34,10 @@ export function formWebsiteRoutes(world: World): Routes {
     }),
     'PUT /forms/:id/origins': ofForm(world, (form, { body }) => {
       const origins = textsIn(recordOf(body).origins)
-      if (!origins.every((one) => URL.canParse(one) && new URL(one).origin === one)) return refuse(422, 'INVALID_ORIGIN')
-      if (!origins.every((one) => isApproved(form.practiceId, new URL(one).hostname))) return refuse(422, 'ORIGIN_NOT_APPROVED')
+      if (!origins.every((one) => URL.canParse(one) && new URL(one).origin === one))
+        return refuse(422, 'INVALID_ORIGIN')
+      if (!origins.every((one) => isApproved(form.practiceId, new URL(one).hostname)))
+        return refuse(422, 'ORIGIN_NOT_APPROVED')
       form.origins = origins
       return ok()
     }),

@@ -1,5 +1,25 @@
-import type { EmbedCode, FormConfig, FormDraft, FormList, FormPatch, FormToPreview, FormToPublish, InboxPerson, NewForm, PacketPatch, PracticeWebsite, UploadedPdf } from '#shared/forms.ts'
-import type { ExportResult, FormsInboxRow, InboxFailure, InboxState, SubmissionDetail, SubmissionStatus } from '#shared/formsInbox.ts'
+import type {
+  EmbedCode,
+  FormConfig,
+  FormDraft,
+  FormList,
+  FormPatch,
+  FormToPreview,
+  FormToPublish,
+  InboxPerson,
+  NewForm,
+  PacketPatch,
+  PracticeWebsite,
+  UploadedPdf,
+} from '#shared/forms.ts'
+import type {
+  ExportResult,
+  FormsInboxRow,
+  InboxFailure,
+  InboxState,
+  SubmissionDetail,
+  SubmissionStatus,
+} from '#shared/formsInbox.ts'
 
 import { asGiven, call, nothing, push } from './define.ts'
 
@@ -26,7 +46,10 @@ export const forms = {
     mode,
     ids,
   })).gives<void>(),
-  setNotifyEmails: call('FORMS_SET_NOTIFY_EMAILS', (formId: string, emails: string[]) => ({ formId, emails })).gives<void>(),
+  setNotifyEmails: call('FORMS_SET_NOTIFY_EMAILS', (formId: string, emails: string[]) => ({
+    formId,
+    emails,
+  })).gives<void>(),
   setOrigins: call('FORMS_SET_ORIGINS', (formId: string, origins: string[]) => ({ formId, origins })).gives<void>(),
   remove: call('FORMS_REMOVE', (formId: string) => ({ formId })).gives<void>(),
   duplicate: call('FORMS_DUPLICATE', (formId: string) => ({ formId })).gives<{ form_id: string }>(),
