@@ -8,6 +8,7 @@ import { onPageEvent } from '#renderer/data/pageEvents.ts'
 import { queryClient } from '#renderer/data/queryClient.ts'
 import { resetPage } from '#renderer/data/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
+import type { InboxState } from '#shared/formsInbox.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import type { LockReason, SessionContext } from '#shared/session.ts'
 import { onBeforeLeaving } from '#ui/beforeLeaving.ts'
@@ -115,7 +116,7 @@ test('a sign-in renewed on the lock screen doesn’t lock again by its old end',
 
 test('the badge counts waiting people, and is absent while the count is unknown', async () => {
   const setBadge = vi.fn<(count: number) => Promise<number>>(async (count) => count)
-  await open({ computerPrefs: { setBadge }, formsInbox: { state: async () => ({ newCount: 4 }) } })
+  await open({ computerPrefs: { setBadge }, formsInbox: { state: async () => ({ newCount: 4 }) as InboxState } })
   await screen.findByRole('button', { name: 'Forms, 4 unread' })
   expect(setBadge).toHaveBeenLastCalledWith(4)
   expect(screen.getByRole('button', { name: 'Phone' })).toBeTruthy()

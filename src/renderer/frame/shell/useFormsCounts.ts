@@ -1,11 +1,10 @@
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { numberOrNull, recordOf } from '#shared/read.ts'
 
 /** New submissions; nothing until the inbox has told. */
 export function useFormsCounts(enabled: boolean): { inbox: number | undefined } {
   const { data } = useLoad({
     key: ['forms', 'newCount'],
-    load: async () => numberOrNull(recordOf(await window.kivo.formsInbox.state()).newCount),
+    load: async () => (await window.kivo.formsInbox.state()).newCount,
     live: { subscribe: (changed) => window.kivo.formsInbox.onChange(changed), pollMs: false },
     enabled,
   })
