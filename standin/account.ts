@@ -113,7 +113,7 @@ export function accountRoutes(world: World): Routes {
   }
 }
 
-/** Removes a computer from afar: its next call is told to erase what it holds. */
+/** Revokes a computer: its next request is told to erase its data. */
 export function revokeComputer(world: World, deviceId: string, reason = 'device_revoked'): void {
   const device = world.records.devices.find((one) => one.deviceId === deviceId)
   if (!device) return

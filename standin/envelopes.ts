@@ -11,7 +11,7 @@ import { timestamp, type World } from './world.ts'
 
 const PAGE_SIZE = 50
 
-/** One item of a line's feed. What tells of a client is sealed; ids, times and statuses are not. */
+/** One item of a line's feed. Client data is sealed; ids, times and statuses are not. */
 export interface Envelope {
   envelope_id: string
   line_id: string

@@ -29,7 +29,7 @@ const LINE = '/lines/willow-front'
 const waitingDevices = async (call: Awaited<ReturnType<typeof newComputer>>) =>
   listOf((await call('GET', `${LINE}/members/pending-devices`)).body.devices).map((one) => recordOf(one).device_id)
 
-test('a second computer gets no keys until another one lets it in', async () => {
+test('a second computer gets no keys until another one approves it', async () => {
   const first = await newComputer('kivo:dana', 'd1')
   await first('POST', `${LINE}/keypair`, key('k1'))
   const second = await newComputer('kivo:dana', 'd2')

@@ -37,7 +37,7 @@ interface SignInRecords {
 
 const signInRecords = (world: World) => world.feature<SignInRecords>('signIn', () => ({ codes: [], renewalKeys: [] }))
 
-/** Which text stands first in a signed renewal; the application signs with the same. */
+/** The label that prefixes a signed renewal; the application uses the same. */
 const RENEWAL_LABEL = 'kivo-session-renew-v1'
 
 export function signInRoutes(world: World): Routes {

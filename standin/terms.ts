@@ -22,7 +22,7 @@ export function publishTerms(world: World, documents: LegalDocument[]): void {
   for (const document of documents) termsOf(world).versions[document] += 1
 }
 
-/** What this person must accept. The agreement on health information is a matter of owners and admins. */
+/** What this person must accept. The BAA concerns only owners and admins. */
 export function requiredTerms(world: World, sub: string): LegalDocument[] {
   const { versions, accepted } = termsOf(world)
   const answers = world.records.memberships.some((one) => one.sub === sub && one.role !== 'member')
@@ -40,6 +40,6 @@ const OPEN = [
   /^\/practice\/emergency-dialled$/,
 ]
 
-/** Signing in, keys of computers and calls go on; so does reading who one is. */
+/** Sign-in, device keys, calls and reading one's own profile are exempt. */
 export const termsHoldBack = ({ method, path }: Request): boolean =>
   !OPEN.some((open) => open.test(path)) && !(method === 'GET' && ['/me', '/settings/snapshot'].includes(path))

@@ -17,7 +17,7 @@ const CHECKS = [
   { id: 'contact', field: 'contact_email', title: 'Contact person' },
 ]
 
-/** Toll-free numbers text only once the phone companies have looked at what they will say. */
+/** Toll-free numbers can text only after the carriers have verified them. */
 export function tollFreeRoutes(world: World): Routes {
   const stateOf = (line: Line) => recordOf(line.fields?.toll_free)
   const set = (line: Line, state: Record<string, unknown>) => {

@@ -100,7 +100,7 @@ export const fullName = ({ firstName, lastName }: Person): string => `${firstNam
 /** The present time as the service writes it. */
 export const timestamp = ({ now }: Pick<World, 'now'>): string => new Date(now()).toISOString()
 
-/** Lets a handler answer only a signed-in person in a practice, with the answers a real service refuses others by. */
+/** Requires a signed-in person with a practice, and refuses others as the real service does. */
 export function signedIn(
   world: World,
   handler: (request: Request, caller: Caller) => Answer | Promise<Answer>,
@@ -217,7 +217,7 @@ export function openSession(
   return session
 }
 
-/** Ends sessions so that their next call hears why. */
+/** Ends sessions; their next request gets a 401 with this code. */
 export function endSessions(world: World, which: (session: Session) => boolean, code: string, details = {}): void {
   for (const session of world.records.sessions.filter(which)) session.ended = { code, details }
 }

@@ -23,7 +23,7 @@ const isThere = (program) => folders.some((folder) => existsSync(join(folder, pr
 export const findProgram = (name) => PROGRAMS[name].find(isThere)
 const missingOf = (packages) => packages.filter((name) => !findProgram(name))
 
-/** Installs what is missing if it may, which is as root on Debian; gives what is still missing. */
+/** Installs what is missing when it can (as root on Debian), and returns what is still missing. */
 export function getPrograms(packages) {
   const missing = missingOf(packages)
   if (missing.length === 0 || process.getuid?.() !== 0 || !isThere('apt-get')) return missing

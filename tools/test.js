@@ -22,7 +22,7 @@ const failed = outcomes.filter((passed) => !passed).length
 process.exitCode = failed === 0 ? 0 : 1
 console.log(`\n${outcomes.length - failed} passed, ${failed} failed`)
 
-/** Says of each test whether it passed. A run that fails with no test to blame counts as one that failed. */
+/** Returns whether each test passed. A run that fails without a failing test counts as one failure. */
 function runTests(...projects) {
   const report = 'dist/tests.json'
   rmSync(report, { force: true })
@@ -36,10 +36,7 @@ function runTests(...projects) {
   return passed || tests.includes(false) ? tests : [...tests, false]
 }
 
-/**
- * A browser that finds only the loopback interface tells its pages that they are offline. Two ends of a virtual cable
- * change its mind.
- */
+/** A browser that finds only the loopback interface reports that it is offline, so add a virtual network interface. */
 function joinNetwork() {
   const outside = Object.values(networkInterfaces()).some((addresses) => addresses.some(({ internal }) => !internal))
   const ip = (...args) => spawnSync('ip', args, { stdio: 'ignore' }).status === 0

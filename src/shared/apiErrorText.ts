@@ -1,5 +1,5 @@
 import { errorIn, textOf } from './read.ts'
-// A service that throws for a refused request names it in one line, which the screens read back.
+// A service that throws for a refused request encodes it in one line, which the screens parse.
 
 const MARKER = 'kivo_api_error'
 
@@ -17,7 +17,7 @@ export function apiErrorText(tag: string, status: number, data: unknown): string
   return [MARKER, tag, status, textOf(code), text].join('|')
 }
 
-/** Null unless the text tells of a refused request; what stands before it, as the bridge's own words, is passed over. */
+/** Null unless the message describes a refused request. Any prefix, such as the bridge's, is ignored. */
 export function parseApiError(error: unknown): ApiError | null {
   const text = error instanceof Error ? error.message : typeof error === 'string' ? error : ''
   const start = text.indexOf(`${MARKER}|`)

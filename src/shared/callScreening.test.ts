@@ -30,7 +30,7 @@ test('settings come back whole, built-in categories first and in order', () => {
   expect(normalizeScreeningConfig('x')).toEqual(defaultScreeningConfig())
 })
 
-test('what screening did is told in two parts, stored as one and read back the same', () => {
+test('a screening result arrives in two parts, is stored as one, and reads back unchanged', () => {
   const plain = { action: 'ring', seconds: 12.5 }
   const sealed = { label: 'Personal call', personal_for: 'Dana', whisper: 'For Dana', category_id: 'personal' }
   const result = screeningResult(plain, sealed, true)

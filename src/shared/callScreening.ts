@@ -144,8 +144,7 @@ export function normalizeScreeningState(raw: unknown): ScreeningState {
 }
 
 /**
- * The plain part says what happened, the part sealed to the line who called: a label, a name and the words for whoever
- * answers.
+ * The plain part says what happened; the part sealed to the line says who called: a label, a name and the whisper text.
  */
 export function screeningResult(plain: unknown, sealed: unknown, callerLeft: unknown): CallScreening | null {
   const [open, secret] = [recordOf(plain), recordOf(sealed)]

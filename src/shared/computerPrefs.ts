@@ -95,7 +95,7 @@ export function mergePrefs(base: ComputerPrefs, patch: unknown): ComputerPrefs {
   }
 }
 
-/** Fields that this build doesn't know pass through; one that isn't of its default's kind keeps what was there. */
+/** Unknown fields pass through; a value of the wrong type keeps the previous one. */
 function overlay<Section extends object>(base: Section, patch: unknown, defaults: object): Section {
   const present = recordOf(base)
   const kinds = recordOf(defaults)

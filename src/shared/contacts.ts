@@ -11,7 +11,7 @@ export interface ContactPayload {
   last_name: string
   /** E.164; the first is the main one. */
   phones: string[]
-  /** In small letters. */
+  /** In lower case. */
   emails: string[]
   status: ContactStatus
   status_changed_at: string
@@ -26,7 +26,7 @@ export interface ContactPayload {
   referred_by_fax_contact_id?: string
   /** By number; older contacts have a list. `textingConsent.ts` reads both. */
   texting_consent?: unknown
-  /** What other features and newer versions keep with the client. It is never dropped. */
+  /** Fields of other features and newer versions. They are never dropped. */
   [more: string]: unknown
 }
 
@@ -46,7 +46,7 @@ export type ContactInput = Partial<
   > & { referred_by_fax_contact_id: string | null }
 >
 
-/** A contact as lists of numbers and names know it. Empty text stands for what isn't known. */
+/** A contact in the format of number and name lists. An empty string means unknown. */
 export interface ContactCard {
   id: string
   phone_norm: string
@@ -82,7 +82,7 @@ export function normalizeEmail(raw: Raw): string | null {
   return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address) ? address : null
 }
 
-/** By which contacts find a number; null when it has too few digits to be anyone's. */
+/** The key by which contacts are looked up by number; null when there are too few digits. */
 export function matchKey(phone: Raw): string | null {
   const key = phoneKey(phone)
   return key.length === 10 ? key : null

@@ -23,7 +23,7 @@ export const addDay = (day: string, days = 1): string =>
 /** Weeks start on Monday. */
 export const startOfWeek = (at: number): number => startOfDay(addDays(at, -((new Date(at).getDay() + 6) % 7)))
 
-/** Whether the text names a day that exists, such as "2026-02-28". */
+/** Whether the string is a real date, such as "2026-02-28". */
 export function isDay(text: string): boolean {
   const parsed = /^\d{4}-\d{2}-\d{2}$/.test(text) ? new Date(`${text}T00:00:00Z`) : null
   return parsed !== null && !Number.isNaN(parsed.getTime()) && parsed.toISOString().startsWith(text)

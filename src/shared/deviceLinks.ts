@@ -49,7 +49,7 @@ export interface OwnLinkProgress {
   imported: number
 }
 
-/** Another device that waits to be let in, as the service describes it. */
+/** Another device's pending link request, as the service describes it. */
 export interface PendingLinkRequest {
   request_id: string
   scope_type: string

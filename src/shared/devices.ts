@@ -1,4 +1,4 @@
-/** How the service calls computers; phones carry the name of their own system. */
+/** The service's platform name for computers; phones use the name of their operating system. */
 export const DESKTOP_PLATFORM = 'electron'
 
 type Platform = string | null | undefined

@@ -56,7 +56,7 @@ test('the report of a signed-in computer', () =>
     'Last error: none in 24 hours',
   ]))
 
-test('signed out, it tells nothing of the practice', () => {
+test('when signed out, the report says nothing about the practice', () => {
   const lines = linesOf({ ...FULL, signedIn: 'yes', deviceId: '5551234567', appVersion: '1.8 2' })
   expect(lines).toHaveLength(9)
   expect(lines.join()).not.toMatch(/pr_21|ln_1|555/)

@@ -49,7 +49,7 @@ function ringingLines(value: unknown): RingingLine[] | null {
   })
 }
 
-/** Each field in the order of the report, with what may pass of its value. What a field is without one, null gives. */
+/** The report's fields in order, each with its sanitiser. Called with null, a sanitiser gives the field's default. */
 const SANITIZE = {
   appVersion: (value: unknown) =>
     typeof value === 'string' && /^[0-9A-Za-z.+-]{1,32}$/.test(value) ? value : 'unknown',
@@ -84,7 +84,7 @@ const SANITIZE = {
 type Field = keyof typeof SANITIZE
 export type SupportDiagnostics = { [Name in Field]: ReturnType<(typeof SANITIZE)[Name]> }
 
-/** All that is told while nobody is signed in. */
+/** The only fields reported while nobody is signed in. */
 const SIGNED_OUT_FIELDS: readonly string[] = [
   'appVersion',
   'updateChannel',

@@ -5,7 +5,7 @@ const FIRST_BYTES = {
 
 export type ImageKind = keyof typeof FIRST_BYTES
 
-/** What a picture's own first bytes say, whatever its name or sender claims. */
+/** The picture type by its first bytes, whatever its name or sender claims. */
 export function imageKindOf(bytes: Uint8Array): ImageKind | null {
   const kinds = Object.keys(FIRST_BYTES) as ImageKind[]
   return kinds.find((kind) => FIRST_BYTES[kind].every((byte, at) => bytes[at] === byte)) ?? null

@@ -1,6 +1,6 @@
 import type { ImageKind } from './imageKinds.ts'
 
-/** A received picture, for the hidden page to draw anew. */
+/** A received picture, for the hidden page to re-encode. */
 export interface ImageRebuildJob {
   id: number
   bytes: Uint8Array

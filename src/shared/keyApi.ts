@@ -7,7 +7,7 @@ import type { ApproverDevice } from './deviceLinks.ts'
 // practice-key update; a device is "pending" or not "linked" while it lacks the current version; a device that an
 // administrator unlinked gets neither copies nor updates; a refreshed backup keeps the parts that weren't sent.
 
-/** A private key's base64 text under its person's password key; both members are standard base64. */
+/** A private key's base64 encoding, encrypted with its owner's password key; both fields are standard base64. */
 export interface WrappedPrivateKey {
   nonce: string
   ciphertext: string
@@ -38,7 +38,7 @@ export interface NewKey {
   wrapped_private_key: WrappedPrivateKey
 }
 
-/** How this computer stands with the keys of the person's lines. */
+/** This computer's approval state for the keys of the person's lines. */
 export interface LinkStanding {
   standing?: string
   no_approver?: boolean

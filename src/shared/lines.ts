@@ -5,7 +5,7 @@ export interface LineRecord {
   telnyx_number: string
   display_name: string
   ai_enabled: 0 | 1
-  /** The service's record as JSON text. */
+  /** The service's record as a JSON string. */
   forwarding_rule: string | null
   cnam: string | null
   campaign_status: string | null

@@ -1,4 +1,4 @@
-// Which addresses may be opened, shown or looked up. Both processes judge by these rules.
+// Which URLs may be opened, shown or previewed. Both processes use these rules.
 
 export interface LinkPreviewCard {
   /** The page's address after redirects. */
@@ -14,7 +14,7 @@ export interface LinkPreviewCard {
 }
 
 interface LinkRule {
-  /** Also takes what travels in the clear. */
+  /** Also allows plain http. */
   http?: boolean
   /** The host needs a dot, so it isn't a name on the local network. */
   dotted?: boolean

@@ -1,6 +1,6 @@
 /**
- * Work that brings something up to date, one run at a time. Whoever asks during a run gets the one after it: what they
- * heard of may have come too late for the first.
+ * Single flight with a trailing run: a caller during a run gets the next one, since its change may have come too late
+ * for the current one.
  */
 export function oneMoreRun<T>(work: () => Promise<T>): () => Promise<T> {
   let running: Promise<T> | null = null

@@ -1,5 +1,5 @@
-// Numbers travel and are stored as E.164. What a person typed or pasted is asked for its meaning by `readDialled` before
-// anything is cut from it: ten digits of a longer number are someone else's number.
+// Numbers are sent and stored as E.164. Typed or pasted input goes through `readDialled` before anything is cut from
+// it: ten digits of a longer number are someone else's number.
 
 const digitsOf = (text: string) => text.replace(/\D/g, '')
 const groupsOfFour = (text: string) => text.replace(/(.{4})(?=.)/g, '$1 ')
@@ -45,7 +45,7 @@ export function formatPhoneTyping(text: string): string {
   return formatPhoneInput(text).replace(/^\+1 ?/, '')
 }
 
-/** Never refuses: whoever calls it has looked at the count of digits, or has asked `readDialled`. */
+/** Never fails: the caller must have checked the digit count or used `readDialled`. */
 export function toE164(raw: string): string {
   const digits = digitsOf(raw)
   return digits.length === 10 ? `+1${digits}` : `+${digits}`
@@ -85,7 +85,7 @@ export function readDialled(raw: string): Dialled {
   return /^[2-9]\d{9}$/.test(national) ? { kind: 'us', number: `+1${national}` } : { kind: 'invalid' }
 }
 
-/** A number that the US numbering plan can have given out, or null. */
+/** A number that is valid in the US numbering plan, or null. */
 export function toUsE164(raw: string | null | undefined): string | null {
   const dialled = readDialled(raw ?? '')
   return dialled.kind === 'us' && /^\+1...[2-9]/.test(dialled.number) ? dialled.number : null

@@ -1,4 +1,4 @@
-// Reads values from outside: whatever came, a sound one or null goes on.
+// Readers for untrusted values: each returns a valid value or null.
 
 export function isRecordObject(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -8,7 +8,7 @@ export function recordOf(value: unknown): Record<string, unknown> {
   return isRecordObject(value) ? value : {}
 }
 
-/** What a refusal says in its body: a code, a message and details. */
+/** The code, message and details in an error response. */
 export function errorIn(body: unknown): Record<string, unknown> {
   return recordOf(recordOf(body).error)
 }
@@ -20,7 +20,7 @@ export function errorCodeIn(body: unknown): string | null {
   return codes.find((code) => typeof code === 'string') ?? null
 }
 
-/** What a refusal says to people. */
+/** The human-readable message of an error response. */
 export function errorMessageIn(body: unknown): string | null {
   return textOrNull(errorIn(body).message)
 }
@@ -33,7 +33,7 @@ export function textOf(value: unknown): string {
   return textOr(value, '')
 }
 
-/** Text with at least one character. */
+/** A non-empty string, or null. */
 export function textOrNull(value: unknown): string | null {
   return typeof value === 'string' && value !== '' ? value : null
 }
@@ -42,7 +42,7 @@ export function numberOrNull(value: unknown): number | null {
   return typeof value === 'number' && Number.isFinite(value) ? value : null
 }
 
-/** Ids are texts or numbers, depending on the record they stand in. */
+/** Ids are strings or numbers, depending on the record. */
 export function idOf(value: unknown): string | null {
   return textOrNull(value) ?? (numberOrNull(value) === null ? null : String(value))
 }

@@ -46,7 +46,10 @@ export interface PageOptions {
   storage?: KeptStorage
 }
 
-/** A page's local storage lives in memory alone. What must outlive the browser is kept by the caller, and laid back. */
+/**
+ * A page's local storage lives only in memory. The caller stores what must outlive the browser, and it is restored at
+ * load.
+ */
 export interface KeptStorage {
   read: () => Record<string, string>
   /** Null when the page has removed it. */
@@ -98,7 +101,7 @@ export interface ShellWindow extends ShellPage {
   setBounds: (bounds: Partial<Rect>) => void
   state: () => Promise<WindowState>
   setState: (state: WindowState) => void
-  /** Asked at every attempt to close; without an answer the window only hides. */
+  /** Called at every attempt to close; without a callback the window only hides. */
   onClose: (decide: () => CloseAction) => Off
   onFocus: (listener: (focused: boolean) => void) => Off
 }
@@ -150,7 +153,7 @@ export interface DesktopShell {
   claimInstance: () => Promise<'first' | 'handed-over'>
   /** Resolves when the browser runs and windows can be opened. */
   start: () => Promise<void>
-  /** Asks 'before-quit', closes every window and resolves when nothing of the shell runs any more. */
+  /** Emits 'before-quit', closes every window and resolves when the shell has stopped. */
   quit: () => Promise<void>
   on: <E extends keyof ShellEvents>(event: E, listener: (...details: ShellEvents[E]) => void) => Off
 
@@ -165,13 +168,13 @@ export interface DesktopShell {
   windowOf: (role: WindowRole) => ShellWindow | null
   workAreas: () => Promise<Rect[]>
 
-  /** Answers `invoke` of the bridges. An error reaches the page as its message alone. */
+  /** Handles the bridges' `invoke`. Only an error's message reaches the page. */
   handle: (channel: string, handler: (from: Sender, ...values: unknown[]) => unknown) => void
-  /** Hears `send` of the bridges. */
+  /** Listens to the bridges' `send`. */
   listen: (channel: string, listener: (from: Sender, ...values: unknown[]) => void) => Off
 
   noticesSupported: () => boolean
-  /** What it returns takes the notice away. */
+  /** Returns a function that closes the notice. */
   notify: (notice: Notice, listener: (event: NoticeEvent) => void) => Off
   setTray: (tray: { icon: string; tooltip: string; menu: MenuItem[]; click: () => void }) => void
   /** Whether the desktop shows the tray icon right now. */
@@ -188,8 +191,8 @@ export interface DesktopShell {
   /** Since the last input anywhere or, where the system doesn't tell, in our own windows. */
   idleSeconds: () => Promise<number>
   /**
-   * Takes keys such as "CmdOrCtrl+Shift+A" wherever the person works. Null when they are taken or the desktop has no such
-   * thing; rejects keys that can't be read.
+   * Registers a global shortcut such as "CmdOrCtrl+Shift+A". Null when it is taken or unsupported; rejects an invalid
+   * accelerator.
    */
   shortcut: (keys: string, pressed: () => void) => Promise<Off | null>
   openAtLogin: (set?: boolean) => Promise<boolean>
@@ -209,7 +212,7 @@ export interface KeychainAccess {
   list: (service: string) => Promise<{ account: string; password: string }[]>
 }
 
-/** Encrypts short texts under a key that the system's keychain holds. */
+/** Encrypts short strings under a key that the system's keychain holds. */
 export interface StringEncryption {
   available: () => Promise<boolean>
   encrypt: (text: string) => Promise<Uint8Array>

@@ -3,8 +3,8 @@ import type { DesktopShell, Off } from './api.ts'
 export type DeskEvent = 'suspend' | 'resume' | 'lock-screen' | 'unlock-screen'
 
 /**
- * What the operating system shows, opens and knows. The real desk speaks to the desktop; the recording desk remembers
- * what it was asked for, so that a test can read and answer it.
+ * The operating system's desktop services. The real desk talks to the desktop; the recording desk records each request,
+ * so that a test can inspect and answer it.
  */
 export interface Desk extends Pick<
   DesktopShell,
@@ -26,7 +26,7 @@ export interface Desk extends Pick<
   close: () => Promise<void>
 }
 
-/** What asks the person something, or takes what they hold. The browser draws it. */
+/** Dialogs and the clipboard. */
 export type Dialogs = Pick<
   DesktopShell,
   'ask' | 'showError' | 'printHtml' | 'chooseFiles' | 'chooseSavePath' | 'readClipboard' | 'writeClipboard'

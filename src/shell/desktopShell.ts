@@ -19,14 +19,14 @@ export interface ShellOptions {
   app: App
   platform: NodeJS.Platform
   userData: string
-  /** Of this launch; where the application runs already, they reach it as its second one. */
+  /** This launch's arguments, which go to the running instance if there is one. */
   args: string[]
   /** Hosts that pages may reach besides their own. */
   reachableHosts: string[]
   /** Lets a developer reload the page and open the browser's tools. */
   development: boolean
   log: (event: string, meta?: Record<string, unknown>) => void
-  /** Takes the desktop's place, and leaves the browser without a screen. */
+  /** Replaces the real desktop, and makes the browser headless. */
   desk?: Desk & Dialogs
   /** For tools that join the browser beside the shell. */
   browserFlags?: string[]
@@ -35,8 +35,8 @@ export interface ShellOptions {
 const DESK_EVENTS: DeskEvent[] = ['suspend', 'resume', 'lock-screen', 'unlock-screen']
 
 /**
- * Claims the place of the one instance and starts the browser at once. What speaks to the desktop loads meanwhile: the
- * browser takes longest.
+ * Takes the single-instance lock and starts the browser at once, since it takes longest. The desktop integration loads
+ * meanwhile.
  */
 export async function createDesktopShell(options: ShellOptions): Promise<DesktopShell> {
   const { app, platform, userData, reachableHosts, development, log } = options
@@ -96,7 +96,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     return { ...systemDesk, ...dialogs, showError }
   }
 
-  // A desktop that ends takes its programs with it. One that stayed would keep the next launch from a window.
+  // Exit when the X server does: an instance left running would stop the next launch from showing a window.
   let quitting = false
   void display.then((found) =>
     found?.client.stream.on('close', () => {
@@ -134,7 +134,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
   }
 }
 
-/** As if the system had asked for it. On a desktop without a tray, the keys for it are the only way. */
+/** Quits as if on SIGTERM. Without a tray, the quit shortcut is the only way. */
 function endApplication(): void {
   if (!process.emit('SIGTERM')) process.exit()
 }

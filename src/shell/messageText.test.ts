@@ -28,7 +28,7 @@ test('packing leaves the sender’s own value alone, and refuses what would arri
   expect(() => pack([new Map()])).toThrow('A Map can’t cross the bridge')
 })
 
-test('a long text is never cut within a character', () => {
+test('a long string is never split inside a character', () => {
   const text = 'x' + '😀'.repeat(40_000)
   const pieces = piecesOf(text)
   expect(pieces.length).toBe(2)

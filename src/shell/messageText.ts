@@ -1,4 +1,5 @@
-// How values cross between a page and this process: as JSON text, with marks for what JSON can't say. Both ends use it.
+// How values cross between a page and this process: as JSON, with markers for what JSON can't represent. Both ends use
+// it.
 
 export interface Base64 {
   encode: (bytes: Uint8Array) => string
@@ -84,7 +85,7 @@ function notSendable(value: unknown): Error {
   return new Error(`A ${typeof value === 'object' ? value?.constructor.name : typeof value} can’t cross the bridge`)
 }
 
-/** The browser takes several short texts much faster than a long one. No piece ends within a character. */
+/** The browser handles several short strings much faster than a long one. No piece ends inside a character. */
 export function piecesOf(text: string): string[] {
   if (text.length <= PIECE) return [text]
   const pieces: string[] = []

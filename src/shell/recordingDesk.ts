@@ -27,7 +27,7 @@ export interface Answers {
 
 export type RecordingDesk = ReturnType<typeof createRecordingDesk>
 
-/** Plays a desktop without a screen: remembers what it was asked to show, and does what a test tells it a person did. */
+/** A fake desktop: records what it was asked to show, and lets a test simulate the person's actions. */
 export function createRecordingDesk() {
   const { on, emit } = createEvents<Record<DeskEvent, []>>()
   const noticeListeners: ((event: NoticeEvent) => void)[] = []

@@ -7,7 +7,7 @@ import { currentVersion, keyOf } from '#standin/keyRecords.ts'
 import { ok, refuse, type Answer, type Routes } from '#standin/router.ts'
 import { signedIn, type Caller, type World } from '#standin/world.ts'
 
-/** A client as the service knows one: a sealed text, and hashes by which it finds the same person twice. */
+/** A contact as the service stores it: a sealed document, and hashes for detecting duplicates. */
 export interface SealedPerson {
   person_id: string
   practiceId: string
@@ -79,7 +79,7 @@ const newPerson = (practiceId: string) => ({
 export function contactRoutes(world: World): Routes {
   const ofPractice = (practiceId: string) => sealedPeople(world).filter((one) => one.practiceId === practiceId)
 
-  /** What a member's computer sent, if it was sealed to the practice's key of now. */
+  /** The sealed contact in a request, if it is sealed to the practice's current key. */
   function sealedIn(body: unknown, { practiceId }: Caller) {
     const { ciphertext_b64, key_version, match_hashes } = recordOf(body)
     const key = currentVersion(keyOf(world, { scope_type: 'practice', scope_id: practiceId }))

@@ -2,7 +2,7 @@ import './nav.css'
 import { cx } from './cx.ts'
 import { navBadgeText } from './navCounts.ts'
 
-/** The number of unread things; the item's own label says it aloud. */
+/** The unread count; screen readers get it from the item's own label. */
 export function NavCount({ count, className }: { count?: number | undefined; className?: string }) {
   const text = navBadgeText(count)
   if (!text) return null

@@ -6,8 +6,8 @@ import { formatPhoneTyping, readDialled } from '#shared/phone.ts'
 import './phoneField.css'
 
 /**
- * The text of the field. Only what can become a US number is put into its form. Anything else stays as it was typed or
- * pasted, since ten digits cut from a longer number are someone else's.
+ * The field's value. Only input that can become a US number is formatted. Anything else stays as typed or pasted, since
+ * ten digits cut from a longer number belong to someone else.
  */
 export function phoneFieldText(text: string): string {
   if (/^\s*\+(?!\s*1)/.test(text)) return text
@@ -18,7 +18,7 @@ export function phoneFieldText(text: string): string {
 
 const digitsIn = (text: string) => text.replace(/\D/g, '').length
 
-/** Where as many digits follow as did before the text was put into its form. */
+/** The caret position that has as many digits after it as before formatting. */
 function caretBefore(digits: number, text: string): number {
   let caret = text.length
   while (caret > 0 && digitsIn(text.slice(caret)) < digits) caret--
@@ -55,7 +55,7 @@ export function PhoneField({ value, onChange, format, ref, ...rest }: PhoneField
       {...rest}
       ref={field}
       value={text}
-      // Never without one: the field would be built anew and lose the focus.
+      // Always present: removing it would remount the field and lose the focus.
       prefix={format ? undefined : country}
       onChange={(event) => {
         const { value: typed, selectionStart } = event.target

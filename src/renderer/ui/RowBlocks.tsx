@@ -4,8 +4,8 @@ import { Children, useState, type ReactNode } from 'react'
 import { blocksOf } from './blocksOf.ts'
 
 /**
- * For lists that may grow long. For each frame the browser looks at every row of a list, even at those that it doesn't
- * draw; of blocks, it looks into a few only.
+ * For long lists. On every frame the browser visits each row, even those it doesn't draw; grouped into blocks, it skips
+ * most of them.
  */
 export function RowBlocks({ children }: { children: ReactNode }) {
   const [current, setCurrent] = useState(() => ({ children, ...blocksOf(Children.toArray(children), new Map()) }))

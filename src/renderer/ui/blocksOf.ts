@@ -6,8 +6,7 @@ const SIZE = 50
 export type Owners = ReadonlyMap<string, number>
 
 /**
- * Parts rows into blocks. A row that had a block stays in it, whatever comes and goes around it: moved to another, it
- * would be built anew and lose its focus.
+ * Splits rows into blocks. A row keeps its block as others come and go: moving it would remount it and lose its focus.
  */
 export function blocksOf(rows: readonly ReactNode[], before: Owners) {
   const keys = rows.map((row) => (isValidElement(row) ? String(row.key) : ''))

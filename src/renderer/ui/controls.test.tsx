@@ -19,13 +19,13 @@ test.each([
   ['123 ?', ''],
 ])('avatarInitials of %s', (name, initials) => expect(avatarInitials(name)).toBe(initials))
 
-test('counts that are no counts show nothing', () => {
+test('invalid counts show nothing', () => {
   expect([99, 100, 3.7, -2, 0, NaN, undefined].map(navBadgeText)).toEqual(['99', '99+', '3', '', '', '', ''])
   expect(groupTotal([2, undefined, 5, Infinity])).toBe(7)
   expect(navAriaLabel('Messages', 250)).toBe('Messages, 250 unread')
 })
 
-test('a sidebar item says its count and its dot aloud', () => {
+test('a sidebar item announces its count and its dot to screen readers', () => {
   render(<NavItem collapsed label="Dashboard" count={4} dot="coral" />)
   expect(screen.getByRole('button', { name: 'Dashboard, 4 unread, something urgent to fix' })).toBeTruthy()
 })
@@ -77,7 +77,7 @@ test('a clickable row works like a button, and a control in it keeps its own cli
   expect([open.mock.calls.length, call.mock.calls.length]).toEqual([2, 1])
 })
 
-test('a typed word confirms, and nothing gets away while the work runs', async () => {
+test('a typed word confirms, and the dialog can’t be closed while the work runs', async () => {
   const cancelled = vi.fn<() => void>()
   let finish = () => {}
   const work = vi.fn<() => Promise<void>>(() => new Promise((done) => (finish = done)))

@@ -1,4 +1,4 @@
-/** Starts runs of which only the newest counts: each start gives a check whether its run still is. */
+/** For runs of which only the latest counts: each call returns a check for whether its run is still the latest. */
 export function createLatest() {
   let newest = 0
   return () => {

@@ -11,8 +11,8 @@ export function thrownText(error: unknown): string {
 }
 
 /**
- * What a person can read of a failure: the service's own words, or a sentence that the main process threw. Codes and the
- * network's wording help nobody, so then the caller's sentence stands.
+ * The readable part of a failure: the service's message, or a sentence that the main process threw. Codes and network
+ * errors help nobody, so the caller's sentence is used instead.
  */
 export function errText(error: unknown, fallback = 'Something went wrong. Try again.'): string {
   const refusal = parseApiError(error)

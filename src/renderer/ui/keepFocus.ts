@@ -1,6 +1,6 @@
 /**
- * A control that is disabled while its work runs loses the focus, and whoever works by keyboard starts over at the top.
- * Once it can be used again, it gets the focus back, unless that went elsewhere.
+ * A control that is disabled while busy loses the focus, which sends keyboard users back to the top. It gets the focus
+ * back once it is enabled again, unless the focus has moved elsewhere.
  */
 export function keepFocus(): void {
   let last: HTMLElement | null = null

@@ -1,6 +1,6 @@
 const NAV_BADGE_MAX = 99
 
-/** Whatever the counter holds, a whole number of unread things comes out. */
+/** Normalises any value to a whole, non-negative count. */
 export const unreadCount = (count: number | null | undefined): number =>
   count && Number.isFinite(count) && count > 0 ? Math.floor(count) : 0
 

@@ -14,7 +14,7 @@ export function usePolling(work: () => void | Promise<void>, everyMs: number, on
       try {
         await run()
       } catch {
-        // The next round tries again; telling of the failure is the work's own matter.
+        // The next round retries; reporting the failure is up to the work itself.
       }
       next()
     }

@@ -24,7 +24,7 @@ export interface CardInput {
   notes?: string
 }
 
-/** Set while the service may not know what a client wishes for the numbers and addresses that were added. */
+/** Set while the service may not know the client's preferences for newly added numbers and addresses. */
 export interface HandedOver {
   handover_failed?: true
 }

@@ -9,7 +9,7 @@ test('every channel has a value of its own', () => {
   expect(new Set([...values, ...literals]).size).toBe(values.length + literals.length)
 })
 
-test('only the payment areas have the beginnings that an idle lock shuts', () => {
+test('only the payment areas have the prefixes that the idle lock blocks', () => {
   const shut = Object.entries(IPC).filter(([, value]) => /^(payments|contactPayments):/.test(value))
   expect(shut.map(([name]) => name)).toEqual(Object.keys(IPC).filter((name) => /^(CONTACT_)?PAYMENTS_/.test(name)))
 })
@@ -37,7 +37,7 @@ test('empty options send no field', () => {
   expect(areas.lines.getChatWidget.argumentOf('l')).toBeUndefined()
 })
 
-test('what a listener hears is checked again where it comes from outside', () => {
+test('event payloads that come from outside are validated again', () => {
   expect(areas.fax.onChange.heardAs({ kind: 'other' } as never)).toEqual([{ kind: 'fax', faxId: null, status: null }])
   expect(areas.session.onLocked.heardAs(5 as never)).toEqual([undefined])
   expect(areas.callManager.onRingOnlyStopped.heardAs(undefined)).toEqual([{ stopped: false }])

@@ -1,4 +1,4 @@
-// The channels as lists, for the main process alone: no page waits for them to be made.
+// The channels as lists, for the main process only, so that no page pays for building them.
 
 import { channelOf, type CallName, type PushName } from './define.ts'
 import { areas, type Areas } from './index.ts'
@@ -17,7 +17,7 @@ export const declared = declaredIn(areas)
 
 type Constant = Exclude<CallName<Areas> | PushName<Areas>, Lowercase<string>>
 
-/** The channel of each constant. What is named in small letters is a channel itself and isn't listed. */
+/** The channel of each constant. Lower-case names are channels themselves and aren't listed. */
 export const IPC = Object.fromEntries(
   declared.filter(({ name }) => name !== name.toLowerCase()).map(({ name }) => [name, channelOf(name)]),
 ) as Readonly<Record<Constant, string>>

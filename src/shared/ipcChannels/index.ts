@@ -1,4 +1,4 @@
-// Every way from a screen to the main process. A feature's file exports its areas; here it has two lines.
+// Every channel from the screens to the main process. Each feature's file exports its areas, and is listed here.
 
 import * as account from './account.ts'
 import * as automations from './automations.ts'

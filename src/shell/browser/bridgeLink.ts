@@ -2,7 +2,7 @@ import { createBatch, createPacker } from '#shell/messageText.ts'
 
 import type { Session } from './connection.ts'
 
-/** A message of the page; the id 0 stands for one that wants no answer. */
+/** A message from the page; id 0 means that it expects no reply. */
 export type Receive = (channel: string, values: unknown[], wantsAnswer: boolean) => unknown
 
 export interface BridgeLink {
@@ -18,8 +18,8 @@ const { pack, unpack } = createPacker({
 })
 
 /**
- * Runs in every frame before the page's own scripts. The way to this process is taken into the function and off the
- * global object; a sub-frame gets nothing. `inspect` exists only while this script runs.
+ * Runs in every frame before the page's own scripts. The binding to this process is moved from the global object into a
+ * closure; sub-frames get nothing. `inspect` exists only while this script runs.
  */
 const inPage = (bridge: string) => `(() => {
   'use strict'
@@ -85,8 +85,7 @@ export async function linkBridge(session: Session, frameId: string, bridge: stri
     },
   )
 
-  // What follows an answer waits for a message of its own: the page must have taken the answer in before it hears of what
-  // came after.
+  // Anything after a reply goes into a separate message: the page must process the reply before later events.
   function post(entry: unknown[], isAnswer: boolean) {
     if (answerLast && !isAnswer) outgoing.flush()
     outgoing.add(JSON.stringify(entry))

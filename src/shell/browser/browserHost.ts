@@ -46,8 +46,8 @@ export function createBrowserHost(options: HostOptions) {
     return starting
   }
 
-  // One that is still ending takes the next one for a second launch of itself, and both are gone. So is one whose only
-  // window someone closes at once.
+  // A browser that is still exiting treats the new one as a second launch of itself, and both exit. So does one whose
+  // only window is closed at once.
   async function startBrowser(tries = 1): Promise<void> {
     try {
       const opened = await openBrowser(options, (connection) =>
@@ -64,7 +64,10 @@ export function createBrowserHost(options: HostOptions) {
     }
   }
 
-  /** The menu beside a text field offers the browser's tools, on a locked screen too. They show and reach all it hides. */
+  /**
+   * A text field's context menu offers the developer tools, even on the lock screen, and they would expose everything
+   * it hides.
+   */
   function refuseTools(connection: Connection) {
     connection.on('Target.targetCreated', ({ targetInfo: { url, targetId } }) => {
       if (url.startsWith('devtools:')) connection.tell('Target.closeTarget', { targetId })
@@ -164,7 +167,7 @@ export function createBrowserHost(options: HostOptions) {
     }
   }
 
-  /** What fails because someone closed the window meanwhile is done by the browser that brings it back. */
+  /** If the operation fails because someone closed the window, the restarted browser repeats it. */
   async function lasting(operation: Promise<void>): Promise<void> {
     const begun = running
     try {
@@ -186,7 +189,7 @@ export function createBrowserHost(options: HostOptions) {
       const others = x11 && !first ? await handles(x11) : []
       const targetId = first ?? (await openPopup(window.options.origin, bounds))
       const handle = x11 && (await handleOfLast(x11, others))
-      // Nobody need see it empty, or with the frame that it is about to lose.
+      // Hidden until it has content and has lost its frame.
       if (handle && !first) await x11.withdraw(handle)
       const main = windows.find(({ role }) => role === 'main')?.handle()
       await Promise.all([window.takePlace(connection, targetId, handle, main), window.attach(connection, targetId)])

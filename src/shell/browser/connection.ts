@@ -8,13 +8,13 @@ import { createEvents } from '#shell/events.ts'
 type Commands = ProtocolMapping.Commands
 type Events = { [E in keyof ProtocolMapping.Events]: [details: ProtocolMapping.Events[E][0]] }
 
-/** Speaks to the browser as a whole, or to one page of it. */
+/** A protocol session with the browser or with one of its pages. */
 export interface Session {
   send: <M extends keyof Commands>(
     method: M,
     ...params: Commands[M]['paramsType']
   ) => Promise<Commands[M]['returnType']>
-  /** For what needs no answer, to a page that may be gone by now. */
+  /** Sends a command without waiting for a reply; the page may be gone by now. */
   tell: <M extends keyof Commands>(method: M, ...params: Commands[M]['paramsType']) => void
   on: <E extends keyof Events>(event: E, listener: (details: Events[E][0]) => void) => Off
 }
@@ -43,7 +43,7 @@ interface Asked {
   reject: (error: Error) => void
 }
 
-/** A longer one would end the browser. */
+/** A longer message would crash the browser. */
 const LONGEST_MESSAGE = 100_000_000
 
 /** The browser's own protocol over its pipe, which no other process can reach. */
@@ -85,7 +85,7 @@ export function createConnection(toBrowser: Writable, fromBrowser: Readable): Co
     else asked?.resolve(result as never)
   }
 
-  /** What a page was asked before it closed, or a browser before it ended, stays without an answer. */
+  /** Rejects the commands that were pending when a page closed or the browser exited. */
   function giveUp(reason: string, sessionId?: string) {
     for (const [id, asked] of waiting) {
       if (sessionId !== undefined && asked.sessionId !== sessionId) continue
@@ -113,7 +113,7 @@ export function createConnection(toBrowser: Writable, fromBrowser: Readable): Co
       resolve()
     })
   })
-  // A browser that dies breaks the pipe under a message on its way; the 'close' above tells everyone.
+  // A dying browser breaks the pipe mid-write; the 'close' handler above reports it.
   toBrowser.on('error', () => {})
   fromBrowser.on('error', () => {})
 

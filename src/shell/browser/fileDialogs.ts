@@ -40,7 +40,7 @@ export function createFileDialogs(host: BrowserHost): Pick<Dialogs, 'chooseFiles
     return Promise.all(files.map(async (objectId) => (await session.send('DOM.getFileInfo', { objectId })).path))
   }
 
-  // One after the other: the end of the first would call off the second.
+  // Queued: the end of the first dialog would cancel the second.
   let lastSaving: Promise<unknown> = Promise.resolve()
   function chooseSavePath({ name }: { name: string }): Promise<string | null> {
     const saving = lastSaving.then(() => saveNothing(name))
@@ -48,7 +48,7 @@ export function createFileDialogs(host: BrowserHost): Pick<Dialogs, 'chooseFiles
     return saving
   }
 
-  /** The browser asks where to keep an empty file. Whoever wanted the path writes the file itself. */
+  /** The browser asks where to save an empty file, and the caller then writes the real one. */
   async function saveNothing(name: string) {
     const browser = host.connection()
     const url = `${host.mainWindow().options.origin}/.save/${randomUUID()}`

@@ -6,7 +6,7 @@ export type GuardNotice = { kind: 'focus' | 'blur' | 'input' | 'quit' } | { kind
 
 export interface GuardOptions {
   browser: Connection
-  /** Leaves a developer the keys to reload the page and to look into it. */
+  /** Keeps the keys for reloading and the developer tools. */
   development: boolean
   hear: (notice: GuardNotice) => void
 }
@@ -15,15 +15,15 @@ const WORLD = 'shell'
 const BINDING = '__shellNotice'
 
 /**
- * By which the browser would print or save the page, or open windows and bars of its own. Who types into its search bar
- * is past this guard.
+ * Browser shortcuts that print or save the page, or open the browser's own windows and bars. Input in its search bar
+ * would bypass this guard.
  */
 const KEYS = `f1 f3 f6 f7 shift+escape ctrl+f ctrl+g ctrl+n ctrl+t ctrl+p ctrl+s ctrl+o ctrl+u ctrl+j ctrl+h ctrl+d ctrl+q
   ctrl+shift+g ctrl+shift+n ctrl+shift+t ctrl+shift+p ctrl+shift+o ctrl+shift+b ctrl+shift+d ctrl+shift+delete`
 const DEVELOPERS_KEYS =
   'f5 shift+f5 ctrl+f5 browserrefresh f12 ctrl+r ctrl+shift+r ctrl+shift+i ctrl+shift+j ctrl+shift+c'
 
-/** Guards a page and all frames in it. One with a process of its own may have begun before its guard comes. */
+/** Guards a page and all its frames. An out-of-process frame may have started before its guard is installed. */
 export async function installGuard(session: Session, options: GuardOptions, begun = false): Promise<void> {
   const { browser, development, hear } = options
   session.on('Target.attachedToTarget', ({ sessionId }) => {
@@ -48,7 +48,7 @@ export async function installGuard(session: Session, options: GuardOptions, begu
     }),
     session.send('Page.enable'),
     session.send('Runtime.enable'),
-    // Nobody here reads where an error was made, and to know it the browser would parse whole scripts again.
+    // Stack traces aren't used here, and capturing them makes the browser parse whole scripts again.
     session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
     session.send('Runtime.addBinding', { name: BINDING, executionContextName: WORLD }),
     session.send('Page.addScriptToEvaluateOnNewDocument', {

@@ -24,7 +24,7 @@ export interface RunningBrowser {
   end: () => Promise<void>
 }
 
-/** The first that turns bytes into text by itself, as the bridge does with every picture. */
+/** The first version with native base64 for byte arrays, which the bridge uses for every picture. */
 const OLDEST_VERSION = 140
 const ENDS_WITHIN_MS = 3_000
 
@@ -110,7 +110,7 @@ export async function launchBrowser(options: BrowserOptions, startUrl: string): 
   }
 
   const connection = createConnection(toBrowser, fromBrowser)
-  // Nobody could end a browser that has stopped listening.
+  // A browser that has closed the pipe can't be asked to exit.
   void connection.gone.then(killIfLate)
   const { product } = await Promise.race([connection.send('Browser.getVersion'), failed])
   if (Number(/\/(\d+)/.exec(product)?.[1]) >= OLDEST_VERSION) return { pid: child.pid ?? 0, connection, end }
@@ -133,7 +133,9 @@ function flagsFor({ platform, profile, headless, reachableHosts, extraFlags }: B
   ]
 }
 
-/** Looked at before every start, and written whole: a browser that finds none of them would offer to keep passwords. */
+/**
+ * Checked before every start and written atomically: without these preferences the browser offers to save passwords.
+ */
 function keepPreferences(profile: string) {
   const file = join(profile, 'Default', 'Preferences')
   const found = readJson(file)

@@ -3,16 +3,16 @@ import type { Session } from './connection.ts'
 export interface Leaving {
   frameId: string
   origin: string
-  /** The page goes where this process has sent it. */
+  /** Whether this process started the navigation. */
   isSent: () => boolean
   mayClose: () => boolean
   refused: (url: string) => void
 }
 
-/** How soon the browser's question follows the wish of the page's own scripts to go elsewhere. */
+/** How soon the beforeunload dialog follows a navigation that the page's own scripts started. */
 const SAME_MOMENT_MS = 50
 
-/** The browser asks before a page goes, without saying whether its window closes or it is only to show something else. */
+/** The beforeunload dialog doesn't say whether the window is closing or the page is navigating. */
 export function answerLeaving(session: Session, { frameId, origin, isSent, mayClose, refused }: Leaving) {
   let wish = { at: 0, url: '' }
 

@@ -3,8 +3,8 @@ import { hostname } from 'node:os'
 import { join } from 'node:path'
 
 /**
- * After a power cut, the browser's folder stays locked in the name of its computer. If that has a new name by now, the
- * browser takes the folder for another computer's and doesn't start. Only who holds these data may call this.
+ * After a power cut, the profile stays locked under the host name. If that name has changed, the browser assumes
+ * another computer is using it and refuses to start. Call this only while holding the instance lock.
  */
 export function removeOldLock(profile: string): void {
   const lock = join(profile, 'SingletonLock')

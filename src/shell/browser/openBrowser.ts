@@ -7,13 +7,13 @@ import type { X11Windows } from './x11Windows.ts'
 export interface OpenBrowser {
   connection: Connection
   end: () => Promise<void>
-  /** The window with which the browser began; the next one that asks gets null. */
+  /** The browser's initial window; later calls get null. */
   takeFirstWindow: () => string | null
   /** The window that the browser opens next. */
   nextWindow: () => Promise<string>
   /** A context for pages that no one sees, which share nothing with the windows and reach no network. */
   hiddenContext: () => Promise<string>
-  /** What the desktop calls the window that appeared last. */
+  /** The X11 handle of the window that appeared last. */
   handleOfLast: (x11: X11Windows, others: number[]) => Promise<number | null>
   /** All windows that the desktop knows of this browser, file dialogs too. */
   handles: (x11: X11Windows) => Promise<number[]>
@@ -59,7 +59,7 @@ export async function openBrowser(
   const prepared = Promise.all([prepare(connection), connection.send('Target.setDiscoverTargets', { discover: true })])
   const [kept] = await Promise.all([first.then((window) => keepsHistory(connection, window)), prepared]).catch(
     async (error: unknown) => {
-      // Someone closed the first window while it was asked about. Its browser ends, and the next one may do better.
+      // The first window was closed during the check. This browser exits, and the caller tries again.
       await end()
       throw new Error('BROWSER_GONE', { cause: error })
     },

@@ -17,14 +17,14 @@ export interface LivePage extends ShellPage, Requester {
   readonly session: Session
   /** Asked when its window is to close; otherwise it may. */
   askBeforeClosing: (mayClose: () => boolean) => void
-  /** What the page's guard tells: the focus, and links that want a window of their own. */
+  /** Notices from the page's guard: focus, input, and links that want a new window. */
   onNotice: (hear: (notice: GuardNotice) => void) => void
 }
 
 export interface PageDeps {
   receive: (page: ShellPage, ...message: Parameters<Receive>) => unknown
   development: boolean
-  /** The person has pressed the keys that end a program. */
+  /** The person pressed the quit shortcut. */
   quit: () => void
 }
 
@@ -158,7 +158,7 @@ export function createPage(options: PageOptions, { receive, development, quit }:
   return page
 }
 
-/** Lays the kept entries back before the page's scripts run for the first time, and hears of every change. */
+/** Restores the stored entries before the page's scripts first run, and tracks every change. */
 async function keepStorage(session: Session, origin: string, { read, write }: KeptStorage) {
   // The events also tell of the page's session storage, which ends with it.
   const keep = ({ isLocalStorage }: Protocol.DOMStorage.StorageId, key: string, value: string | null) => {

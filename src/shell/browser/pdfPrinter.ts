@@ -10,8 +10,8 @@ const LONGEST_MS = 60_000
 const ORIGIN = 'https://document.invalid'
 
 /**
- * Turns documents into PDF files. Only a browser without a screen can, so a second one runs while there is something to
- * do; its pages run no scripts and reach nothing.
+ * Prints HTML to PDF. Only a headless browser can, so a second one runs while there is work; its pages run no scripts
+ * and have no network.
  */
 export function createPdfPrinter(options: BrowserOptions) {
   let running: Promise<RunningBrowser> | null = null

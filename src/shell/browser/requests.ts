@@ -29,8 +29,8 @@ const NO_PERMISSIONS =
   'microphone=(), camera=(), geolocation=(), display-capture=(), speaker-selection=(), local-fonts=(), midi=(), clipboard-read=()'
 
 /**
- * Answers every request of every page: a page's own origin from memory, and from the network what it shows of the named
- * hosts, but no page of theirs. The made-up hosts exist only inside this browser; no socket listens for them.
+ * Handles every request of every page: a page's own origin from memory, and subresources (never documents) of the
+ * allowed hosts from the network. The made-up hosts exist only inside this browser; no socket listens for them.
  */
 export async function answerRequests(
   browser: Connection,

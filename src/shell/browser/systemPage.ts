@@ -5,12 +5,15 @@ import { source as bridge } from '#shell/inPage/systemPage.ts?script'
 import type { BrowserHost } from './browserHost.ts'
 import type { LivePage } from './page.ts'
 
-/** The page hears of idleness only after this time. */
+/** The shortest idle time that the browser reports. */
 const IDLE_MS = 60_000
 
 export type SystemPage = ReturnType<typeof createSystemPage>
 
-/** A hidden page for what macOS and Windows tell a browser, and us only through one: notices, idleness, a locked screen. */
+/**
+ * A hidden page for what we can reach on macOS and Windows only through the browser: notices, idle time and the screen
+ * lock.
+ */
 export function createSystemPage(host: BrowserHost, name: string) {
   // A notice names the page's host.
   const origin = `https://notices.${name}.invalid`

@@ -11,7 +11,7 @@ export interface LiveWindow extends ShellWindow, LivePage {
   takePlace: (browser: Connection, targetId: string, handle: number | null, main?: number | null) => Promise<void>
   closeAction: () => CloseAction
   secondsSinceInput: () => number
-  /** What the desktop calls it, where this is known. */
+  /** The X11 window handle, where there is one. */
   handle: () => number | null
 }
 
@@ -21,7 +21,7 @@ export interface WindowDeps {
   onScreen: boolean
 }
 
-/** A page that crashes again at once is given time, so that it doesn't keep the computer busy. */
+/** A page that crashes again at once is reloaded after a pause, to avoid a crash loop. */
 const CALM_MS = 10_000
 const AGAIN_MS = 3_000
 
@@ -99,7 +99,7 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
     if (notice.kind === 'input') return void (lastInputAt = performance.now())
     if (notice.kind === 'open' || focused === (notice.kind === 'focus')) return
     focused = notice.kind === 'focus'
-    // Whoever moved the window has used it before or after.
+    // Records the bounds: whoever moves a window also focuses or leaves it.
     void look().catch(() => {})
     emit('focus', focused)
   })
@@ -110,7 +110,7 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
     setTimeout(() => void page.loadAgain(), pause).unref()
   })
 
-  // The window is its page, so that whoever hears from the page knows the window.
+  // The window and its page are one object, so a message's sender is also its window.
   return Object.defineProperties(
     page as LiveWindow,
     Object.getOwnPropertyDescriptors({

@@ -22,7 +22,7 @@ function refuseNewWindow(event: MouseEvent) {
   if (event.isTrusted) shellNotice(`open ${link.href}`)
 }
 
-/** Beside text to copy or to write, the browser's menu offers only what leads away. */
+/** Except on editable or selected text, the browser's context menu offers only navigation. */
 function keepMenuForText(event: MouseEvent) {
   const [target] = event.composedPath()
   const writes = target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))

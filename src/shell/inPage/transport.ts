@@ -2,9 +2,9 @@
 // two names below; nothing of this can be reached from the page but what the bridge script exposes.
 import { createBatch, createPacker } from '#shell/messageText.ts'
 
-/** Hands text to the main process. */
+/** Sends a string to the main process. */
 declare const shellPost: (text: string) => void
-/** Hands the main process the function by which it answers. */
+/** Gives the main process the function through which it replies. */
 declare const shellReceive: (receive: (more: boolean, text: string) => void) => void
 
 export type Listener = (...values: unknown[]) => void
@@ -28,7 +28,7 @@ const listeners: Record<string, { hear: Listener }[]> = create(null)
 let lastId = 0
 let incoming = ''
 
-/** Asks the main process; an error arrives as its message alone. */
+/** Calls the main process; only an error's message arrives. */
 export function invoke(channel: string, ...values: unknown[]): Promise<unknown> {
   return new BridgePromise((resolve, reject) => {
     const id = (lastId += 1)
@@ -37,7 +37,7 @@ export function invoke(channel: string, ...values: unknown[]): Promise<unknown> 
   })
 }
 
-/** Tells the main process, without an answer. */
+/** Sends a one-way message to the main process. */
 export function send(channel: string, ...values: unknown[]): void {
   post(0, channel, values)
 }

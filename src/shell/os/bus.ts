@@ -16,7 +16,7 @@ export interface Served {
 
 export interface Bus {
   call: (service: Service, method: string, signature?: string, ...values: unknown[]) => Promise<unknown[]>
-  /** Hears a signal of an interface, whoever sends it, from the moment this resolves. */
+  /** Listens to a signal of an interface, from any sender, once this resolves. */
   hear: (interfaceName: string, signal: string, listener: (values: unknown[]) => void) => Promise<void>
   /** Says at once, and then at every change, whether someone serves a name or would be started to do so. */
   watch: (name: string, listener: (served: boolean) => void) => Promise<void>

@@ -1,7 +1,7 @@
 export interface App {
   /** As people read it. */
   name: string
-  /** As the system files it: of small letters. */
+  /** The lower-case id that the system uses. */
   id: string
   /** A picture file, or empty. */
   icon: string

@@ -8,7 +8,7 @@ import { testBuses } from './testBuses.ts'
 const NAME = 'org.freedesktop.Notifications'
 const PATH = '/org/freedesktop/Notifications'
 
-test('shows notices, hears what becomes of them and takes them away', async () => {
+test('shows notices, reports their events and closes them', async () => {
   const { application, desktop } = await testBuses()
   const deps = { bus: application, appName: 'Kivo', appId: 'kivo', icon: '', log: () => {} }
   const { supported, notify } = await createNotices(deps)

@@ -93,5 +93,5 @@ export async function createNotices({ bus, appName, appId, icon, log }: NoticesD
   }
 }
 
-/** A text from outside must read as it stands, not as markup of its sender. */
+/** Escapes untrusted content, so that it isn't rendered as markup. */
 const withoutMarkup = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')

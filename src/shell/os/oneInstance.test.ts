@@ -6,7 +6,7 @@ import { expect, onTestFinished, test } from 'vitest'
 
 import { claimInstance } from './oneInstance.ts'
 
-test('of many launches at once one starts, and hears the arguments of all others', async () => {
+test('of many simultaneous launches one starts, and receives the arguments of all others', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'kivo-instance-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   // What a killed instance and a failing disk leave behind.

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { isAbsolute } from 'node:path'
 
-/** A browser that opens its first window stays with the program that called it: after this time, it has opened. */
+/** A browser that opens its first window keeps the opener running, so this long without a failure counts as success. */
 const OPENED_MS = 3_000
 
 /** The program that opens an address or a file with what the person has chosen for it. */

@@ -8,7 +8,7 @@ const LOCK_SCREENS = ['org.freedesktop', 'org.gnome', 'org.cinnamon', 'org.mate'
   (maker) => `${maker}.ScreenSaver`,
 )
 
-/** Hears the computer go to sleep, and says whether it tells. */
+/** Listens for suspend, and returns whether the system reports it. */
 export async function hearSleep(system: Bus, tell: (event: DeskEvent) => void): Promise<boolean> {
   let told = false
   await system.watch(LOGIN, (served) => {

@@ -11,7 +11,7 @@ import { testDisplay } from './testDisplay.ts'
 // Keycodes of the server's keyboard.
 const [CONTROL, SHIFT, A] = [37, 50, 38]
 
-test('takes keys for all programs, hears each press once and gives them back', async () => {
+test('registers a global shortcut, fires once for each press, and releases it', async () => {
   await testDisplay()
   const [ours, others] = await Promise.all([openX11(), openX11()])
   if (!ours || !others) throw new Error('NO_DISPLAY')

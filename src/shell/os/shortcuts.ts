@@ -7,7 +7,7 @@ import { readAccelerator } from './accelerator.ts'
 const LOCKS = [0, 2, 16, 18]
 const REAL_MODIFIERS = 0xff & ~18
 
-/** Keys that are heard whatever program the person works in. */
+/** Global shortcuts, which work whichever program has the focus. */
 export function createShortcuts({ client, root, ask }: X11Display) {
   const taken = new Map<string, () => void>()
   const nameOf = (keycode: number, modifiers: number) => `${modifiers & REAL_MODIFIERS} ${keycode}`

@@ -13,7 +13,7 @@ function memoryKeychain(): Pick<KeychainAccess, 'get' | 'set'> & { secrets: Map<
   }
 }
 
-test('two texts encrypted at once, before there is a key, can both be read after a restart', async () => {
+test('two strings encrypted at once, before there is a key, can both be read after a restart', async () => {
   const keychain = memoryKeychain()
   const first = createStringEncryption(keychain, 'kivo', 'texts')
   const sealed = await Promise.all(['Ärztin', 'Ärztin'].map(first.encrypt))
@@ -24,7 +24,7 @@ test('two texts encrypted at once, before there is a key, can both be read after
   expect(opened.map(({ text }) => text)).toEqual(['Ärztin', 'Ärztin'])
 })
 
-test('refuses a changed text, a lost key and a keychain out of reach', async () => {
+test('refuses tampered data, a lost key and an unreachable keychain', async () => {
   const keychain = memoryKeychain()
   const { available, encrypt, decrypt } = createStringEncryption(keychain, 'kivo', 'texts')
   const sealed = await encrypt('secret')

@@ -7,7 +7,9 @@ const VERSION = 1
 const NONCE_BYTES = 12
 const TAG_BYTES = 16
 
-/** Encrypts with a key that only the keychain keeps: it is read for every text, so an erased key is gone at once. */
+/**
+ * Encrypts with a key that only the keychain holds. It is read for every operation, so an erased key is gone at once.
+ */
 export function createStringEncryption(
   keychain: Pick<KeychainAccess, 'get' | 'set'>,
   service: string,
@@ -55,7 +57,7 @@ export function createStringEncryption(
       const decipher = createDecipheriv(CIPHER, key, bytes.subarray(1, tagFrom))
       decipher.setAuthTag(bytes.subarray(tagFrom, tagFrom + TAG_BYTES))
       const text = Buffer.concat([decipher.update(bytes.subarray(tagFrom + TAG_BYTES)), decipher.final()])
-      // All texts share the first key and format; a text of an older one will ask for a fresh encryption here.
+      // There is only one key and format so far; data in an older one would ask for re-encryption here.
       return { text: text.toString('utf8'), encryptAgain: false }
     },
   }

@@ -6,7 +6,7 @@ import { testDisplay } from './testDisplay.ts'
 
 const app = { name: 'Kivo', id: 'kivo', icon: '', command: ['kivo'] }
 
-test('a bare computer lacks the desktop’s services, and is told so once', async () => {
+test('without desktop services, each missing one is logged once', async () => {
   for (const name of ['DISPLAY', 'DBUS_SESSION_BUS_ADDRESS', 'XDG_RUNTIME_DIR']) vi.stubEnv(name, undefined)
   const log = vi.fn<(event: string) => void>()
   const desk = createSystemDesk(app, log)
@@ -22,7 +22,7 @@ test('a bare computer lacks the desktop’s services, and is told so once', asyn
   await desk.close()
 })
 
-test('a desktop tells idle time, the lock of its screen and sleep', async () => {
+test('a desktop reports idle time, screen lock and sleep', async () => {
   const { session, desktop } = await testBuses()
   process.env['DBUS_SYSTEM_BUS_ADDRESS'] = session.env.DBUS_SESSION_BUS_ADDRESS
   await testDisplay()

@@ -23,7 +23,7 @@ const approval = {
 const membership = { practice_id: 'willow', name: 'Willow', brand_color: null, role: null }
 const wizardDone = { tours: { onboarding_wizard: { completed_at: '2026-01-02' } } }
 
-/** Of a person with open keys who goes straight to work. */
+/** The defaults: a person with open keys who goes straight to the shell. */
 const ANSWERS = {
   practiceScope: true,
   getSession: session,
@@ -41,7 +41,7 @@ const ANSWERS = {
 }
 type Answers = { [Name in keyof typeof ANSWERS]?: unknown }
 
-/** An `Error` in place of an answer is a failure. */
+/** An `Error` in place of a result makes that call reject. */
 function callsThat(answers: Answers): StartCalls {
   const calls = Object.entries({ ...ANSWERS, ...answers }).map(([name, answer]) => [
     name,

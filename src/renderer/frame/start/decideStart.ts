@@ -35,7 +35,7 @@ export async function decideStart(ask: StartCalls): Promise<Started> {
   try {
     session = await ask.getSession()
     if (!session) return await decideSignedOut(ask)
-    // Without open keys the first-number wizard could search for no number and give the new line no key.
+    // Without open keys the first-number wizard could neither search for a number nor give the new line a key.
     if (!(await ask.isUnlocked())) return { session, ringOnly: false, screen: { state: 'unlock_required' } }
     // The service's answer also says whether this computer must be approved.
     await ask.hasLines()
@@ -84,7 +84,7 @@ export async function practiceSelection(ask: StartCalls): Promise<StartScreen | 
   return { state: 'practice_selection', practices }
 }
 
-/** Only a good answer of the service proves that there is none. */
+/** Only a successful response proves that there are no lines. */
 async function hasAnyLine(ask: StartCalls): Promise<boolean> {
   if (await ask.hasLines()) return true
   if ((await orElse(ask.storedLines(), [])).length > 0) return true

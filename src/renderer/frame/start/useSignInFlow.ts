@@ -9,7 +9,10 @@ const POLL_INTERVAL_MS = 2000
 export type SignInAction = 'signup' | 'signin'
 
 export interface SignInFlowOptions {
-  /** A finished flow stays finished in the main process; heard again, it would start check after check. */
+  /**
+   * The id of a flow that was already handled. The main process keeps reporting it, which would start check after
+   * check.
+   */
   heardFlow: string | null
   onSuccess: (flowId: string) => void
 }
@@ -32,7 +35,7 @@ export function useSignInFlow({ heardFlow, onSuccess }: SignInFlowOptions) {
     if (await auth.getSession().catch(() => true)) setFinished(requestId)
   }
 
-  // Several answers may find the same end, some of them after this page has gone.
+  // Several polls may report the same result, some of them after this page has unmounted.
   const succeed = useEffectEvent(onSuccess)
   useEffect(() => {
     if (finished !== null) succeed(finished)

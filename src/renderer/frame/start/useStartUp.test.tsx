@@ -18,7 +18,7 @@ afterEach(() => {
 
 const session = { user_email: 'dana@example.com', practice_id: 'willow' } as SessionContext
 
-/** The start-up over a bridge on which everything else fails, with sessions that answer when a test says so. */
+/** The start-up over a fake bridge: session checks resolve when the test says so, and everything else fails. */
 function start(played: Record<string, () => Promise<unknown>> = {}) {
   const calls: typeof played = { logout: async () => {}, isUnlocked: async () => false, ...played }
   const answers: ((session: SessionContext | null) => void)[] = []
@@ -34,7 +34,7 @@ function start(played: Record<string, () => Promise<unknown>> = {}) {
   return { result, answer, state: () => result.current.screen.state }
 }
 
-test('a slow check brings nobody back who has signed out meanwhile', async () => {
+test('a slow check doesn’t restore a session that was signed out meanwhile', async () => {
   const { result, answer, state } = start()
   await answer(0, session)
   expect(state()).toBe('unlock_required')
@@ -66,7 +66,7 @@ test('a sign-out that fails leaves everything as it is, and says so', async () =
   expect([state(), result.current.session]).toEqual(['unlock_required', session])
 })
 
-test('a password that renewed the sign-in tells the shell of its new end', async () => {
+test('a password that renewed the session gives the shell its new expiry', async () => {
   const renewed = { ...session, session_expires_at: 2 }
   const { result, answer, state } = start({
     initialize: async () => 2,

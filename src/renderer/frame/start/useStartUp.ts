@@ -54,7 +54,7 @@ export function useStartUp(getSession: StartCalls['getSession']) {
     return check()
   }
 
-  /** No password helps a sign-in that has ended since the screen came up. */
+  /** If the session has ended since the screen appeared, no password can help. */
   async function checkUnlessSignedIn() {
     const stays = await startCalls.getSession().catch(() => session)
     if (!stays) await checkSession()

@@ -7,7 +7,7 @@ export interface KeyScreenProps {
   picture?: ReactNode
   title: string
   children: ReactNode
-  /** Ways on that stand at the end, before the help. */
+  /** Links shown at the bottom, before the help link. */
   links?: ReactNode
 }
 

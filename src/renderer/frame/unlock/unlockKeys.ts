@@ -1,8 +1,8 @@
 import { KEYS_COPY } from './keysCopy.ts'
 
 /**
- * Opens the keys with the password, and answers whether the sign-in was renewed with it. Rejects with the main process's
- * reason; what follows may fail without harm.
+ * Opens the keys with the password, and resolves with whether that also renewed the session. Rejects with the main
+ * process's reason; later steps may fail without harm.
  */
 export async function unlockKeys(password: string): Promise<boolean> {
   const { lineKeys, session } = window.kivo

@@ -23,7 +23,7 @@ test.each([
   { why: 'filled keeps to its rule', icon: <CheckIcon size={16} strokeWidth={2.5} variant="filled" />, stroke: '1.75' },
 ])('stroke: $why', ({ icon, stroke }) => expect(drawn(icon).getAttribute('stroke-width')).toBe(stroke))
 
-test('only positive numbers and px texts have a size in px', () =>
+test('only positive numbers and px strings have a size in px', () =>
   expect([9, ' 20px ', '16.5', '1em', 0, -3, NaN].map(sizeInPx)).toEqual([9, 20, 16.5, null, null, null, null]))
 
 test('an icon is decoration until it has a title', () => {

@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef } from 'react'
 
 import { BambooDrawing } from './BambooDrawing.tsx'
 
-/** Sits in a button that works, and says so for the button. */
+/** The spinner inside a busy button; it also marks the button as busy. */
 export function KivoButtonLoadingIcon() {
   const icon = useRef<HTMLSpanElement>(null)
   useLayoutEffect(() => {

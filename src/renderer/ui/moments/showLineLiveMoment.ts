@@ -1,3 +1,3 @@
-/** The first number of a practice is a moment; a further one isn't. */
+/** Celebrates a practice's first number, but not later ones. */
 export const showLineLiveMoment = ({ firstRun, activeLinesBefore }: { firstRun: boolean; activeLinesBefore: number }) =>
   firstRun && activeLinesBefore === 0

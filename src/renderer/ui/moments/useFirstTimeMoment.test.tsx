@@ -7,7 +7,7 @@ beforeEach(() => localStorage.clear())
 
 const KEY = firstTimeKey('forms-inbox', '')
 
-test('the moment shows until the list has been seen with items, and never again', () => {
+test('the illustration shows until the list has been seen with items, and never again', () => {
   expect(KEY).toBe('kivo.moment.forms-inbox.seen.default')
   const list = (items: number, more = {}) => ({ items, loading: false, ...more })
   const { result, rerender } = renderHook((options) => useFirstTimeMoment(KEY, options), {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-/** Remembers for each list and practice that its moment is used up. */
+/** The storage key that records, for each list and practice, that its illustration has been shown. */
 export const firstTimeKey = (list: string, practiceId: string | null | undefined): string =>
   `kivo.moment.${list}.seen.${practiceId || 'default'}`
 

@@ -39,7 +39,7 @@ test.each([
       [6000, 'rest', false],
     ],
   },
-])('a press runs its course, reduced motion $reduceMotion', ({ reduceMotion, course }) => {
+])('marking a row done goes through every phase, reduced motion $reduceMotion', ({ reduceMotion, course }) => {
   const { controller, press, done } = controllerWith(reduceMotion)
   press('a')
   let now = 0

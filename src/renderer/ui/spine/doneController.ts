@@ -174,7 +174,9 @@ export function createDoneController(options: DoneOptions = {}) {
     },
     phase: (id: string): DonePhase => entries.get(id)?.phase ?? 'rest',
     snapshot: () => current,
-    /** Commits whatever is pending. The controller can go on afterwards: React mounts a component twice while developing. */
+    /**
+     * Commits whatever is pending. The controller stays usable, because React mounts components twice in development.
+     */
     dispose: () => {
       for (const [id, entry] of entries) {
         entry.timers.forEach(timers.clear)
@@ -186,7 +188,7 @@ export function createDoneController(options: DoneOptions = {}) {
   }
 }
 
-/** One owner's mistake must not keep the others' work from being done. */
+/** One callback that throws must not stop the others. */
 function runSafely(work: () => void | Promise<void>) {
   try {
     finishBeforeLeaving(work())

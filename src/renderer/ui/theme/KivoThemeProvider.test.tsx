@@ -69,7 +69,7 @@ test.each([false, true])(
   },
 )
 
-test('a working button says so, and is then as it was', () => {
+test('a busy button says so, and is restored afterwards', () => {
   const button = (loading: boolean) => (
     <KivoThemeProvider>
       <Button loading={loading} aria-disabled={false}>
