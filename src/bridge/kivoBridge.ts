@@ -17,7 +17,8 @@ export function createKivoBridge({ invoke, on, send }: Transport): KivoBridge {
     const channel = () => channelOf(entry.name)
     if (entry.kind === 'call') return async (...params: unknown[]) => ask(channel(), entry.argumentOf(...params))
     if (entry.kind === 'send') return (...params: unknown[]) => send(channel(), ...entry.valuesOf(...params))
-    return (listener: (...heard: unknown[]) => void) => on(channel(), (payload) => listener(...entry.heardAs(payload)))
+    return (listener: (...heard: unknown[]) => void) =>
+      on(channel(), (payload) => listener(...entry.listenerArguments(payload)))
   }
 
   function areaOf(area: object): object {

@@ -67,7 +67,7 @@ async function computer(folder: string, feed: Item[]) {
     }),
     events: () => null,
     notifyStored: silent,
-    tellOfText: silent,
+    announceText: silent,
     warn: silent,
   })
   const callProcessors = createCallProcessors({
@@ -90,7 +90,7 @@ async function computer(folder: string, feed: Item[]) {
     store: createFeedStore(getDb),
     lineIds: () => ['l1'],
     keyVersions: () => [1],
-    passedUnasked: silent,
+    onBackgroundPass: silent,
     epochGuard: () => () => true,
     now: Date.now,
     info: silent,

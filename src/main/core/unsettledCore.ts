@@ -5,7 +5,7 @@ import { UNKNOWN_ANSWER, type ServiceAnswer } from './signedInRequest.ts'
 const KEPT_MS = 10 * 60 * 1000
 
 /** What a person asked for. An equal request counts as a repeat of it until its outcome is known. */
-export interface Wish {
+export interface Intent {
   operation: string
   /** What it is done to: a number, an invoice, a conversation. */
   target: string
@@ -44,7 +44,7 @@ export function createUnsettled({ now, newId }: UnsettledDeps) {
 
   /** Pass `readBack` unless the service is known to honour the id: nothing is then repeated before it found nothing. */
   function send<Body>(
-    wish: Wish,
+    intent: Intent,
     build: (id: string) => Body | Promise<Body>,
     request: (sent: Sent<Body>) => Promise<ServiceAnswer>,
     readBack?: ReadBack<Body>,
@@ -52,7 +52,7 @@ export function createUnsettled({ now, newId }: UnsettledDeps) {
     for (const [key, { lastSentAt, running }] of entries)
       if (!running && now() - lastSentAt > KEPT_MS) entries.delete(key)
     const key = createHash('sha256')
-      .update(JSON.stringify([wish.operation, wish.target, wish.content]))
+      .update(JSON.stringify([intent.operation, intent.target, intent.content]))
       .digest('hex')
     const entry = entries.get(key) ?? { sent: make(build), lastSentAt: now(), mayHaveArrived: false, running: null }
     entries.set(key, entry)

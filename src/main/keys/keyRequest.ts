@@ -7,5 +7,5 @@ export type KeyRequest = (path: string, call?: { method?: string; body?: unknown
  * Whether a response is inconclusive, so that an empty result proves nothing. Refusals and the legal hold are
  * conclusive.
  */
-export const leavesOpen = ({ status }: ApiResponse): boolean =>
+export const isInconclusive = ({ status }: ApiResponse): boolean =>
   status === 0 || (status >= 400 && ![403, 404, 409, 428].includes(status))

@@ -61,7 +61,7 @@ const textFeed = createTextFeed({
   fields,
   events: contactEvents.run,
   notifyStored,
-  tellOfText: createTextNotices({
+  announceText: createTextNotices({
     notify,
     nameOf: getContactName,
     displayPhone: formatPhoneDisplay,

@@ -32,7 +32,7 @@ export interface SendTextsDeps {
   warn: LogEvent
 }
 
-type Wish = Omit<Outgoing, 'id'>
+type Intent = Omit<Outgoing, 'id'>
 
 /** Sends texts from this computer. Each is stored before it goes out, so that none is lost and none goes out twice. */
 export function createSendTexts({ store, delivery, fields, requireSession, now, warn, ...deps }: SendTextsDeps) {
@@ -88,7 +88,7 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
   async function keep(
     practiceId: string,
     conversation: string,
-    wish: Wish,
+    wish: Intent,
     { createdAt, isCurrent }: { createdAt: number; isCurrent: () => boolean },
   ): Promise<Outgoing> {
     const text = { id: textId(deps.newId()), ...wish }
@@ -116,7 +116,7 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
    * While a text's outcome is unknown, the same body to the same client is that text: pressing "Send" again must not
    * send it twice.
    */
-  async function findUnsettled(practiceId: string, conversation: string, wish: Wish) {
+  async function findUnsettled(practiceId: string, conversation: string, wish: Intent) {
     for (const row of store.unsettledTo(conversation, now() - DAY_MS)) {
       const text = await delivery.openText(practiceId, row).catch(() => null)
       const same = text && text.body === wish.body && text.sendAt === wish.sendAt

@@ -37,7 +37,7 @@ function computer() {
     }),
     notifyStored: () => {},
     fetchAgain: () => {},
-    tellOfText: createTextNotices({
+    announceText: createTextNotices({
       notify: ({ title, body }) => notices.push({ title, body }),
       nameOf: async () => null,
       displayPhone: (phone) => phone,

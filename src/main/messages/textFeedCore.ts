@@ -19,7 +19,7 @@ export interface TextFeedDeps {
   events: () => Pick<ContactEvents, 'textSent' | 'textingConsent'> | null
   notifyStored: (event: SignalEnvelopeEvent) => void
   /** A client's new text may raise a notice. */
-  tellOfText: (text: TextNotice) => void
+  announceText: (text: TextNotice) => void
   fetchAgain: (lineId: string, envelopeId: string) => void
   warn: LogEvent
 }
@@ -163,7 +163,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
       if (meta.texting_consent) deps.events()?.textingConsent(contactPhone, meta.texting_consent, envelope_id)
       const { conversationId, contactPhoneNorm: phone } = input
       if (announce)
-        deps.tellOfText({ id: envelope_id, lineId: line_id, conversationId, phone, body, practiceId, isCurrent })
+        deps.announceText({ id: envelope_id, lineId: line_id, conversationId, phone, body, practiceId, isCurrent })
     } else if (meta.delivery_status !== 'scheduled' && meta.delivery_status !== 'cancelled')
       deps.events()?.textSent(contactPhone, created_at)
   }

@@ -16,7 +16,7 @@ import { runtime } from '#main/core/runtime.ts'
 import { FieldUnreadableError } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { practiceContext } from '#main/core/session/practiceContext.ts'
 import { practicePlace } from '#main/core/session/practicePlace.ts'
-import { forgetSession, sendWhatWaits } from '#main/core/session/sessionEnd.ts'
+import { forgetSession, flushBeforeSignOut } from '#main/core/session/sessionEnd.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { sessionStore, switchPending } from '#main/core/session/sessionService.ts'
 
@@ -38,7 +38,7 @@ const { logout, leavePractice } = createSignOut({
   activeSession: sessionStore.getActiveSession,
   stopSignal: stopSignal.run,
   epoch: sessionEpoch,
-  sendWhatWaits,
+  flushBeforeSignOut,
   forgetSession,
   forgetRenewalKey: sessionRenewal.forget,
   releaseSession: sessionStore.releaseSession,

@@ -21,7 +21,7 @@ function computer(given: Partial<SignOutDeps> = {}) {
         return () => taken === epoch
       },
     },
-    sendWhatWaits: step('send'),
+    flushBeforeSignOut: step('send'),
     forgetSession: () => Promise.resolve(),
     forgetRenewalKey: step('renewal key'),
     releaseSession: step('release'),

@@ -8,7 +8,7 @@ export interface LeavingDeps {
   /** Stops what writes practice data in the background. */
   stopSignal: () => void
   epoch: { raise: () => void; guard: () => () => boolean }
-  sendWhatWaits: () => Promise<void>
+  flushBeforeSignOut: () => Promise<void>
   forgetSession: () => Promise<void>
   forgetRenewalKey: (token: string | null) => Promise<void>
   releaseSession: (token: string) => Promise<void>
@@ -56,7 +56,7 @@ export function createSignOut(deps: SignOutDeps) {
     deps.epoch.raise()
     await attempt(deps.dropPendingSwitch)
     deps.forgetRegistrations()
-    await Promise.all([attempt(() => deps.forgetRenewalKey(token)), deps.sendWhatWaits()])
+    await Promise.all([attempt(() => deps.forgetRenewalKey(token)), deps.flushBeforeSignOut()])
     if (token) await attempt(() => deps.releaseSession(token))
     await deps.forgetSession()
     deps.clearGates()
@@ -91,7 +91,7 @@ export function createSignOut(deps: SignOutDeps) {
     deps.stopSignal()
     deps.epoch.raise()
     const isCurrent = deps.epoch.guard()
-    await deps.sendWhatWaits()
+    await deps.flushBeforeSignOut()
     if (practiceId && practiceId !== toPracticeId && token) await attempt(() => deps.forgetRenewalKey(token))
     await deps.forgetSession()
     deps.clearGates()

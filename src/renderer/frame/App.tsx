@@ -56,7 +56,7 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
       case 'loading':
         return <LaunchScreen />
       case 'auth_required':
-        return <GetStartedPage heardFlow={start.heardFlow} onSuccess={start.signedIn} />
+        return <GetStartedPage handledFlow={start.handledFlow} onSuccess={start.signedIn} />
       case 'renew_required':
         return <LockScreen userEmail="" keepDrafts onUnlock={checkSession} onSignOut={signOut} />
       case 'device_key_error':

@@ -38,7 +38,9 @@ test('empty options send no field', () => {
 })
 
 test('event payloads that come from outside are validated again', () => {
-  expect(areas.fax.onChange.heardAs({ kind: 'other' } as never)).toEqual([{ kind: 'fax', faxId: null, status: null }])
-  expect(areas.session.onLocked.heardAs(5 as never)).toEqual([undefined])
-  expect(areas.callManager.onRingOnlyStopped.heardAs(undefined)).toEqual([{ stopped: false }])
+  expect(areas.fax.onChange.listenerArguments({ kind: 'other' } as never)).toEqual([
+    { kind: 'fax', faxId: null, status: null },
+  ])
+  expect(areas.session.onLocked.listenerArguments(5 as never)).toEqual([undefined])
+  expect(areas.callManager.onRingOnlyStopped.listenerArguments(undefined)).toEqual([{ stopped: false }])
 })

@@ -56,7 +56,7 @@ export function createBrowserHost(options: HostOptions) {
       opened.connection.on('Target.targetDestroyed', ({ targetId }) => closed(opened, targetId))
       if (!options.development) refuseTools(opened.connection)
       running = opened
-      void opened.connection.gone.then(() => cameToEnd(opened))
+      void opened.connection.gone.then(() => browserExited(opened))
     } catch (error) {
       if (ending || tries === TRIES || !String(error).endsWith('BROWSER_GONE')) throw error
       await wait(AGAIN_MS)
@@ -83,7 +83,7 @@ export function createBrowserHost(options: HostOptions) {
     void opened.end()
   }
 
-  function cameToEnd(ended: OpenBrowser) {
+  function browserExited(ended: OpenBrowser) {
     if (running !== ended) return
     running = starting = null
     if (ending) return

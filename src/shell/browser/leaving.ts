@@ -13,7 +13,7 @@ export interface Leaving {
 const SAME_MOMENT_MS = 50
 
 /** The beforeunload dialog doesn't say whether the window is closing or the page is navigating. */
-export function answerLeaving(session: Session, { frameId, origin, isSent, mayClose, refused }: Leaving) {
+export function handleBeforeUnload(session: Session, { frameId, origin, isSent, mayClose, refused }: Leaving) {
   let wish = { at: 0, url: '' }
 
   function mayGo(url: string): boolean {

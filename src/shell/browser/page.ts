@@ -6,7 +6,7 @@ import { createEvents } from '#shell/events.ts'
 import { linkBridge, type BridgeLink, type Receive } from './bridgeLink.ts'
 import type { Connection, Session } from './connection.ts'
 import { installGuard, type GuardNotice } from './guard.ts'
-import { answerLeaving } from './leaving.ts'
+import { handleBeforeUnload } from './leaving.ts'
 import { BLANK_PATH, type Requester } from './requests.ts'
 
 /** A page that outlives its browser: after a crash it is attached to a new target and loads what it showed. */
@@ -76,7 +76,7 @@ export function createPage(options: PageOptions, { receive, development, quit }:
     })
     session.on('Log.entryAdded', ({ entry }) => emit('console', entry.level, entry.text))
 
-    answerLeaving(session, {
+    handleBeforeUnload(session, {
       frameId: targetId,
       origin: options.origin,
       isSent: () => sent || destroyed,

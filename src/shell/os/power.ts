@@ -9,7 +9,7 @@ const LOCK_SCREENS = ['org.freedesktop', 'org.gnome', 'org.cinnamon', 'org.mate'
 )
 
 /** Listens for suspend, and returns whether the system reports it. */
-export async function hearSleep(system: Bus, tell: (event: DeskEvent) => void): Promise<boolean> {
+export async function watchSleep(system: Bus, tell: (event: DeskEvent) => void): Promise<boolean> {
   let told = false
   await system.watch(LOGIN, (served) => {
     told = served
@@ -20,7 +20,7 @@ export async function hearSleep(system: Bus, tell: (event: DeskEvent) => void): 
   return told
 }
 
-export async function hearLockScreen(session: Bus, tell: (event: DeskEvent) => void): Promise<void> {
+export async function watchLockScreen(session: Bus, tell: (event: DeskEvent) => void): Promise<void> {
   for (const lockScreen of LOCK_SCREENS) {
     await session.hear(lockScreen, 'ActiveChanged', ([up]) => tell(up ? 'lock-screen' : 'unlock-screen'))
   }
@@ -30,7 +30,7 @@ const TICK_MS = 10_000
 const SLEPT_MS = 60_000
 
 /** Where the system doesn't say that it sleeps, the clock does: it jumps while no timer runs. */
-export function hearClockJump(now: () => number, tell: (event: DeskEvent) => void): () => void {
+export function watchClockJump(now: () => number, tell: (event: DeskEvent) => void): () => void {
   let last = now()
   const timer = setInterval(() => {
     const slept = now() - last > SLEPT_MS

@@ -11,7 +11,7 @@ import { idleSeconds } from './idleSeconds.ts'
 import { createNotices } from './notices.ts'
 import { openAtLogin } from './openAtLogin.ts'
 import { openExternal } from './openExternal.ts'
-import { hearClockJump, hearLockScreen, hearSleep } from './power.ts'
+import { watchClockJump, watchLockScreen, watchSleep } from './power.ts'
 import { registerSchemes } from './registerSchemes.ts'
 import { createShortcuts } from './shortcuts.ts'
 import { thisSystem } from './system.ts'
@@ -48,7 +48,7 @@ export function createSystemDesk(app: App, log: Log, page: SystemPage | null = n
     const joined = await Promise.allSettled(parts)
     const failed = joined.find((outcome) => outcome.status === 'rejected')
     if (failed) logOnce('desktop_incomplete', { error: String(failed.reason) })
-    if (!tellsSleep) stopClock = hearClockJump(Date.now, emit)
+    if (!tellsSleep) stopClock = watchClockJump(Date.now, emit)
   }
 
   async function joinSession() {
@@ -56,12 +56,12 @@ export function createSystemDesk(app: App, log: Log, page: SystemPage | null = n
     if (!session) return logOnce('session_bus_missing', {})
     trayIcon = createTray(session, app.id, logOnce)
     notices = await createNotices({ bus: session, appName: app.name, appId: app.id, icon: app.icon, log: logOnce })
-    return hearLockScreen(session, emit)
+    return watchLockScreen(session, emit)
   }
 
   async function joinComputer() {
     computer = await openBus('system')
-    if (computer) tellsSleep = await hearSleep(computer, emit)
+    if (computer) tellsSleep = await watchSleep(computer, emit)
   }
 
   async function joinDisplay() {

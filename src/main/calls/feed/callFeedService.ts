@@ -33,7 +33,7 @@ async function callerName(practiceId: string, phone: string): Promise<string> {
 }
 
 /** Shows no notice if the practice was left in the meantime. */
-function tellUnlessLeft(isCurrent: FeedContext['isCurrent'], noticeOf: Promise<NotifyRequest>): void {
+function notifyUnlessLeft(isCurrent: FeedContext['isCurrent'], noticeOf: Promise<NotifyRequest>): void {
   noticeOf
     .then((notice) => isCurrent() && notify(notice))
     .catch((error: unknown) => logger.warn('call_notice_failed', { error: shortError(error) }))
@@ -79,14 +79,14 @@ processFeedItems({
     sealToLine,
     contactEvents: contactEvents.run,
     voicemailArrived: (item, voicemail, { practiceId, isCurrent }) =>
-      tellUnlessLeft(isCurrent, voicemailNotice(item, voicemail, practiceId)),
+      notifyUnlessLeft(isCurrent, voicemailNotice(item, voicemail, practiceId)),
     warn: logger.warn,
   }),
   callback_request: createCallbackProcessor({
     store: callbacksStore,
     open: openSealedForLine,
     encryptDetails: encryptField,
-    requested: (row, { practiceId, isCurrent }) => tellUnlessLeft(isCurrent, callbackAsked(row, practiceId)),
+    requested: (row, { practiceId, isCurrent }) => notifyUnlessLeft(isCurrent, callbackAsked(row, practiceId)),
     now: () => runtime().now(),
     info: logger.info,
     warn: logger.warn,

@@ -93,12 +93,12 @@ export function createDeviceIdentity({
         })
       }
       const identity = await held.catch(() => null)
-      if (identity && stillStands(identity, practiceId, owner)) return identity
+      if (identity && isStillValid(identity, practiceId, owner)) return identity
       if (memo.get(key) === held) memo.delete(key)
     }
   }
 
-  function stillStands({ deviceId }: DeviceKeypair, practiceId: string, owner: string | null): boolean {
+  function isStillValid({ deviceId }: DeviceKeypair, practiceId: string, owner: string | null): boolean {
     const orphaned = orphanedAt.get(accountOf(practiceId, deviceId))
     if (orphaned !== undefined && now() - orphaned >= ORPHAN_RECHECK_MS) return false
     return rows.find(practiceId, owner)?.device_id === deviceId

@@ -74,7 +74,7 @@ export function createSessionStore({
     const sub = tokenSub(token)
     const practice = practiceOrNull(practiceId)
     const before = lastSignIn()
-    rows.inOneStep(() => {
+    rows.inTransaction(() => {
       for (const mark of [SIGNED_OUT, END_REASON, SWEPT]) meta.delete(mark)
       rows.insertActive({
         practice_id: practiceId,

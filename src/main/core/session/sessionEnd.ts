@@ -27,7 +27,7 @@ async function runAll(phase: Phase): Promise<void> {
 }
 
 /** Never rejects and never holds a sign-out up for longer than three seconds. */
-export async function sendWhatWaits(): Promise<void> {
+export async function flushBeforeSignOut(): Promise<void> {
   await within(LEAVING_LIMIT_MS, runAll('leaving'))
 }
 

@@ -44,7 +44,7 @@ export function createSessionRowsStore(getDb: () => Database) {
     },
 
     /** Runs the work in one transaction. */
-    inOneStep: (work: () => void): void => {
+    inTransaction: (work: () => void): void => {
       getDb().transaction(work)()
     },
   }

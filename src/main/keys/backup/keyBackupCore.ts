@@ -2,7 +2,7 @@ import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { sameKey } from '#main/core/crypto/base64.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { leavesOpen } from '#main/keys/keyRequest.ts'
+import { isInconclusive } from '#main/keys/keyRequest.ts'
 import { zeroKeys, type HeldScopeKeys } from '#main/keys/keyScope.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { KeyBackupKdf, KeyBackupPart, ServedKeyBackup } from '#shared/keyApi.ts'
@@ -207,7 +207,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     request,
   }: Person): Promise<{ ok: true; backup: Listed | null } | { ok: false; reason: string }> {
     const answer = await request(BACKUP_PATH)
-    if (leavesOpen(answer)) return refused(failureOf(answer))
+    if (isInconclusive(answer)) return refused(failureOf(answer))
     return { ok: true, backup: succeeded(answer) ? listedFromApi(answer.data) : null }
   }
 

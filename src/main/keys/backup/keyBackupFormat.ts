@@ -25,7 +25,7 @@ const MOST_MEMORY = 256 * 1024 * 1024
 const keyOf = ({ scope_type, scope_id }: { scope_type: string; scope_id: string }) => `${scope_type}:${scope_id}`
 
 /** Whether the private key belongs to the public one. */
-const entryIsWhole = ({ pub, priv }: ScopeKeyEntry): boolean => priv.length === 32 && sameKey(pub, publicKeyFor(priv))
+const entryIsValid = ({ pub, priv }: ScopeKeyEntry): boolean => priv.length === 32 && sameKey(pub, publicKeyFor(priv))
 
 /** The scopes of a backup, deduplicated and with valid key pairs only. */
 function tidyScopes(scopes: readonly HeldScopeKeys[]): HeldScopeKeys[] {
@@ -33,7 +33,7 @@ function tidyScopes(scopes: readonly HeldScopeKeys[]): HeldScopeKeys[] {
   const named = new Map<string, HeldScopeKeys>()
   for (const scope of scopes) {
     if (!SCOPE_TYPES.includes(scope.scope_type) || !scope.scope_id) continue
-    const keys = scope.keys.filter((entry) => isScopeKeyEntry(entry) && entryIsWhole(entry))
+    const keys = scope.keys.filter((entry) => isScopeKeyEntry(entry) && entryIsValid(entry))
     if (keys.length === 0) continue
     const versions = tidy.get(keyOf(scope)) ?? new Map<number, ScopeKeyEntry>()
     for (const entry of keys) versions.set(entry.key_version, entry)
@@ -159,7 +159,7 @@ function openPart(part: KeyBackupPart, pair: BoxKeyPair, sub: string): HeldScope
     return null
   }
   const scope = scopeKeysFromPayload(payload, sub, part)
-  if (scope?.keys.every(entryIsWhole)) return scope
+  if (scope?.keys.every(entryIsValid)) return scope
   zeroWithin(payload)
   return null
 }

@@ -9,7 +9,7 @@ import {
   otherDeviceApprovalScope,
 } from '#main/core/device/linkApprovalRecords.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { leavesOpen } from '#main/keys/keyRequest.ts'
+import { isInconclusive } from '#main/keys/keyRequest.ts'
 import type { LinkScope } from '#main/keys/links/linkRevokedCore.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
 import type { WrappedPrivateKey } from '#shared/keyApi.ts'
@@ -88,7 +88,7 @@ export function createLineKeyCopies(deps: LineKeyCopiesDeps) {
         approval.clear()
         info('line_keys_link_approval_cleared', { status })
       }
-      return { copies: [], failed: leavesOpen(answer) }
+      return { copies: [], failed: isInconclusive(answer) }
     }
     noteStanding(me, recordOf(data).link)
     const { keys } = recordOf(data)

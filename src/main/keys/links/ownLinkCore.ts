@@ -202,7 +202,7 @@ export function createOwnLink(deps: OwnLinkDeps) {
       if (status === 403 && errorCodeIn(answer.data) === 'RECOVERY_CODE_INVALID')
         return refusal('wrong_code', 'That recovery code doesn’t match. Check it and try again.')
       if (status === 429) return refusal('rate_limited', 'Too many tries. Wait 15 minutes and try again.')
-      if (!(await linkedAllTheSame(me, status))) {
+      if (!(await linkedAnyway(me, status))) {
         const message = errorMessageIn(data)
         return refusal('failed', message ?? 'Couldn’t link this computer. Try again.')
       }
@@ -225,7 +225,7 @@ export function createOwnLink(deps: OwnLinkDeps) {
   }
 
   /** The service may have accepted the code even though no response came, and some codes work only once. */
-  async function linkedAllTheSame({ ended }: InPractice, status: number): Promise<boolean> {
+  async function linkedAnyway({ ended }: InPractice, status: number): Promise<boolean> {
     if ((status !== 0 && status < 500) || !approval.isRequired()) return false
     const asked = await deps.readStanding().then(
       () => true,

@@ -1,7 +1,7 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { zero } from '#main/core/crypto/secretBytes.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { leavesOpen } from '#main/keys/keyRequest.ts'
+import { isInconclusive } from '#main/keys/keyRequest.ts'
 import type { CopiesProof, HeldScopeKeys, KeyScope, ScopeKeyEntry, Unwrap } from '#main/keys/keyScope.ts'
 import type { LineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
 import type { LineKeyManager } from '#main/keys/lines/lineKeyManagerCore.ts'
@@ -39,7 +39,7 @@ export const createCopiesAt =
     const answer = await (await whoIsSignedIn())?.request(path)
     if (!answer) return { copies: [], failed: false }
     const copies = succeeded(answer) ? listOf(recordOf(answer.data).wrapped_private_keys) : []
-    return { copies, failed: leavesOpen(answer) }
+    return { copies, failed: isInconclusive(answer) }
   }
 
 export interface ScopeDeps {

@@ -68,7 +68,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
    */
   let guarded: ReadonlySet<string> = new Set()
   /** Incremented by every close, which cancels an unlock in progress. */
-  let closings = 0
+  let closeCount = 0
 
   function register(scope: KeyScope): void {
     if (scopes.some(({ type }) => type === scope.type)) throw new Error(`Scope "${scope.type}" is already registered`)
@@ -136,7 +136,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
 
   /** `checkPassword`: the person typed it, so it must be proven before anything opens. */
   async function unlock(password: string, salt: Uint8Array, { checkPassword }: { checkPassword: boolean }) {
-    const closingsBefore = closings
+    const closingsBefore = closeCount
     const deriving = derive(password, salt)
     // The service's copies are fetched while the key is being derived.
     const proving = proveAll(deriving)
@@ -147,7 +147,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
       if (!proof.via && proof.wrapped === 0 && proof.failed && (checkPassword || contentKeys().size > 0))
         throw new VaultError('KEY_SALT_UNAVAILABLE')
       const via = proof.via ?? (checkPassword ? await accountProof(password, proof.wrapped) : null)
-      if (closings !== closingsBefore) throw new VaultError('VAULT_LOCKED')
+      if (closeCount !== closingsBefore) throw new VaultError('VAULT_LOCKED')
       if (checkPassword) info('key_vault_password_verified', { via })
 
       keepPasswordKey(candidate, salt)
@@ -257,7 +257,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
   }
 
   function close(): void {
-    closings += 1
+    closeCount += 1
     passwordKey?.forget()
     passwordKey = null
     saltBytes = null

@@ -50,7 +50,7 @@ function computer(feed: { length: number; rotatedAt?: number }) {
       store,
       lineIds: () => ['l1'],
       keyVersions: () => [...keyVersions],
-      passedUnasked: () => {},
+      onBackgroundPass: () => {},
       epochGuard: () => () => signedIn,
       now: () => 0,
       info: () => {},

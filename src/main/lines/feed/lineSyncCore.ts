@@ -26,7 +26,7 @@ export interface LineSyncDeps {
   /** The versions of a line's key that this computer holds. */
   keyVersions: (lineId: string) => number[]
   /** A pass that nobody waits for has ended, so nobody else tells the screens. */
-  passedUnasked: (lineId: string) => void
+  onBackgroundPass: (lineId: string) => void
   epochGuard: () => () => boolean
   now: () => number
   info: LogEvent
@@ -73,12 +73,12 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     }, isCurrent)
     if (!came) return
     waitingForKey.delete(lineId)
-    await syncUnasked(lineId)
+    await syncInBackground(lineId)
   }
 
-  async function syncUnasked(lineId: string): Promise<void> {
+  async function syncInBackground(lineId: string): Promise<void> {
     await attempt(
-      async () => (await sync(lineId)).count > 0 && deps.passedUnasked(lineId),
+      async () => (await sync(lineId)).count > 0 && deps.onBackgroundPass(lineId),
       warnOf(warn, 'line_sync_all_error', { line_id: lineId }),
     )
   }
@@ -101,7 +101,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
 
     function schedule(again: PassResult['again']): void {
       if (again)
-        timer = setTimeout(() => isCurrent() && void syncUnasked(lineId), again === 'now' ? 0 : retryMs).unref()
+        timer = setTimeout(() => isCurrent() && void syncInBackground(lineId), again === 'now' ? 0 : retryMs).unref()
       retryMs = again === 'later' ? Math.min(retryMs * 2, RETRY_LAST_MS) : RETRY_FIRST_MS
     }
 
@@ -120,7 +120,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
   /** For an item whose stored copy turned out to be damaged. */
   function fetchAgain(lineId: string, envelope_id: string): void {
     store.openItems.update(lineId, [{ envelope_id, cursor: null, waits_for_key: null, attempts: 0, announce: 0 }], [])
-    void syncUnasked(lineId)
+    void syncInBackground(lineId)
   }
 
   async function readLine(lineId: string, isCurrent: () => boolean): Promise<PassResult> {

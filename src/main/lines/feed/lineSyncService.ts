@@ -32,7 +32,7 @@ export const lineSyncService = createLineSync({
   store: createFeedStore(getDb),
   lineIds: createLinesStore(getDb).ids,
   keyVersions: (lineId) => lineKeyCache.getAllKeypairs(lineId).map((pair) => pair.version),
-  passedUnasked: (lineId) => notifyStored({ type: 'calls', lineId }),
+  onBackgroundPass: (lineId) => notifyStored({ type: 'calls', lineId }),
   epochGuard: sessionEpoch.guard,
   now: () => runtime().now(),
   info: logger.info,

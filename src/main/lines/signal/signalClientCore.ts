@@ -77,7 +77,7 @@ export function createSignalClient({ url, legalHold, now, info, warn, ...deps }:
   }
 
   /** Late events of a discarded socket are ignored: every listener checks that it is still the current one. */
-  function letGo(): SignalSocket | null {
+  function discard(): SignalSocket | null {
     const old = socket
     socket = null
     clearTimeout(connectTimer)
@@ -92,7 +92,7 @@ export function createSignalClient({ url, legalHold, now, info, warn, ...deps }:
   }
 
   function dropSocket(): void {
-    const old = letGo()
+    const old = discard()
     try {
       old?.close()
     } catch {
@@ -165,7 +165,7 @@ export function createSignalClient({ url, legalHold, now, info, warn, ...deps }:
     opening.onClose((code, reason) => {
       if (!isCurrent()) return
       info('signal_disconnected', { code, reason })
-      letGo()
+      discard()
       lost()
     })
     // Closing a socket that never opened ends in an error, too: this listener stays for good.
@@ -198,7 +198,7 @@ export function createSignalClient({ url, legalHold, now, info, warn, ...deps }:
       connecting = false
       cancelReconnect()
       stopFallback()
-      letGo()?.close(1000, 'Client stopped')
+      discard()?.close(1000, 'Client stopped')
       info('signal_stopped')
     },
     isConnected: (): boolean => socket?.isOpen() ?? false,

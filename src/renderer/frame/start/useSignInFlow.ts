@@ -13,12 +13,12 @@ export interface SignInFlowOptions {
    * The id of a flow that was already handled. The main process keeps reporting it, which would start check after
    * check.
    */
-  heardFlow: string | null
+  handledFlow: string | null
   onSuccess: (flowId: string) => void
 }
 
 /** The sign-in that the person finishes in the browser. */
-export function useSignInFlow({ heardFlow, onSuccess }: SignInFlowOptions) {
+export function useSignInFlow({ handledFlow, onSuccess }: SignInFlowOptions) {
   const [flow, setFlow] = useState<AuthFlowStatus>({ status: 'idle', windowOpen: false, canResume: false })
   /** Whose start is under way, and whose flow is pending. */
   const [starting, setStarting] = useState<SignInAction | null>(null)
@@ -30,7 +30,7 @@ export function useSignInFlow({ heardFlow, onSuccess }: SignInFlowOptions) {
   async function take(status: AuthFlowStatus) {
     setFlow(status)
     const { requestId = '' } = status
-    if (status.status !== 'authorized' || requestId === heardFlow) return
+    if (status.status !== 'authorized' || requestId === handledFlow) return
     // If the session can't be checked, the start-up check says why.
     if (await auth.getSession().catch(() => true)) setFinished(requestId)
   }

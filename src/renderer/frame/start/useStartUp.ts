@@ -20,7 +20,7 @@ export function useStartUp(getSession: StartCalls['getSession']) {
   const [screen, setScreen] = useState<StartScreen>({ state: 'loading' })
   const [session, setSession] = useState<SessionContext | null>(null)
   const [ringOnly, setRingOnly] = useState(false)
-  const [heardFlow, setHeardFlow] = useState<string | null>(null)
+  const [handledFlow, setHandledFlow] = useState<string | null>(null)
   const [unlocking, setUnlocking] = useState(false)
   const [unlockError, setUnlockError] = useState<string | null>(null)
   // A slow older check never overwrites what came after it, a sign-out for instance.
@@ -103,7 +103,7 @@ export function useStartUp(getSession: StartCalls['getSession']) {
   }
 
   function signedIn(flowId: string) {
-    setHeardFlow(flowId)
+    setHandledFlow(flowId)
     void checkSession()
   }
 
@@ -184,7 +184,7 @@ export function useStartUp(getSession: StartCalls['getSession']) {
     handleUnlock,
     handleLogout,
     signedIn,
-    heardFlow,
+    handledFlow,
     cancelPracticeSelection,
     runAfterLegalAccepted,
     openShell: () => show({ state: 'ready' }),
