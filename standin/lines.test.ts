@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 
-import { book } from './schedule.ts'
+import { book } from './schedule/records.ts'
 import { startStandin } from './standin.ts'
 import { openSession } from './world.ts'
 

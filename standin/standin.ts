@@ -36,7 +36,10 @@ import { closingRoutes } from './personal/closing.ts'
 import { profileRoutes } from './personal/profile.ts'
 import { securityRoutes } from './personal/security.ts'
 import { createRouter } from './router.ts'
-import { scheduleRoutes } from './schedule.ts'
+import { appointmentRoutes } from './schedule/appointments.ts'
+import { bookingPageRoutes } from './schedule/bookingPages.ts'
+import { calendarRoutes } from './schedule/calendars.ts'
+import { waitlistRoutes } from './schedule/waitlist.ts'
 import { createSignal } from './signal.ts'
 import { signInRoutes } from './signIn.ts'
 import { storageRoutes } from './storage.ts'
@@ -108,7 +111,10 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       telephony.routes,
       emergencyReportRoutes(world),
       tollFreeRoutes(world),
-      scheduleRoutes(world),
+      calendarRoutes(world),
+      appointmentRoutes(world),
+      waitlistRoutes(world),
+      bookingPageRoutes(world),
       contactRoutes(world),
       clientSettingRoutes(world),
       textingConsentRoutes(world),

@@ -8,7 +8,7 @@ import { phoneHash } from '#standin/envelopes.ts'
 import { lineRecords, type Line } from '#standin/lines.ts'
 import { mailingLists } from '#standin/mailingLists.ts'
 import { refuse, type Answer } from '#standin/router.ts'
-import { appointments, waitlist } from '#standin/schedule.ts'
+import { appointments, waitlist } from '#standin/schedule/records.ts'
 import { fullName, type World } from '#standin/world.ts'
 
 export interface Recipient {

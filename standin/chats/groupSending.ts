@@ -4,7 +4,7 @@ import { fillPlaceholders } from '#shared/placeholders.ts'
 import { envelopes, phoneHash } from '#standin/envelopes.ts'
 import { lineRecords } from '#standin/lines.ts'
 import { sendText } from '#standin/messages.ts'
-import { appointments } from '#standin/schedule.ts'
+import { appointments } from '#standin/schedule/records.ts'
 import { timestamp, type World } from '#standin/world.ts'
 
 import type { Recipient } from './groupAudiences.ts'

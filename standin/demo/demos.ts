@@ -8,6 +8,7 @@ import type { Demo, DemoService } from './demo.ts'
 import { formsDemo } from './formsDemo.ts'
 import { groupTextDemo } from './groupTextDemo.ts'
 import { phoneDemo } from './phoneDemo.ts'
+import { scheduleDemo } from './scheduleDemo.ts'
 import { secureChatDemo } from './secureChatDemo.ts'
 import { textsDemo } from './textsDemo.ts'
 import { webChatDemo } from './webChatDemo.ts'
@@ -16,6 +17,7 @@ export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   // One line a feature, in the order of the cards on the stand-in's page.
   phoneDemo(telephony),
   callHistoryDemo(service),
+  scheduleDemo(service),
   textsDemo(service),
   accountDemo(service),
   secureChatDemo(service),

@@ -3,7 +3,7 @@ import { groupTexts, REPLY_WINDOW_MS, sendNext } from '#standin/chats/groupSendi
 import { createGroupText } from '#standin/chats/groupTexts.ts'
 import { mailingLists, subscribe } from '#standin/mailingLists.ts'
 import { textFromClient } from '#standin/messages.ts'
-import { book, joinWaitlist } from '#standin/schedule.ts'
+import { book, joinWaitlist } from '#standin/schedule/records.ts'
 import type { World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'

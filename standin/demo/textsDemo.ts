@@ -6,6 +6,7 @@ import { addEnvelope, sealedToLine } from '#standin/envelopes.ts'
 import { lineRecords } from '#standin/lines.ts'
 import { limitReached, sendText, textFromClient, type Media } from '#standin/messages.ts'
 import { quickRepliesOf } from '#standin/messagingSettings.ts'
+import { appointments } from '#standin/schedule/records.ts'
 import type { World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'
@@ -98,7 +99,11 @@ function clientTexts(world: World, from: string, body: string, created_at = minu
   const optsOut = ['stop', 'cancel'].includes(keyword)
   if (optsOut || keyword === 'start') records.optedOut = records.optedOut.filter((phone) => phone !== from)
   if (optsOut) records.optedOut.push(from)
-  const meta = optsOut ? { opt_out: { keyword, appointment_hint: keyword === 'cancel' } } : {}
+  const visit = appointments(world).find(
+    (one) => one.contact_hash === phoneHash(from) && one.status === 'booked' && one.starts_at > created_at,
+  )
+  const hint = { appointment_hint: keyword === 'cancel', appointment_id: visit?.id, starts_at: visit?.starts_at }
+  const meta = optsOut ? { opt_out: { keyword, ...hint } } : {}
   textFromClient(world, DEMO.frontDesk, { from, body, meta, created_at })
 }
 

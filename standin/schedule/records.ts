@@ -1,0 +1,101 @@
+import { randomUUID } from 'node:crypto'
+
+import { schedulingConfigFrom, type SchedulingConfig } from '#shared/booking.ts'
+import { MINUTE_MS } from '#shared/day.ts'
+import { isRecordObject } from '#shared/read.ts'
+import { phoneHash, sealedToLine } from '#standin/envelopes.ts'
+import { lineRecords, type Line } from '#standin/lines.ts'
+import { timestamp, type World } from '#standin/world.ts'
+
+/** A booked time. Its caller came sealed to the line's key, and stays so. */
+export interface Appointment extends Record<string, unknown> {
+  id: string
+  line_id: string
+  starts_at: string
+  ends_at: string
+  status: 'booked' | 'cancelled'
+  contact_hash: string
+}
+
+export interface Waiting extends Record<string, unknown> {
+  id: string
+  line_id: string
+  status: 'waiting' | 'offered'
+  contact_hash: string
+  /** Known to the service only for someone who joined on a booking page. */
+  client_phone?: string
+  client_email?: string
+}
+
+interface Client {
+  from_number: string
+  name?: string
+}
+
+export const FIRST_SETTINGS: SchedulingConfig = {
+  timezone: 'America/Los_Angeles',
+  slot_duration_minutes: 45,
+  buffer_minutes: 15,
+  advance_days_min: 1,
+  advance_days_max: 30,
+  weekly_hours: [1, 2, 3, 4, 5].map((day) => ({ day, start_time: '09:00', end_time: '17:00' })),
+}
+
+export const appointments = (world: World) => world.feature<Appointment[]>('appointments', () => [])
+export const waitlist = (world: World) => world.feature<Waiting[]>('waitlist', () => [])
+
+export const lineById = (world: World, lineId: unknown) => lineRecords(world).find(({ id }) => id === lineId)
+
+export const ofPractice = (world: World, practiceId: string) => (row: { line_id: string }) =>
+  lineById(world, row.line_id)?.practiceId === practiceId
+
+export const settingsOf = (line: Line | undefined): SchedulingConfig | null =>
+  isRecordObject(line?.fields?.scheduling) ? schedulingConfigFrom(line.fields.scheduling) : null
+
+function sealedClient(world: World, lineId: string, client: Client) {
+  const { ciphertext_b64: contact_sealed_b64, key_version } = sealedToLine(world, lineId, client)
+  return { contact_sealed_b64, key_version, contact_hash: phoneHash(client.from_number) }
+}
+
+export function tellOfWaitlist(world: World, line_id: string, event: 'opening' | 'joined', slot_start?: string): void {
+  const practiceId = lineById(world, line_id)?.practiceId
+  const waiting = waitlist(world).filter((one) => one.line_id === line_id && one.status === 'waiting').length
+  const frame = { type: 'envelope:new', content_type: 'scheduling_waitlist', line_id, event, slot_start, waiting }
+  if (practiceId && waiting > 0) world.signal({ ...frame, envelope_id: randomUUID() }, { practiceId })
+}
+
+/** Without `more`, a caller who asked the AI receptionist. */
+export function joinWaitlist(world: World, line_id: string, client: Client, more: Partial<Waiting> = {}): Waiting {
+  const entry: Waiting = {
+    id: randomUUID(),
+    line_id,
+    status: 'waiting',
+    source: 'ai_receptionist',
+    created_at: timestamp(world),
+    ...sealedClient(world, line_id, client),
+    ...more,
+  }
+  waitlist(world).push(entry)
+  tellOfWaitlist(world, line_id, 'joined')
+  return entry
+}
+
+/** Without `more`, a client on the booking page. Doesn't check that the time is open. */
+export function book(world: World, lineId: string, starts_at: string, caller: Client, more: Partial<Appointment> = {}) {
+  const created_at = timestamp(world)
+  const { slot_duration_minutes } = settingsOf(lineById(world, lineId)) ?? FIRST_SETTINGS
+  const appointment: Appointment = {
+    id: randomUUID(),
+    line_id: lineId,
+    starts_at,
+    ends_at: new Date(Date.parse(starts_at) + slot_duration_minutes * MINUTE_MS).toISOString(),
+    status: 'booked',
+    source: 'form_submission',
+    created_at,
+    updated_at: created_at,
+    ...sealedClient(world, lineId, caller),
+    ...more,
+  }
+  appointments(world).push(appointment)
+  return appointment
+}
