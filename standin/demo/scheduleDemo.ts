@@ -1,5 +1,5 @@
-import { addDays, apptLabel, startOfDay } from '#shared/day.ts'
 import type { SchedulingConfig } from '#shared/booking.ts'
+import { addDays, apptLabel, startOfDay } from '#shared/day.ts'
 import { bookingPages, bookOnPage } from '#standin/schedule/bookingPages.ts'
 import { bookableSettings, enableBooking } from '#standin/schedule/calendars.ts'
 import { nextOpenTimes } from '#standin/schedule/openTimes.ts'
@@ -55,11 +55,16 @@ function seed(world: World): void {
   bookingPages(world).push(page)
   bookOnPage(worldAgo(world, 300), page, at(0, 13), { name: 'Ines Duarte', phone: '+15035550131' })
 
-  joinWaitlist(lastWeek, DEMO.ownersLine, caller(maya), { source: 'booking_page', client_phone: maya.phone, client_email: maya.email })
+  joinWaitlist(lastWeek, DEMO.ownersLine, caller(maya), {
+    source: 'booking_page',
+    client_phone: maya.phone,
+    client_email: maya.email,
+  })
 }
 
 export function scheduleDemo({ world }: DemoService): Demo {
-  const clientAt = (phone = ''): Client => Object.values(CLIENTS).find((one) => one.phone === phone) ?? { name: 'Alex Moreno', phone }
+  const clientAt = (phone = ''): Client =>
+    Object.values(CLIENTS).find((one) => one.phone === phone) ?? { name: 'Alex Moreno', phone }
 
   function bookNextTime(client: Client): string {
     const settings = bookableSettings(world, lineById(world, DEMO.frontDesk))
@@ -76,7 +81,8 @@ export function scheduleDemo({ world }: DemoService): Demo {
 
   function cancelOnline(): string {
     const visit = appointments(world).find(
-      ({ line_id, status, starts_at }) => line_id === DEMO.frontDesk && status === 'booked' && Date.parse(starts_at) > world.now(),
+      ({ line_id, status, starts_at }) =>
+        line_id === DEMO.frontDesk && status === 'booked' && Date.parse(starts_at) > world.now(),
     )
     if (!visit) return 'The front desk has no visit coming up.'
     visit.status = 'cancelled'

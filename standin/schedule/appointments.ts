@@ -1,10 +1,10 @@
 import { addDay, apptLabel, dayOf, HOUR_MS, isDay } from '#shared/day.ts'
 import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { unreachable } from '#standin/broadcasts.ts'
 import { lineAnswer, ofLine } from '#standin/lines.ts'
 import { sendText } from '#standin/messages.ts'
 import { messagingSettingsOf } from '#standin/messagingSettings.ts'
 import { ok, refuse, type Answer, type Routes } from '#standin/router.ts'
-import { unreachable } from '#standin/broadcasts.ts'
 import { signedIn, timestamp, type World } from '#standin/world.ts'
 
 import { bookingPages, pageBookings } from './bookingPages.ts'
@@ -39,7 +39,9 @@ export function appointmentRoutes(world: World): Routes {
   return {
     'GET /lines/:id/scheduling/appointments': ofLine(world, (line, { query }) => {
       const zone = settingsOf(line)?.timezone
-      return ok({ data: appointments(world).filter((one) => one.line_id === line.id && isWithin(query, one.starts_at, zone)) })
+      return ok({
+        data: appointments(world).filter((one) => one.line_id === line.id && isWithin(query, one.starts_at, zone)),
+      })
     }),
     'POST /lines/:id/scheduling/appointments': ofLine(world, (line, { body }) => {
       const { slot_start, client_number, client_email, text_confirmation, modality, video_link } = recordOf(body)
@@ -53,14 +55,17 @@ export function appointmentRoutes(world: World): Routes {
       const link = modality === 'virtual' ? (textOrNull(video_link) ?? settings.video_link) : null
       const details = { source: 'staff', client_email, modality, video_link: link }
       const { id } = book(world, line.id, slot.start, { from_number: to }, details)
-      const reachable = lineAnswer(world, line).sms_enabled && !unreachable(world, line.practiceId).optedOut.includes(to)
+      const reachable =
+        lineAnswer(world, line).sms_enabled && !unreachable(world, line.practiceId).optedOut.includes(to)
       const texted = text_confirmation === true && reachable
       const words = `You’re booked for ${apptLabel(at, settings.timezone)}.${link ? ` Join at ${link}` : ''}`
       if (texted) sendText(world, line, { to, body: words, senderId: 'system' })
       return ok({ appointment_id: id, texted })
     }),
     'POST /scheduling/appointments/:id/cancel': signedIn(world, ({ params, body }, { practiceId }) => {
-      const visit = appointments(world).filter(ofPractice(world, practiceId)).find(({ id }) => id === params.id)
+      const visit = appointments(world)
+        .filter(ofPractice(world, practiceId))
+        .find(({ id }) => id === params.id)
       const answer = cancel(visit, visit?.created_at, body)
       if (visit && answer.status === 200 && Date.parse(visit.starts_at) > world.now())
         tellOfWaitlist(world, visit.line_id, 'opening', visit.starts_at)

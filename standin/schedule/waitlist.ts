@@ -24,7 +24,9 @@ function quietUntil(world: World, practiceId: string): number | null {
 
 function offerWords(world: World, line: Line, slotStart?: number) {
   const practice = world.records.practices.find(({ id }) => id === line.practiceId)
-  const what = slotStart ? `A time opened up on ${apptLabel(slotStart, settingsOf(line)?.timezone)}` : 'Times are open this week'
+  const what = slotStart
+    ? `A time opened up on ${apptLabel(slotStart, settingsOf(line)?.timezone)}`
+    : 'Times are open this week'
   const book = `Book at https://forms.kivo.example/${practice?.slug}/book`
   return {
     sms_text: `${practice?.name}: ${what}. ${book} Reply STOP to opt out.`,
@@ -36,7 +38,11 @@ function offerWords(world: World, line: Line, slotStart?: number) {
 export function waitlistRoutes(world: World): Routes {
   const entriesOf = (practiceId: string) => waitlist(world).filter(ofPractice(world, practiceId))
   const markOffered = (entry: Waiting, texted: boolean) =>
-    Object.assign(entry, { status: 'offered', offered_at: timestamp(world), offer_texted: texted || entry.offer_texted })
+    Object.assign(entry, {
+      status: 'offered',
+      offered_at: timestamp(world),
+      offer_texted: texted || entry.offer_texted,
+    })
 
   function whyNoText(line: Line, { client_phone }: Waiting): string | null {
     if (!client_phone) return 'no_number'

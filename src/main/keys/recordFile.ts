@@ -1,8 +1,8 @@
 import { readFile, rename } from 'node:fs/promises'
 
-import { createInTurn } from '#main/core/async/inTurn.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { writePrivateFile } from '#main/core/writePrivateFile.ts'
+import { createInTurn } from '#shared/inTurn.ts'
 import { recordOf } from '#shared/read.ts'
 
 type Records = Record<string, unknown>

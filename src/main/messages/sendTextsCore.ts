@@ -1,8 +1,8 @@
-import { createInTurn } from '#main/core/async/inTurn.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { DAY_MS } from '#shared/day.ts'
+import { createInTurn } from '#shared/inTurn.ts'
 import type { SentMessage } from '#shared/messages.ts'
 import { errorIn, textOrNull } from '#shared/read.ts'
 

@@ -1,6 +1,6 @@
-import { createInTurn } from '#main/core/async/inTurn.ts'
 import { memberName } from '#main/lines/memberName.ts'
 import { onSignal } from '#main/lines/signal/signalWork.ts'
+import { createInTurn } from '#shared/inTurn.ts'
 import { textOrNull } from '#shared/read.ts'
 
 import { callDoneColumns, crisisHandledColumns } from './callColumns.ts'

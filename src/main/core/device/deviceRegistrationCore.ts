@@ -1,10 +1,10 @@
 import type { ApiClient } from '#main/core/api/makeClient.ts'
-import { createInTurn } from '#main/core/async/inTurn.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { tokenSub } from '#main/core/session/sessionClaims.ts'
 import type { SignInAccount } from '#main/core/session/signInMemory.ts'
 import { DESKTOP_PLATFORM } from '#shared/devices.ts'
+import { createInTurn } from '#shared/inTurn.ts'
 import { errorIn, idOf, listOf, recordOf, textOrNull } from '#shared/read.ts'
 
 import type { DeviceIdentity } from './computerName.ts'

@@ -1,6 +1,6 @@
-import { createInTurn } from '#main/core/async/inTurn.ts'
 import { copyOf, secretBuffer, zero } from '#main/core/crypto/secretBytes.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
+import { createInTurn } from '#shared/inTurn.ts'
 import type { KeychainAccess } from '#shell/api.ts'
 
 /** The service name of every secret that the application keeps. */

@@ -1,5 +1,5 @@
-import { createInTurn } from '#main/core/async/inTurn.ts'
 import { dataOf, type ApiRequest, type ServiceCall } from '#main/core/signedInRequest.ts'
+import { createInTurn } from '#shared/inTurn.ts'
 import type { QuickRepliesState, QuickReply } from '#shared/quickReplies.ts'
 import { errorIn, idOf, listOf, recordOf, textOf } from '#shared/read.ts'
 
