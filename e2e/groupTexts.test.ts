@@ -5,7 +5,7 @@ import { groupTexts } from '#standin/chats/groupSending.ts'
 import { sentTexts, textFromClient } from '#standin/messages.ts'
 import { messagingSettingsOf } from '#standin/messagingSettings.ts'
 import { refuse } from '#standin/router.ts'
-import { appointments, book } from '#standin/schedule.ts'
+import { appointments, book } from '#standin/schedule/records.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'

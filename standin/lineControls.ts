@@ -22,6 +22,8 @@ interface ControlRecords {
 const controlRecords = (world: World) =>
   world.feature<ControlRecords>('lineControls', () => ({ hours: {}, pauses: {}, silent: [], checks: {} }))
 
+export const practiceHoursOf = (world: World, practiceId: string) => controlRecords(world).hours[practiceId]
+
 /** False while the person has paused their calls, or has turned the line off on that device. */
 export function ringsOn(world: World, lineId: string, sub: string, deviceId: string): boolean {
   const { pauses, silent } = controlRecords(world)

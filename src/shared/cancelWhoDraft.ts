@@ -36,7 +36,7 @@ export interface CancelWhoDraft {
   moment?: number
 }
 
-const localParts = (at: number) => ({ date: dayOf(at), time: new Date(at).toTimeString().slice(0, 5) })
+export const localParts = (at: number) => ({ date: dayOf(at), time: new Date(at).toTimeString().slice(0, 5) })
 
 /** NaN for a day or time that doesn't exist. */
 const fromLocalParts = (date: string, time: string): number =>

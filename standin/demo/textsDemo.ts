@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import { DAY_MS } from '#shared/day.ts'
 import { unreachable } from '#standin/broadcasts.ts'
-import { addEnvelope, sealedToLine } from '#standin/envelopes.ts'
+import { addEnvelope, phoneHash, sealedToLine } from '#standin/envelopes.ts'
 import { lineRecords } from '#standin/lines.ts'
 import { limitReached, sendText, textFromClient, type Media } from '#standin/messages.ts'
 import { quickRepliesOf } from '#standin/messagingSettings.ts'

@@ -4,18 +4,29 @@ import { CheckIcon, CopyIcon } from '#ui/icons/icons.ts'
 import { useToast } from '#ui/useToast.ts'
 
 const COPIED_MS = 2000
-const LOOKS = { link: 'kivo-link', tinted: 'kivo-btn-tinted', icon: 'kivo-btn-icon' }
+const LOOKS = { link: 'kivo-link', tinted: 'kivo-btn-tinted', filled: 'kivo-btn-filled', icon: 'kivo-btn-icon' }
 
 export interface CopyButtonProps {
   text: string
   /** With the icon look, the button's name for screen readers and its tooltip. */
   label?: string
   copiedLabel?: string
+  /** What screen readers hear in place of `copiedLabel`. */
+  copiedName?: string
   look?: keyof typeof LOOKS
+  /** Replaces the toast. */
+  onFailed?: () => void
 }
 
 /** Copies `text` to the clipboard and says so for a moment. */
-export function CopyButton({ text, label = 'Copy', copiedLabel = 'Copied', look = 'link' }: CopyButtonProps) {
+export function CopyButton({
+  text,
+  label = 'Copy',
+  copiedLabel = 'Copied',
+  copiedName,
+  look = 'link',
+  onFailed,
+}: CopyButtonProps) {
   const toast = useToast()
   const [copied, setCopied] = useState(false)
 
@@ -26,10 +37,9 @@ export function CopyButton({ text, label = 'Copy', copiedLabel = 'Copied', look 
   }, [copied])
 
   const copy = () =>
-    window.kivo.system.copyToClipboard(text).then(
-      () => setCopied(true),
-      () => toast.error('Couldn’t copy. Try again.'),
-    )
+    window.kivo.system
+      .copyToClipboard(text)
+      .then(() => setCopied(true), onFailed ?? (() => toast.error('Couldn’t copy. Try again.')))
 
   const shown = copied ? copiedLabel : label
   const Icon = copied ? CheckIcon : CopyIcon
@@ -38,6 +48,7 @@ export function CopyButton({ text, label = 'Copy', copiedLabel = 'Copied', look 
       type="button"
       className={LOOKS[look]}
       aria-live="polite"
+      aria-label={copied ? copiedName : undefined}
       {...(look === 'icon' && { 'aria-label': shown, title: shown })}
       onClick={() => void copy()}
     >

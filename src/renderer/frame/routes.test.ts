@@ -9,7 +9,7 @@ type State = 'built' | 'missing'
 /** The screens say "Not built yet" for what is missing. Whoever builds it changes its word here. */
 const STATES: Record<PageName | SectionName | PartName | keyof TodaySources, State> = {
   TodayPage: 'missing',
-  SchedulePage: 'missing',
+  SchedulePage: 'built',
   PaymentsPage: 'missing',
   CallsPage: 'built',
   MessagesPage: 'built',

@@ -7,6 +7,7 @@ import { contactsFeature } from '#renderer/contacts/contactsFeature.ts'
 import { linesFeature } from '#renderer/lines/linesFeature.ts'
 import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
 import { newslettersFeature } from '#renderer/newsletters/newslettersFeature.ts'
+import { scheduleFeature } from '#renderer/schedule/scheduleFeature.ts'
 
 import { helpFeature } from './help/helpFeature.ts'
 import { onFirstUse, type Preloadable } from './onFirstUse.tsx'
@@ -23,6 +24,7 @@ export const features: readonly Feature[] = [
   linesFeature,
   messagesFeature,
   newslettersFeature,
+  scheduleFeature,
 ]
 
 /** Of each module, the component that has the name under which the module was registered. */

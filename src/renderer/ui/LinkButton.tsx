@@ -4,6 +4,8 @@ import { cx } from './cx.ts'
 
 export interface LinkButtonProps {
   children: ReactNode
+  /** Names the button for screen readers where its words alone are ambiguous. */
+  label?: string
   icon?: ReactNode
   onClick?: (() => void) | undefined
   tone?: 'tint' | 'urgent'
@@ -14,6 +16,7 @@ export interface LinkButtonProps {
 
 export function LinkButton({
   children,
+  label,
   icon,
   onClick,
   tone = 'tint',
@@ -25,6 +28,7 @@ export function LinkButton({
     <button
       type="button"
       className={cx('kivo-link', tone === 'urgent' && 'kivo-link--urgent', !!icon && 'kivo-link--with-icon', className)}
+      aria-label={label}
       disabled={disabled}
       autoFocus={autoFocus}
       onClick={onClick}

@@ -1,10 +1,11 @@
 import type { CallItem, CallKind } from '#renderer/calls/model/callItems.ts'
 import { historyRow } from '#renderer/calls/model/callWords.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { readVisits } from '#renderer/data/visits/readVisits.ts'
+import { isLive } from '#renderer/data/visits/scheduleItems.ts'
 import { apptLabel, DAY_MS, dayOf } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { samePhone } from '#shared/phone.ts'
-import { textOf } from '#shared/read.ts'
 import { dots } from '#shared/words.ts'
 import {
   CalendarIcon,
@@ -46,16 +47,10 @@ async function readTexts(phone: string) {
 async function readAppointments(phone: string, lineIds: string[]) {
   const now = Date.now()
   const range = { from: dayOf(now - DAY_MS, 'UTC'), to: dayOf(now + 90 * DAY_MS, 'UTC') }
-  const ofLines = await Promise.all(
-    lineIds.map((id) => window.kivo.lines.getSchedulingAppointments(id, range).catch(() => [])),
-  )
-  const starts = ofLines
-    .flat()
-    .filter(({ caller_number, status }) => samePhone(caller_number, phone) && status !== 'cancelled')
-    .map(({ id, starts_at }) => [String(id), Date.parse(textOf(starts_at))] as const)
-  return [...new Map(starts)]
-    .map(([id, at]) => ({ id, at }))
-    .filter(({ at }) => at >= now)
+  const { rows } = await readVisits(lineIds, range)
+  return rows
+    .filter(({ clientPhone, status, start }) => samePhone(clientPhone, phone) && isLive(status) && start >= now)
+    .map(({ id, start }) => ({ id, at: start }))
     .sort((one, other) => one.at - other.at)
     .slice(0, 2)
 }

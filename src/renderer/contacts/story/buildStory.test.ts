@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 
 import { testCall } from '#renderer/calls/model/testCalls.ts'
 import { TEST_PHONE, testContact } from '#renderer/contacts/testContacts.ts'
+import { fromAppointment } from '#renderer/data/visits/scheduleItems.ts'
 import { HOUR_MS } from '#shared/day.ts'
 
 import { buildStory, nextVisitOf, type StoryInput, type StoryText } from './buildStory.ts'
@@ -103,7 +104,7 @@ test('visits are found by either number, and neither a released nor a cancelled 
       appointment('stranger', 3, { caller_number: '+15035550199' }),
       appointment('today', 4, { caller_number: null, client_phone: '(503) 555-0142', clinician_sub: 'dana' }),
       appointment('tomorrow', 13, {}),
-    ],
+    ].flatMap((row) => fromAppointment({ ...row, ends_at: row.starts_at }, 'front') ?? []),
     [TEST_PHONE],
     [{ id: 'dana', name: 'Dana Reyes' }],
   )

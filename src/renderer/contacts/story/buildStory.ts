@@ -2,6 +2,7 @@ import { kindOf, remoteNumber } from '#renderer/calls/model/callItems.ts'
 import { aiTransferLabel } from '#renderer/calls/model/callLabels.ts'
 import { SOURCE_HOW, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
 import type { LineName } from '#renderer/contacts/useActivity.ts'
+import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
 import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 import { dayOffset } from '#shared/day.ts'
@@ -128,7 +129,10 @@ function visitRows({ id, start, live, bookedAt, clinician }: StoryVisit, now: nu
   }
   if (!live || dayOffset(start, now) > 0) return [booking]
   const sub = dots(start > now && 'Coming up', withWhom)
-  return [booking, { key: `visit:${id}`, at: start, title: 'Visit', sub, icon: 'calendar', link: '/schedule' }]
+  return [
+    booking,
+    { key: `visit:${id}`, at: start, title: 'Visit', sub, icon: 'calendar', link: appointmentPath(id, start) },
+  ]
 }
 
 function addedRows(contact: PersonRecord): StoryRow[] {

@@ -4,12 +4,13 @@ import { hasPhone } from '#renderer/contacts/list/contactRules.ts'
 import type { Activity } from '#renderer/contacts/useActivity.ts'
 import { gather, isIncomplete } from '#renderer/data/gather.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { readVisits } from '#renderer/data/visits/readVisits.ts'
+import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { ClinicianOption, PersonRecord } from '#shared/contacts.ts'
 import { DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
-import type { LineAppointment, LineRecord } from '#shared/lines.ts'
+import type { LineRecord } from '#shared/lines.ts'
 import type { ConversationRecord, MessageStatus } from '#shared/messages.ts'
 import { samePhone } from '#shared/phone.ts'
-import { textOf } from '#shared/read.ts'
 
 import type { StoryText, StoryVisit } from './buildStory.ts'
 
@@ -27,28 +28,25 @@ async function readTexts({ id, contact_phone: phone }: ConversationRecord): Prom
     .map(({ id, direction, body, created_at, automatic }) => ({ id, direction, body, created_at, automatic, phone }))
 }
 
-function readAppointments(lineId: string): Promise<LineAppointment[]> {
+function readAllVisits(lineIds: readonly string[]) {
   const day = (offset: number) => dayOf(Date.now() + offset * DAY_MS)
-  return window.kivo.lines.getSchedulingAppointments(lineId, { from: day(-DAYS_BACK), to: day(DAYS_AHEAD) })
+  return readVisits(lineIds, { from: day(-DAYS_BACK), to: day(DAYS_AHEAD) })
 }
 
 export function visitsOf(
-  appointments: readonly LineAppointment[],
+  items: readonly ScheduleItem[],
   phones: readonly string[],
   members: readonly ClinicianOption[],
 ): StoryVisit[] {
-  const isTheirs = ({ caller_number, client_phone }: LineAppointment) =>
-    phones.some((phone) => samePhone(phone, caller_number) || samePhone(phone, textOf(client_phone)))
-  return appointments
-    .filter(isTheirs)
-    .map(({ id, starts_at, status, created_at, clinician_sub }) => ({
-      id: textOf(id),
-      start: Date.parse(textOf(starts_at)),
-      live: status !== 'cancelled' && status !== 'released',
-      bookedAt: Date.parse(textOf(created_at)) || null,
-      clinician: members.find((member) => member.id === clinician_sub)?.name ?? null,
+  return items
+    .filter(({ clientPhone }) => phones.some((phone) => samePhone(phone, clientPhone)))
+    .map(({ id, start, status, createdAt, clinicianSub }) => ({
+      id,
+      start,
+      live: isLive(status),
+      bookedAt: Date.parse(createdAt ?? '') || null,
+      clinician: members.find((member) => member.id === clinicianSub)?.name ?? null,
     }))
-    .filter(({ start }) => !Number.isNaN(start))
 }
 
 /** One contact's texts and visits. For a component that is keyed by the contact. */
@@ -70,10 +68,11 @@ export function useStoryInput(
   })
 
   // All contacts share one read of the calendars.
-  const lineIds = phones.length > 0 ? lines.map(({ id }) => id) : []
+  const lineIds = lines.map(({ id }) => id)
   const appointments = useLoad({
-    key: ['contacts', 'appointments', lineIds],
-    load: () => gather(lineIds, readAppointments),
+    key: ['schedule', 'allVisits', lineIds],
+    load: () => readAllVisits(lineIds),
+    enabled: phones.length > 0,
     live: { pollMs: false },
     freshMs: MINUTE_MS,
   })

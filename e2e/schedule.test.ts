@@ -1,0 +1,167 @@
+import { existsSync, readFileSync } from 'node:fs'
+
+import ICAL from 'ical.js'
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished, test, vi } from 'vitest'
+
+import type { SchedulingConfig } from '#shared/booking.ts'
+import { addDay, dayOf, formatDate } from '#shared/day.ts'
+import { savePerson } from '#standin/contacts/people.ts'
+import { contactOf } from '#standin/demo/contactsDemo.ts'
+import { CLIENTS, DEMO } from '#standin/demo/demoPractice.ts'
+import { keyOf } from '#standin/keyRecords.ts'
+import { sentTexts } from '#standin/messages.ts'
+import { messagingSettingsOf } from '#standin/messagingSettings.ts'
+import { refuse } from '#standin/router.ts'
+import { enableBooking } from '#standin/schedule/calendars.ts'
+import { momentIn } from '#standin/schedule/openTimes.ts'
+import { appointments, book, joinWaitlist, lineById, settingsOf } from '#standin/schedule/records.ts'
+import { openSession } from '#standin/world.ts'
+
+import { atTheDesk } from './support/atTheDesk.ts'
+import { accessibilityFaults } from './support/axe.ts'
+import { button, go, soon } from './support/steps.ts'
+
+const { maya, theo, grace } = CLIENTS
+const BOOK = 'POST /lines/:id/scheduling/appointments'
+const UNAVAILABLE = { kind: 'answer', answer: refuse(503, 'UNAVAILABLE') } as const
+const EVERY_DAY = [0, 1, 2, 3, 4, 5, 6].map((day) => ({ day, start_time: '09:00', end_time: '12:00' }))
+
+const caller = ({ name, phone }: typeof maya) => ({ name, from_number: phone })
+
+/** A computer in Los Angeles, and a front desk that can be booked every morning. */
+async function withCalendar(settings: Partial<SchedulingConfig> = {}) {
+  vi.stubEnv('TZ', 'America/Los_Angeles')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const desk = await atTheDesk()
+  const { world } = desk.service
+  const line = lineById(world, DEMO.frontDesk)
+  if (!line) throw new Error('The stand-in has no front desk.')
+  enableBooking(line, { weekly_hours: EVERY_DAY, ...settings })
+  await vi.waitFor(() => expect(keyOf(world, { scope_type: 'practice', scope_id: DEMO.practiceId })).toBeTruthy(), soon)
+  savePerson(world, DEMO.practiceId, contactOf(maya, '2026-01-05T17:00:00Z', {}))
+  return { ...desk, world, line }
+}
+
+async function chooseMayaTomorrowAt(page: Page, time: string) {
+  await page.getByRole('complementary').getByRole('button', { name: 'Book a visit' }).click()
+  const sheet = page.getByRole('dialog', { name: 'New appointment' })
+  await sheet.getByRole('combobox', { name: 'Client' }).fill('555-0142')
+  await page.getByTitle('Maya Chen · (503) 555-0142').click()
+  await sheet.getByRole('radiogroup', { name: 'Day' }).getByRole('radio').nth(1).check()
+  await sheet.getByRole('radio', { name: time, exact: true }).check()
+  return { sheet, bookButton: sheet.getByRole('button', { name: 'Book', exact: true }) }
+}
+
+test('a booking whose answer is lost exists once, and shows in the contact’s story', async () => {
+  // With a place to spare, the service would take a second booking.
+  const { service, world, page } = await withCalendar({ max_per_slot: 2 })
+  await go(page, '/schedule')
+  const { sheet, bookButton } = await chooseMayaTomorrowAt(page, '10:00 am')
+  expect(await accessibilityFaults(page)).toEqual([])
+  service.router.fail(BOOK, { kind: 'lost-answer' })
+  service.router.fail('GET /lines/:id/scheduling/appointments', UNAVAILABLE, Infinity)
+  await bookButton.click()
+  await sheet.getByText('Kivo can’t tell whether it was booked.').waitFor()
+  expect(await bookButton.isDisabled()).toBe(true)
+
+  service.router.heal()
+  await sheet.getByRole('button', { name: 'Check' }).click()
+  await sheet.waitFor({ state: 'detached' })
+  expect([appointments(world).length, sentTexts(world).length]).toEqual([1, 1])
+  await button(page, 'Next day').click()
+  await page.getByRole('button', { name: /^Maya Chen · 1 of 2/ }).click()
+  await button(page, 'Open contact').click()
+  await page.getByText('Next visit · tomorrow').waitFor()
+})
+
+test('of two computers that take the last place, one books and the other is told', async () => {
+  const { service, world, page } = await withCalendar()
+  await go(page, '/schedule')
+  const { sheet, bookButton } = await chooseMayaTomorrowAt(page, '10:00 am')
+  const zone = 'America/Los_Angeles'
+  const slot_start = new Date(momentIn(zone, addDay(dayOf(Date.now(), zone)), '10:00')).toISOString()
+  await fetch(`${service.origin}/lines/${DEMO.frontDesk}/scheduling/appointments`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${openSession(world, DEMO.colleague, DEMO.practiceId).token}` },
+    body: JSON.stringify({ slot_start, client_number: theo.phone }),
+  })
+  await bookButton.click()
+  await sheet.getByText('That time was just taken. Pick another.').waitFor()
+  await sheet.getByRole('radio', { name: '10:00 am, booked' }).waitFor()
+  expect([appointments(world).length, await bookButton.isDisabled()]).toEqual([1, true])
+})
+
+test('on the day clocks change, a calendar in New York shows one time everywhere in Los Angeles', async () => {
+  const timezone = 'America/New_York'
+  const { kivo, world, page } = await withCalendar({ timezone, advance_days_max: 400 })
+  const zoneOn = (day: string) => formatDate(Date.parse(`${day}T18:00Z`), 'zonedClock', timezone).slice(-3)
+  let day = addDay(dayOf(Date.now()), 2)
+  while (zoneOn(day) === zoneOn(addDay(day, -1))) day = addDay(day)
+  const start = new Date(momentIn(timezone, day, '09:00')).toISOString()
+  const { id } = book(world, DEMO.frontDesk, start, {
+    from_number: theo.phone,
+    name: 'Théo, Jr.\rATTACH:https://evil.example',
+  })
+
+  await go(page, `/schedule?appointment=${id}&at=${start}`)
+  const detail = page.getByRole('complementary', { name: 'Visit' })
+  await detail.getByText('6:00 – 6:45 am').waitFor()
+  await page.getByRole('button', { name: /^Théo.*6:00 – 6:45 am/ }).waitFor()
+  await button(page, 'Add to my calendar (.ics)').click()
+  const path = await vi.waitUntil(
+    async () => (await kivo.desk.recorded()).opened.find((one) => one.endsWith('.ics')),
+    soon,
+  )
+  const event = ICAL.Component.fromString(readFileSync(path, 'utf8')).getFirstSubcomponent('vevent')
+  expect([Date.parse(String(event?.getFirstPropertyValue('dtstart'))), event?.hasProperty('attach')]).toEqual([
+    Date.parse(start),
+    false,
+  ])
+
+  await detail.getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('button', { name: /^Book 7:00 am P[SD]T$/ }).waitFor()
+  await kivo.killApplication()
+  await kivo.startAgain()
+  await kivo.screen()
+  expect(existsSync(path)).toBe(false)
+})
+
+test('hours changed just before leaving are stored, and a refused switch moves back', async () => {
+  const { service, line, page } = await withCalendar()
+  await go(page, '/schedule?booking=1')
+  const booking = page.getByRole('switch', { name: 'Callers and the AI receptionist can book' })
+  service.router.fail('PATCH /lines/:id/scheduling', { kind: 'answer', answer: refuse(403, 'ADMIN_REQUIRED') })
+  await booking.click()
+  await page.getByText('Couldn’t save.').waitFor()
+  expect(await booking.isChecked()).toBe(true)
+  expect(await accessibilityFaults(page)).toEqual([])
+
+  // The link's save is still under way when the record is changed.
+  service.router.fail('PATCH /lines/:id/scheduling', { kind: 'late', ms: 1500 })
+  await page.getByRole('textbox', { name: 'Video link' }).fill('meet.example/front')
+  await page.getByRole('switch', { name: 'Monday working' }).click()
+  await page.getByRole('main').getByRole('button', { name: 'Schedule', exact: true }).click()
+  await vi.waitFor(() => expect(settingsOf(line)?.weekly_hours).toHaveLength(6), soon)
+  expect(settingsOf(line)?.video_link).toBe('https://meet.example/front')
+})
+
+test('an opening offered without an answer texts nobody twice; a sealed number is texted from here', async () => {
+  const { service, world, page } = await withCalendar()
+  messagingSettingsOf(world, DEMO.practiceId).quiet_hours.enabled = false
+  for (const client of [maya, theo])
+    joinWaitlist(world, DEMO.frontDesk, caller(client), { source: 'booking_page', client_phone: client.phone })
+  joinWaitlist(world, DEMO.frontDesk, caller(grace))
+
+  await go(page, '/schedule?view=waitlist')
+  await button(page, 'Offer this time').click()
+  await page.getByRole('radio', { name: 'The first three' }).check()
+  await page.getByText('Text from this computer, after you send').waitFor()
+  expect(await accessibilityFaults(page)).toEqual([])
+  service.router.fail('POST /scheduling/waitlist/offer-opening', { kind: 'lost-answer' })
+  await button(page, 'Offer to 3 people').click()
+  await page.getByText('3 people offered the time: 2 texts sent, 1 to text from this computer.').waitFor()
+  await button(page, 'Text from this computer').click()
+  await page.getByText('Text sent from this computer').waitFor()
+  expect(sentTexts(world)).toHaveLength(3)
+})

@@ -1,0 +1,83 @@
+import './schedule.css'
+import { useEffect } from 'react'
+
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
+
+import { NewAppointmentSheet } from './booking/NewAppointmentSheet.tsx'
+import { useBookedToast } from './booking/useBookedToast.ts'
+import { ClassicGrid } from './classic/ClassicGrid.tsx'
+import { BookingSettings } from './settings/BookingSettings.tsx'
+import { ScheduleSpineView } from './spine/ScheduleSpineView.tsx'
+import { reloadSchedule, useSchedule, type ScheduleProps } from './useSchedule.ts'
+import { CancelDialog } from './visit/CancelDialog.tsx'
+import { noteWaitlistOpening } from './waitlist/waitlistAttention.ts'
+import { WaitlistView } from './waitlist/WaitlistView.tsx'
+
+const SCHEDULE_SPINE_ENABLED = kivoConfig.scheduleSpine
+
+export function SchedulePage({ spine = SCHEDULE_SPINE_ENABLED, ...props }: ScheduleProps) {
+  const schedule = useSchedule({ ...props, spine })
+  const tellBooked = useBookedToast()
+  const { screen, lineCalendars, filter, cancelling, openSchedule } = schedule
+
+  useEffect(
+    () =>
+      window.kivo.signal.onEnvelope((change) => {
+        if (change.type !== 'waitlist' || change.event !== 'opening') return
+        noteWaitlistOpening(change.lineId ?? FORMS_CALENDAR, Date.now(), change.slotStart ?? null)
+      }),
+    [],
+  )
+
+  if (screen === 'settings') {
+    const back = () => {
+      openSchedule()
+      reloadSchedule()
+    }
+    return (
+      <BookingSettings
+        lines={props.lines}
+        canManage={props.canManage}
+        initialCalendar={props.settingsCalendar}
+        onBack={back}
+      />
+    )
+  }
+  if (screen === 'waitlist') {
+    return (
+      <WaitlistView
+        waitlist={schedule.waitlist}
+        calendars={lineCalendars}
+        initialCalendar={filter}
+        opening={schedule.opening}
+        onBack={openSchedule}
+      />
+    )
+  }
+
+  function closeSheet() {
+    schedule.setBooking(false)
+    reloadSchedule()
+  }
+
+  return (
+    <>
+      {spine ? <ScheduleSpineView schedule={schedule} /> : <ClassicGrid schedule={schedule} />}
+      {cancelling && <CancelDialog item={cancelling} schedule={schedule} />}
+      {schedule.booking && (
+        <NewAppointmentSheet
+          calendars={lineCalendars}
+          lines={props.lines}
+          initialCalendar={filter}
+          now={schedule.now}
+          onClose={closeSheet}
+          onBooked={(booked) => {
+            closeSheet()
+            tellBooked(booked)
+          }}
+        />
+      )}
+    </>
+  )
+}

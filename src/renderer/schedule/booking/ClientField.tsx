@@ -1,0 +1,93 @@
+import { Select } from 'antd'
+import { useMemo } from 'react'
+
+import { useDirectory } from '#renderer/contacts/useDirectory.ts'
+import { displayName, fullName, STATUS_LABEL } from '#shared/contacts.ts'
+import { formatPhone, toE164Number } from '#shared/phone.ts'
+import { dots } from '#shared/words.ts'
+import { Avatar } from '#ui/Avatar.tsx'
+import { XIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+import type { BookingClient } from './bookingAttempt.ts'
+
+const digitsOf = (text: string) => text.replace(/\D/g, '')
+
+const matches = (typed: string, label = '') =>
+  label.toLowerCase().includes(typed.toLowerCase()) ||
+  (digitsOf(typed) !== '' && digitsOf(label).includes(digitsOf(typed)))
+
+interface ClientFieldProps {
+  client: BookingClient | null
+  onChange: (client: BookingClient | null) => void
+}
+
+export function ClientField({ client, onChange }: ClientFieldProps) {
+  const { data, failed, reload } = useDirectory()
+  const entries = data?.entries
+  const options = useMemo(
+    () =>
+      (entries ?? []).flatMap(({ contact }) => {
+        const phone = toE164Number(contact.phones[0] ?? '')
+        if (!phone) return []
+        const [id, name, email] = [contact.person_id, displayName(contact), contact.emails[0] ?? null]
+        const person: BookingClient = {
+          id,
+          name,
+          phone,
+          email,
+          status: STATUS_LABEL[contact.status],
+          fullName: fullName(contact),
+        }
+        return { value: id, label: dots(name, formatPhone(phone)), person }
+      }),
+    [entries],
+  )
+
+  function withoutMatch(): string {
+    if (options.length > 0) return 'No one by that name'
+    if (!data) return failed ? 'Contacts couldn’t load' : 'Loading contacts…'
+    return data.state === 'locked' || data.state === 'waiting'
+      ? 'Contacts aren’t open on this computer yet'
+      : 'Add the client in Contacts first'
+  }
+
+  return (
+    <div className="kivo-schedule__field">
+      <p className="kivo-schedule__label">Client</p>
+      {client ? (
+        <div className="kivo-new-appointment__card">
+          <Avatar name={client.name} tone="soft" size={36} />
+          <p className="kivo-schedule__lines">
+            <strong>{client.name}</strong>
+            <small>{dots(formatPhone(client.phone), client.status)}</small>
+          </p>
+          <button
+            type="button"
+            className="kivo-btn-icon"
+            aria-label="Choose another client"
+            autoFocus
+            onClick={() => onChange(null)}
+          >
+            <XIcon size={16} />
+          </button>
+        </div>
+      ) : (
+        <Select<string, (typeof options)[number]>
+          aria-label="Client"
+          placeholder="Search contacts"
+          autoFocus
+          showSearch={{ filterOption: (typed, option) => matches(typed, option?.label) }}
+          options={options}
+          notFoundContent={withoutMatch()}
+          onSelect={(_id, { person }) => onChange(person)}
+        />
+      )}
+      {failed && (
+        <p className="kivo-schedule__error" role="alert">
+          Couldn’t load your contacts. <LinkButton onClick={() => void reload()}>Try again</LinkButton>
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,70 @@
+import { useState } from 'react'
+
+import type { SchedulingConfig } from '#shared/booking.ts'
+import { addDays, formatDate } from '#shared/day.ts'
+import { ChevronLeftIcon, ChevronRightIcon } from '#ui/icons/icons.ts'
+
+import { ChoiceChips } from './ChoiceChips.tsx'
+import { dayChoices, previousStripStart } from './dayChoices.ts'
+
+const STRIP_DAYS = 7
+
+interface DayStripProps {
+  config: SchedulingConfig | null | undefined
+  today: number
+  date: string | null
+  onChange: (date: string) => void
+}
+
+export function DayStrip({ config, today, date, onChange }: DayStripProps) {
+  const [start, setStart] = useState(today)
+  const days = dayChoices(Math.max(start, today), STRIP_DAYS, config)
+  const last = days.at(-1)
+  return (
+    <div className="kivo-schedule__field">
+      <div className="kivo-schedule__between">
+        <p className="kivo-schedule__label">Day</p>
+        <div className="kivo-schedule__row">
+          <span className="kivo-schedule__hint">{formatDate(days[3]?.at ?? start, 'longMonthYear')}</span>
+          <span>
+            <button
+              type="button"
+              className="kivo-btn-icon"
+              aria-label="Earlier days"
+              disabled={start <= today}
+              onClick={() => setStart(previousStripStart(start, STRIP_DAYS, config, today))}
+            >
+              <ChevronLeftIcon size={16} />
+            </button>
+            <button
+              type="button"
+              className="kivo-btn-icon"
+              aria-label="Later days"
+              disabled={!last}
+              onClick={() => last && setStart(addDays(last.at, 1))}
+            >
+              <ChevronRightIcon size={16} />
+            </button>
+          </span>
+        </div>
+      </div>
+      {!last && <p className="kivo-schedule__hint">This calendar has no booking hours.</p>}
+      <ChoiceChips
+        label="Day"
+        className="kivo-new-appointment__days"
+        value={date}
+        onChange={onChange}
+        choices={days.map(({ date: value, day, num, closed }) => ({
+          value,
+          name: `${day} ${num}${closed ? ', closed' : ''}`,
+          disabled: closed,
+          content: (
+            <>
+              {day} <strong>{num}</strong>
+            </>
+          ),
+        }))}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,187 @@
+import './newAppointment.css'
+import { Button, Input, Select, Switch } from 'antd'
+
+import { slotTime } from '#renderer/schedule/model/openTimes.ts'
+import { spanLabel } from '#renderer/schedule/model/scheduleWords.ts'
+import { formatDate, formatDay } from '#shared/day.ts'
+import { videoLinkInputProblem } from '#shared/videoLink.ts'
+import { dots, firstName } from '#shared/words.ts'
+import { MapPinIcon, VideoIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
+import { SegmentedControl } from '#ui/SegmentedControl.tsx'
+
+import { ChoiceChips } from './ChoiceChips.tsx'
+import { ClientField } from './ClientField.tsx'
+import { DayStrip } from './DayStrip.tsx'
+import { useNewAppointment, type NewAppointmentProps } from './useNewAppointment.ts'
+
+interface FormProps {
+  form: ReturnType<typeof useNewAppointment>
+}
+
+const PLACES = [
+  {
+    value: 'in_person',
+    label: (
+      <span className="kivo-new-appointment__place">
+        <MapPinIcon size={15} />
+        In person
+      </span>
+    ),
+  },
+  {
+    value: 'virtual',
+    label: (
+      <span className="kivo-new-appointment__place">
+        <VideoIcon size={15} />
+        Video
+      </span>
+    ),
+  },
+]
+
+export function NewAppointmentSheet(props: NewAppointmentProps) {
+  const form = useNewAppointment(props)
+  const { client, calendar, line, date, slot, busy, unsure } = form
+  const length = calendar?.config?.slot_duration_minutes
+  const visit = slot && { start: Date.parse(slot.start), end: Date.parse(slot.end) }
+
+  return (
+    <DrawerPanel
+      open
+      title="New appointment"
+      // Closing while the booking is under way would hide a refusal.
+      onClose={() => busy || props.onClose()}
+      footerNote={visit && dots(formatDate(visit.start, 'weekdayMonthDay'), spanLabel(visit))}
+      footerActions={
+        <>
+          <Button disabled={busy} onClick={props.onClose}>
+            Cancel
+          </Button>
+          <Button type="primary" disabled={!client || !slot || busy || unsure} onClick={form.book}>
+            {busy ? 'Booking…' : 'Book'}
+          </Button>
+        </>
+      }
+    >
+      <div className="kivo-new-appointment">
+        <ClientField client={client} onChange={form.setClient} />
+        <div className="kivo-new-appointment__pair">
+          <div className="kivo-schedule__field">
+            <p className="kivo-schedule__label">Type</p>
+            <p className="kivo-new-appointment__type">{dots('Appointment', length !== undefined && `${length} min`)}</p>
+          </div>
+          <div className="kivo-schedule__field">
+            <p className="kivo-schedule__label">With</p>
+            <Select
+              aria-label="With"
+              value={calendar?.id ?? ''}
+              options={props.calendars.map(({ id, name }) => ({ value: id, label: name }))}
+              onChange={form.chooseCalendar}
+            />
+          </div>
+        </div>
+        <DayStrip
+          config={calendar?.config}
+          today={form.today}
+          date={date}
+          onChange={(day) => form.choose({ date: day, start: undefined })}
+        />
+        {date && <Times form={form} date={date} />}
+        {form.calendarLink && <Where form={form} />}
+        {client && !!line?.sms_enabled && (
+          <label className="kivo-new-appointment__card">
+            <span className="kivo-schedule__lines">
+              <strong>Text {firstName(client.fullName) ?? 'the client'} a confirmation</strong>
+              <small>
+                From {line.display_name || 'this line'}
+                {form.video ? '. It includes the video link.' : '. Replies come back to the line.'}
+              </small>
+            </span>
+            <Switch checked={form.confirm} onChange={form.setConfirm} />
+          </label>
+        )}
+        {form.error && (
+          <p ref={showError} className="kivo-schedule__error" role="alert">
+            {form.error} {unsure && <LinkButton onClick={form.check}>Check</LinkButton>}
+          </p>
+        )}
+      </div>
+    </DrawerPanel>
+  )
+}
+
+function showError(line: HTMLElement | null): void {
+  line?.scrollIntoView({ block: 'nearest' })
+}
+
+function Times({ form: { calendar, times, slots, slot, choose }, date }: FormProps & { date: string }) {
+  const label = `Open times on ${formatDay(date, 'shortWeekday')} ${formatDay(date, 'longMonthDay')}`
+  const choices = slots.map((one) => {
+    const time = slotTime(one, date, calendar?.config?.timezone)
+    return { value: one.start, name: one.available ? time : `${time}, booked`, disabled: !one.available, content: time }
+  })
+  return (
+    <div className="kivo-schedule__field">
+      <p className="kivo-schedule__label">{label}</p>
+      {times.loading && <p>Loading times…</p>}
+      {times.failed && (
+        <p className="kivo-schedule__error" role="alert">
+          Couldn’t load the times. Check your connection.{' '}
+          <LinkButton onClick={() => void times.reload()}>Try again</LinkButton>
+        </p>
+      )}
+      {times.data !== undefined && choices.length === 0 && <p>No times on this day.</p>}
+      {choices.length > 0 && (
+        <ChoiceChips
+          label={label}
+          className="kivo-new-appointment__times"
+          choices={choices}
+          value={slot?.start ?? null}
+          onChange={(start) => choose({ date, start })}
+        />
+      )}
+      <p className="kivo-schedule__hint">
+        Grey times are already booked. Based on {calendar?.name ?? 'this calendar'}’s booking hours.
+      </p>
+    </div>
+  )
+}
+
+function Where({ form: { calendar, video, linkText, linkError, choose } }: FormProps) {
+  return (
+    <div className="kivo-schedule__field">
+      <p className="kivo-schedule__label">Where</p>
+      <SegmentedControl
+        block
+        aria-label="Where"
+        options={PLACES}
+        value={video ? 'virtual' : 'in_person'}
+        onChange={(place) => choose({ virtual: place === 'virtual' })}
+      />
+      {video && (
+        <>
+          <Input
+            type="url"
+            aria-label="Video link for this visit"
+            aria-invalid={!!linkError}
+            status={linkError ? 'error' : ''}
+            spellCheck={false}
+            value={linkText}
+            onChange={({ target }) => choose({ linkText: target.value, linkError: null })}
+            onBlur={() => choose({ linkError: videoLinkInputProblem(linkText) })}
+          />
+          {linkError && (
+            <p className="kivo-schedule__error" role="alert">
+              {linkError}
+            </p>
+          )}
+          <p className="kivo-schedule__hint">
+            {calendar?.name ?? 'This calendar'}’s video link. Change it for this visit only.
+          </p>
+        </>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,40 @@
+import { readCalendarVisits } from '#renderer/data/visits/readVisits.ts'
+import { isLive } from '#renderer/data/visits/scheduleItems.ts'
+import type { Attempt } from '#renderer/schedule/useSendOnce.ts'
+import { addDays, dayOf } from '#shared/day.ts'
+import { samePhone } from '#shared/phone.ts'
+import type { BookingDetails } from '#shared/schedule.ts'
+
+export interface BookingClient {
+  id: string
+  name: string
+  /** E.164 */
+  phone: string
+  status: string
+  email: string | null
+  fullName: string
+}
+
+export interface Booked {
+  client: BookingClient
+  confirmation: 'none' | 'sent' | 'failed' | 'unknown'
+}
+
+export function bookingAttempt(calendarId: string, client: BookingClient, body: BookingDetails): Attempt<Booked> {
+  const booked = (confirmation: Booked['confirmation']): Booked => ({
+    client,
+    confirmation: body.text_confirmation ? confirmation : 'none',
+  })
+  return {
+    send: async () => booked((await window.kivo.schedule.book(calendarId, body)).texted ? 'sent' : 'failed'),
+    async lookUp() {
+      const at = Date.parse(body.slot_start)
+      const visits = await readCalendarVisits(calendarId, { from: dayOf(addDays(at, -1)), to: dayOf(addDays(at, 1)) })
+      const atThatTime = visits.filter(({ start, status }) => start === at && isLive(status))
+      if (atThatTime.some(({ clientPhone }) => samePhone(clientPhone, client.phone))) return booked('unknown')
+      if (atThatTime.some(({ clientPhone, source }) => !clientPhone && source === 'staff'))
+        throw new Error('A visit at that time can’t be opened on this computer, and may be this booking.')
+      return undefined
+    },
+  }
+}

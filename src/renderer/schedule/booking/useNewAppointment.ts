@@ -1,0 +1,126 @@
+import { useState } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { Calendar } from '#renderer/schedule/calendars.ts'
+import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
+import { startOfDay } from '#shared/day.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { normalizeVideoLink, safeVideoLink, videoLinkInputProblem, videoLinkLabel } from '#shared/videoLink.ts'
+
+import { bookingAttempt, type Booked, type BookingClient } from './bookingAttempt.ts'
+import { dayChoices } from './dayChoices.ts'
+
+export interface NewAppointmentProps {
+  calendars: readonly Calendar[]
+  lines: readonly LineRecord[]
+  /** The first calendar is taken when this names none. */
+  initialCalendar: string
+  now: number
+  onClose: () => void
+  onBooked: (booked: Booked) => void
+}
+
+/** What is chosen for one calendar; choosing another calendar starts over. */
+interface Choice {
+  calendarId: string
+  date?: string
+  start?: string | undefined
+  virtual?: boolean
+  linkText?: string
+  linkError?: string | null
+}
+
+export function useNewAppointment({ calendars, lines, initialCalendar, now, onBooked }: NewAppointmentProps) {
+  const [client, setClient] = useState<BookingClient | null>(null)
+  const [choice, setChoice] = useState<Choice>({ calendarId: initialCalendar })
+  const [confirm, setConfirm] = useState(true)
+
+  const today = startOfDay(now)
+  const calendar = calendars.find(({ id }) => id === choice.calendarId) ?? calendars[0]
+  const calendarId = calendar?.id ?? ''
+  const line = lines.find(({ id }) => id === calendarId)
+  const date = choice.date ?? dayChoices(today, 21, calendar?.config).find(({ closed }) => !closed)?.date ?? null
+  const times = useLoad({
+    key: ['schedule', 'openTimes', calendarId, date],
+    load: () => window.kivo.schedule.openTimes(calendarId, date ?? ''),
+    enabled: date !== null,
+  })
+  const slots = times.data?.closed ? [] : (times.data?.slots ?? [])
+  const slot = slots.find(({ start, available }) => available && start === choice.start)
+
+  const calendarLink = safeVideoLink(calendar?.config?.video_link)
+  const video = calendarLink !== null && choice.virtual === true
+  const linkText = choice.linkText ?? videoLinkLabel(calendarLink)
+  const choose = (fields: Partial<Choice>) => setChoice((current) => ({ ...current, ...fields }))
+
+  const sendOnce = useSendOnce<Booked>()
+  const booking = useAction(
+    async (attempt?: Attempt<Booked>) => {
+      try {
+        return await sendOnce('booking', attempt && (() => attempt))
+      } catch (error) {
+        // The time may have just been taken; the fresh list then shows it as booked.
+        void times.reload()
+        throw error
+      }
+    },
+    {
+      inline: true,
+      failure: 'Couldn’t book it. Try again.',
+      codes: {
+        SLOT_TAKEN: 'That time was just taken. Pick another.',
+        UNKNOWN: 'Kivo can’t tell whether it was booked. Check before you book again.',
+      },
+      onDone: onBooked,
+    },
+  )
+  const [failureSeen, setFailureSeen] = useState(booking.failure)
+  if (booking.failure !== failureSeen) {
+    setFailureSeen(booking.failure)
+    if (booking.failure?.code === 'SLOT_TAKEN') choose({ start: undefined })
+  }
+
+  function book() {
+    if (!client || !slot) return
+    const link = video ? normalizeVideoLink(linkText) : null
+    const linkError = video && (link ? videoLinkInputProblem(linkText) : 'Paste a video link, or pick In person.')
+    if (linkError) return choose({ linkError })
+    booking.run(
+      bookingAttempt(calendarId, client, {
+        slot_start: slot.start,
+        client_number: client.phone,
+        text_confirmation: confirm && !!line?.sms_enabled,
+        ...(client.email && { client_email: client.email }),
+        ...(calendarLink && { modality: video ? 'virtual' : 'in_person' }),
+        ...(link && link !== calendarLink && { video_link: link }),
+      }),
+    )
+  }
+
+  return {
+    today,
+    client,
+    setClient,
+    calendar,
+    line,
+    chooseCalendar: (id: string) => setChoice({ calendarId: id }),
+    choose,
+    date,
+    times,
+    slots,
+    slot,
+    calendarLink,
+    video,
+    linkText,
+    linkError: choice.linkError,
+    confirm,
+    setConfirm,
+    busy: booking.busy,
+    error: booking.error,
+    /** The last booking may have gone through. Nothing is sent until `check` has found out. */
+    unsure: booking.failure?.kind === 'unknown',
+    check: () => booking.run(),
+    book,
+  }
+}

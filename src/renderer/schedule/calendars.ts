@@ -1,0 +1,50 @@
+import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
+import { schedulingConfigFrom, type HoursSource, type SchedulingConfig } from '#shared/booking.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { formatLineNumber } from '#shared/phone.ts'
+
+const CALENDAR_COLOURS = ['#2A9D8F', '#7C6FD6', '#D9822B', '#3B82C4', '#C95C8A', '#6A9A3B']
+const GREY = '#6B7280'
+
+export interface NamedCalendar {
+  /** The line's id, or `FORMS_CALENDAR`. */
+  id: string
+  name: string
+  colour: string
+}
+
+export interface CalendarSettings {
+  /** Null while booking isn't set up for the line. */
+  config: SchedulingConfig | null
+  enabled: boolean
+  notifyLineId: string | null
+  /** Null when the service offers no such choice. */
+  hoursSource: HoursSource | null
+  practiceSummary: string | null
+}
+
+export type Calendar = NamedCalendar & CalendarSettings
+
+export const PAGES_CALENDAR: NamedCalendar = { id: FORMS_CALENDAR, name: 'Booking pages', colour: GREY }
+
+/** A line's colour follows from its place among all lines, so setting up one calendar never recolours another. */
+export const namedCalendars = (lines: readonly LineRecord[]): NamedCalendar[] =>
+  lines.map(({ id, display_name, telnyx_number }, index) => ({
+    id,
+    name: display_name || formatLineNumber(telnyx_number),
+    colour: CALENDAR_COLOURS[index % CALENDAR_COLOURS.length] ?? GREY,
+  }))
+
+export const calendarNamed = (calendars: readonly NamedCalendar[], id: string): NamedCalendar =>
+  [...calendars, PAGES_CALENDAR].find((calendar) => calendar.id === id) ?? { id, name: 'Calendar', colour: GREY }
+
+export async function readCalendarSettings(lineId: string): Promise<CalendarSettings> {
+  const answer = await window.kivo.lines.getScheduling(lineId)
+  return {
+    config: answer.form_id ? schedulingConfigFrom(answer.data ?? {}) : null,
+    enabled: answer.enabled,
+    notifyLineId: answer.notify_line_id,
+    hoursSource: answer.hours_source ?? null,
+    practiceSummary: answer.practice_hours_summary ?? null,
+  }
+}

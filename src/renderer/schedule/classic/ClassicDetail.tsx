@@ -1,0 +1,54 @@
+import { isLive } from '#renderer/data/visits/scheduleItems.ts'
+import {
+  bookedLabel,
+  placesLeft,
+  sourceLabel,
+  spanLabel,
+  visitDayLabel,
+  visitTitle,
+} from '#renderer/schedule/model/scheduleWords.ts'
+import {
+  Fact,
+  Facts,
+  VideoLink,
+  VisitDetail,
+  VisitHeading,
+  type VisitProps,
+} from '#renderer/schedule/visit/VisitDetail.tsx'
+import { dots } from '#shared/words.ts'
+import { CalendarIcon, GlobeIcon, GroupIcon, VideoIcon } from '#ui/icons/icons.ts'
+
+export function ClassicDetail(props: VisitProps) {
+  const { item, schedule } = props
+  const { group } = item
+  return (
+    <aside className="kivo-classic-grid__detail" aria-label={group ? 'Group time' : 'Appointment'}>
+      <VisitDetail {...props} contactLabel="Contact">
+        <VisitHeading
+          {...props}
+          title={visitTitle(item)}
+          sub={dots(!isLive(item.status) && 'Cancelled', schedule.calendarOf(item).name)}
+        />
+        <Facts>
+          <Fact term={<CalendarIcon size={16} />} small={spanLabel(item)}>
+            {visitDayLabel(item.start, schedule.now)}
+          </Fact>
+          {group ? (
+            <Fact term={<GroupIcon size={16} />} small={placesLeft(group)}>
+              {group.members.length} booked
+            </Fact>
+          ) : (
+            <>
+              <Fact term={<VideoIcon size={16} />} small={<VideoLink {...props} />}>
+                {item.videoLink && 'Video visit'}
+              </Fact>
+              <Fact term={<GlobeIcon size={16} />} small={bookedLabel(item)}>
+                {sourceLabel(item)}
+              </Fact>
+            </>
+          )}
+        </Facts>
+      </VisitDetail>
+    </aside>
+  )
+}

@@ -1,0 +1,117 @@
+import './hourGrid.css'
+import type { CSSProperties, ReactNode } from 'react'
+
+import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { lanes, nowOffset, placeItem, startingOn } from '#renderer/schedule/model/gridGeometry.ts'
+import { hourLabel } from '#renderer/schedule/model/scheduleWords.ts'
+import type { Schedule } from '#renderer/schedule/useSchedule.ts'
+import { startOfDay, timeLabel } from '#shared/day.ts'
+import { CheckIcon } from '#ui/icons/icons.ts'
+import { StatusDot } from '#ui/spine/StatusDot.tsx'
+
+export interface BlockLook {
+  title: string
+  subtitle: string
+  /** For screen readers. */
+  name: string
+  tooltip: string
+  dot?: string | undefined
+  past?: boolean
+}
+
+interface HourGridProps {
+  schedule: Schedule
+  label: string
+  hourPx: number
+  /** A lower block shows its two lines side by side. */
+  shortPx: number
+  withNowLabel?: boolean
+  columnLabel: (day: number, count: number) => string
+  lookOf: (item: ScheduleItem) => BlockLook
+}
+
+/** Hour rows, a column for each day and a block for each visit. */
+export function HourGrid({ schedule, label, hourPx, shortPx, withNowLabel, columnLabel, lookOf }: HourGridProps) {
+  const { now, days, hours, items, groupTools } = schedule
+  const rows = Array.from({ length: hours.to - hours.from }, (_, row) => hours.from + row)
+  const nowTop = nowOffset(now, days, hours, hourPx)
+  const isUnderNowLabel = (row: number) => withNowLabel && nowTop !== null && Math.abs(row * hourPx - nowTop) < 16
+
+  function block(item: ScheduleItem, { lane, of } = { lane: 0, of: 1 }) {
+    const { title, subtitle, name, tooltip, dot, past } = lookOf(item)
+    const { top, height } = placeItem(item, hours.from, hourPx)
+    const pressed = schedule.isPressed(item)
+    const style: CSSProperties = {
+      top: top + 1,
+      height: height - 3,
+      left: `calc(${(100 * lane) / of}% + 3px)`,
+      width: `calc(${100 / of}% - 6px)`,
+      color: schedule.calendarOf(item).colour,
+    }
+    return (
+      <button
+        key={item.key}
+        type="button"
+        className="kivo-hour-grid__block"
+        style={style}
+        title={tooltip}
+        aria-label={name}
+        aria-pressed={pressed}
+        data-dot={dot}
+        data-past={past || undefined}
+        data-short={height < shortPx || undefined}
+        data-cancelled={!isLive(item.status) || undefined}
+        onClick={() => schedule.press(item)}
+      >
+        <strong>
+          {groupTools.selecting && <span className="kivo-hour-grid__check">{pressed && <CheckIcon size={11} />}</span>}
+          {dot && <StatusDot tone="attention" />}
+          {title}
+        </strong>
+        <small>{subtitle}</small>
+      </button>
+    )
+  }
+
+  return (
+    <section
+      className="kivo-hour-grid"
+      aria-label={label}
+      aria-busy={schedule.loading}
+      style={{ height: rows.length * hourPx }}
+    >
+      {rows.map((hour, row) => (
+        <div key={hour} className="kivo-hour-grid__hour" style={{ top: row * hourPx }} aria-hidden>
+          {!isUnderNowLabel(row) && <span>{hourLabel(hour)}</span>}
+        </div>
+      ))}
+      {withNowLabel && nowTop !== null && (
+        <span
+          className="kivo-hour-grid__now-label"
+          role="note"
+          aria-label={`Now, ${timeLabel(now)}`}
+          style={{ top: nowTop }}
+        >
+          {timeLabel(now).slice(0, -3)}
+        </span>
+      )}
+      {days.map((day) => {
+        const visits = startingOn(items, day)
+        const placed = lanes(visits)
+        return (
+          <div key={day} className="kivo-hour-grid__day" role="group" aria-label={columnLabel(day, visits.length)}>
+            {visits.map((item) => block(item, placed.get(item.key)))}
+            {nowTop !== null && day === startOfDay(now) && (
+              <div className="kivo-hour-grid__now" style={{ top: nowTop }} />
+            )}
+          </div>
+        )
+      })}
+    </section>
+  )
+}
+
+/** The row of day headings, which stays above the grid while it scrolls. */
+export function DayHeadings({ children }: { children: ReactNode }) {
+  return <div className="kivo-hour-grid__headings">{children}</div>
+}

@@ -1,0 +1,5 @@
+import type { Feature } from '#renderer/frame/shell/feature.ts'
+
+export const scheduleFeature: Feature = {
+  pages: { SchedulePage: () => import('./SchedulePage.tsx') },
+}

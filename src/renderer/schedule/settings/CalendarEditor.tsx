@@ -1,0 +1,168 @@
+import { Select, Switch } from 'antd'
+import { useEffect, useState } from 'react'
+
+import { useSaver } from '#renderer/data/useSaver.ts'
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import type { Calendar } from '#renderer/schedule/calendars.ts'
+import { timezoneOptions, type HoursRange, type SchedulingConfig } from '#shared/booking.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { SegmentedControl } from '#ui/SegmentedControl.tsx'
+import { useMounted } from '#ui/useMounted.ts'
+import { useToast } from '#ui/useToast.ts'
+
+import { BookingRules } from './BookingRules.tsx'
+import { badRanges } from './hoursRules.ts'
+import { OfficeAddress } from './OfficeAddress.tsx'
+import { SettingsCard } from './SettingsCard.tsx'
+import { TimeOff } from './TimeOff.tsx'
+import { saveErrorText, type SettingsStore } from './useBookingSettings.ts'
+import { VideoLinkField } from './VideoLinkField.tsx'
+import { WeeklyHours } from './WeeklyHours.tsx'
+
+const HOURS_SOURCES = [
+  { value: 'practice', label: 'Practice hours' },
+  { value: 'own', label: 'Its own hours' },
+] as const
+
+interface CalendarEditorProps {
+  calendar: Calendar
+  saved: SchedulingConfig
+  store: SettingsStore
+  canManage: boolean
+}
+
+/** The record saves itself after a pause, and at once when the calendar or the screen is left. */
+function useRecord({ calendar: { id, name }, saved, store }: CalendarEditorProps) {
+  const toast = useToast()
+  const isMounted = useMounted()
+  // Hours with a bad range stay here; the record keeps the last sound ones.
+  const [badHours, setBadHours] = useState<HoursRange[] | null>(null)
+
+  async function save(config: SchedulingConfig) {
+    try {
+      await store.saveRecord(id, config)
+      store.setStatus({ state: 'saved' })
+      return { ok: true }
+    } catch (error) {
+      if (!isMounted())
+        toast.error(`Your last change to ${name}’s booking settings wasn’t saved. Open them to try again.`, {
+          seconds: 10,
+        })
+      return { ok: false, message: saveErrorText(error, 'Couldn’t save. Check your connection and try again.') }
+    }
+  }
+
+  const record = useSaver({ key: `bookingSettings:${id}`, saved, save })
+  const { status, failure, flush } = record
+  const { setRecordStatus } = store
+  useEffect(() => {
+    if (failure) setRecordStatus({ state: 'error', text: failure.text, retry: flush })
+    else if (status === 'waiting' || status === 'saving') setRecordStatus({ state: 'saving' })
+    else setRecordStatus({ state: badHours ? 'unsaved' : 'idle' })
+    return () => setRecordStatus({ state: 'idle' })
+  }, [status, failure, flush, badHours, setRecordStatus])
+
+  const change = (fields: Partial<SchedulingConfig>) => record.change({ ...record.value, ...fields })
+  function changeHours(weekly_hours: HoursRange[]) {
+    const isBad = badRanges(weekly_hours).length > 0
+    setBadHours(isBad ? weekly_hours : null)
+    if (!isBad) change({ weekly_hours })
+  }
+  return { record, change, hours: badHours ?? record.value.weekly_hours, changeHours }
+}
+
+export function CalendarEditor(props: CalendarEditorProps) {
+  const { calendar, saved, store, canManage } = props
+  const { id, enabled, hoursSource, practiceSummary } = calendar
+  const { record, change, hours, changeHours } = useRecord(props)
+  const config = record.value
+  const disabled = !canManage
+
+  const bookingSwitch = (
+    <span className="kivo-booking-settings__switch">
+      {enabled ? 'Booking on' : 'Booking off'}
+      <Switch
+        aria-label="Callers and the AI receptionist can book"
+        disabled={disabled}
+        checked={enabled}
+        onChange={(on) => void store.saveSwitch(id, 'enabled', on)}
+      />
+    </span>
+  )
+
+  return (
+    <>
+      <div className="kivo-schedule__stack kivo-booking-settings__rules">
+        <BookingRules
+          calendar={calendar}
+          config={config}
+          lines={store.calendars}
+          disabled={disabled}
+          onChange={change}
+          onAlertLine={(lineId) => void store.saveSwitch(id, 'notifyLineId', lineId)}
+        />
+        <SettingsCard title="Where">
+          <OfficeAddress canManage={canManage} />
+          <VideoLinkField
+            label="Video link"
+            value={saved.video_link}
+            hint="Optional. Any video tool. Clients get it in the confirmation text."
+            disabled={disabled}
+            onSave={(link) => store.saveVideoLink(id, link)}
+          />
+        </SettingsCard>
+      </div>
+      <div className="kivo-booking-settings__hours">
+        <SettingsCard
+          title={`${calendar.name}’s weekly hours`}
+          sub="Your booking page and the AI receptionist offer times inside these hours."
+          beside={bookingSwitch}
+        >
+          {hoursSource && (
+            <SegmentedControl
+              block
+              aria-label="Booking hours"
+              value={hoursSource}
+              options={HOURS_SOURCES.map((source) => ({
+                ...source,
+                disabled: disabled && source.value !== hoursSource,
+              }))}
+              onChange={(source) => source !== hoursSource && void store.saveSwitch(id, 'hoursSource', source)}
+            />
+          )}
+          {hoursSource === 'practice' ? (
+            <div className="kivo-schedule__field">
+              <p className="kivo-schedule__label">Practice hours</p>
+              <p>{practiceSummary ?? 'Practice hours aren’t set yet.'}</p>
+              {canManage && (
+                <LinkButton onClick={() => navigateTo('/settings?tab=practice-details&focus=hours')}>
+                  {practiceSummary ? 'Change practice hours' : 'Add practice hours'}
+                </LinkButton>
+              )}
+            </div>
+          ) : (
+            <>
+              <div className="kivo-schedule__between">
+                <p className="kivo-schedule__label">Time zone</p>
+                <Select
+                  aria-label="Time zone"
+                  className="kivo-booking-settings__zone"
+                  disabled={disabled}
+                  value={config.timezone}
+                  options={timezoneOptions(config.timezone)}
+                  onChange={(timezone) => change({ timezone })}
+                />
+              </div>
+              <WeeklyHours hours={hours} disabled={disabled} onChange={changeHours} />
+            </>
+          )}
+          <TimeOff
+            dates={config.blocked_dates ?? []}
+            canManage={canManage}
+            onChange={(blocked_dates) => change({ blocked_dates })}
+          />
+        </SettingsCard>
+      </div>
+    </>
+  )
+}

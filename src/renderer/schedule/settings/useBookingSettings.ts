@@ -1,0 +1,118 @@
+import { useId, useState } from 'react'
+
+import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
+import { sameSession } from '#renderer/data/resets.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { namedCalendars, readCalendarSettings, type CalendarSettings } from '#renderer/schedule/calendars.ts'
+import { parseApiError } from '#shared/apiErrorText.ts'
+import { schedulingConfigFrom, type SchedulingConfig } from '#shared/booking.ts'
+import { createInTurn } from '#shared/inTurn.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { recordOf } from '#shared/read.ts'
+import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
+
+/** One request at a time for each calendar, also across openings of the screen, so that none overtakes another. */
+const inTurn = createInTurn()
+
+type SaveStatus =
+  | { state: 'idle' | 'saving' | 'saved' | 'unsaved' }
+  | { state: 'error'; text: string; retry?: () => unknown }
+export type SettingsStore = ReturnType<typeof useBookingSettings>
+
+/** Null for a line whose settings couldn't be read. */
+type ByLine = Record<string, CalendarSettings | null>
+
+const SWITCH_FIELDS = { enabled: 'enabled', notifyLineId: 'notify_line_id', hoursSource: 'hours_source' } as const
+
+export const saveErrorText = (error: unknown, otherwise: string): string => parseApiError(error)?.message ?? otherwise
+
+export function useBookingSettings(lines: readonly LineRecord[]) {
+  const lineIds = lines.map(({ id }) => id)
+  // Each opening reads for itself: a save sends the whole record, which must not come from an older copy.
+  const key = ['bookingSettings', useId(), lineIds] as const
+  const read = async (id: string) => [id, await inTurn(id, () => readCalendarSettings(id)).catch(() => null)] as const
+  const settings = useLoad<ByLine>({ key, load: async () => Object.fromEntries(await Promise.all(lineIds.map(read))) })
+  const [status, setStatus] = useState<SaveStatus>({ state: 'idle' })
+  const [recordStatus, setRecordStatus] = useState<SaveStatus>({ state: 'idle' })
+
+  const current = (id: string) => queryClient.getQueryData<ByLine>(key)?.[id]
+  const show = (id: string, fields: Partial<CalendarSettings>) =>
+    settings.set((all) => (all[id] ? { ...all, [id]: { ...all[id], ...fields } } : all))
+
+  /** `body` is read when the request leaves. The schedule may be on screen again by the time it is answered. */
+  function update(id: string, body: () => object, onSaved?: (data: Record<string, unknown>) => void): Promise<void> {
+    const isCurrent = sameSession()
+    const saved = inTurn(id, async () => {
+      if (!isCurrent()) throw new Error('The session ended before the change was sent.')
+      const { data } = await window.kivo.lines.updateScheduling(id, body())
+      onSaved?.(recordOf(data))
+      void reloadQueries(['schedule'])
+    })
+    finishBeforeLeaving(saved.catch(() => {}))
+    return saved
+  }
+
+  /** The link and the hours source have saves of their own, which an older record must not undo. */
+  function withOwnSaves(id: string, config: SchedulingConfig): SchedulingConfig {
+    const { config: stored, hoursSource } = current(id) ?? {}
+    const { video_link, modality_options } = stored ?? config
+    return {
+      ...config,
+      ...(video_link !== undefined && { video_link }),
+      ...(modality_options && { modality_options }),
+      ...(config.hours_source && hoursSource && { hours_source: hoursSource }),
+    }
+  }
+
+  const saveRecord = (id: string, config: SchedulingConfig) =>
+    update(
+      id,
+      () => withOwnSaves(id, config),
+      () => show(id, { config: withOwnSaves(id, config) }),
+    )
+
+  const saveVideoLink = (id: string, link: string | null) =>
+    update(
+      id,
+      () => ({ video_link: link }),
+      (data) => {
+        const { video_link = link, modality_options = [] } = schedulingConfigFrom(data)
+        const config = current(id)?.config
+        if (config) show(id, { config: { ...config, video_link, modality_options } })
+      },
+    )
+
+  /** Shows the change at once, and takes it back if it fails. */
+  async function saveSwitch<Field extends keyof typeof SWITCH_FIELDS>(
+    id: string,
+    field: Field,
+    value: CalendarSettings[Field],
+  ) {
+    const before = current(id)?.[field]
+    show(id, { [field]: value })
+    setStatus({ state: 'saving' })
+    try {
+      await update(id, () => ({ [SWITCH_FIELDS[field]]: value }))
+      setStatus({ state: 'saved' })
+    } catch (error) {
+      // A lost answer may have been saved all the same.
+      const [, stored] = await read(id)
+      const isSaved = stored?.[field] === value
+      show(id, { [field]: stored ? stored[field] : before })
+      setStatus(isSaved ? { state: 'saved' } : { state: 'error', text: saveErrorText(error, 'Couldn’t save.') })
+    }
+  }
+
+  return {
+    loading: settings.data === undefined,
+    calendars: namedCalendars(lines).map((named) => ({ ...named, settings: settings.data?.[named.id] ?? null })),
+    reload: settings.reload,
+    /** A switch that saved never hides a record that didn't. */
+    status: recordStatus.state === 'idle' ? status : recordStatus,
+    setStatus,
+    setRecordStatus,
+    saveRecord,
+    saveVideoLink,
+    saveSwitch,
+  }
+}

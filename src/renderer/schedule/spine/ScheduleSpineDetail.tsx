@@ -1,0 +1,59 @@
+import { isLive } from '#renderer/data/visits/scheduleItems.ts'
+import {
+  bookedLabel,
+  clientFirstName,
+  placesLeft,
+  sourceLabel,
+  spanLabel,
+  visitDayLabel,
+  visitTitle,
+} from '#renderer/schedule/model/scheduleWords.ts'
+import { SCHEDULE_SPINE_COPY as COPY } from '#renderer/schedule/scheduleCopy.ts'
+import {
+  Fact,
+  Facts,
+  VideoLink,
+  VisitDetail,
+  VisitHeading,
+  type VisitProps,
+} from '#renderer/schedule/visit/VisitDetail.tsx'
+import { formatPhone } from '#shared/phone.ts'
+import { dots } from '#shared/words.ts'
+import { Banner } from '#ui/Banner.tsx'
+import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
+
+import { repliedCancel } from './spineWords.ts'
+
+export function ScheduleSpineDetail(props: VisitProps) {
+  const { item, schedule } = props
+  const { group, clientName, clientPhone } = item
+  return (
+    <VisitDetail {...props} contactLabel="Open contact">
+      <VisitHeading
+        {...props}
+        eyebrow={<SectionMarker variant="eyebrow">{group ? 'Group time' : 'Visit'}</SectionMarker>}
+        title={visitTitle(item)}
+        sub={dots(!isLive(item.status) && 'Cancelled', schedule.calendarOf(item).name, !group && sourceLabel(item))}
+      />
+      {repliedCancel(item, schedule.cancelReplies) && (
+        <Banner title={`${group ? 'Someone here' : clientFirstName(item)} replied “Cancel”`}>{COPY.cancelFlag}</Banner>
+      )}
+      <Facts>
+        <Fact term="When" small={spanLabel(item)}>
+          {visitDayLabel(item.start, schedule.now)}
+        </Fact>
+        {group ? (
+          <Fact term="Booked" small={placesLeft(group)}>
+            {group.members.length} of {group.capacity}
+          </Fact>
+        ) : (
+          <>
+            <Fact term="Video">{item.videoLink && <VideoLink {...props} />}</Fact>
+            <Fact term="Phone">{clientName && formatPhone(clientPhone)}</Fact>
+            <Fact term="Booked">{bookedLabel(item)}</Fact>
+          </>
+        )}
+      </Facts>
+    </VisitDetail>
+  )
+}

@@ -1,0 +1,162 @@
+import { useMemo, useState } from 'react'
+
+import { reloadQueries } from '#renderer/data/queryClient.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { FORMS_CALENDAR, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { addDays, startOfDay, startOfWeek } from '#shared/day.ts'
+import { useNow } from '#ui/useNow.ts'
+
+import { calendarNamed, PAGES_CALENDAR } from './calendars.ts'
+import { useGroupTools } from './grid/useGroupTools.ts'
+import { focusKeyFor, gridHours, groupItems, weekDays } from './model/gridGeometry.ts'
+import { SCHEDULE_COPY, scheduleEmptyCopy } from './scheduleCopy.ts'
+import { useWeek } from './useWeek.ts'
+import { useWaitlist } from './waitlist/useWaitlist.ts'
+import { openingPending, useWaitlistMarks } from './waitlist/waitlistAttention.ts'
+import { newWaitingCount, waitingAt, waitlistCounts } from './waitlist/waitlistRules.ts'
+
+export type View = 'day' | 'week'
+
+export type ScheduleProps = Pick<PageProps<'SchedulePage'>, 'lines' | 'canManage'> &
+  Partial<Pick<PageProps<'SchedulePage'>, 'openSettings' | 'settingsCalendar' | 'openWaitlist' | 'focus'>> & {
+    spine?: boolean
+  }
+
+/** The values and actions that both layouts draw from. */
+export type Schedule = ReturnType<typeof useSchedule>
+
+export const reloadSchedule = (): void => void reloadQueries(['schedule'])
+
+/** When each appointment's client replied "Cancel" to a reminder. */
+function useCancelReplies(): ReadonlyMap<string | null, number> {
+  const { data } = useLoad({
+    key: ['schedule', 'cancelReplies'],
+    load: () => window.kivo.messages.optOutHints(),
+    live: { signals: ['sms'], pageEvents: ['kivo:need-you-stale'], pollMs: false },
+  })
+  return useMemo(() => new Map(data?.map((reply) => [reply.appointment_id, reply.created_at])), [data])
+}
+
+export function useSchedule({ lines, canManage, openSettings, openWaitlist, focus, spine }: ScheduleProps) {
+  const now = useNow().getTime()
+  const today = startOfDay(now)
+  const [screen, setScreen] = useState(openSettings ? 'settings' : openWaitlist ? 'waitlist' : 'schedule')
+  const [view, setView] = useState<View>(spine ? 'day' : 'week')
+  // Null is today, whichever day that is: the page may stay open overnight.
+  const [chosenDay, setChosenDay] = useState(() => startOfDay(Date.parse(focus?.at ?? '')) || null)
+  const [filter, setFilter] = useState('all')
+  const [selection, setSelection] = useState<{ key: string; error?: string | null } | null>(null)
+  const [focusApplied, setFocusApplied] = useState(false)
+  const [booking, setBooking] = useState(false)
+  const [cancelling, setCancelling] = useState<ScheduleItem | null>(null)
+
+  const anchor = chosenDay ?? today
+  const weekStart = startOfWeek(anchor)
+  const { calendars, items, loading, firstLoad, incomplete, markCancelled } = useWeek(lines, weekStart)
+  const waitlist = useWaitlist()
+  const marks = useWaitlistMarks()
+  const cancelReplies = useCancelReplies()
+
+  const focusKey = focus && !focusApplied && focusKeyFor(items, focus.appointmentId, focus.at)
+  if (focusKey) {
+    setFocusApplied(true)
+    setSelection({ key: focusKey })
+  }
+
+  const shown = useMemo(() => {
+    const visible = items.filter(({ calendarId }) => filter === 'all' || calendarId === filter)
+    // The chosen calendar stays in the select, also in a week without its bookings.
+    const withPages = filter === FORMS_CALENDAR || items.some(({ calendarId }) => calendarId === FORMS_CALENDAR)
+    return {
+      items: groupItems(visible, calendars),
+      calendars: withPages ? [...calendars, PAGES_CALENDAR] : calendars,
+      week: weekDays(weekStart, calendars, visible),
+      hours: gridHours(calendars, visible),
+    }
+  }, [items, calendars, filter, weekStart])
+  const days = view === 'day' ? [anchor] : shown.week
+
+  const select = (key: string | null) => setSelection(key === null ? null : { key })
+  const hasKey = ({ key }: ScheduleItem) => key === selection?.key
+  const groupTools = useGroupTools({
+    view,
+    days,
+    today,
+    items: shown.items,
+    calendar: calendars.find(({ id }) => id === filter),
+    onStartSelecting: () => select(null),
+  })
+
+  function showDay(day: number) {
+    setChosenDay(day === today ? null : day)
+    groupTools.clearPicks()
+  }
+
+  const entries = waitlist.data ?? []
+  const waiting = waitlistCounts(entries).total
+  return {
+    now,
+    screen,
+    openWaitlist: () => setScreen('waitlist'),
+    openSettings: () => setScreen('settings'),
+    openSchedule: () => setScreen('schedule'),
+    canManage,
+
+    view,
+    anchor,
+    days,
+    hours: shown.hours,
+    setView: (next: View) => {
+      setView(next)
+      if (next === 'week') groupTools.stopSelecting()
+    },
+    step: (by: -1 | 1) => showDay(addDays(anchor, view === 'week' ? 7 * by : by)),
+    showToday: () => setChosenDay(null),
+    pickDay: (day: number) => {
+      showDay(day)
+      setView('day')
+    },
+
+    lineCalendars: calendars,
+    calendars: shown.calendars,
+    calendarOf: ({ calendarId }: ScheduleItem) => calendarNamed(calendars, calendarId),
+    filter,
+    setFilter,
+    items: shown.items,
+    loading,
+    firstLoad,
+    error: incomplete ? SCHEDULE_COPY.partialError : null,
+    nothingLoaded: incomplete && items.length === 0,
+    noCalendars: !loading && !incomplete && calendars.length === 0 && items.length === 0 && filter === 'all',
+    emptyCopy: scheduleEmptyCopy(lines.length, canManage),
+    cancelReplies,
+
+    selected: groupTools.selecting ? undefined : (shown.items.find(hasKey) ?? items.find(hasKey)),
+    select,
+    isPressed: (item: ScheduleItem) => (groupTools.selecting ? groupTools.picked.has(item.key) : hasKey(item)),
+    press: (item: ScheduleItem) =>
+      groupTools.selecting ? groupTools.togglePick(item.key) : select(hasKey(item) ? null : item.key),
+    actionError: selection?.error ?? null,
+    setActionError: ({ key }: ScheduleItem, error: string | null) =>
+      setSelection((current) => (current?.key === key ? { key, error } : current)),
+    groupTools,
+
+    canBook: calendars.length > 0,
+    booking,
+    setBooking,
+    cancelling,
+    setCancelling,
+    markCancelled,
+
+    waitlist,
+    opening: marks.opening,
+    waiting,
+    freshWaiting:
+      waiting > 0 && (newWaitingCount(entries, marks.seenAt) > 0 || openingPending(marks.opening, marks.seenAt)),
+    showWaitlistLink: waiting === 0 && (entries.length > 0 || calendars.length > 0),
+    /** How many wait for the day of a group time that is full. */
+    waitingFor: ({ group, calendarId, start }: ScheduleItem) =>
+      group && group.members.length >= group.capacity ? waitingAt(entries, calendarId, start) : 0,
+  }
+}

@@ -1,0 +1,47 @@
+import { useId } from 'react'
+
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { MailIcon, MessageIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { StatusTag } from '#ui/StatusTag.tsx'
+
+import { reminderRow } from './reminderWords.ts'
+
+export function AppointmentReminders({ bookingId, now }: { bookingId: string; now: number }) {
+  const headingId = useId()
+  const { data, loading, failed, stale } = useLoad({
+    key: ['schedule', 'reminders', bookingId],
+    load: () => window.kivo.messaging.appointmentReminders(bookingId),
+  })
+  // Null: the service keeps no reminders for this kind of visit.
+  if (data === null) return null
+  return (
+    <section className="kivo-schedule__field" aria-labelledby={headingId}>
+      <h3 id={headingId} className="kivo-schedule__label">
+        Reminders
+      </h3>
+      {(failed || stale) && <p className="kivo-schedule__hint">Couldn’t load the reminders.</p>}
+      {loading && <p className="kivo-schedule__hint">Loading…</p>}
+      {data?.length === 0 && (
+        <p className="kivo-schedule__hint">
+          No reminders for this appointment.{' '}
+          <LinkButton onClick={() => navigateTo('/settings?tab=messaging')}>Reminder settings</LinkButton>
+        </p>
+      )}
+      {data?.map((reminder) => {
+        const { isText, title, tone, line, reason } = reminderRow(reminder, now)
+        return (
+          <div key={title} className="kivo-visit-detail__reminder">
+            {isText ? <MessageIcon size={16} /> : <MailIcon size={16} />}
+            <div className="kivo-schedule__lines">
+              {title}
+              <StatusTag tone={tone}>{line}</StatusTag>
+              {reason && <small>{reason}</small>}
+            </div>
+          </div>
+        )
+      })}
+    </section>
+  )
+}

@@ -1,0 +1,104 @@
+import { useState } from 'react'
+
+import { settle } from '#renderer/data/failure.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { readCalendarVisits } from '#renderer/data/visits/readVisits.ts'
+import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { clientFirstName, clientLabel, spanLabel, visitDayLabel } from '#renderer/schedule/model/scheduleWords.ts'
+import { reloadSchedule } from '#renderer/schedule/useSchedule.ts'
+import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
+import { parseApiError } from '#shared/apiErrorText.ts'
+import { cancelWhoPayload, initialCancelWho, type CancelWho } from '#shared/cancelWhoDraft.ts'
+import { addDays, dayOf } from '#shared/day.ts'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+
+import { CancelWhoAsked } from './CancelWhoAsked.tsx'
+import type { VisitProps } from './VisitDetail.tsx'
+
+const WORDS = {
+  failure: 'Couldn’t cancel it. Try again.',
+  codes: { UNKNOWN: 'Kivo can’t tell whether it was cancelled. The schedule will show it once you’re back online.' },
+}
+
+type Outcome = 'cancelled' | { badTime: string }
+
+function cancelAttempt({ kind, id, calendarId, start }: ScheduleItem, who: CancelWho): Attempt<Outcome> {
+  return {
+    async send() {
+      try {
+        await (kind === 'booking'
+          ? window.kivo.schedule.cancelFormsBooking(id, who)
+          : window.kivo.lines.cancelAppointment(id, who))
+        return 'cancelled'
+      } catch (error) {
+        const refusal = parseApiError(error)
+        if (refusal?.code !== 'client_asked_at_invalid') throw error
+        return { badTime: refusal.message ?? 'Check when the client asked.' }
+      }
+    },
+    async lookUp() {
+      const visits = await readCalendarVisits(calendarId, {
+        from: dayOf(addDays(start, -1)),
+        to: dayOf(addDays(start, 1)),
+      })
+      return visits.some((visit) => visit.id === id && isLive(visit.status)) ? undefined : 'cancelled'
+    },
+  }
+}
+
+export function CancelDialog({ item, schedule }: VisitProps) {
+  const [draft, setDraft] = useState(() =>
+    initialCancelWho(Date.now(), item.suggestedClientAskedAt ?? schedule.cancelReplies.get(item.id)),
+  )
+  const [error, setError] = useState<string | null>(null)
+  const sendOnce = useSendOnce<Outcome>()
+  const close = () => schedule.setCancelling(null)
+
+  const cancel = useAction(
+    (who: CancelWho) => settle(() => sendOnce(item.key, () => cancelAttempt(item, who)), WORDS),
+    {
+      onDone: (settled) => {
+        if (settled.failure) schedule.setActionError(item, settled.failure.text)
+        else if (settled.result !== 'cancelled') return setError(settled.result.badTime)
+        else {
+          schedule.markCancelled(item)
+          schedule.select(null)
+        }
+        close()
+        reloadSchedule()
+      },
+    },
+  )
+
+  function confirm() {
+    const details = cancelWhoPayload(draft, Date.now(), item.createdAt)
+    setError(details.ok ? null : details.error)
+    if (details.ok) cancel.run(details.value)
+  }
+
+  return (
+    <Dialog
+      title="Cancel this appointment?"
+      cancelLabel="Keep it"
+      action={{ label: 'Cancel appointment', danger: true, disabled: !draft.who, onClick: confirm }}
+      busy={cancel.busy}
+      error={error}
+      onClose={close}
+    >
+      <div className="kivo-schedule__stack">
+        <p>
+          {clientLabel(item)}, {visitDayLabel(item.start, schedule.now)}, {spanLabel(item)}. The time opens up again.{' '}
+          {clientFirstName(item)} isn’t told automatically, so call or text to let them know.
+        </p>
+        <CancelWhoAsked
+          draft={draft}
+          now={schedule.now}
+          onChange={(next) => {
+            setDraft(next)
+            setError(null)
+          }}
+        />
+      </div>
+    </Dialog>
+  )
+}

@@ -1,0 +1,198 @@
+// What the two layouts' details share. Each layout supplies its own heading and facts.
+import './visitDetail.css'
+import { useEffect, useRef, type ReactNode } from 'react'
+
+import { callBack } from '#renderer/calls/place/placeCall.ts'
+import { placeCallErrorText } from '#renderer/calls/place/placeCallResult.ts'
+import { CopyButton } from '#renderer/data/CopyButton.tsx'
+import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { clientFirstName, clientLabel, sourceLabel } from '#renderer/schedule/model/scheduleWords.ts'
+import { SCHEDULE_SPINE_COPY } from '#renderer/schedule/scheduleCopy.ts'
+import type { Schedule } from '#renderer/schedule/useSchedule.ts'
+import { videoLinkLabel } from '#shared/videoLink.ts'
+import { dots } from '#shared/words.ts'
+import {
+  ChevronRightIcon,
+  HourglassIcon,
+  MessageGroupIcon,
+  MessageIcon,
+  PersonIcon,
+  PhoneIcon,
+  XIcon,
+} from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+import { AppointmentReminders } from './AppointmentReminders.tsx'
+
+export interface VisitProps {
+  item: ScheduleItem
+  schedule: Schedule
+}
+
+export function VisitDetail({ children, ...props }: VisitProps & { contactLabel: string; children: ReactNode }) {
+  const { item, schedule } = props
+  const detail = useRef<HTMLDivElement>(null)
+  // A keyboard reaches the detail without passing every other block, and gets back to where it was.
+  useEffect(() => {
+    const [opener, panel] = [document.activeElement, detail.current]
+    panel?.focus({ preventScroll: true })
+    return () => {
+      if (opener instanceof HTMLElement && document.activeElement === document.body) opener.focus()
+    }
+  }, [])
+  return (
+    <div ref={detail} className="kivo-schedule__stack kivo-visit-detail" tabIndex={-1}>
+      {children}
+      {item.group ? <GroupMembers {...props} /> : <VisitActions {...props} />}
+      {schedule.actionError && (
+        <p className="kivo-schedule__error" role="alert">
+          {schedule.actionError}
+        </p>
+      )}
+    </div>
+  )
+}
+
+export function VisitHeading({
+  schedule,
+  eyebrow,
+  title,
+  sub,
+}: VisitProps & { eyebrow?: ReactNode; title: string; sub: string }) {
+  return (
+    <header className="kivo-visit-detail__heading">
+      <button type="button" className="kivo-btn-icon" aria-label="Close" onClick={() => schedule.select(null)}>
+        <XIcon size={16} />
+      </button>
+      {eyebrow}
+      <h2 className="kivo-visit-detail__title">{title}</h2>
+      <p className="kivo-schedule__hint">{sub}</p>
+    </header>
+  )
+}
+
+export function Facts({ children }: { children: ReactNode }) {
+  return <dl className="kivo-visit-detail__facts">{children}</dl>
+}
+
+/** Left out when it has no value. */
+export function Fact({ term, small, children }: { term: ReactNode; small?: ReactNode; children: ReactNode }) {
+  if (!children) return null
+  return (
+    <div>
+      <dt>{term}</dt>
+      <dd className="kivo-schedule__lines">
+        <span>{children}</span>
+        {small && <small>{small}</small>}
+      </dd>
+    </div>
+  )
+}
+
+export function VideoLink({ item, schedule }: VisitProps) {
+  return (
+    <>
+      {videoLinkLabel(item.videoLink)}
+      <br />
+      <CopyButton
+        text={item.videoLink ?? ''}
+        label="Copy link"
+        copiedName="Link copied"
+        onFailed={() => schedule.setActionError(item, 'Couldn’t copy the link.')}
+      />
+    </>
+  )
+}
+
+function GroupMembers({ item, schedule }: VisitProps) {
+  const waiting = schedule.waitingFor(item)
+  const { messageGroup } = schedule.groupTools
+  return (
+    <>
+      {waiting > 0 && (
+        <p className="kivo-schedule__row">
+          <HourglassIcon size={16} />
+          {waiting} waiting for this day <LinkButton onClick={schedule.openWaitlist}>Open waitlist</LinkButton>
+        </p>
+      )}
+      <ul className="kivo-schedule__list" aria-label="Clients at this time">
+        {item.group?.members.map((member) => (
+          <li key={member.key}>
+            <button type="button" className="kivo-schedule__entry" onClick={() => schedule.select(member.key)}>
+              <span className="kivo-schedule__lines">
+                <strong>{clientLabel(member)}</strong>
+                <small>{dots(schedule.cancelReplies.has(member.id) && 'Replied Cancel', sourceLabel(member))}</small>
+              </span>
+              <ChevronRightIcon size={14} />
+            </button>
+          </li>
+        ))}
+      </ul>
+      {messageGroup && (
+        <button type="button" className="kivo-btn-tinted" onClick={() => messageGroup(item)}>
+          <MessageGroupIcon size={16} />
+          Message the group
+        </button>
+      )}
+      <p className="kivo-schedule__hint">Open someone to call, text or cancel their place.</p>
+    </>
+  )
+}
+
+function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLabel: string }) {
+  const { id, start, end, clientPhone: phone, videoLink } = item
+
+  const call = async (number: string) =>
+    schedule.setActionError(item, placeCallErrorText(await callBack(item.actionLineId, number)))
+
+  function addToCalendar() {
+    schedule.setActionError(item, null)
+    window.kivo.schedule
+      .openIcs({
+        uid: id,
+        start: new Date(start).toISOString(),
+        end: new Date(end).toISOString(),
+        summary: dots(clientLabel(item), schedule.calendarOf(item).name),
+        ...(videoLink && { location: videoLink, description: `Video visit: ${videoLink}` }),
+      })
+      .catch(() => schedule.setActionError(item, 'Couldn’t open your calendar app.'))
+  }
+
+  return (
+    <>
+      {phone && (
+        <div className="kivo-visit-detail__reach">
+          <button type="button" className="kivo-btn-tinted" onClick={() => void call(phone)}>
+            <PhoneIcon size={15} />
+            Call
+          </button>
+          <button
+            type="button"
+            className="kivo-btn-tinted"
+            onClick={() => navigateTo(`/messages/${encodeURIComponent(phone)}`)}
+          >
+            <MessageIcon size={15} />
+            Text
+          </button>
+          <button
+            type="button"
+            className="kivo-btn-tinted"
+            onClick={() => navigateTo(`/contacts/${encodeURIComponent(phone)}`)}
+          >
+            <PersonIcon size={15} />
+            {contactLabel}
+          </button>
+        </div>
+      )}
+      {isLive(item.status) && <AppointmentReminders bookingId={id} now={schedule.now} />}
+      <div className="kivo-visit-detail__links">
+        <LinkButton onClick={addToCalendar}>Add to my calendar (.ics)</LinkButton>
+        <LinkButton tone="urgent" onClick={() => schedule.setCancelling(item)}>
+          Cancel appointment
+        </LinkButton>
+        <p className="kivo-schedule__hint">{SCHEDULE_SPINE_COPY.cancelNote(clientFirstName(item))}</p>
+      </div>
+    </>
+  )
+}

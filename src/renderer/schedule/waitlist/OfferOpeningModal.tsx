@@ -1,0 +1,203 @@
+import '#renderer/schedule/schedule.css'
+import './offerOpening.css'
+import { Checkbox, Input, Radio, Select } from 'antd'
+import { useId, type ReactNode } from 'react'
+
+import { apptLabel } from '#shared/day.ts'
+import type { OfferOpeningResult } from '#shared/schedule.ts'
+import { dots, plural } from '#shared/words.ts'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+import { OfferPeople } from './OfferPeople.tsx'
+import { resultSummary, sendTime } from './offerWords.ts'
+import { useOfferOpening, type OfferOpeningProps } from './useOfferOpening.ts'
+
+const WIDTH = 560
+const WHO = [
+  { value: 'first', label: 'The first person' },
+  { value: 'first_3', label: 'The first three' },
+  { value: 'everyone', label: 'Everyone waiting' },
+] as const
+
+interface FormProps {
+  form: ReturnType<typeof useOfferOpening>
+}
+
+/** Offers a time that opened up, or the week's open times, to people on one calendar's waitlist. */
+export function OfferOpeningModal(props: OfferOpeningProps) {
+  const form = useOfferOpening(props)
+  const { entries, onClose } = props
+  const { now, preview, result, send } = form
+
+  if (result) {
+    return (
+      <Dialog
+        title="Time offered"
+        width={WIDTH}
+        cancelLabel={null}
+        action={{ label: 'Done', onClick: onClose }}
+        onClose={onClose}
+      >
+        <div className="kivo-schedule__stack">
+          <p role="status">{resultSummary(result)}</p>
+          {form.sms && <QuietHours offer={result} now={now} />}
+          <OfferPeople title="Results" offer={result} entries={entries} now={now} />
+          <p className="kivo-schedule__hint">Whoever books first gets the time. The others stay on the waitlist.</p>
+        </div>
+      </Dialog>
+    )
+  }
+  return (
+    <Dialog
+      title="Offer this time"
+      width={WIDTH}
+      action={{ label: `Offer to ${plural(form.reach, 'person', 'people')}`, disabled: !send, onClick: () => send?.() }}
+      busy={form.busy}
+      error={
+        form.error && (
+          <>
+            {form.error} {form.unsure && <LinkButton onClick={form.check}>Check</LinkButton>}
+          </>
+        )
+      }
+      onClose={onClose}
+    >
+      <div className="kivo-schedule__stack">
+        <Audience {...props} form={form} />
+        <Choices form={form} />
+        {preview && <Messages form={form} words={preview.preview} />}
+        {preview && form.sms && <QuietHours offer={preview} now={now} />}
+        {form.previewError && (
+          <p className="kivo-schedule__error" role="alert">
+            {form.previewError} <LinkButton onClick={form.retryPreview}>Check again</LinkButton>
+          </p>
+        )}
+        {preview?.offered === 0 && <p className="kivo-schedule__hint">Nobody here is still waiting for an offer.</p>}
+        {preview && <OfferPeople title="Who this reaches" offer={preview} entries={entries} now={now} />}
+      </div>
+    </Dialog>
+  )
+}
+
+function Group({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <div className="kivo-schedule__field" role="group" aria-label={label}>
+      <p className="kivo-schedule__label">{label}</p>
+      {children}
+    </div>
+  )
+}
+
+function Audience({ form, calendarChoices, calendarName }: FormProps & OfferOpeningProps) {
+  const { calendarId, targets, count, choose } = form
+  const name = calendarChoices.find(({ id }) => id === calendarId)?.name ?? calendarName
+  return (
+    <>
+      {calendarChoices.length > 1 ? (
+        <Group label="Calendar">
+          <Select
+            aria-label="Calendar"
+            value={calendarId}
+            options={calendarChoices.map((choice) => ({ value: choice.id, label: choice.name }))}
+            onChange={(id) => choose({ calendarId: id, target: 0 })}
+          />
+          <p className="kivo-schedule__hint">
+            {count > 0 ? `${count} on the waitlist` : 'Nobody is waiting on this calendar.'}
+          </p>
+        </Group>
+      ) : (
+        <p>{count > 0 ? dots(name, `${count} on the waitlist`) : `${name}: nobody is waiting.`}</p>
+      )}
+      {targets.length > 1 && (
+        <Group label="Booking page">
+          <Select
+            aria-label="Booking page"
+            value={form.target}
+            options={targets.map(({ label }, value) => ({ value, label }))}
+            onChange={(target) => choose({ target })}
+          />
+        </Group>
+      )}
+    </>
+  )
+}
+
+function Choices({ form: { mode, time, opening, hasPassed, who, sms, email, choose } }: FormProps) {
+  const id = useId()
+  return (
+    <>
+      <Group label="Time">
+        <Radio name={`${id}mode`} checked={mode === 'slot'} onChange={() => choose({ mode: 'slot' })}>
+          {opening ? `This time: ${apptLabel(opening)}` : 'A time'}
+        </Radio>
+        {mode === 'slot' && (
+          <div className="kivo-offer-opening__time">
+            <Input
+              type="datetime-local"
+              aria-label="Time that opened up"
+              value={time}
+              onChange={({ target }) => choose({ time: target.value })}
+            />
+            {hasPassed && <p className="kivo-schedule__error">That time has passed.</p>}
+          </div>
+        )}
+        <Radio name={`${id}mode`} checked={mode === 'week'} onChange={() => choose({ mode: 'week' })}>
+          Any open times this week
+        </Radio>
+      </Group>
+      <Group label="Who">
+        <div className="kivo-schedule__row">
+          {WHO.map(({ value, label }) => (
+            <Radio key={value} name={`${id}who`} checked={who === value} onChange={() => choose({ who: value })}>
+              {label}
+            </Radio>
+          ))}
+        </div>
+      </Group>
+      <Group label="Send by">
+        <div className="kivo-schedule__row">
+          <Checkbox checked={sms} onChange={({ target }) => choose({ sms: target.checked })}>
+            Text
+          </Checkbox>
+          <Checkbox checked={email} onChange={({ target }) => choose({ email: target.checked })}>
+            Email
+          </Checkbox>
+        </div>
+        {!sms && !email && <p className="kivo-schedule__error">Choose text, email or both.</p>}
+      </Group>
+    </>
+  )
+}
+
+function Messages({ form: { sms, email }, words }: FormProps & { words: OfferOpeningResult['preview'] }) {
+  return (
+    <div className="kivo-offer-opening__messages">
+      {sms && (
+        <p className="kivo-schedule__lines">
+          <small>Text</small>
+          {words.sms_text}
+        </p>
+      )}
+      {email && (
+        <p className="kivo-schedule__lines">
+          <small>Email · {words.email_subject}</small>
+          {words.email_text}
+        </p>
+      )}
+      <p className="kivo-schedule__hint">
+        No names or visit details. Whoever books first gets the time; the others stay on the waitlist.
+      </p>
+    </div>
+  )
+}
+
+function QuietHours({ offer, now }: { offer: OfferOpeningResult; now: number }) {
+  if (!offer.quiet_hours) return null
+  const until = Date.parse(offer.texts_wait_until ?? '')
+  return (
+    <p className="kivo-offer-opening__quiet">
+      It’s quiet hours, so texts wait until {until ? sendTime(until, now) : 'they end'}.
+    </p>
+  )
+}

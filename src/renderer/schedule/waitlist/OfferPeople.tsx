@@ -1,0 +1,93 @@
+import { useState } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { sendOneText } from '#renderer/messages/texting/sendTexts.ts'
+import type { OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+import { channelWords, personName, type ChannelWords } from './offerWords.ts'
+
+const NOT_SENT = 'The text couldn’t be sent. Try again.'
+
+interface OfferPeopleProps {
+  title: string
+  offer: OfferOpeningResult
+  entries: readonly WaitlistEntry[]
+  now: number
+}
+
+/** Whom an offer reaches, and how. */
+export function OfferPeople({ title, offer, entries, now }: OfferPeopleProps) {
+  if (offer.results.length === 0) return null
+  return (
+    <div className="kivo-schedule__field">
+      <h3 className="kivo-schedule__label">{title}</h3>
+      <ol className="kivo-schedule__list" aria-label={title}>
+        {offer.results.map(({ id, position, sms, email }) => {
+          const entry = entries.find((one) => one.id === id)
+          return (
+            <li key={id} className="kivo-offer-opening__person">
+              <span className="kivo-schedule__hint">{position}</span>
+              <span>{personName(entry)}</span>
+              <span className="kivo-offer-opening__channels">
+                {sms.status === 'needs_device_offer' ? (
+                  <TextFromHere offer={offer} entry={entry} />
+                ) : (
+                  <Words {...channelWords(sms, 'sms', now)} />
+                )}
+                <Words {...channelWords(email, 'email', now)} />
+              </span>
+            </li>
+          )
+        })}
+      </ol>
+    </div>
+  )
+}
+
+function Words({ text, tone }: ChannelWords) {
+  return text ? <span data-tone={tone}>{text}</span> : null
+}
+
+/** For someone whose number only opens where the line's key is. */
+function TextFromHere({ offer, entry }: { offer: OfferOpeningResult; entry: WaitlistEntry | undefined }) {
+  const [sent, setSent] = useState(false)
+  const sendAt = Date.parse(offer.texts_wait_until ?? '') || null
+  const text = useAction(
+    async (lineId: string, phone: string) => {
+      const outcome = await sendOneText(lineId, phone, offer.preview.sms_text, undefined, sendAt)
+      if (outcome.kind !== 'sent')
+        return { ok: false, message: outcome.kind === 'refused' ? NOT_SENT : outcome.message }
+      const { status, error_code: code, error_message: message } = outcome.sent
+      return status === 'failed' || status === 'rejected' || code ? { ok: false, code, message } : { ok: true }
+    },
+    {
+      inline: true,
+      failure: NOT_SENT,
+      codes: { UNKNOWN: 'Kivo can’t tell whether the text went out. Look in Messages.' },
+      onDone: () => setSent(true),
+    },
+  )
+
+  const [lineId, phone] = [entry?.action_line_id, entry?.client_phone]
+  if (offer.dry_run) return <Words tone="action" text="Text from this computer, after you send" />
+  if (!lineId || !phone) return <Words tone="action" text="Their number opens on a computer with this line’s key" />
+  if (sent)
+    return (
+      <Words tone="ok" text={sendAt ? 'Text scheduled for the end of quiet hours' : 'Text sent from this computer'} />
+    )
+  return (
+    <>
+      {text.failure?.kind !== 'unknown' && (
+        <LinkButton disabled={text.busy} onClick={() => text.run(lineId, phone)}>
+          {text.busy ? 'Sending…' : 'Text from this computer'}
+        </LinkButton>
+      )}
+      {text.error && (
+        <span data-tone="problem" role="alert">
+          {text.error}
+        </span>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,50 @@
+import { Checkbox } from 'antd'
+import { useState } from 'react'
+
+import type { WaitlistEntry } from '#shared/schedule.ts'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+
+import { waitlistWhen, waitlistWho } from './waitlistRules.ts'
+
+interface OfferTimeDialogProps {
+  entry: WaitlistEntry
+  busy: boolean
+  onOffer: (text: boolean) => void
+  onClose: () => void
+}
+
+export function OfferTimeDialog({ entry, busy, onOffer, onClose }: OfferTimeDialogProps) {
+  const [text, setText] = useState(entry.can_text)
+  const { name, known } = waitlistWho(entry)
+  return (
+    <Dialog
+      title="Offer a time"
+      action={{ label: text ? 'Send text' : 'Mark as offered', onClick: () => onOffer(text) }}
+      busy={busy}
+      onClose={onClose}
+    >
+      <div className="kivo-schedule__stack">
+        <p>
+          {known ? name : 'They'} wanted {waitlistWhen(entry).replace('Any day', 'any day')}. Book the time for them in
+          Schedule once they say yes.
+        </p>
+        {entry.can_text ? (
+          <Checkbox checked={text} onChange={({ target }) => setText(target.checked)}>
+            Text them a booking link from your practice’s line
+          </Checkbox>
+        ) : (
+          <p className="kivo-schedule__hint">
+            Kivo can’t text this person a link{entry.source === 'ai_receptionist' && ' (they called in)'}. Call or text
+            them yourself.
+          </p>
+        )}
+        {text && (
+          <p className="kivo-schedule__hint">
+            The text says a time opened up and links to your booking page. It never includes their name or anything
+            about the visit.
+          </p>
+        )}
+      </div>
+    </Dialog>
+  )
+}

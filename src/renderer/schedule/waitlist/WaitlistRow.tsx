@@ -1,0 +1,77 @@
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { formatPhone } from '#shared/phone.ts'
+import type { WaitlistEntry } from '#shared/schedule.ts'
+import { dots } from '#shared/words.ts'
+import { MessageIcon, PhoneIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { StatusTag } from '#ui/StatusTag.tsx'
+
+import type { WaitlistActions } from './useWaitlistActions.ts'
+import { waitlistSourceLabel, waitlistWhen, waitlistWho } from './waitlistRules.ts'
+
+interface WaitlistRowProps {
+  entry: WaitlistEntry
+  /** Null when the list shows one calendar only. */
+  calendarName: string | null
+  actions: WaitlistActions
+}
+
+export function WaitlistRow({ entry, calendarName, actions }: WaitlistRowProps) {
+  const { id, client_name, client_phone: phone, client_email, submission_id } = entry
+  const { name, known, hint, openForm } = waitlistWho(entry)
+  const isOffered = entry.status === 'offered'
+  const note = actions.note?.id === id ? actions.note : null
+  return (
+    <li className="kivo-waitlist__row">
+      <div className="kivo-schedule__lines">
+        <span className="kivo-schedule__row">
+          {known ? <strong>{name}</strong> : <em>{name}</em>}
+          {isOffered && <StatusTag tone="tint">{entry.offer_texted ? 'Offered · texted' : 'Offered'}</StatusTag>}
+        </span>
+        <small>
+          {hint ?? dots(client_name && formatPhone(phone), (client_name || phone) && client_email)}{' '}
+          {openForm && submission_id && (
+            <LinkButton onClick={() => navigateTo(`/forms/inbox/${encodeURIComponent(submission_id)}`)}>
+              Open form
+            </LinkButton>
+          )}
+        </small>
+      </div>
+      <div className="kivo-schedule__lines">
+        {waitlistWhen(entry)}
+        <small>{dots(calendarName, waitlistSourceLabel(entry))}</small>
+      </div>
+      <div className="kivo-waitlist__actions">
+        {phone && (
+          <>
+            <button
+              type="button"
+              className="kivo-btn-icon"
+              aria-label={`Call ${name}`}
+              onClick={() => void actions.call(entry, phone)}
+            >
+              <PhoneIcon size={16} />
+            </button>
+            <button
+              type="button"
+              className="kivo-btn-icon"
+              aria-label={`Text ${name}`}
+              onClick={() => navigateTo(`/messages/${encodeURIComponent(phone)}`)}
+            >
+              <MessageIcon size={16} />
+            </button>
+          </>
+        )}
+        <button type="button" className="kivo-btn-tinted" onClick={() => actions.setOffering(entry)}>
+          {isOffered ? 'Offer again' : 'Offer a time'}
+        </button>
+        <LinkButton tone="urgent" disabled={actions.remove.isBusy(id)} onClick={() => actions.remove.run(id)}>
+          Remove
+        </LinkButton>
+      </div>
+      <p className={note?.tone === 'error' ? 'kivo-schedule__error' : 'kivo-schedule__hint'} aria-live="polite">
+        {note?.text}
+      </p>
+    </li>
+  )
+}

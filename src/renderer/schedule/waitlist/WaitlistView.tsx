@@ -1,0 +1,148 @@
+import './waitlist.css'
+import { Select } from 'antd'
+import { useEffect, useState } from 'react'
+
+import type { Load } from '#renderer/data/useLoad.ts'
+import { calendarNamed, type NamedCalendar } from '#renderer/schedule/calendars.ts'
+import { LoadNote } from '#renderer/schedule/grid/controls.tsx'
+import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'
+import { SubScreen } from '#renderer/schedule/SubScreen.tsx'
+import type { WaitlistEntry } from '#shared/schedule.ts'
+import { CalendarClockIcon, HourglassIcon } from '#ui/icons/icons.ts'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { useNow } from '#ui/useNow.ts'
+
+import { OfferOpeningModal } from './OfferOpeningModal.tsx'
+import { OfferTimeDialog } from './OfferTimeDialog.tsx'
+import { useWaitlistActions } from './useWaitlistActions.ts'
+import { markWaitlistSeen, type WaitlistOpening } from './waitlistAttention.ts'
+import { WaitlistRow } from './WaitlistRow.tsx'
+import { waitlistCalendarId, waitlistCounts, waitlistFor } from './waitlistRules.ts'
+
+interface WaitlistViewProps {
+  waitlist: Load<WaitlistEntry[]>
+  calendars: readonly NamedCalendar[]
+  initialCalendar: string
+  opening: WaitlistOpening | null
+  onBack: () => void
+}
+
+/** The list counts as seen only while a good read of it is in front of someone. */
+function useMarkSeen({ data, stale }: Load<WaitlistEntry[]>, openedAt: number | undefined) {
+  useEffect(() => {
+    if (!data || stale) return
+    const mark = () => {
+      if (document.visibilityState === 'visible' && document.hasFocus()) markWaitlistSeen()
+    }
+    mark()
+    window.addEventListener('focus', mark)
+    return () => window.removeEventListener('focus', mark)
+  }, [data, stale, openedAt])
+}
+
+export function WaitlistView({ waitlist, calendars, initialCalendar, opening, onBack }: WaitlistViewProps) {
+  const now = useNow().getTime()
+  const [filter, setFilter] = useState(initialCalendar)
+  const [dialog, setDialog] = useState<'closed' | 'open' | 'olderServer'>('closed')
+  const actions = useWaitlistActions(waitlist)
+  useMarkSeen(waitlist, opening?.at)
+
+  const entries = waitlist.data ?? []
+  const { total, byCalendar } = waitlistCounts(entries)
+  const rows = waitlistFor(entries, filter)
+  const nameOf = (id: string) => calendarNamed(calendars, id).name
+  const withPeople = [...new Set(entries.map(waitlistCalendarId))]
+  const choices = [...new Set(['all', ...calendars.map(({ id }) => id), ...withPeople, filter])]
+  const labelOf = (id: string) =>
+    id === 'all' ? `All calendars (${total})` : `${nameOf(id)} (${byCalendar.get(id) ?? 0})`
+
+  const likeliest = withPeople.find((id) => id === opening?.calendarId) ?? (rows[0] && waitlistCalendarId(rows[0]))
+  const offerCalendar = filter === 'all' ? likeliest : filter
+  const hasSlot = opening && opening.calendarId === offerCalendar && Date.parse(opening.slotStart ?? '') > now
+  const { offering } = actions
+
+  return (
+    <SubScreen
+      title="Waitlist"
+      line="People waiting for a time. Offer one when it opens up, then book it for them."
+      onBack={onBack}
+    >
+      <div className="kivo-schedule__stack kivo-waitlist">
+        <div className="kivo-schedule__between">
+          <Select
+            aria-label="Calendar"
+            className="kivo-waitlist__filter"
+            value={filter}
+            options={choices.map((id) => ({ value: id, label: labelOf(id) }))}
+            onChange={setFilter}
+          />
+          {entries.length > 0 && dialog === 'olderServer' && (
+            <p className="kivo-schedule__hint">
+              Offering to several people at once needs a newer Kivo server. Use Offer a time on each person for now.
+            </p>
+          )}
+          {entries.length > 0 && dialog !== 'olderServer' && (
+            <button
+              type="button"
+              className="kivo-btn-filled"
+              disabled={rows.length === 0}
+              onClick={() => setDialog('open')}
+            >
+              <CalendarClockIcon size={16} />
+              Offer this time
+            </button>
+          )}
+        </div>
+        <LoadNote
+          text={waitlist.failed || waitlist.stale ? SCHEDULE_COPY.waitlistError : null}
+          onRetry={() => void waitlist.reload()}
+        />
+        {waitlist.loading && <p className="kivo-schedule__hint">Loading…</p>}
+        {waitlist.data && rows.length === 0 && (
+          <EmptyState
+            icon={<HourglassIcon size={22} />}
+            title="Nobody is waiting"
+            text="Turn on the waitlist for a calendar in Booking settings. When a day is full, clients can join it from your booking page, and callers through the AI receptionist."
+          />
+        )}
+        {rows.length > 0 && (
+          <ul className="kivo-schedule__list kivo-waitlist__rows" aria-label="People on the waitlist">
+            {rows.map((entry) => (
+              <WaitlistRow
+                key={entry.id}
+                entry={entry}
+                calendarName={filter === 'all' ? nameOf(waitlistCalendarId(entry)) : null}
+                actions={actions}
+              />
+            ))}
+          </ul>
+        )}
+      </div>
+      {offering && (
+        <OfferTimeDialog
+          entry={offering}
+          busy={actions.offer.busy}
+          onOffer={(text) => actions.offer.run(offering.id, text)}
+          onClose={() => actions.setOffering(null)}
+        />
+      )}
+      {dialog === 'open' && offerCalendar && (
+        <OfferOpeningModal
+          calendarId={offerCalendar}
+          calendarName={nameOf(offerCalendar)}
+          calendarChoices={filter === 'all' ? withPeople.map((id) => calendarNamed(calendars, id)) : []}
+          entries={entries}
+          slotStart={hasSlot ? opening.slotStart : null}
+          onClose={() => {
+            setDialog('closed')
+            void waitlist.reload()
+          }}
+          onOffered={(_ids, { results }) =>
+            actions.markOffered(new Map(results.map(({ id, sms }) => [id, sms.status === 'sent'])))
+          }
+          onOlderServer={() => setDialog('olderServer')}
+        />
+      )}
+    </SubScreen>
+  )
+}

@@ -1,0 +1,159 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+
+import { failureOf } from '#renderer/data/failure.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
+import { editedMoment, localParts } from '#shared/cancelWhoDraft.ts'
+import type { OfferOpeningRequest, OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
+import { useNow } from '#ui/useNow.ts'
+
+import { offerOpeningAttempt } from './offerAttempts.ts'
+import { calendarTargets } from './offerWords.ts'
+import { waitlistFor } from './waitlistRules.ts'
+
+const PAUSE_MS = 250
+const REACH = { first: 1, first_3: 3, everyone: Infinity }
+const PREVIEW_FAILED = 'Couldn’t check who this reaches. Try again.'
+
+export interface OfferOpeningProps {
+  calendarId: string
+  calendarName: string
+  /** Empty when no choice is offered. */
+  calendarChoices: readonly { id: string; name: string }[]
+  entries: readonly WaitlistEntry[]
+  slotStart: string | null
+  onClose: () => void
+  onOffered: (ids: string[], result: OfferOpeningResult) => void
+  onOlderServer: () => void
+}
+
+interface Choices extends Pick<OfferOpeningRequest, 'who' | 'mode'> {
+  calendarId: string
+  target: number
+  /** Local, "YYYY-MM-DDTHH:MM". */
+  time: string
+  sms: boolean
+  /** Until it is touched, it follows whether the people reached have an address. */
+  email?: boolean
+}
+
+function inputOf(at: number | undefined): string {
+  return at === undefined ? '' : Object.values(localParts(at)).join('T')
+}
+
+/** The dry run of a request, asked once the choices have rested. `key` names everything that changes its answer. */
+function usePreview(request: OfferOpeningRequest | null, key: string, onOlderServer: () => void) {
+  const [last, setLast] = useState<{ key: string; preview?: OfferOpeningResult; error?: string } | null>(null)
+  const ask = useEffectEvent(async (isCurrent: () => boolean) => {
+    if (!request) return
+    try {
+      const preview = await window.kivo.schedule.offerOpening({ ...request, dry_run: true })
+      if (isCurrent()) return preview ? setLast({ key, preview }) : onOlderServer()
+    } catch (error) {
+      const { kind, text } = failureOf(error, { failure: PREVIEW_FAILED })
+      if (isCurrent()) setLast({ key, error: kind === 'refused' ? text : PREVIEW_FAILED })
+    }
+  })
+  useEffect(() => {
+    let current = true
+    const timer = setTimeout(() => void ask(() => current), PAUSE_MS)
+    return () => {
+      current = false
+      clearTimeout(timer)
+    }
+  }, [key])
+  const isCurrent = last?.key === key
+  return {
+    shown: request ? last?.preview : undefined,
+    isCurrent,
+    error: isCurrent ? last.error : undefined,
+    clear: () => setLast(null),
+  }
+}
+
+export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onOlderServer }: OfferOpeningProps) {
+  const now = useNow().getTime()
+  const [opening] = useState(() => Date.parse(slotStart ?? '') || undefined)
+  const [choices, setChoices] = useState<Choices>({
+    calendarId,
+    target: 0,
+    who: 'first',
+    mode: opening ? 'slot' : 'week',
+    time: inputOf(opening),
+    sms: true,
+  })
+  const [result, setResult] = useState<OfferOpeningResult | null>(null)
+  const [retries, setRetries] = useState(0)
+
+  const { who, mode, time, sms } = choices
+  const targets = calendarTargets(choices.calendarId, waitlistFor(entries, 'all'))
+  const target = targets[choices.target] ?? targets[0]
+  const onTarget = target?.entries ?? []
+  const reached = onTarget.filter(({ status }) => status === 'waiting').slice(0, REACH[who])
+  const email = choices.email ?? reached.some(({ client_email }) => client_email)
+  const at = editedMoment(time.slice(0, 10), time.slice(11, 16), opening)
+
+  const request: OfferOpeningRequest | null =
+    !result && target && (sms || email) && (mode === 'week' || at > now)
+      ? {
+          ...target.ids,
+          mode,
+          ...(mode === 'slot' && { slot_start: new Date(at).toISOString() }),
+          who,
+          channels: { sms, email },
+        }
+      : null
+  const key = JSON.stringify([request, onTarget.map(({ id, status }) => [id, status]), retries])
+  const preview = usePreview(request, key, onOlderServer)
+  // An older preview stays on screen, but only the preview of exactly these choices may be sent.
+  const confirmed = preview.isCurrent ? preview.shown : undefined
+
+  const sendOnce = useSendOnce<OfferOpeningResult | null>()
+  const sending = useAction(
+    (prepare?: () => Promise<Attempt<OfferOpeningResult | null>>) => sendOnce('offer', prepare),
+    {
+      inline: true,
+      failure: 'Couldn’t offer the time. Nothing was sent. Try again.',
+      codes: {
+        NOT_DONE: 'The offer didn’t go through. Try again.',
+        UNKNOWN: 'Kivo can’t tell whether the offer went out. Check before you send it again.',
+      },
+      onDone: (answer) => {
+        if (!answer) return onOlderServer()
+        setResult(answer)
+        onOffered(
+          answer.results.map(({ id }) => id),
+          answer,
+        )
+      },
+    },
+  )
+  const unsure = sending.failure?.kind === 'unknown'
+
+  return {
+    ...choices,
+    now,
+    email,
+    choose: (fields: Partial<Choices>) => {
+      if (fields.calendarId) preview.clear()
+      setChoices({ ...choices, ...fields })
+    },
+    targets,
+    count: onTarget.length,
+    opening: time === inputOf(opening) ? opening : undefined,
+    hasPassed: at <= now,
+    preview: preview.shown,
+    previewError: preview.error,
+    retryPreview: () => setRetries(retries + 1),
+    reach: who === 'first' ? 1 : (confirmed?.offered ?? reached.length),
+    result,
+    busy: sending.busy,
+    error: sending.error,
+    unsure,
+    check: () => sending.run(),
+    send:
+      request && confirmed?.offered && onTarget.length > 0 && !unsure
+        ? () => sending.run(() => offerOpeningAttempt(request, confirmed))
+        : null,
+  }
+}
