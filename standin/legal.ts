@@ -6,6 +6,12 @@ import { ok, type Routes } from './router.ts'
 import { requiredTerms, termsOf } from './terms.ts'
 import { withToken, type World } from './world.ts'
 
+interface ServiceStatus {
+  notice: { title: string; body: string; started_at: string } | null
+}
+
+export const serviceStatus = (world: World) => world.feature<ServiceStatus>('serviceStatus', () => ({ notice: null }))
+
 const SUBPROCESSORS = {
   version: '3',
   updated: '2026-03-01',
@@ -70,7 +76,7 @@ export function legalRoutes(world: World): Routes {
         },
       }
     }),
-    'GET /status/notice': () => ok({ notice: null }),
+    'GET /status/notice': () => ok(serviceStatus(world)),
   }
 }
 

@@ -143,16 +143,19 @@ export interface KivoOptions {
   build?: 'practice' | 'line-only'
   /** A staging build offers 933 in place of 911. */
   staging?: boolean
+  /** Off unless asked for: the question about the 911 location would cover a corner of every page. */
+  e911Prompts?: boolean
 }
 
 /** The whole application. A second call is a second computer, which knows nothing of the first one's keys. */
-export function launchKivo({ service, build = 'practice', staging = false }: KivoOptions) {
+export function launchKivo({ service, build = 'practice', staging = false, e911Prompts = false }: KivoOptions) {
   const appId = build === 'practice' ? 'kivo' : 'kivo_line'
   return launch<DeskOperations>('application', {
     ...service.environment,
     // A packaged build only accepts an https portal; the tests open it over http.
     BUILD_KIVO_AUTH_URL: `${service.origin.replace('http:', 'https:')}/portal/`,
     BUILD_KIVO_APP_ID: appId,
+    BUILD_KIVO_EMERGENCY_CALLING: e911Prompts ? '1' : '0',
     ...(staging && { BUILD_KIVO_ENV: 'staging' }),
   })
 }

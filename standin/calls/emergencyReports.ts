@@ -14,7 +14,7 @@ interface EmergencyReport {
 export const emergencyReports = (world: World) => world.feature<EmergencyReport[]>('emergencyReports', () => [])
 
 /** Records a dial once per event id, and alerts the practice's computers to 911 and its test number. */
-function reportEmergencyDial(world: World, line: Line, report: Omit<EmergencyReport, 'lineId'>): void {
+export function reportEmergencyDial(world: World, line: Line, report: Omit<EmergencyReport, 'lineId'>): void {
   const { eventId, code, sub, deviceId } = report
   if (emergencyReports(world).some((one) => one.eventId === eventId)) return
   emergencyReports(world).push({ ...report, lineId: line.id })

@@ -7,6 +7,7 @@ import { contactsDemo } from './contactsDemo.ts'
 import type { Demo, DemoService } from './demo.ts'
 import { formsDemo } from './formsDemo.ts'
 import { groupTextDemo } from './groupTextDemo.ts'
+import { noticesDemo } from './noticesDemo.ts'
 import { phoneDemo } from './phoneDemo.ts'
 import { scheduleDemo } from './scheduleDemo.ts'
 import { secureChatDemo } from './secureChatDemo.ts'
@@ -20,6 +21,7 @@ export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   scheduleDemo(service),
   textsDemo(service),
   accountDemo(service),
+  noticesDemo(service),
   secureChatDemo(service),
   webChatDemo(service),
   groupTextDemo(service),

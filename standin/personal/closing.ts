@@ -1,13 +1,14 @@
+import type { CloseRequest } from '#shared/account.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import { signedIn, timestamp, withToken, type World } from '#standin/world.ts'
 
 interface Closing {
   deletions: Record<string, { requested_at: string }>
-  closures: Record<string, { requested_at: string; status: string }>
+  closures: Record<string, Partial<CloseRequest>>
 }
 
-const closingOf = (world: World) => world.feature<Closing>('closing', () => ({ deletions: {}, closures: {} }))
+export const closingOf = (world: World) => world.feature<Closing>('closing', () => ({ deletions: {}, closures: {} }))
 
 const plain = (name: string) => name.normalize('NFKC').replaceAll('’', "'").replace(/\s+/g, ' ').trim().toLowerCase()
 

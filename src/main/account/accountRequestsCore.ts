@@ -76,9 +76,11 @@ export function createAccountRequests(deps: AccountRequestsDeps) {
       })
     },
 
-    /** The service's outage notice, or null. */
+    /** The service's outage notice, or null. Rejects when the read fails, which is likeliest during an outage. */
     notice: async (): Promise<Incident | null> => {
-      const { notice } = recordOf(dataOf(await deps.request('/status/notice')))
+      const answer = await deps.request('/status/notice')
+      if (answer.outcome !== 'done' && answer.outcome !== 'refused') throw new Error('STATUS_UNAVAILABLE')
+      const { notice } = recordOf(dataOf(answer))
       const { title, body, started_at: startedAt } = recordOf(notice)
       const words = textOrNull(title)
       return words ? { title: words, body: textOf(body), started_at: textOf(startedAt) } : null

@@ -9,4 +9,5 @@ export const accountFeature: Feature = {
     SecuritySection: () => import('./security/SecuritySection.tsx'),
     DataSection: () => import('./dataAndBaa/DataSection.tsx'),
   },
+  searchData: async ({ admin }) => (await import('./settings/searchedSettings.ts')).searchedSettings(admin),
 }

@@ -7,4 +7,5 @@ export const contactsFeature: Feature = {
     ContactPage: () => import('./lineOnly/ContactPage.tsx'),
     AuditLogPage: () => import('./activityLog/AuditLogPage.tsx'),
   },
+  searchData: async () => (await import('./searchedContacts.ts')).searchedContacts(),
 }

@@ -32,6 +32,10 @@ async function readDirectory(): Promise<Directory> {
   return { state, cursor, entries }
 }
 
+/** Brings the shared list up to date without a component that shows it. */
+export const fetchDirectory = (): Promise<Directory> =>
+  queryClient.fetchQuery({ queryKey: KEY, queryFn: readDirectory, structuralSharing: false, retry: false })
+
 /** Every contact of the practice, kept current. */
 export function useDirectory(): Load<Directory> {
   const directory = useLoad({ key: KEY, load: readDirectory, live: { signals: ['people'] }, compare: false })

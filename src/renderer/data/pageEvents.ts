@@ -27,6 +27,7 @@ export interface PageEvents {
   'kivo-contacts-changed': null
   /** The daily limit paused outgoing texts. */
   'kivo-texting-paused': null
+  'kivo-payments-capability-stale': null
   'kivo-caller-id-changed': null
   /** A group text waits for the Messages page to take it. */
   'kivo:group-text': null

@@ -7,10 +7,13 @@ import { contactsFeature } from '#renderer/contacts/contactsFeature.ts'
 import { linesFeature } from '#renderer/lines/linesFeature.ts'
 import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
 import { newslettersFeature } from '#renderer/newsletters/newslettersFeature.ts'
+import { paymentsFeature } from '#renderer/payments/paymentsFeature.ts'
 import { scheduleFeature } from '#renderer/schedule/scheduleFeature.ts'
 
 import { helpFeature } from './help/helpFeature.ts'
+import { noticesFeature } from './notices/noticesFeature.ts'
 import { onFirstUse, type Preloadable } from './onFirstUse.tsx'
+import { searchFeature } from './search/searchFeature.ts'
 import type { Feature, PageName, PageProps, PartName, PartProps, SectionProps, TodaySources } from './shell/feature.ts'
 import type { SectionName } from './shell/sectionName.ts'
 
@@ -25,6 +28,9 @@ export const features: readonly Feature[] = [
   messagesFeature,
   newslettersFeature,
   scheduleFeature,
+  noticesFeature,
+  paymentsFeature,
+  searchFeature,
 ]
 
 /** Of each module, the component that has the name under which the module was registered. */
@@ -40,3 +46,5 @@ export const sections: { readonly [Name in SectionName]?: ComponentType<SectionP
 export const parts: { readonly [Name in PartName]?: Preloadable<PartProps[Name]> } = componentsOf('parts')
 
 export const todaySources: Partial<TodaySources> = Object.assign({}, ...features.map(({ today }) => today))
+
+export const searchSources = features.flatMap(({ searchData }) => searchData ?? [])

@@ -35,6 +35,10 @@ async function readChanges(): Promise<Conversations> {
 /** The practice's text conversations with their newest texts. A reload fetches only those that changed. */
 export const useConversations = () => useLoad({ key: KEY, load: readChanges, live: { signals: ['sms'] } })
 
+/** Brings the shared list up to date without a component that shows it. */
+export const fetchConversations = (): Promise<Conversations> =>
+  queryClient.fetchQuery({ queryKey: KEY, queryFn: readChanges, retry: false })
+
 /** Resolves with the newest list that could be read. */
 export async function reloadConversations(): Promise<Conversations> {
   await reloadQueries(KEY)

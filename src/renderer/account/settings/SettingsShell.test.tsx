@@ -28,7 +28,12 @@ function open(search: string, { admin = true, email = false } = {}) {
     messaging: { get: async () => null },
   })
   const onNavigate = vi.fn<(path: string) => void>()
-  const props = { admin, sections, paymentsOn: false, onNavigate } as unknown as PageProps<'SettingsShell'>
+  const props = {
+    admin,
+    sections,
+    session: { practice_id: 'willow' },
+    onNavigate,
+  } as unknown as PageProps<'SettingsShell'>
   const router = createMemoryRouter([{ path: '*', element: <SettingsShell {...props} /> }], {
     initialEntries: [`/settings${search}`],
   })

@@ -3,6 +3,7 @@ import { startTransition, Suspense, useEffect, useState } from 'react'
 import { useLocation } from 'react-router'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { payoutRoleOf, usePaymentsCapability } from '#renderer/data/usePaymentsCapability.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { NotBuiltYet } from '#renderer/frame/shell/NotBuiltYet.tsx'
 import { PageGuard } from '#renderer/frame/shell/PageGuard.tsx'
@@ -19,7 +20,7 @@ import { useSnapshot } from './useSnapshot.ts'
 
 const SAVED_MS = 4000
 
-export function SettingsShell({ sections, paymentsOn, ...shell }: PageProps<'SettingsShell'>) {
+export function SettingsShell({ sections, ...shell }: PageProps<'SettingsShell'>) {
   const [search, setSearch] = useState('')
   const { key: chosen, focusWord, choose } = useChosenSection()
   const snapshot = useSnapshot()
@@ -27,11 +28,12 @@ export function SettingsShell({ sections, paymentsOn, ...shell }: PageProps<'Set
     key: ['account', 'messagingOn'],
     load: async () => (await window.kivo.messaging.get()) !== null,
   })
+  const payments = usePaymentsCapability(true, shell.session.practice_id)
   const flags = {
     admin: shell.admin,
     email: snapshot.data?.flags.email_enabled,
     messaging: messaging.data ?? true,
-    payments: paymentsOn,
+    payments: payments.loaded ? payoutRoleOf(payments.capability) !== null : undefined,
   }
   const current = shownSection(chosen, flags)
   const item = itemOf(current)

@@ -5,7 +5,7 @@ export interface SettingsFlags {
   admin: boolean
   email: boolean | undefined
   messaging: boolean
-  payments: boolean
+  payments: boolean | undefined
 }
 
 export interface SettingsItem {

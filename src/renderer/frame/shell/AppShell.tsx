@@ -4,7 +4,6 @@ import { usePageEvent } from '#renderer/data/pageEvents.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { LockScreen } from '#renderer/frame/lock/LockScreen.tsx'
 import { setPracticeContext } from '#renderer/frame/practice/practiceContext.ts'
-import { parts } from '#renderer/frame/routes.tsx'
 import { isAdmin, isOwner } from '#shared/roles.ts'
 import type { SessionContext } from '#shared/session.ts'
 import { OverlayHost } from '#ui/theme/OverlayHost.tsx'
@@ -42,7 +41,7 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
     const { session_expires_at: end } = session
     return end !== null && end <= Date.now() ? refresh() : null
   })
-  const closure = useCloseStatus(!!parts.ClosedPracticeScreen).data
+  const closure = useCloseStatus().data
   const practiceId = session.practice_id
   const practiceName = session.practice_display_name || session.practice_name
 
@@ -75,7 +74,7 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
   return (
     <>
       <OverlayHost inert={lock.locked}>
-        {closure?.status === 'closed' && parts.ClosedPracticeScreen ? (
+        {closure?.status === 'closed' ? (
           <Part name="ClosedPracticeScreen" props={{ practiceName, request: closure, onSignOut: onLogout }} />
         ) : (
           <ShellProviders shell={shell}>

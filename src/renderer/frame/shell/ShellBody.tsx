@@ -5,12 +5,10 @@ import { useLocation, useNavigate } from 'react-router'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useSessionExpiryWarning } from '#renderer/frame/lock/useSessionExpiryWarning.ts'
 import { KeyBackupPrompt } from '#renderer/frame/recovery/KeyBackupPrompt.tsx'
-import { parts } from '#renderer/frame/routes.tsx'
+import { parts, searchSources } from '#renderer/frame/routes.tsx'
 import { NewPasswordBanner } from '#renderer/frame/unlock/NewPasswordBanner.tsx'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { groupTotal } from '#ui/navCounts.ts'
 import { OfflineBanner } from '#ui/states/OfflineBanner.tsx'
-import { useToast } from '#ui/useToast.ts'
 
 import { readCollapsed, writeCollapsed } from './collapsedSidebar.ts'
 import { ContactDrawer } from './ContactDrawer.tsx'
@@ -19,18 +17,20 @@ import { openDialer } from './navigation.ts'
 import { navRequests } from './navRequests.ts'
 import { routeForPath, visibleRoutes, type NavRoute } from './navRoutes.ts'
 import { badgeCounts, hiddenRoutes, useShownSigns } from './NavSignsProvider.tsx'
-import { notBuiltText } from './NotBuiltYet.tsx'
 import { PageGuard } from './PageGuard.tsx'
 import { Part } from './Part.tsx'
 import { PartGuard } from './PartGuard.tsx'
 import { resolveNavPath } from './resolveNavPath.ts'
 import { ShellHeader } from './ShellHeader.tsx'
 import { ShellRoutes } from './ShellRoutes.tsx'
+import { ShellWaiting } from './ShellWaiting.tsx'
 import { Sidebar } from './Sidebar.tsx'
 import { useShellKeys } from './useShellKeys.ts'
 import type { ShellLines } from './useShellLines.ts'
 
 const { practiceScope } = kivoConfig
+/** After the first page has had its turn. */
+const PRELOAD_SEARCH_MS = 500
 
 export interface ShellBodyProps {
   shell: ShellProps
@@ -43,7 +43,6 @@ export interface ShellBodyProps {
 /** The frame around every page: sidebar, header, banners, and what any page can raise above itself. */
 export function ShellBody({ shell, linesStatus, lock, onLogout, onSessionCheck }: ShellBodyProps) {
   const { session, admin, lines, practiceName } = shell
-  const toast = useToast()
   const { pathname } = useLocation()
   const navigate = useNavigate()
   const signs = useShownSigns()
@@ -73,7 +72,12 @@ export function ShellBody({ shell, linesStatus, lock, onLogout, onSessionCheck }
   })
   useEffect(() => navRequests.serve((path) => go(path)), [])
 
-  const search = () => (parts.SearchPalette ? setSearchEpoch(lock.epoch) : toast.info(notBuiltText('Search')))
+  const search = () => setSearchEpoch((before) => (before === lock.epoch ? null : lock.epoch))
+  // Loaded on first use, the palette would miss the letters typed right after its shortcut.
+  useEffect(() => {
+    const timer = window.setTimeout(() => parts.SearchPalette?.preload(), PRELOAD_SEARCH_MS)
+    return () => window.clearTimeout(timer)
+  }, [])
 
   const keys = useShellKeys({ off: lock.locked, search, call: () => openDialer() })
 
@@ -151,7 +155,10 @@ export function ShellBody({ shell, linesStatus, lock, onLogout, onSessionCheck }
         {!lock.locked && <Part name="ClosedLineReminder" props={shell} />}
         <Part name="CallOverlay" props={shell} />
         {searchEpoch === lock.epoch && (
-          <Part name="SearchPalette" props={{ ...shell, routes, onClose: () => setSearchEpoch(null) }} />
+          <Part
+            name="SearchPalette"
+            props={{ ...shell, routes, sources: searchSources, onClose: () => setSearchEpoch(null) }}
+          />
         )}
         {practiceScope && <Part name="SendFaxHost" props={shell} />}
         <PartGuard label="The key backup reminder">{!lock.locked && <KeyBackupPrompt />}</PartGuard>
@@ -168,9 +175,3 @@ export function ShellBody({ shell, linesStatus, lock, onLogout, onSessionCheck }
     </div>
   )
 }
-
-const ShellWaiting = () => (
-  <div className="kivo-shell__waiting">
-    <KivoLoader size={32} />
-  </div>
-)

@@ -5,7 +5,6 @@ import { sections } from '#renderer/frame/routes.tsx'
 
 import { CallsRoute } from './CallsRoute.tsx'
 import type { PageName, ShellProps } from './feature.ts'
-import { useShownSigns } from './NavSignsProvider.tsx'
 import {
   ContactsRoute,
   FormsRoute,
@@ -46,7 +45,6 @@ export interface ShellRoutesProps {
 /** Which page each address shows. */
 export function ShellRoutes({ shell, linesStatus, onLogout }: ShellRoutesProps) {
   const page = (name: PlainPageName) => <ShellPage name={name} shell={shell} address={{}} />
-  const paymentsOn = useShownSigns().available.includes('payments')
   const to = (path: string) => <Navigate to={path} replace />
   return (
     <Routes>
@@ -74,7 +72,7 @@ export function ShellRoutes({ shell, linesStatus, onLogout }: ShellRoutesProps) 
         path="/settings"
         element={
           practiceScope ? (
-            <ShellPage name="SettingsShell" shell={shell} address={{ sections, paymentsOn }} />
+            <ShellPage name="SettingsShell" shell={shell} address={{ sections }} />
           ) : (
             <ShellPage name="SettingsPage" shell={shell} address={{ onLogout }} />
           )

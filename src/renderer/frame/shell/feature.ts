@@ -3,6 +3,7 @@ import type { ComponentType, ReactNode } from 'react'
 
 import type { CloseRequest } from '#shared/account.ts'
 import type { LineRecord } from '#shared/lines.ts'
+import type { PaymentsCapability } from '#shared/payments.ts'
 import type { SessionContext } from '#shared/session.ts'
 
 import type { NavRoute, RouteId } from './navRoutes.ts'
@@ -44,7 +45,7 @@ export interface PageAddress {
     openWaitlist: boolean
     focus: { appointmentId: string; at: string | null } | undefined
   }
-  PaymentsPage: SubPath
+  PaymentsPage: SubPath & { capability: PaymentsCapability }
   CallsPage: object
   MessagesPage: PhoneToOpen & {
     initialSecureChatId: string | undefined
@@ -79,7 +80,6 @@ export interface PageAddress {
   AuditLogPage: object
   SettingsShell: {
     sections: { readonly [Name in SectionName]?: ComponentType<SectionProps> }
-    paymentsOn: boolean
   }
   HelpPage: object
 
@@ -148,7 +148,7 @@ export interface PartProps {
   ClosedLineReminder: ShellProps
   CallOverlay: ShellProps
   /** Mounted while it is open. */
-  SearchPalette: ShellProps & { routes: readonly NavRoute[]; onClose: () => void }
+  SearchPalette: ShellProps & { routes: readonly NavRoute[]; sources: readonly SearchSource[]; onClose: () => void }
   SendFaxHost: ShellProps
 }
 
@@ -165,12 +165,15 @@ export interface TodaySources {
   todayFaxes: (shell: ShellProps) => Promise<unknown[]>
 }
 
-interface SearchedFaxes {
+export interface SearchedFaxes {
   newCount: number
   /** Null while they aren't known. */
   contacts: { id: string; name: string; faxNumber: string; kind: string }[] | null
   number: { name: string; phone: string } | null
   canSend: boolean
+  /** Opens the empty send-fax dialog. */
+  openSendFax: () => void
+  /** Newest first. */
   faxes: { id: string; title: string; label: string; when: string; path: string }[]
 }
 
@@ -180,10 +183,13 @@ export interface SearchData {
   /** Newest first. */
   conversations: { phone: string; lineId: string; name: string | null }[]
   forms: { id: string; name: string; live: boolean }[]
-  settings: { key: string; label: string; group: string; terms: string }[]
-  canSendNewsletter: boolean
+  settings: { key: string; label: string; group: string; terms: string; path: string }[]
+  /** Null while newsletters are off for the practice. */
+  newNewsletterPath: string | null
   fax: SearchedFaxes | null
 }
+
+export type SearchSource = (shell: ShellProps) => Promise<Partial<SearchData>>
 
 /** Loads a module that holds a component of the given name. */
 type Loads<Name extends string, Props> = () => Promise<{ readonly [Own in Name]: (props: Props) => ReactNode }>
@@ -197,7 +203,7 @@ export interface Feature {
   parts?: { readonly [Name in PartName]?: Loads<Name, PartProps[Name]> }
   today?: Partial<TodaySources>
   /** The feature's own part, read each time the search opens. */
-  searchData?: (shell: ShellProps) => Promise<Partial<SearchData>>
+  searchData?: SearchSource
   /** Loads a hook that runs below the providers for as long as the shell is open. */
   navSigns?: () => Promise<{ useNavSigns: (shell: ShellProps) => NavSigns }>
 }

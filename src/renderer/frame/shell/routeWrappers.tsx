@@ -2,11 +2,14 @@
 import { Navigate, useLocation, useNavigate } from 'react-router'
 
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { usePaymentsCapability } from '#renderer/data/usePaymentsCapability.ts'
 import { oneOf } from '#shared/read.ts'
 
 import type { PageName, ShellProps } from './feature.ts'
+import { paymentsRouteHidden } from './navRoutes.ts'
 import { decoded } from './resolveNavPath.ts'
 import { ShellPage } from './ShellPage.tsx'
+import { ShellWaiting } from './ShellWaiting.tsx'
 
 const { practiceScope } = kivoConfig
 
@@ -137,7 +140,10 @@ export function FormsRoute({ shell, page, at }: RouteProps & { page: FormsPageNa
 
 export function PaymentsRoute({ shell }: RouteProps) {
   const { rest } = useAddress('/payments')
-  return <ShellPage name="PaymentsPage" shell={shell} address={{ subPath: rest || undefined }} />
+  const { capability, loaded } = usePaymentsCapability(practiceScope, shell.session.practice_id)
+  if (!loaded) return <ShellWaiting />
+  if (!capability || paymentsRouteHidden(capability)) return <Navigate to="/dashboard" replace />
+  return <ShellPage name="PaymentsPage" shell={shell} address={{ subPath: rest || undefined, capability }} />
 }
 
 export function ContactsRoute({ shell }: RouteProps) {

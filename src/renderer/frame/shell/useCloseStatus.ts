@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/useLoad.ts'
 
 /** The practice's request to be closed, or null if it made none. */
-export const useCloseStatus = (enabled = true) =>
-  useLoad({ key: ['account', 'closeStatus'], load: () => window.kivo.account.closeStatus(), enabled })
+export const useCloseStatus = () =>
+  useLoad({ key: ['account', 'closeStatus'], load: () => window.kivo.account.closeStatus() })

@@ -7,7 +7,7 @@ export interface TextContact {
 
 const NONE: TextContact[] = []
 
-async function listTextContacts(): Promise<TextContact[]> {
+export async function listTextContacts(): Promise<TextContact[]> {
   const cards = await window.kivo.contacts.listAll()
   return cards
     .filter((card) => card.phone_norm)

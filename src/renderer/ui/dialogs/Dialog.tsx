@@ -37,6 +37,8 @@ export interface DialogProps {
   closeButton?: boolean
   width?: number | 'fit-content'
   centered?: boolean
+  /** No opening animation, for a dialog that is typed into right after its shortcut. */
+  instant?: boolean
   /** For a dialog outside the shell that has to lie above other dialogs or the lock screen. */
   zIndex?: number | undefined
   className?: string | undefined
@@ -66,6 +68,7 @@ function OpenDialog({
   closeButton = true,
   width = 480,
   centered = false,
+  instant = false,
   zIndex,
   className,
 }: DialogProps) {
@@ -117,6 +120,7 @@ function OpenDialog({
       title={title}
       width={width}
       centered={centered}
+      {...(instant && { transitionName: '', maskTransitionName: '' })}
       {...(zIndex === undefined ? {} : { zIndex })}
       {...(className === undefined ? {} : { className })}
       closable={closeButton && !!onClose && { disabled: busy }}

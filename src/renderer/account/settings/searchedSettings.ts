@@ -1,0 +1,26 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
+import { SEARCH_KEY } from '#renderer/frame/search/searchKey.ts'
+import type { SearchData } from '#renderer/frame/shell/feature.ts'
+
+import { GROUPS, settingsPath } from './settingsCatalogue.ts'
+import { readSnapshot, SNAPSHOT_KEY } from './useSnapshot.ts'
+
+const isEmailOn = () =>
+  queryClient.getQueryData<Awaited<ReturnType<typeof readSnapshot>>>(SNAPSHOT_KEY)?.flags.email_enabled === true
+
+export function searchedSettings(admin: boolean): Pick<SearchData, 'settings'> {
+  if (!kivoConfig.practiceScope) return { settings: [] }
+  const emailOn = isEmailOn()
+  // Only the e-mail sections depend on the service, so the others don't wait for it.
+  void queryClient
+    .prefetchQuery({ queryKey: SNAPSHOT_KEY, queryFn: readSnapshot, retry: false })
+    .then(async () => isEmailOn() !== emailOn && reloadQueries(SEARCH_KEY))
+  return {
+    settings: GROUPS.flatMap(({ title, items }) =>
+      items
+        .filter(({ needs }) => (needs !== 'admin' || admin) && (needs !== 'email' || emailOn))
+        .map(({ key, label, terms }) => ({ key, label, group: title, terms, path: settingsPath(key) })),
+    ),
+  }
+}

@@ -1,0 +1,19 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import type { SearchData } from '#renderer/frame/shell/feature.ts'
+import { listTextContacts } from '#renderer/messages/texting/useTextContacts.ts'
+import { displayName } from '#shared/contacts.ts'
+
+import { fetchDirectory } from './useDirectory.ts'
+
+export async function searchedContacts(): Promise<Pick<SearchData, 'contacts'>> {
+  if (!kivoConfig.practiceScope) {
+    return { contacts: (await listTextContacts()).map(({ phone, name = '' }) => ({ phone, name })) }
+  }
+  const { entries } = await fetchDirectory()
+  return {
+    contacts: entries.flatMap(({ contact }) => {
+      const [phone] = contact.phones
+      return phone ? { phone, name: displayName(contact) } : []
+    }),
+  }
+}

@@ -1,0 +1,52 @@
+import { useCallback, useEffect } from 'react'
+
+import { MINUTE_MS } from '#shared/day.ts'
+import type { PaymentsCapability } from '#shared/payments.ts'
+import { createLatest } from '#ui/createLatest.ts'
+
+import { createStore, useStore } from './createStore.ts'
+import { tellPages } from './pageEvents.ts'
+import { sameSession } from './resets.ts'
+import { useLiveRefresh } from './useLiveRefresh.ts'
+
+const PAYMENTS_CAPABILITY_REFRESH_MS = 5 * MINUTE_MS
+const PAYMENTS_CAPABILITY_STALE = 'kivo-payments-capability-stale'
+
+/** Whether a payments call failed because the capability has changed. */
+export const capabilityStaleCode = (code: string): boolean => code === 'PAYMENTS_OFF' || code === 'NOT_ALLOWED'
+
+export const markPaymentsCapabilityStale = (): void => tellPages(PAYMENTS_CAPABILITY_STALE, null)
+
+/** Who may see the payout settings. */
+export function payoutRoleOf(capability: PaymentsCapability | null): 'owner' | 'admin' | null {
+  if (!capability || capability.state === 'unavailable' || capability.state === 'read_only') return null
+  if (capability.actions.setup) return 'owner'
+  return capability.actions.settings ? 'admin' : null
+}
+
+// Not in the request cache: a lock empties that, and Payments would vanish from under whoever has it open.
+const known = createStore<{ practiceId: string; capability: PaymentsCapability | null } | null>(null)
+const startRead = createLatest()
+
+async function read(practiceId: string): Promise<void> {
+  const [isLatest, isCurrent] = [startRead(), sameSession()]
+  const answer = await window.kivo.payments.capability().catch(() => ({ error: { code: 'FAILED' } }))
+  if (!isLatest() || !isCurrent()) return
+  if (!('error' in answer)) known.set({ practiceId, capability: answer.payments })
+  else if (capabilityStaleCode(answer.error.code) || known.get()?.practiceId !== practiceId)
+    known.set({ practiceId, capability: null })
+}
+
+/** What Payments is for this practice and person. A read that fails keeps what was known. */
+export function usePaymentsCapability(enabled: boolean, practiceId: string) {
+  const on = enabled && practiceId !== ''
+  const state = useStore(known)
+  const reload = useCallback(() => read(practiceId), [practiceId])
+  useEffect(() => {
+    if (on) void reload()
+  }, [on, reload])
+  useLiveRefresh(reload, { pageEvents: [PAYMENTS_CAPABILITY_STALE], pollMs: PAYMENTS_CAPABILITY_REFRESH_MS }, on)
+
+  const own = on && state?.practiceId === practiceId ? state : null
+  return { capability: own?.capability ?? null, loaded: !on || own !== null }
+}

@@ -1,0 +1,62 @@
+import { useStore } from '#renderer/data/createStore.ts'
+import { storedValue } from '#renderer/data/storedValue.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { EMERGENCY_TEXT } from '#shared/emergencyWording.ts'
+import { CornerCard } from '#ui/CornerCard.tsx'
+import { EmergencyBanner } from '#ui/EmergencyBanner.tsx'
+import { isTypingTarget } from '#ui/spine/isTypingTarget.ts'
+import { useFocusBack } from '#ui/useFocusBack.ts'
+
+import { askAgain, confirmHere, locationView, markAway, parseLocationState, shortAddress } from './locationState.ts'
+
+const answers = storedValue('kivo.e911Location', parseLocationState)
+
+/** The fingerprint of the network that this computer is on; null without one, or while it can't be read. */
+const useNetwork = (): string | null =>
+  useLoad({
+    key: ['calls', 'network'],
+    load: () => window.kivo.emergency.network(),
+    live: { subscribe: (changed) => window.kivo.emergency.onNetworkChange(changed), pollMs: false },
+  }).data ?? null
+
+/** Asks once on each new network whether this computer is still at the address that 911 calls send. */
+export function LocationCheck({ address }: { address: string | null }) {
+  const network = useNetwork()
+  const state = useStore(answers)
+  if (!network || !address) return null
+  const view = locationView(state, network)
+  if (view === 'none') return null
+  return view === 'banner' ? (
+    <EmergencyBanner slot="locationUnconfirmed" onAction={() => answers.set(askAgain(state, network))} />
+  ) : (
+    <LocationPrompt
+      address={address}
+      onHere={() => answers.set(confirmHere(state, network))}
+      onAway={() => answers.set(markAway(state, network))}
+    />
+  )
+}
+
+/** Someone who is typing or dialling keeps the focus: their next space or Enter would confirm the location unread. */
+function focusUnlessBusy(button: HTMLElement | null): void {
+  const active = document.activeElement
+  if (!isTypingTarget(active) && !active?.closest('[role="dialog"]')) button?.focus()
+}
+
+function LocationPrompt({ address, onHere, onAway }: { address: string; onHere: () => void; onAway: () => void }) {
+  useFocusBack()
+  return (
+    <CornerCard
+      title={EMERGENCY_TEXT.confirmTitle}
+      text={EMERGENCY_TEXT.confirmBody(shortAddress(address))}
+      onEscape={onAway}
+    >
+      <button type="button" className="kivo-btn-tinted" onClick={onAway}>
+        {EMERGENCY_TEXT.confirmAway}
+      </button>
+      <button ref={focusUnlessBusy} type="button" className="kivo-btn-filled" onClick={onHere}>
+        {EMERGENCY_TEXT.confirmHere}
+      </button>
+    </CornerCard>
+  )
+}

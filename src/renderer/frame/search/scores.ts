@@ -1,0 +1,49 @@
+// How closely a query matches, from 0 to 95. These run over every contact at each key press.
+
+const EQUAL = 95
+const STARTS = 80
+const WORD_STARTS = 65
+const INSIDE = 50
+/** A keyword counts a little less than the same match in a name that the person can see. */
+const KEYWORD_DISCOUNT = 10
+const MIN_DIGITS = 3
+
+/** Lower case without accents, so that "bergstrom" finds "Bergström". */
+export function fold(text: string): string {
+  const lower = text.toLowerCase()
+  if (!/[^ -~]/.test(lower)) return lower
+  return lower.normalize('NFD').replace(/\p{M}/gu, '').replaceAll('’', "'")
+}
+
+export const digits = (text: string): string => text.replace(/\D/g, '')
+
+export const looksLikePhone = (text: string): boolean => /^[\d+\s().-]+$/.test(text) && /\d/.test(text)
+
+function startsWord(text: string, part: string): boolean {
+  for (let at = text.indexOf(part); at >= 0; at = text.indexOf(part, at + 1))
+    if (!/[\p{L}\d]/u.test(text.charAt(at - 1))) return true
+  return false
+}
+
+/** `query` is already folded. Its words may come in any order: "chen maya" finds "Maya Chen". */
+export function textScore(text: string | null | undefined, query: string): number {
+  if (!text || !query) return 0
+  const folded = fold(text)
+  if (folded.startsWith(query)) return folded === query ? EQUAL : STARTS
+  if (folded.includes(query)) return startsWord(folded, query) ? WORD_STARTS : INSIDE
+  return query.includes(' ') && query.split(' ').every((word) => startsWord(folded, word)) ? WORD_STARTS : 0
+}
+
+/** Keywords match only from the start of a word. */
+export function wordsScore(words: readonly string[], query: string): number {
+  const best = Math.max(textScore(words.join(' '), query), ...words.map((word) => textScore(word, query)))
+  return best > INSIDE ? best - KEYWORD_DISCOUNT : 0
+}
+
+/** `phone` is in E.164. */
+export function phoneScore(phone: string, typed: string): number {
+  if (typed.length < MIN_DIGITS || !phone.includes(typed)) return 0
+  const starts = phone.startsWith(typed, '+'.length) || (phone.startsWith('+1') && phone.startsWith(typed, '+1'.length))
+  if (phone.endsWith(typed)) return starts ? EQUAL : WORD_STARTS
+  return starts ? STARTS : INSIDE
+}

@@ -1,0 +1,9 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { usePaymentsCapability } from '#renderer/data/usePaymentsCapability.ts'
+import type { NavSigns, ShellProps } from '#renderer/frame/shell/feature.ts'
+import { paymentsRouteHidden } from '#renderer/frame/shell/navRoutes.ts'
+
+export function useNavSigns({ session }: ShellProps): NavSigns {
+  const { capability } = usePaymentsCapability(kivoConfig.practiceScope, session.practice_id)
+  return paymentsRouteHidden(capability) ? {} : { available: ['payments'] }
+}
