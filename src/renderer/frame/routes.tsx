@@ -1,8 +1,8 @@
+// The one place that knows every feature. A feature joins with a line in this list.
 import type { ComponentType } from 'react'
 
 import { accountFeature } from '#renderer/account/accountFeature.ts'
 import { callsFeature } from '#renderer/calls/callsFeature.ts'
-// The one place that knows every feature. A feature joins with a line in this list.
 import { contactsFeature } from '#renderer/contacts/contactsFeature.ts'
 import { linesFeature } from '#renderer/lines/linesFeature.ts'
 import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
@@ -27,9 +27,9 @@ export const features: readonly Feature[] = [
   linesFeature,
   messagesFeature,
   newslettersFeature,
-  scheduleFeature,
   noticesFeature,
   paymentsFeature,
+  scheduleFeature,
   searchFeature,
 ]
 
