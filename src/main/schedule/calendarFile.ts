@@ -2,31 +2,10 @@
 import { createHash } from 'node:crypto'
 
 import { cutText } from '#main/ipc/handlers.ts'
+import { icsFile, icsText, icsTime } from '#shared/icalendar.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
 import { identifier, momentOf } from './scheduleRequests.ts'
-
-const LINE_OCTETS = 75
-
-const stamp = (at: number) => new Date(at).toISOString().replace(/[-:]|\.\d+/g, '')
-
-/** Clients type their own names, so no kind of line break may start a property of its own. */
-const escaped = (text: string) =>
-  text
-    .replace(/[\\;,]/g, '\\$&')
-    .replace(/\r\n|[\n\r\v\f\u0085\u2028\u2029]/g, '\\n')
-    .replace(/\p{Cc}/gu, '')
-
-function folded(line: string): string {
-  let [text, octets] = ['', 0]
-  for (const character of line) {
-    const size = Buffer.byteLength(character)
-    if (octets + size > LINE_OCTETS) [text, octets] = [`${text}\r\n `, 1]
-    text += character
-    octets += size
-  }
-  return text
-}
 
 /** Calendars replace an event by another with the same UID, so unusual ids are hashed rather than given one name. */
 function uidOf(uid: unknown, start: number): string {
@@ -47,14 +26,14 @@ export function calendarFile(event: unknown, uidDomain: string, now: number): st
     'METHOD:PUBLISH',
     'BEGIN:VEVENT',
     `UID:${uidOf(given.uid, start)}@${uidDomain}`,
-    `DTSTAMP:${stamp(now)}`,
-    `DTSTART:${stamp(start)}`,
-    `DTEND:${stamp(end)}`,
-    `SUMMARY:${escaped(cutText(given.summary, 200, 'Appointment'))}`,
-    description && `DESCRIPTION:${escaped(description)}`,
-    location && `LOCATION:${escaped(location)}`,
+    `DTSTAMP:${icsTime(now)}`,
+    `DTSTART:${icsTime(start)}`,
+    `DTEND:${icsTime(end)}`,
+    `SUMMARY:${icsText(cutText(given.summary, 200, 'Appointment'))}`,
+    description && `DESCRIPTION:${icsText(description)}`,
+    location && `LOCATION:${icsText(location)}`,
     'END:VEVENT',
     'END:VCALENDAR',
   ]
-  return lines.map((line) => line && `${folded(line)}\r\n`).join('')
+  return icsFile(lines)
 }
