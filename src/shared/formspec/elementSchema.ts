@@ -1,5 +1,7 @@
 import { z } from 'zod'
 
+import { ADVANCE_MAX, ADVANCE_MIN, BUFFERS, SLOT_LENGTHS, type SchedulingConfig } from '#shared/booking.ts'
+
 import {
   absoluteUrl,
   alignment,
@@ -112,27 +114,26 @@ const signatureConfig = z.object({
 /** Only the shape: the booking settings check that the hours make sense. */
 const clockTime = z.string().regex(/^\d\d:\d\d$/)
 const VIDEO_LINK = /^https:\/\/[^\s/@:.]+(?:\.[^\s/@:.]+)+(?::\d+)?(?:[/?#]\S*)?$/i
-const numberOf = (...allowed: number[]) => z.number().refine((value) => allowed.includes(value))
 
-const schedulingConfig = z.object({
-  clinician_sub: optionalString,
-  slot_duration_minutes: numberOf(15, 30, 45, 60, 90, 120),
-  buffer_minutes: numberOf(0, 5, 10, 15, 30),
-  advance_days_min: numberOf(0, 1),
-  advance_days_max: numberOf(7, 14, 30, 60, 90),
+const schedulingConfig: z.ZodType<SchedulingConfig, SchedulingConfig> = z.object({
+  clinician_sub: z.string().exactOptional(),
+  slot_duration_minutes: z.literal(SLOT_LENGTHS),
+  buffer_minutes: z.literal(BUFFERS),
+  advance_days_min: z.literal(ADVANCE_MIN),
+  advance_days_max: z.literal(ADVANCE_MAX),
   weekly_hours: z.array(z.object({ day: whole(0, 6), start_time: clockTime, end_time: clockTime })).min(1),
-  blocked_dates: z.array(z.string()).optional(),
+  blocked_dates: z.array(z.string()).exactOptional(),
   timezone: nonEmpty,
-  display_timezone: z.enum(['practice', 'client']).optional(),
-  modality_options: z.array(z.enum(['in_person', 'virtual', 'phone'])).optional(),
-  clinician_subs: z.array(z.string()).optional(),
-  max_per_slot: whole(1, 20).optional(),
-  waitlist_enabled: optionalFlag,
-  reminder_hours_before: z.array(z.number()).optional(),
-  accent_color: optionalString,
-  calendar_line_id: nonEmpty.max(128).optional(),
-  hours_source: z.enum(['practice', 'own']).optional(),
-  video_link: z.string().max(500).regex(VIDEO_LINK).nullable().optional(),
+  display_timezone: z.enum(['practice', 'client']).exactOptional(),
+  modality_options: z.array(z.enum(['in_person', 'virtual', 'phone'])).exactOptional(),
+  clinician_subs: z.array(z.string()).exactOptional(),
+  max_per_slot: whole(1, 20).exactOptional(),
+  waitlist_enabled: z.boolean().exactOptional(),
+  reminder_hours_before: z.array(z.number()).exactOptional(),
+  accent_color: z.string().exactOptional(),
+  calendar_line_id: nonEmpty.max(128).exactOptional(),
+  hours_source: z.enum(['practice', 'own']).exactOptional(),
+  video_link: z.string().max(500).regex(VIDEO_LINK).nullable().exactOptional(),
 })
 
 export const elementSchema = z.discriminatedUnion('type', [

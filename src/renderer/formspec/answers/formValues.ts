@@ -1,0 +1,34 @@
+import type { ElementOf } from '#shared/formspec/formSpec.ts'
+import { textOf } from '#shared/read.ts'
+
+/** Answers by element id. The parts of a name or an address, "Other" words and acknowledgements are under part keys. */
+export type FormValues = Record<string, unknown>
+
+/** The value of the "Other" choice. Its words are the part "other". */
+export const OTHER_VALUE = '__other__'
+
+export const ALL_PARTS = {
+  name: ['prefix', 'first', 'middle', 'last', 'suffix'],
+  address: ['line1', 'line2', 'city', 'state', 'postal', 'country'],
+} as const
+
+export type AddressPart = (typeof ALL_PARTS.address)[number]
+
+export const partKey = (id: string, part: string): string => `${id}__${part}`
+
+/** An element's id may be "constructor". */
+export const answerOf = (values: FormValues, key: string): unknown =>
+  Object.hasOwn(values, key) ? values[key] : undefined
+
+export const partText = (values: FormValues, id: string, part: string): string =>
+  textOf(values[partKey(id, part)]).trim()
+
+export const namePartsOf = ({ parts }: ElementOf<'name'>) => parts ?? (['first', 'last'] as const)
+export const addressPartsOf = ({ parts }: ElementOf<'address'>): AddressPart[] =>
+  parts ?? ['line1', 'city', 'state', 'postal']
+
+/** The filled parts of a name or an address, in reading order. */
+export function filledParts(values: FormValues, id: string, type: keyof typeof ALL_PARTS): Record<string, string> {
+  const entries = ALL_PARTS[type].map((part) => [part, partText(values, id, part)] as const)
+  return Object.fromEntries(entries.filter(([, text]) => text))
+}

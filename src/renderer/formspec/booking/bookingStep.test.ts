@@ -1,0 +1,109 @@
+import { fireEvent } from '@testing-library/react'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+
+import type { RenderFormOptions } from '#renderer/formspec/page/renderForm.ts'
+import { showForm } from '#renderer/formspec/page/testForm.ts'
+import { buildElement } from '#shared/formspec/elementTypes.ts'
+
+import type { BookingCallbacks, SlotHold } from './bookingValue.ts'
+
+// A Monday; the first bookable day is Tuesday, March 3.
+beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 2, 2, 8) }))
+afterEach(() => void vi.useRealTimers())
+
+const settle = () => vi.advanceTimersByTimeAsync(0)
+const slotsOn = (day: string) =>
+  ['09', '10'].map((hour) => ({ start: `${day}T${hour}:00:00`, end: `${day}T${hour}:45:00`, available: true }))
+
+async function showStep(options: Partial<RenderFormOptions>) {
+  const step = buildElement('scheduling', { id: 'b', visibility: { when: { field: 'skip', op: 'empty' } } })
+  Object.assign(step.scheduling_config, { waitlist_enabled: true, clinician_subs: ['dana', 'sam'] })
+  const holds: { grant: () => void; refuse: (error: Error) => void }[] = []
+  const host = {
+    fetchSlots: vi.fn<NonNullable<BookingCallbacks['fetchSlots']>>(async (_id, { from }) => slotsOn(from)),
+    releaseSlot: vi.fn(async (_holdId: string) => {}),
+    fetchClinicians: async () => ['Dana', 'Sam'].map((name) => ({ sub: name.toLowerCase(), name })),
+    holdSlot: () =>
+      new Promise<SlotHold>((resolve, refuse) => {
+        const hold_id = `hold${holds.length}`
+        holds.push({ grant: () => resolve({ hold_id, expires_at: '' }), refuse })
+      }),
+  }
+  const form = showForm([buildElement('checkbox', { id: 'skip' }), step], { ...host, ...options })
+  await settle()
+  async function press(name: string | RegExp, role = 'radio') {
+    if (name === 'Sam' && options.look === 'default')
+      fireEvent.change(form.page.getByRole('combobox'), { target: { value: 'sam' } })
+    else fireEvent.click(form.page.getByRole(role, { name }))
+    await settle()
+  }
+  const marked = () => form.page.queryByRole('radio', { name: /m$/, checked: true })?.textContent
+  return { ...form, ...host, holds, press, marked }
+}
+
+describe.each(['client-v2', 'default'] as const)('in the %s look', (look) => {
+  test('of two quick picks the time shown is the time sent, also after a redraw, and the other hold is released', async () => {
+    const { press, holds, values, releaseSlot, fetchSlots, marked, draw } = await showStep({ look })
+    await press(/Wednesday, Mar 4/)
+    await press('9:00 am')
+    await press('10:00 am')
+    for (const hold of holds.toReversed()) hold.grant()
+    await settle()
+    expect(values().b).toMatchObject({ slot_start: '2026-03-04T10:00:00', hold_id: 'hold1' })
+    expect(releaseSlot.mock.calls).toEqual([['hold0']])
+
+    fetchSlots.mockResolvedValue([])
+    draw()
+    await settle()
+    expect(marked()).toBe('10:00 am')
+  })
+
+  test('a late hold overwrites neither the waitlist nor a new provider', async () => {
+    const { press, holds, values, releaseSlot } = await showStep({ look })
+    await press('9:00 am')
+    await press('Join the waitlist', 'button')
+    await press('Sam')
+    holds[0]?.grant()
+    await settle()
+    expect(values().b).toEqual({ waitlist: true, waitlist_date: '2026-03-03', clinician_sub: 'sam' })
+    expect(releaseSlot.mock.calls).toEqual([['hold0']])
+  })
+
+  test.each([
+    { error: 'HTTP 429', says: /Too many tries/, time: undefined },
+    { error: 'SLOT_TAKEN', says: /just taken|no longer available/, time: undefined },
+    { error: 'HTTP 500 at 14290', says: /9:00 am/, time: '9:00 am' },
+  ])('a hold that fails with $error leaves $time chosen', async ({ error, says, time }) => {
+    const { press, holds, container, marked } = await showStep({ look })
+    await press('9:00 am')
+    holds[0]?.refuse(new Error(error))
+    await settle()
+    expect([container.textContent, marked()]).toEqual([expect.stringMatching(says), time])
+  })
+
+  test('a failed load offers no times, the refresh mends it, and it stops with the step', async () => {
+    const { press, fetchSlots, page, container } = await showStep({ look })
+    fetchSlots.mockRejectedValueOnce(new Error('offline'))
+    await press(/Thursday, Mar 5/)
+    expect([page.queryByText(/Times couldn’t load/) !== null, page.queryByText('9:00 am')]).toEqual([true, null])
+    await vi.advanceTimersByTimeAsync(30_000)
+    expect(page.queryByText('9:00 am')).not.toBeNull()
+    container.remove()
+    fetchSlots.mockClear()
+    await vi.advanceTimersByTimeAsync(30_000)
+    expect(fetchSlots).not.toHaveBeenCalled()
+  })
+})
+
+test.each([
+  { skip: false, title: 'You’re booked' },
+  { skip: true, title: 'Thank you' },
+])('a chosen time whose step is hidden ($skip) ends in "$title"', async ({ skip, title }) => {
+  const { page } = await showStep({ state: 'success', values: { skip, b: { slot_start: '2026-03-03T09:00:00' } } })
+  expect(page.getByRole('heading').textContent).toBe(title)
+})
+
+test('a classic preview without a host shows the times of the weekly hours', async () => {
+  const { page } = await showStep({ look: 'default', fetchSlots: undefined })
+  expect(page.getByRole('radiogroup', { name: /^Times/ }).textContent).toMatch(/^9:00 am10:00 am.*4:00 pm$/)
+})

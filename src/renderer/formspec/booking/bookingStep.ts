@@ -1,0 +1,190 @@
+// The behaviour of a booking step in both looks. The answer is the only record of what is chosen, so that the step
+// always shows what would be sent, also after the form was drawn again.
+import type { RenderContext } from '#renderer/formspec/page/renderContext.ts'
+import type { ElementOf } from '#shared/formspec/formSpec.ts'
+import { oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import { createLatest } from '#ui/createLatest.ts'
+
+import { bookableDates, dayOfSlot, slotsFromHours } from './bookableDays.ts'
+import {
+  holdFailureOf,
+  isWaitlistValue,
+  slotIn,
+  visitOptions,
+  type BookingClinician,
+  type BookingSlot,
+} from './bookingValue.ts'
+import { createDayTimes, type SlotSource } from './dayTimes.ts'
+
+const REFRESH_MS = 30_000
+
+export type BookingStatus = 'holding' | 'held' | 'selected' | 'tooManyTries' | 'taken' | null
+export type BookingStep = ReturnType<typeof createBookingStep>
+
+/** `draw` is called after every change, from `start` on. */
+export function createBookingStep(
+  { id, scheduling_config: config }: ElementOf<'scheduling'>,
+  context: RenderContext,
+  root: HTMLElement,
+  draw: () => void,
+) {
+  const { fetchSlots, holdSlot, releaseSlot, fetchClinicians } = context
+  const classic = context.look !== 'client-v2'
+  const answer = () => recordOf(context.values[id])
+  const chosen = () => slotIn(answer())
+  const onWaitlist = () => isWaitlistValue(answer())
+
+  const days = bookableDates(config)
+  const visitTypes = visitOptions(config).length > 1 ? visitOptions(config) : []
+  const offersProviders = (config.clinician_subs?.length ?? 0) > 1
+  const earlierPick = chosen()
+  const state = {
+    day: oneOf(days, earlierPick ? dayOfSlot(earlierPick) : answer().waitlist_date) ?? days[0] ?? null,
+    visitType: oneOf(visitTypes, answer().modality) ?? visitTypes[0],
+    provider: (offersProviders && textOrNull(answer().clinician_sub)) || undefined,
+    /** Null while they load. */
+    providers: (offersProviders && fetchClinicians ? null : []) as BookingClinician[] | null,
+    status: (earlierPick && (answer().hold_id ? 'held' : 'selected')) as BookingStatus,
+  }
+
+  const source: SlotSource = async (range) => {
+    if (fetchSlots) return fetchSlots(id, range, state.provider)
+    return classic ? slotsFromHours(config, range.from) : []
+  }
+  const times = createDayTimes(source, draw)
+  const startChoice = createLatest()
+
+  function loadDay(quietly = false) {
+    if (state.day) void times.loadDay(state.day, quietly)
+  }
+
+  function loadTimes() {
+    if (!classic && config.waitlist_enabled && fetchSlots) void times.loadFullDays(days)
+    loadDay()
+  }
+
+  function write(value: Record<string, unknown>, status: BookingStatus) {
+    state.status = status
+    context.updateValue(id, value)
+    draw()
+  }
+
+  /** A hold that can't be released lapses by itself. */
+  async function release(holdId: unknown) {
+    if (typeof holdId === 'string') await releaseSlot?.(holdId).catch(() => undefined)
+  }
+
+  /** Replaces the answer, which outdates a hold that is still under way. */
+  function choose(value: Record<string, unknown>, status: BookingStatus = null) {
+    const isNewest = startChoice()
+    const released = release(answer().hold_id)
+    write(value, status)
+    return { isNewest, released }
+  }
+
+  function timeAnswer(slot: BookingSlot) {
+    const provider = state.provider ?? slot.clinician_sub ?? null
+    const name = state.providers?.find(({ sub }) => sub === provider)?.name ?? null
+    return {
+      ...(state.visitType && { modality: state.visitType }),
+      slot_start: slot.start,
+      slot_end: slot.end,
+      ...((!classic || holdSlot) && { clinician_sub: provider }),
+      ...(!classic && { clinician_name: name }),
+      client_timezone: new Intl.DateTimeFormat().resolvedOptions().timeZone,
+    }
+  }
+
+  async function pickTime(slot: BookingSlot) {
+    const fallback = onWaitlist() ? answer() : {}
+    const { isNewest, released } = choose(timeAnswer(slot), holdSlot ? 'holding' : 'selected')
+    await released
+    if (!holdSlot || !isNewest()) return
+    try {
+      const { hold_id, expires_at } = await holdSlot(id, slot)
+      if (isNewest() && root.isConnected) write({ ...answer(), hold_id, expires_at }, 'held')
+      else await release(hold_id)
+    } catch (error) {
+      if (!isNewest()) return
+      const failure = holdFailureOf(error)
+      // After any other failure the time may well be free. The host decides when the form is sent.
+      write(failure ? fallback : answer(), failure ?? 'selected')
+      if (failure === 'taken') loadDay()
+    }
+  }
+
+  function pickDay(day: string) {
+    state.day = day
+    if (!classic && onWaitlist()) write({ ...answer(), waitlist_date: day }, null)
+    loadDay()
+  }
+
+  function pickProvider(sub: string) {
+    state.provider = sub || undefined
+    const { clinician_sub: _former, ...rest } = answer()
+    if (onWaitlist()) choose({ ...rest, ...(sub && { clinician_sub: sub }) })
+    else if (chosen()) choose({})
+    loadTimes()
+    draw()
+  }
+
+  function pickVisitType(type: string) {
+    state.visitType = oneOf(visitTypes, type) ?? undefined
+    if (classic || Object.keys(answer()).length > 0) context.updateValue(id, { ...answer(), modality: type })
+    draw()
+  }
+
+  /** The chosen time is always among them: to the source, a time that this client holds is taken. */
+  function offeredTimes(): BookingSlot[] {
+    const [{ slots, load }, picked] = [times.state, chosen()]
+    if (
+      !picked ||
+      load !== 'loaded' ||
+      dayOfSlot(picked) !== state.day ||
+      slots.some(({ start }) => start === picked.start)
+    )
+      return slots
+    return [...slots, picked].toSorted((one, other) => Date.parse(one.start) - Date.parse(other.start))
+  }
+
+  async function loadProviders() {
+    const providers = await fetchClinicians?.(id).catch(() => [])
+    state.providers = providers ?? []
+    draw()
+  }
+
+  function start() {
+    draw()
+    loadTimes()
+    if (!state.providers) void loadProviders()
+    if (!fetchSlots || !state.day) return
+    const refresh = setInterval(() => {
+      if (!root.isConnected) clearInterval(refresh)
+      // Swapping the times for the loading words would take the keyboard focus away.
+      else if (classic || !(chosen() || onWaitlist())) loadDay(root.matches(':focus-within'))
+    }, REFRESH_MS)
+  }
+
+  return {
+    days,
+    visitTypes,
+    offersProviders,
+    state,
+    times: times.state,
+    offeredTimes,
+    chosen,
+    onWaitlist,
+    start,
+    pickDay,
+    pickProvider,
+    pickVisitType,
+    pickTime: (slot: BookingSlot) => void pickTime(slot),
+    joinWaitlist: () =>
+      void choose({
+        waitlist: true,
+        waitlist_date: state.day,
+        ...(state.provider && { clinician_sub: state.provider }),
+      }),
+    leaveWaitlist: () => void choose({}),
+  }
+}
