@@ -18,6 +18,7 @@ import { demoPageRoutes } from './demo/demoPage.ts'
 import { demosOf } from './demo/demos.ts'
 import { seedWhenReady } from './demo/seedWhenReady.ts'
 import { envelopeRoutes } from './envelopes.ts'
+import { clientPageRoutes } from './forms/clientPage/clientPage.ts'
 import { hostedFormRoutes } from './forms/hostedForms.ts'
 import { formsInboxRoutes } from './forms/submissions.ts'
 import { formWebsiteRoutes } from './forms/websites.ts'
@@ -104,6 +105,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       groupTextRoutes(world),
       mailingListRoutes(world),
       formsInboxRoutes(world),
+      clientPageRoutes(world),
       hostedFormRoutes(world),
       formWebsiteRoutes(world),
       messagingSettingRoutes(world),

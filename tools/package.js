@@ -17,7 +17,7 @@ const folder = join(values.out, values['line-only'] ? 'kivo-line' : 'kivo')
 setUp([])
 rmSync(folder, { recursive: true, force: true })
 mkdirSync(folder, { recursive: true })
-execFileSync(process.execPath, ['tools/build.js', '-e2e'], {
+execFileSync(process.execPath, ['tools/build.js', '-e2e', '-clientPage'], {
   stdio: 'inherit',
   env: {
     ...process.env,

@@ -1,6 +1,7 @@
 import { buildEmptyForm } from '#shared/formspec/formDefaults.ts'
 import type { FormElement } from '#shared/formspec/formSpec.ts'
 import { addForm, hostedForms, type HostedForm } from '#standin/forms/formRecords.ts'
+import { FIRST_SETTINGS } from '#standin/schedule/records.ts'
 import type { World } from '#standin/world.ts'
 
 import { DEMO } from './demoPractice.ts'
@@ -50,6 +51,35 @@ const FORMS = {
       { id: 'emergency', type: 'text', label: 'Emergency contact' },
       { id: 'card', type: 'file', label: 'Insurance card', accept: ['image/*', 'application/pdf'], max_files: 2 },
       SIGNATURE,
+    ],
+  },
+  'request-a-visit': {
+    name: 'Request a visit',
+    public_description: 'Pick a time for a first conversation.',
+    elements: [
+      NAME,
+      { id: 'reach', type: 'section', layout_mode: 'row', children: REACH.map(({ id }) => id) },
+      ...REACH,
+      { id: 'insured', type: 'toggle', label: 'I plan to use insurance' },
+      {
+        id: 'insurer',
+        type: 'text',
+        label: 'Insurance company',
+        visibility: { when: { field: 'insured', op: 'equals', value: true } },
+      },
+      {
+        id: 'visit',
+        type: 'scheduling',
+        label: 'Select a time',
+        required: true,
+        scheduling_config: {
+          ...FIRST_SETTINGS,
+          calendar_line_id: DEMO.frontDesk,
+          modality_options: ['in_person', 'virtual'],
+          video_link: 'https://video.example.com/willow',
+          waitlist_enabled: true,
+        },
+      },
     ],
   },
   'consent-to-treatment': {

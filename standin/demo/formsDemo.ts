@@ -71,6 +71,7 @@ function seed(world: World): void {
   automate(world, writeIn(ago(70), seller, 'We can put your website on the first page of every search.'), {
     status: 'spam',
   })
+  demoForm(world, 'request-a-visit')
   sendConsents(ago(26), CLIENTS.grace)
   sendIntake(ago(3), CLIENTS.priya)
   automate(world, writeIn(ago(0.6), NEWCOMER, 'Do you have evening openings? I work until five.'), {

@@ -21,7 +21,7 @@ async function showStep(options: Partial<RenderFormOptions>) {
   const holds: { grant: () => void; refuse: (error: Error) => void }[] = []
   const host = {
     fetchSlots: vi.fn<NonNullable<BookingCallbacks['fetchSlots']>>(async (_id, { from }) => slotsOn(from)),
-    releaseSlot: vi.fn(async (_holdId: string) => {}),
+    releaseSlot: vi.fn<(holdId: string) => Promise<void>>(async () => {}),
     fetchClinicians: async () => ['Dana', 'Sam'].map((name) => ({ sub: name.toLowerCase(), name })),
     holdSlot: () =>
       new Promise<SlotHold>((resolve, refuse) => {

@@ -1,0 +1,104 @@
+// Seals a client's answers and files to the practice's inbox keys, so that the host never sees them.
+import sodium from 'libsodium-wrappers'
+
+import { ALL_PARTS, filledParts, partKey, type FormValues } from '#renderer/formspec/answers/formValues.ts'
+import { hasMark, readSignature } from '#renderer/formspec/answers/signatureAnswer.ts'
+import { isWaitlistValue, slotIn } from '#renderer/formspec/booking/bookingValue.ts'
+import { fileEntriesIn } from '#renderer/formspec/controls/renderFile.ts'
+import type { SubmissionRecord } from '#renderer/formspec/page/renderForm.ts'
+import type { FormSpec } from '#shared/formspec/formSpec.ts'
+import { recordOf, textOf } from '#shared/read.ts'
+import type {
+  BookingRequest,
+  ClientForm,
+  SealedSubmission,
+  SubmissionReceipt,
+} from '#standin/forms/clientPage/contract.ts'
+
+import { askHost } from './hostRequests.ts'
+
+function sealedTo(publicKey: string, message: Uint8Array | string): string {
+  const { ORIGINAL } = sodium.base64_variants
+  return sodium.to_base64(sodium.crypto_box_seal(message, sodium.from_base64(publicKey, ORIGINAL)), ORIGINAL)
+}
+
+export function createSender({ form_id, recipients }: ClientForm, spec: FormSpec, submitPath: string) {
+  const uploaded = new WeakMap<File, object>()
+  let last = { answers: '', requestId: '' }
+
+  async function upload(file: File): Promise<object> {
+    const [key, nonce] = [sodium.crypto_secretbox_keygen(), sodium.randombytes_buf(sodium.crypto_secretbox_NONCEBYTES)]
+    const box = sodium.crypto_secretbox_easy(new Uint8Array(await file.arrayBuffer()), nonce, key)
+    const { blob_id } = await askHost<{ blob_id: string }>('POST', `/client/${form_id}/files`, box.slice())
+    const reference = {
+      __kivo_file: true,
+      blob_id,
+      file_name: file.name,
+      content_type: file.type,
+      size_bytes: file.size,
+      sealed_keys: recipients.map(({ recipient_key_id, public_key_b64 }) => ({
+        recipient_key_id,
+        sealed_key_b64: sealedTo(public_key_b64, Uint8Array.of(...key, ...nonce)),
+      })),
+    }
+    uploaded.set(file, reference)
+    return reference
+  }
+
+  /** The answers as the inbox reads them: parts folded into records, files as references, unsigned signatures left out. */
+  async function fieldsOf(answers: FormValues): Promise<FormValues> {
+    const fields = new Map(Object.entries(answers))
+    for (const { id, type } of spec.elements) {
+      const value = fields.get(id)
+      if (type === 'name' || type === 'address') {
+        const parts = filledParts(answers, id, type)
+        const whole = Object.values(parts).join(' ')
+        for (const part of ALL_PARTS[type]) fields.delete(partKey(id, part))
+        if (whole) fields.set(id, type === 'name' ? { ...parts, full_name: whole } : parts)
+      }
+      if (type === 'file' && value)
+        fields.set(
+          id,
+          await Promise.all(fileEntriesIn(value).map(async ({ file }) => uploaded.get(file) ?? upload(file))),
+        )
+      if (type === 'signature' && !hasMark(readSignature(value))) fields.delete(id)
+      if (type === 'scheduling' && !slotIn(value) && !isWaitlistValue(value)) fields.delete(id)
+    }
+    // In the form's order: the inbox takes the first name, address and number that it finds for the client's own.
+    const order = spec.elements.map(({ id }) => id).filter((id) => fields.has(id))
+    return Object.fromEntries([...order, ...fields.keys()].map((key) => [key, fields.get(key)]))
+  }
+
+  function bookingsIn(fields: FormValues): BookingRequest[] {
+    const answered = (wanted: string) =>
+      spec.elements.filter(({ id, type }) => type === wanted && Object.hasOwn(fields, id))
+    const first = (type: string) => fields[answered(type)[0]?.id ?? '']
+    const client = { name: textOf(recordOf(first('name')).full_name), phone: textOf(first('phone')) }
+    return answered('scheduling').map(({ id }) => ({ element_id: id, choice: recordOf(fields[id]), client }))
+  }
+
+  return async function send({
+    __hp,
+    __submit_elapsed_ms: _elapsed,
+    ...answers
+  }: SubmissionRecord): Promise<SubmissionReceipt> {
+    await sodium.ready
+    const fields = await fieldsOf(answers)
+    // The last try may have arrived although its answer was lost. Changed answers are a new submission.
+    if (JSON.stringify(fields) !== last.answers)
+      last = { answers: JSON.stringify(fields), requestId: crypto.randomUUID() }
+    const payload = JSON.stringify({ form_id, submitted_at: new Date().toISOString(), fields })
+    const submission: SealedSubmission = {
+      request_id: last.requestId,
+      envelopes: recipients.map(({ public_key_b64, ...recipient }) => ({
+        ...recipient,
+        ciphertext_b64: sealedTo(public_key_b64, payload),
+      })),
+      bookings: bookingsIn(fields),
+      honeypot: __hp,
+    }
+    const receipt = await askHost<SubmissionReceipt>('POST', submitPath, JSON.stringify(submission))
+    last = { answers: '', requestId: '' }
+    return receipt
+  }
+}
