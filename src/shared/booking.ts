@@ -52,7 +52,7 @@ export const CAPACITY_OPTIONS = Array.from({ length: 20 }, (_, index) => ({
 export const capacityOf = (config: Pick<SchedulingConfig, 'max_per_slot'> | null | undefined): number =>
   config?.max_per_slot ?? 1
 
-export const TIMEZONES = [
+const TIMEZONES = [
   { value: 'America/New_York', label: 'Eastern Time' },
   { value: 'America/Chicago', label: 'Central Time' },
   { value: 'America/Denver', label: 'Mountain Time' },

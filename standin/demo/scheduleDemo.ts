@@ -22,7 +22,7 @@ const VISITS: [days: number, hour: number, lineId: string, client: Client, more?
   [-1, 11, DEMO.frontDesk, grace, { status: 'cancelled' }],
   [0, 9, DEMO.frontDesk, priya, { source: 'ai_receptionist', reminder_summary: { state: 'failed' } }],
   [0, 11, DEMO.ownersLine, theo, { source: 'staff', modality: 'virtual', video_link: VIDEO_LINK }],
-  [0, 15, DEMO.frontDesk, noah, { booking_page_name: 'Book a first visit' }],
+  [0, 15, DEMO.frontDesk, noah, { booking_page_name: 'First visit' }],
   [0, 16, DEMO.ownersLine, maya, { source: 'staff' }],
   [3, 14, DEMO.ownersLine, jordan],
   [3, 14, DEMO.ownersLine, grace, { source: 'ai_receptionist' }],

@@ -31,7 +31,12 @@ export function useBookingSettings(lines: readonly LineRecord[]) {
   // Each opening reads for itself: a save sends the whole record, which must not come from an older copy.
   const key = ['bookingSettings', useId(), lineIds] as const
   const read = async (id: string) => [id, await inTurn(id, () => readCalendarSettings(id)).catch(() => null)] as const
-  const settings = useLoad<ByLine>({ key, load: async () => Object.fromEntries(await Promise.all(lineIds.map(read))) })
+  const settings = useLoad<ByLine>({
+    key,
+    load: async () => Object.fromEntries(await Promise.all(lineIds.map(read))),
+    // Reads are refused during a lock.
+    live: { subscribe: (changed) => window.kivo.session.onUnlocked(changed), focus: false, pollMs: false },
+  })
   const [status, setStatus] = useState<SaveStatus>({ state: 'idle' })
   const [recordStatus, setRecordStatus] = useState<SaveStatus>({ state: 'idle' })
 

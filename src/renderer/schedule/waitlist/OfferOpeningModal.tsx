@@ -63,7 +63,7 @@ export function OfferOpeningModal(props: OfferOpeningProps) {
       }
       onClose={onClose}
     >
-      <div className="kivo-schedule__stack">
+      <div className="kivo-schedule__stack kivo-offer-opening">
         <Audience {...props} form={form} />
         <Choices form={form} />
         {preview && <Messages form={form} words={preview.preview} />}

@@ -19,8 +19,11 @@ export function OfferTimeDialog({ entry, busy, onOffer, onClose }: OfferTimeDial
   return (
     <Dialog
       title="Offer a time"
-      action={{ label: text ? 'Send text' : 'Mark as offered', onClick: () => onOffer(text) }}
-      busy={busy}
+      action={{
+        label: busy ? 'Offering…' : text ? 'Send text' : 'Mark as offered',
+        disabled: busy,
+        onClick: () => onOffer(text),
+      }}
       onClose={onClose}
     >
       <div className="kivo-schedule__stack">

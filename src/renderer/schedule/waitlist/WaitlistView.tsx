@@ -121,7 +121,7 @@ export function WaitlistView({ waitlist, calendars, initialCalendar, opening, on
       {offering && (
         <OfferTimeDialog
           entry={offering}
-          busy={actions.offer.busy}
+          busy={actions.offer.isBusy(offering.id)}
           onOffer={(text) => actions.offer.run(offering.id, text)}
           onClose={() => actions.setOffering(null)}
         />

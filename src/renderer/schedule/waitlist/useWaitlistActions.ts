@@ -39,8 +39,9 @@ export function useWaitlistActions(waitlist: Pick<Load<WaitlistEntry[]>, 'set' |
   const offer = useAction(
     (id: string, text: boolean) => settle(() => sendOnce(id, () => offerToOneAttempt(id, text)), OFFER_WORDS),
     {
+      keyOf: (id) => id,
       onDone: (settled, id, text) => {
-        setOffering(null)
+        setOffering((entry) => (entry?.id === id ? null : entry))
         if (settled.failure) return setNote({ id, tone: 'error', text: settled.failure.text })
         const { texted, reason } = settled.result
         markOffered(new Map([[id, texted]]))

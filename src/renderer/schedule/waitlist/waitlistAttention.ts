@@ -5,7 +5,7 @@ import { tellPages, usePageEvent } from '#renderer/data/pageEvents.ts'
 import { onReset } from '#renderer/data/resets.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
-export const WAITLIST_ATTENTION_EVENT = 'kivo:waitlist-attention'
+const WAITLIST_ATTENTION_EVENT = 'kivo:waitlist-attention'
 const STORAGE_KEY = 'kivo.waitlistMarks'
 
 export interface WaitlistOpening {

@@ -1,0 +1,152 @@
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import { apiErrorText } from '#shared/apiErrorText.ts'
+import type { KivoBridge } from '#shared/ipcChannels/index.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import type { OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { SchedulePage } from './SchedulePage.tsx'
+import { march, testAppointment } from './testSchedule.ts'
+import type { ScheduleProps } from './useSchedule.ts'
+
+const LINES = [
+  { id: 'front', display_name: 'Front desk' },
+  { id: 'dana', display_name: 'Dana' },
+] as LineRecord[]
+const MONDAY = { day: 1, start_time: '09:00', end_time: '22:30' }
+const CALENDAR = {
+  form_id: 'form',
+  enabled: true,
+  notify_line_id: null,
+  data: { max_per_slot: 2, weekly_hours: [MONDAY] },
+}
+const LOST = new Error(apiErrorText('test', 503, null))
+
+beforeEach(() => void vi.useFakeTimers({ now: march(3, 23, 50), toFake: ['Date'] }))
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+function open(props: Partial<ScheduleProps>, { lines, ...others }: Parameters<typeof playKivo>[0] = {}) {
+  playKivo({
+    ...others,
+    lines: { getScheduling: async () => CALENDAR, getSchedulingAppointments: async () => [], ...lines },
+    schedule: { formsBookings: async () => [], waitlist: async () => [], ...others.schedule },
+  })
+  render(<SchedulePage lines={LINES} canManage {...props} />, { wrapper: KivoThemeProvider })
+}
+
+const press = async (name: string | RegExp, role = 'button') => fireEvent.click(await screen.findByRole(role, { name }))
+const returnToWindow = () => act(async () => void window.dispatchEvent(new Event('focus')))
+
+describe.each([{ spine: true }, { spine: false }])('with spine $spine', ({ spine }) => {
+  test('a calendar that fails is told, keeps its last visits, and never looks like no calendar', async () => {
+    let online = false
+    const answer = async <Value,>(value: Value) => (online ? value : Promise.reject(LOST))
+    const visit = testAppointment('Ana', march(3, 9), march(3, 10))
+    open(
+      { spine },
+      {
+        lines: {
+          getScheduling: () => answer(CALENDAR),
+          getSchedulingAppointments: (id) => answer(id === 'front' ? [visit] : []),
+        },
+      },
+    )
+    await screen.findByRole('button', { name: 'Try again' })
+    expect(screen.queryByText(/No booking calendar|Nothing booked/)).toBeNull()
+
+    online = true
+    await press('Try again')
+    await screen.findByRole('button', { name: /^Ana/ })
+    online = false
+    await returnToWindow()
+    await screen.findByText(/Some appointments couldn’t load/)
+    expect(screen.queryByRole('button', { name: /^Ana/ })).not.toBeNull()
+  })
+
+  test('cancelling a group’s member sends when they texted, and a lost answer is settled by looking', async () => {
+    const visits = ['Ana', 'Ben'].map((id) => testAppointment(id, march(3, 9), march(3, 10)))
+    const cancelAppointment = vi.fn<KivoBridge['lines']['cancelAppointment']>(async (id) => {
+      for (const visit of visits) if (visit.id === id) visit.status = 'cancelled'
+      throw LOST
+    })
+    const replies = [{ appointment_id: 'Ben', created_at: march(2, 18, 5) }]
+    open(
+      { spine },
+      {
+        lines: {
+          cancelAppointment,
+          getSchedulingAppointments: async (id) => (id === 'front' ? structuredClone(visits) : []),
+        },
+        messages: { optOutHints: async () => replies as never },
+      },
+    )
+    await press(/^Group · 2 of 2/)
+    await press(/^Ben/)
+    await press('Cancel appointment')
+    await press('The client', 'radio')
+    fireEvent.click(within(screen.getByRole('dialog')).getByRole('button', { name: 'Cancel appointment' }))
+    await screen.findByRole('button', { name: /^Ben.*Cancelled/ })
+    expect(cancelAppointment.mock.calls).toEqual([
+      [
+        'Ben',
+        { cancel_source: 'client', client_asked_at: new Date(march(2, 18, 5)).toISOString(), rescheduled: false },
+      ],
+    ])
+    expect(screen.queryByRole('dialog')).toBeNull()
+  })
+})
+
+test('a page left open overnight moves on to the new day', async () => {
+  open({ spine: true })
+  await screen.findByRole('heading', { name: 'Tuesday' })
+  vi.setSystemTime(march(4, 8))
+  await returnToWindow()
+  expect(screen.getByRole('heading', { level: 1 }).textContent).toBe('Wednesday')
+})
+
+test('settings offer no set-up over a calendar that failed, and never send a bad range', async () => {
+  const updateScheduling = vi.fn<KivoBridge['lines']['updateScheduling']>(async (_id, data) => ({ ok: true, data }))
+  const getScheduling = async (id: string) => (id === 'front' ? CALENDAR : Promise.reject(LOST))
+  open({ openSettings: true }, { lines: { getScheduling, updateScheduling } })
+  await press('Waitlist', 'switch')
+  await press('Add hours on Monday')
+  expect(screen.getAllByText('Ends before it starts or overlaps.')).toHaveLength(2)
+
+  await press(/^Dana/, 'option')
+  await screen.findByText('This line’s booking calendar couldn’t load.')
+  expect(screen.queryByText('Set up booking')).toBeNull()
+  await waitFor(() =>
+    expect(updateScheduling.mock.calls).toMatchObject([['front', { waitlist_enabled: true, weekly_hours: [MONDAY] }]]),
+  )
+})
+
+const WAITING = ['Ana', 'Ben', 'Cleo'].map(
+  (id) => ({ id, client_name: id, line_id: 'front', status: 'waiting' }) as WaitlistEntry,
+)
+
+test('two people removed in quick succession both stay removed', async () => {
+  const answers: (() => void)[] = []
+  const removeWaitlist = () => new Promise<void>((done) => answers.push(done))
+  open({ openWaitlist: true }, { schedule: { waitlist: async () => WAITING, removeWaitlist } })
+  for (const remove of (await screen.findAllByRole('button', { name: 'Remove' })).slice(0, 2)) fireEvent.click(remove)
+  await act(async () => answers.forEach((done) => done()))
+  await waitFor(() => expect(screen.getAllByRole('listitem')).toHaveLength(1))
+})
+
+test('an offer can be sent only with the preview of exactly its choices', async () => {
+  const preview = { offered: 1, results: [], preview: {} } as unknown as OfferOpeningResult
+  const offerOpening: KivoBridge['schedule']['offerOpening'] = ({ who }) =>
+    who === 'first' ? Promise.resolve(preview) : new Promise(() => {})
+  open({ openWaitlist: true }, { schedule: { waitlist: async () => WAITING, offerOpening } })
+  await press('Offer this time')
+  const send = await screen.findByRole<HTMLButtonElement>('button', { name: 'Offer to 1 person' })
+  await waitFor(() => expect(send.disabled).toBe(false))
+  await press('Everyone waiting', 'radio')
+  expect([send.textContent, send.disabled]).toEqual(['Offer to 3 people', true])
+})
