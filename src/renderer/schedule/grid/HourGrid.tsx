@@ -78,6 +78,7 @@ export function HourGrid({ schedule, label, hourPx, shortPx, withNowLabel, colum
       className="kivo-hour-grid"
       aria-label={label}
       aria-busy={schedule.loading}
+      data-view={schedule.view}
       style={{ height: rows.length * hourPx }}
     >
       {rows.map((hour, row) => (
