@@ -61,7 +61,7 @@ export const buildDefaultSubmission = (): FormSpec['submission'] => ({
 })
 
 /** Readers take this colour as "none chosen" and use the practice's brand colour. */
-export const UNCHOSEN_ACCENT = '#2FB5A8'
+export const LEGACY_DEFAULT_ACCENT = '#2FB5A8'
 
 export const buildDefaultTheme = (): ThemeSpec => ({
   schema_version: 1,
@@ -72,7 +72,7 @@ export const buildDefaultTheme = (): ThemeSpec => ({
     text_color: '#1F2937',
     muted_text_color: '#6B7280',
     border_color: '#E5E7EB',
-    focus_color: UNCHOSEN_ACCENT,
+    focus_color: LEGACY_DEFAULT_ACCENT,
   },
   typography: {
     font_family: '-apple-system, system-ui, BlinkMacSystemFont, "Segoe UI", Roboto, "Helvetica Neue", Arial',
@@ -80,13 +80,13 @@ export const buildDefaultTheme = (): ThemeSpec => ({
     scale: 1,
   },
   shape: { radius: 12, input_radius: 10, button_radius: 12 },
-  button: { style: 'solid', color: UNCHOSEN_ACCENT, text_color: '#FFFFFF' },
+  button: { style: 'solid', color: LEGACY_DEFAULT_ACCENT, text_color: '#FFFFFF' },
   inputs: { input_background: '#FFFFFF', input_border_color: '#E5E7EB', input_border_width: 1 },
   layout: { gap_x: 12, gap_y: 12, desktop_min_width: 380, desktop_max_width: 680 },
-  accent_color: UNCHOSEN_ACCENT,
+  accent_color: LEGACY_DEFAULT_ACCENT,
   mode: 'light',
   components: {
-    button: { style: 'solid', radius: 12, color: UNCHOSEN_ACCENT, text_color: '#FFFFFF' },
+    button: { style: 'solid', radius: 12, color: LEGACY_DEFAULT_ACCENT, text_color: '#FFFFFF' },
     input: { radius: 10, background: '#FFFFFF', border_color: '#E5E7EB' },
     callout: { radius: 12 },
   },

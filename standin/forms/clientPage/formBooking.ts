@@ -89,7 +89,7 @@ export function confirmBooking(
       ...origin,
       source: 'booking_page',
       client_phone: caller.from_number,
-      preferred_date: choice.waitlist_date,
+      date: choice.waitlist_date,
     })
   } else {
     const start = textOf(choice.slot_start)

@@ -7,7 +7,7 @@ import { isNorthAmerican, isValidPhone, maskDigits, type PhoneFormat } from './p
 
 type Rules = Partial<NonNullable<InputElement['validation']>>
 
-export const fillMessage = (template: string, values: Record<string, number | null | undefined>): string =>
+const fillMessage = (template: string, values: Record<string, number | null | undefined>): string =>
   template.replace(/\{(\w+)\}/g, (mark, word: string) => String(numberOrNull(values[word]) ?? mark))
 
 export function isBlank(value: unknown): boolean {

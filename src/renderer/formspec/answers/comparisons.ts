@@ -12,7 +12,7 @@ const isYesNo = (answer: unknown, type: string) =>
 
 export const isYes = (value: unknown): boolean => value === true || value === 'true'
 
-export function isTrulyEmpty(value: unknown): boolean {
+function isTrulyEmpty(value: unknown): boolean {
   if (typeof value === 'string') return !value.trim()
   if (Array.isArray(value)) return value.length === 0
   if (isRecordObject(value)) return Object.values(value).every(isTrulyEmpty)
@@ -41,7 +41,7 @@ function textForm(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean' ? String(value) : ''
 }
 
-export const normalizeString = (value: unknown): string => textForm(value).trim().toLowerCase()
+const normalizeString = (value: unknown): string => textForm(value).trim().toLowerCase()
 
 const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [value])
 

@@ -57,7 +57,7 @@ export function evalCondition({ field, op, value }: Condition, values: FormValue
 }
 
 /** A question in `unanswered` counts as such whatever its answer. */
-export function isVisible(
+function isVisible(
   visibility: Visibility | undefined,
   values: FormValues,
   meta: FieldMeta,

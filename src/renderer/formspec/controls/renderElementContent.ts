@@ -1,5 +1,4 @@
-import { renderClassicStep } from '#renderer/formspec/booking/classicStep.ts'
-import { renderClientStep } from '#renderer/formspec/booking/clientStep.ts'
+import { renderScheduling } from '#renderer/formspec/booking/renderScheduling.ts'
 import { FORM_COPY } from '#renderer/formspec/formCopy.ts'
 import { px, setProperties } from '#renderer/formspec/look/cssValues.ts'
 import { h } from '#renderer/formspec/page/dom.ts'
@@ -42,8 +41,7 @@ const DRAWERS: { [Type in ElementType]: Drawer<ElementOf<Type>> } = {
   pdf_document: renderPdfDocument,
   subscribe: (element, context) =>
     (isSubscribeTextInput(element) ? renderSubscribeInput : renderSubscribeCheckbox)(element, context),
-  scheduling: (element, context) =>
-    (context.look === 'client-v2' ? renderClientStep : renderClassicStep)(element, context),
+  scheduling: renderScheduling,
   heading: renderHeading,
   paragraph: renderParagraph,
   callout: renderCallout,

@@ -7,7 +7,7 @@ import type { RenderContext } from '#renderer/formspec/page/renderContext.ts'
 import { dayOf } from '#shared/day.ts'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
 
-import { createSignaturePad } from './signaturePad.ts'
+import { createCanvas } from './createCanvas.ts'
 
 /** Switching keeps what was entered in the other panel. */
 function renderTabs(tabs: { label: string; panel: HTMLElement }[], first: number) {
@@ -57,7 +57,7 @@ export function renderSignature(
       icon('pen'),
       SIGNATURE_COPY.signHere,
     )
-    const pad = createSignaturePad({
+    const pad = createCanvas({
       attributes: { class: 'kivo-signature__canvas', 'aria-labelledby': label.id, 'aria-describedby': keysHint.id },
       color: config.stroke_color || '#1a1a1a',
       width: config.stroke_width || 2,

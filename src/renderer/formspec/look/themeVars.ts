@@ -1,6 +1,6 @@
 // A form's look reaches the page only as custom properties, each set on its own: a value can never add a declaration.
 import { DEFAULT_BRAND_COLOR, normalizeBrandColor } from '#shared/brand.ts'
-import { UNCHOSEN_ACCENT } from '#shared/formspec/formDefaults.ts'
+import { LEGACY_DEFAULT_ACCENT } from '#shared/formspec/formDefaults.ts'
 import type { ThemeSpec } from '#shared/formspec/formSpec.ts'
 
 import { checkedColor, checkedFont, clamped, px, setProperties, type CssProperties } from './cssValues.ts'
@@ -16,7 +16,7 @@ export const SIDES = ['top', 'right', 'bottom', 'left'] as const
 /** New forms and templates carry a colour that nobody chose. It gives way to the practice's brand colour. */
 export function chosenColor(value: unknown): string | undefined {
   if (typeof value !== 'string') return undefined
-  return ['', UNCHOSEN_ACCENT, TEMPLATE_DEFAULT_BLUE].includes(value.trim().toUpperCase()) ? undefined : value
+  return ['', LEGACY_DEFAULT_ACCENT, TEMPLATE_DEFAULT_BLUE].includes(value.trim().toUpperCase()) ? undefined : value
 }
 
 export const isOutlineButton = ({ button, components }: Theme): boolean =>

@@ -3,7 +3,7 @@ import { renderElementContent } from '#renderer/formspec/controls/renderElementC
 import { BOOLEAN, isQuestion } from '#shared/formspec/elementTypes.ts'
 import type { FormElement } from '#shared/formspec/formSpec.ts'
 
-import { addDescription, classes, h, nodeId, setText } from './dom.ts'
+import { addDescription, classes, h, nodeId } from './dom.ts'
 import type { RenderContext } from './renderContext.ts'
 
 export interface FieldBlock {
@@ -45,7 +45,7 @@ export function renderField(element: FormElement, context: RenderContext): Field
 
   function showError(message: string) {
     if (error.textContent === message) return
-    setText(error, message)
+    error.textContent = message
     error.hidden = !message
     single?.setAttribute('aria-invalid', String(message !== ''))
   }

@@ -76,7 +76,7 @@ export function drawFormBody({ spec, theme, device, editing, context }: BodyOpti
     return field.block
   }
 
-  function drawNode({ element, children = [] }: RenderTreeNode, rowSize = 0): HTMLElement {
+  function renderNode({ element, children = [] }: RenderTreeNode, rowSize = 0): HTMLElement {
     const block = isSection(element)
       ? h('div', 'kivo-section', grid(...sectionBody(element, children)))
       : drawField(element)
@@ -87,15 +87,19 @@ export function drawFormBody({ spec, theme, device, editing, context }: BodyOpti
   function sectionBody(section: SectionElement, children: RenderTreeNode[]): HTMLElement[] {
     const title = section.title?.trim()
     const row = isRow(section)
-    const blocks = children.map((child) => drawNode(child, row ? children.length : 0))
+    const blocks = children.map((child) => renderNode(child, row ? children.length : 0))
     if (editing && blocks.length === 0)
       blocks.push(h('div', 'kivo-section__empty', row ? FORM_COPY.emptyRow : FORM_COPY.emptySection))
     if (row) return blocks
-    if (section.collapsible) return [disclosure(section, title || FORM_COPY.moreQuestions, blocks)]
+    if (section.collapsible) return [renderCollapsibleSection(section, title || FORM_COPY.moreQuestions, blocks)]
     return title ? [h('div', 'kivo-section__head', h('h3', 'kivo-section__title', title)), ...blocks] : blocks
   }
 
-  function disclosure({ id, collapsed }: SectionElement, title: string, blocks: HTMLElement[]): HTMLElement {
+  function renderCollapsibleSection(
+    { id, collapsed }: SectionElement,
+    title: string,
+    blocks: HTMLElement[],
+  ): HTMLElement {
     const body = grid(...blocks)
     body.classList.add('kivo-section__body')
     body.id = `kivo-section-${id.replace(/[^\w-]/g, '_')}-body`
@@ -128,7 +132,7 @@ export function drawFormBody({ spec, theme, device, editing, context }: BodyOpti
   const grids = groups.map(({ section, nodes }) =>
     isSection(section?.element)
       ? standsFor(section.element, grid(...sectionBody(section.element, nodes)))
-      : grid(...nodes.map((node) => drawNode(node))),
+      : grid(...nodes.map((node) => renderNode(node))),
   )
 
   const buttonNotes = spec.elements

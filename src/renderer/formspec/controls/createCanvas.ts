@@ -24,7 +24,7 @@ interface PadOptions {
 
 const within = (value: number, limit: number) => Math.min(Math.max(value, 0), limit)
 
-export function createSignaturePad({ attributes, color, width, drawing, onStart, onDrawn }: PadOptions) {
+export function createCanvas({ attributes, color, width, drawing, onStart, onDrawn }: PadOptions) {
   const canvas = h('canvas', { ...attributes, width: WIDTH, height: HEIGHT, tabindex: 0, role: 'application' })
   const ink = canvas.getContext('2d')
   const earlier = h('img')

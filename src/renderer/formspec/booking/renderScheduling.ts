@@ -9,6 +9,7 @@ import { BOOKING_COPY, CLASSIC_COPY, slotTime, spokenDay, WAITLIST_COPY } from '
 import { createBookingStep, type BookingStep } from './bookingStep.ts'
 import type { BookingSlot } from './bookingValue.ts'
 import { radioButtons, wordOption, type RadioOption } from './radioButtons.ts'
+import { renderSchedulingV2 } from './renderSchedulingV2.ts'
 
 const [INFO, SUCCESS, ERROR] = [
   'kivo-scheduling__status--info',
@@ -70,7 +71,9 @@ function waitlistArea(step: BookingStep): Child[] {
   ]
 }
 
-export function renderClassicStep(element: ElementOf<'scheduling'>, context: RenderContext): HTMLElement {
+/** Draws the classic look, and hands the client look on. */
+export function renderScheduling(element: ElementOf<'scheduling'>, context: RenderContext): HTMLElement {
+  if (context.look === 'client-v2') return renderSchedulingV2(element, context)
   const config = element.scheduling_config
   const root = setProperties(h('div', 'kivo-scheduling'), {
     '--kivo-scheduling-accent': chosenColor(config.accent_color),

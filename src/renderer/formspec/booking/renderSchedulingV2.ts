@@ -52,7 +52,7 @@ function noticeText({ state: { day }, times, offeredTimes }: BookingStep, hasWai
   return day ? BOOKING_COPY.tryAnotherDay(day) : BOOKING_COPY.callThePractice
 }
 
-export function renderClientStep(element: ElementOf<'scheduling'>, context: RenderContext): HTMLElement {
+export function renderSchedulingV2(element: ElementOf<'scheduling'>, context: RenderContext): HTMLElement {
   const config = element.scheduling_config
   const hasWaitlist = config.waitlist_enabled === true
   const root = setProperties(h('div', 'kivo-book'), {
