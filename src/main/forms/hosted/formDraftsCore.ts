@@ -1,0 +1,38 @@
+import { createInTurn } from '#main/core/async/inTurn.ts'
+import type { JsonFile } from '#main/core/jsonFile.ts'
+import type { FormDraft } from '#shared/forms.ts'
+import { recordOf } from '#shared/read.ts'
+
+import { sanitizeDraft } from './formRecords.ts'
+
+export interface FormDraftsDeps {
+  file: Pick<JsonFile, 'read' | 'write'>
+  practiceId: () => Promise<string | undefined>
+  epochGuard: () => () => boolean
+  now: () => number
+}
+
+/** The builder's unpublished work. It holds questions, never a client's answers. */
+export function createFormDrafts({ file, practiceId, epochGuard, now }: FormDraftsDeps) {
+  const inTurn = createInTurn()
+
+  function withDrafts<Result>(formId: string, work: (drafts: Record<string, unknown>, key: string) => Result | Promise<Result>) {
+    const isCurrent = epochGuard()
+    return inTurn('drafts', async () => {
+      const key = `${(await practiceId()) ?? 'unknown'}::${formId}`
+      if (!isCurrent()) throw new Error('SESSION_ENDED')
+      return work(recordOf(file.read()), key)
+    })
+  }
+
+  return {
+    getDraft: (formId: string) => withDrafts(formId, (drafts, key) => sanitizeDraft(drafts[key])),
+    saveDraft: (formId: string, given: FormDraft) =>
+      withDrafts(formId, (drafts, key) => {
+        const draft = sanitizeDraft(given)
+        if (!draft) throw new Error('Invalid draft')
+        return file.write({ ...drafts, [key]: { ...draft, saved_at: now() } })
+      }),
+    clearDraft: (formId: string) => withDrafts(formId, (drafts, key) => file.write({ ...drafts, [key]: undefined })),
+  }
+}

@@ -1,0 +1,112 @@
+import { createInTurn } from '#main/core/async/inTurn.ts'
+import { warnOf } from '#main/core/logEvent.ts'
+import type { InboxState, SubmissionStatus } from '#shared/formsInbox.ts'
+import { oneMoreRun } from '#shared/oneMoreRun.ts'
+
+import { createAttachments } from './attachmentsCore.ts'
+import { startRun, type InboxDeps, type InboxRun } from './inboxContext.ts'
+import { createInboxReading } from './inboxReadingCore.ts'
+import { createInboxSync } from './inboxSyncCore.ts'
+import { createJourneyNotice } from './journeyNotice.ts'
+
+export type FormsInbox = ReturnType<typeof createFormsInbox>
+
+export function createFormsInbox(deps: InboxDeps) {
+  const { available, keys, submissions, syncStore, now, info, warn } = deps
+  const inbox = createInboxSync(deps)
+  const reading = createInboxReading(deps)
+  const journey = createJourneyNotice(deps)
+
+  /** Syncs and retries of one session take turns. The next session never waits for them. */
+  function createQueue() {
+    const inTurn = createInTurn()
+    const queue = {
+      isCurrent: deps.epochGuard(),
+      syncing: false,
+      retry: oneMoreRun(() => inTurn('inbox', runRetry)),
+      sync: oneMoreRun(() =>
+        inTurn('inbox', async () => {
+          queue.syncing = true
+          await runSync().catch(warnOf(warn, 'forms_inbox_sync_failed'))
+          queue.syncing = false
+        }),
+      ),
+    }
+    return queue
+  }
+
+  let latest = createQueue()
+  const queue = () => (latest.isCurrent() ? latest : (latest = createQueue()))
+
+  async function startWithKeys(): Promise<InboxRun | null> {
+    const run = await startRun(deps)
+    if (run && !keys.ready()) await keys.sync()
+    run?.check()
+    return run
+  }
+
+  async function runSync(): Promise<void> {
+    const run = await startWithKeys()
+    if (!run) return
+    if (keys.ready()) await inbox.runSyncPass(run)
+    await inbox.runStatusSync(run).catch(warnOf(warn, 'forms_submission_status_failed'))
+  }
+
+  async function runRetry(): Promise<{ opened: number; still: number }> {
+    const run = await startWithKeys()
+    if (run && keys.ready()) return inbox.retryFailures(run)
+    return { opened: 0, still: run ? syncStore.failureCount(run.practiceId) : 0 }
+  }
+
+  async function state(): Promise<InboxState> {
+    const run = await startRun(deps)
+    return {
+      available,
+      keys: !available ? 'unavailable' : inbox.isNotLinked() ? 'not_linked' : keys.ready() ? 'ready' : keys.status().state,
+      newCount: run ? submissions.newCount(run.practiceId) : 0,
+      failures: run ? syncStore.failureCount(run.practiceId) : 0,
+      syncing: queue().syncing,
+      lastSyncedAt: inbox.lastSyncedAt(),
+    }
+  }
+
+  async function setStatus(submissionIds: string[], status: SubmissionStatus): Promise<{ updated: number }> {
+    const run = await startRun(deps)
+    const updated = run ? submissions.setStatus(run, submissionIds, status, now()) : 0
+    if (updated > 0) deps.changed()
+    if (run && updated > 0 && status !== 'new') journey.tellLater(run, submissionIds, status)
+    return { updated }
+  }
+
+  async function remove(submissionIds: string[]): Promise<{ deleted: number }> {
+    const run = await startRun(deps)
+    const deleted = run ? submissions.remove(run, submissionIds, now()) : 0
+    if (deleted > 0) {
+      info('forms_submissions_deleted', { count: deleted })
+      reading.reset()
+      deps.changed()
+    }
+    return { deleted }
+  }
+
+  return {
+    ...reading,
+    openAttachment: createAttachments(deps),
+    state,
+    setStatus,
+    remove,
+    /** Never rejects for a pass that failed. */
+    sync: () => queue().sync().then(state),
+    retry: () => queue().retry(),
+    /** After new keys: what waited for them, then what is new. */
+    catchUp: async () => {
+      await queue().retry()
+      await queue().sync()
+    },
+    tellJourneysNow: journey.tellNow,
+    reset: () => {
+      inbox.reset()
+      reading.reset()
+    },
+  }
+}

@@ -1,0 +1,41 @@
+import { serviceClock } from '#main/core/api/serviceClock.ts'
+import { getFromStorage } from '#main/core/api/storageUpload.ts'
+import { getDb } from '#main/core/database/db.ts'
+import { kivoConfig } from '#main/core/kivoConfig.ts'
+import { getActiveSession } from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import { push } from '#main/core/push.ts'
+import { decryptFieldFor, encryptFieldFor } from '#main/core/secrets/fieldEncryption.ts'
+import { tokenSub } from '#main/core/session/sessionClaims.ts'
+import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
+import { inboxKeys } from '#main/keys/keysService.ts'
+import { practiceOrNull } from '#shared/session.ts'
+
+import { createFormsInbox } from './formsInboxCore.ts'
+import { createInboxSyncStore } from './inboxSyncStore.ts'
+import { createSubmissionsStore } from './submissionsStore.ts'
+
+export const formsInbox = createFormsInbox({
+  available: kivoConfig.practiceScope,
+  owner: async () => {
+    const session = await getActiveSession.run()
+    const practiceId = session?.token && practiceOrNull(session.practiceId)
+    return practiceId ? { practiceId, sub: tokenSub(session.token) ?? '' } : null
+  },
+  epochGuard: sessionEpoch.guard,
+  request: signedInRequest,
+  download: getFromStorage,
+  keys: inboxKeys,
+  fields: { encryptFieldFor, decryptFieldFor },
+  submissions: createSubmissionsStore(getDb),
+  syncStore: createInboxSyncStore(getDb),
+  changed: () => push.toAll('FORMS_INBOX_CHANGED'),
+  // A person's change of status is compared with the times of the service's changes.
+  now: serviceClock.now,
+  info: logger.info,
+  warn: logger.warn,
+})
+
+onDecryptedViewsReset(formsInbox.reset)

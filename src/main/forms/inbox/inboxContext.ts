@@ -1,0 +1,66 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+
+import { quietly } from '#main/core/async/quietly.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
+import type { ApiRequest } from '#main/core/signedInRequest.ts'
+import type { InboxKeyManager } from '#main/keys/inbox/inboxKeyManagerCore.ts'
+
+import type { InboxSyncStore } from './inboxSyncStore.ts'
+import type { InboxOwner, SubmissionsStore } from './submissionsStore.ts'
+
+const LONGEST_TURN_MS = 15
+
+export interface InboxDeps {
+  /** False in the line-only build. */
+  available: boolean
+  /** Null while nobody is signed in to a practice. */
+  owner: () => Promise<InboxOwner | null>
+  epochGuard: () => () => boolean
+  request: ApiRequest
+  /** A plain request to the storage host. */
+  download: (url: string) => Promise<{ status: number; bytes: Buffer }>
+  keys: Pick<InboxKeyManager, 'ready' | 'sync' | 'status' | 'open' | 'openBytes' | 'sub'>
+  fields: Pick<FieldEncryption, 'encryptFieldFor' | 'decryptFieldFor'>
+  submissions: SubmissionsStore
+  syncStore: InboxSyncStore
+  changed: () => void
+  now: () => number
+  info: LogEvent
+  warn: LogEvent
+}
+
+/** Work for one person in one practice. `check` throws once that session has ended: call it after every wait. */
+export interface InboxRun extends InboxOwner {
+  check: () => void
+}
+
+export async function startRun({ available, owner, epochGuard }: InboxDeps): Promise<InboxRun | null> {
+  const isCurrent = epochGuard()
+  const found = available ? await owner() : null
+  const check = () => {
+    if (!isCurrent()) throw new Error('SESSION_ENDED')
+  }
+  return found && isCurrent() ? { ...found, check } : null
+}
+
+/** For long loops of cryptography: awaiting the result now and then lets calls and clicks through. */
+export function createBreather(): () => Promise<void> | undefined {
+  let since = performance.now()
+  return () => (performance.now() - since < LONGEST_TURN_MS ? undefined : nextTurn().then(() => void (since = performance.now())))
+}
+
+/** Null when there is nothing, or it can't be decrypted. */
+export async function openText({ fields, warn }: InboxDeps, practiceId: string, sealed: Buffer | null): Promise<string | null> {
+  try {
+    return sealed && (await fields.decryptFieldFor(practiceId, 'submissions', sealed)).toString()
+  } catch (error) {
+    warn('forms_inbox_field_unreadable', { error: String(error) })
+    return null
+  }
+}
+
+export async function openJson(deps: InboxDeps, practiceId: string, sealed: Buffer | null): Promise<unknown> {
+  const json = await openText(deps, practiceId, sealed)
+  return json && quietly((): unknown => JSON.parse(json))
+}

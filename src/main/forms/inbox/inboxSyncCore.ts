@@ -1,0 +1,146 @@
+import { dataOf } from '#main/core/signedInRequest.ts'
+import { HOUR_MS } from '#shared/day.ts'
+import { readStatusPage } from '#shared/formsSubmissionStatus.ts'
+import { errorCodeIn, isRecordObject, listOf, textOrNull } from '#shared/read.ts'
+
+import { createEnvelopeIntake } from './envelopeIntakeCore.ts'
+import { openJson, type InboxDeps, type InboxRun } from './inboxContext.ts'
+import { envelopeFromApi } from './submissionRecords.ts'
+
+const PAGE_SIZE = 50
+const MAX_PAGES = 100
+const FULL_PASS_MS = 6 * HOUR_MS
+const STATUS_PAGES = 20
+
+/** Reads the service's inbox, which lists envelopes newest first and keeps the acknowledged ones. */
+export function createInboxSync(deps: InboxDeps) {
+  const { request, syncStore, submissions, now, info, warn } = deps
+  const takeIn = createEnvelopeIntake(deps)
+  let notLinked = false
+  let lastSyncedAt: number | null = null
+
+  async function fetchPage(run: InboxRun, cursor: string | null) {
+    const answer = await request(`/envelopes/inbox?limit=${PAGE_SIZE}${cursor ? `&cursor=${encodeURIComponent(cursor)}` : ''}`)
+    run.check()
+    if (answer.status === 403 && errorCodeIn(answer.data) === 'DEVICE_NOT_LINKED') notLinked = true
+    const page = dataOf(answer)
+    if (!isRecordObject(page)) return null
+    notLinked = false
+    const items = listOf(page.items)
+    return {
+      envelopes: items.flatMap((item) => envelopeFromApi(item) ?? []),
+      older: page.has_more === true && items.length > 0 ? textOrNull(page.next_cursor) : null,
+    }
+  }
+
+  /** A short pass stops at the first page with a known envelope; a full one goes on to the oldest. */
+  async function runSyncPass(run: InboxRun): Promise<void> {
+    const { practiceId } = run
+    const before = syncStore.state(practiceId)
+    const isFull = before.needs_full_pass === 1 || now() - (before.last_full_pass_at ?? -Infinity) > FULL_PASS_MS
+    const unfinished = { needs_full_pass: 1, resume_cursor: null }
+    const total = { stored: 0, failed: 0, notStored: 0, pages: 0 }
+
+    async function walk(): Promise<'complete' | 'stopped' | 'failed' | { resumeAt: string }> {
+      let cursor: string | null = null
+      let resumeAt = before.resume_cursor
+      for (;;) {
+        const page = await fetchPage(run, cursor)
+        if (!page) {
+          info('forms_inbox_fetch_failed', { pages: total.pages })
+          return 'failed'
+        }
+        total.pages += 1
+        const fresh = page.envelopes.filter(({ envelope_id }) => !syncStore.isKnown(envelope_id))
+        const metKnown = fresh.length < page.envelopes.length
+        // Should Kivo quit before the next page, a short pass would take this one for the end of the news.
+        if (total.pages === 1 && page.older && !metKnown) syncStore.saveState(practiceId, unfinished)
+        const { stored, failed } = await takeIn(run, fresh)
+        total.stored += stored
+        total.failed += failed
+        total.notStored += fresh.length - stored - failed
+        if (!page.older) return 'complete'
+        if (metKnown && !isFull) return 'stopped'
+        cursor = page.older
+        if (metKnown && resumeAt) [cursor, resumeAt] = [resumeAt, null]
+        if (total.pages < MAX_PAGES) continue
+        info('forms_inbox_page_limit', { pages: total.pages })
+        return { resumeAt: cursor }
+      }
+    }
+
+    const end = await walk()
+    const { stored, failed, notStored, pages } = total
+    if (notStored > 0) info('forms_inbox_store_failed', { count: notStored, pages })
+    const settled = { needs_full_pass: 0, resume_cursor: before.resume_cursor }
+    const full = { ...settled, last_full_pass_at: now(), resume_cursor: typeof end === 'string' ? null : end.resumeAt }
+    // A pass that was refused its first page, as while offline, has left no gap.
+    const afterFailure = pages === 0 ? {} : unfinished
+    lastSyncedAt = now()
+    const state = end === 'failed' || notStored > 0 ? afterFailure : end === 'stopped' ? settled : full
+    syncStore.saveState(practiceId, { ...state, last_synced_at: lastSyncedAt })
+    if (stored + failed === 0) return
+    info('forms_inbox_synced', { stored, failed, pages, complete: end === 'complete' && notStored === 0 })
+    submissions.applyServerStatuses(practiceId, now())
+    deps.changed()
+  }
+
+  /** Passes count failed envelopes as known, so this is their only way back. */
+  async function retryFailures(run: InboxRun): Promise<{ opened: number; still: number }> {
+    const failures = syncStore.failures(run.practiceId)
+    const envelopes = await Promise.all(
+      failures.map(async ({ envelope_id, ciphertext_b64, key_version, received_at, meta_enc }) => ({
+        envelope_id,
+        ciphertext_b64,
+        key_version,
+        created_at: received_at,
+        meta: await openJson(deps, run.practiceId, meta_enc),
+      })),
+    )
+    const { stored: opened } = await takeIn(run, envelopes)
+    const result = { opened, still: failures.length - opened }
+    if (opened === 0) return result
+    info('forms_inbox_failures_opened', result)
+    submissions.applyServerStatuses(run.practiceId, now())
+    deps.changed()
+    return result
+  }
+
+  async function runStatusSync({ practiceId, check }: InboxRun): Promise<void> {
+    let since = syncStore.state(practiceId).status_since
+    let received = 0
+    for (let requests = 0; requests < STATUS_PAGES; requests++) {
+      const answer = await request(`/forms/submission-status${since ? `?since=${encodeURIComponent(since)}` : ''}`)
+      check()
+      if (answer.status === 404 || answer.status === 403) return
+      if (since && answer.status === 400 && errorCodeIn(answer.data) === 'INVALID_SINCE') {
+        since = null
+        syncStore.saveState(practiceId, { status_since: null })
+        continue
+      }
+      if (answer.outcome !== 'done') warn('forms_submission_status_failed', { status: answer.status })
+      const page = readStatusPage(dataOf(answer))
+      if (!page) break
+      syncStore.saveStatusPage(practiceId, page.items, page.nextSince, now())
+      received += page.items.length
+      if (!page.hasMore || page.nextSince === since) break
+      since = page.nextSince
+    }
+    const changed = submissions.applyServerStatuses(practiceId, now())
+    if (received + changed === 0) return
+    info('forms_submission_status_synced', { received, changed })
+    deps.changed()
+  }
+
+  return {
+    runSyncPass,
+    retryFailures,
+    runStatusSync,
+    isNotLinked: () => notLinked,
+    lastSyncedAt: () => lastSyncedAt,
+    reset: () => {
+      notLinked = false
+      lastSyncedAt = null
+    },
+  }
+}

@@ -1,0 +1,79 @@
+import type { Database } from 'better-sqlite3'
+
+import { perConnection } from '#main/core/database/perConnection.ts'
+import type { FailureReason } from '#shared/formsInbox.ts'
+import type { SubmissionStatusItem } from '#shared/formsSubmissionStatus.ts'
+
+export interface FailureRow {
+  envelope_id: string
+  reason: FailureReason
+  key_version: number | null
+  ciphertext_b64: string
+  meta_enc: Buffer | null
+  received_at: number
+}
+
+interface SyncState {
+  needs_full_pass: number
+  last_full_pass_at: number | null
+  /** Where the last pass stopped at its page limit. */
+  resume_cursor: string | null
+  status_since: string | null
+}
+
+const FIRST: SyncState = { needs_full_pass: 1, last_full_pass_at: null, resume_cursor: null, status_since: null }
+
+export type InboxSyncStore = ReturnType<typeof createInboxSyncStore>
+
+/** How far the inbox and the status feed have been read, and the envelopes that didn't open. */
+export function createInboxSyncStore(getDb: () => Database) {
+  const known = perConnection(getDb, (db) =>
+    db.prepare(`SELECT 1 FROM forms_submissions WHERE envelope_id = @id
+      UNION ALL SELECT 1 FROM forms_envelope_failures WHERE envelope_id = @id
+      UNION ALL SELECT 1 FROM forms_deleted_envelopes WHERE envelope_id = @id`),
+  )
+
+  const state = (practiceId: string): SyncState =>
+    getDb().prepare<[string], SyncState>('SELECT * FROM forms_inbox_sync_state WHERE practice_id = ?').get(practiceId) ?? FIRST
+
+  function saveState(practiceId: string, change: Partial<SyncState> & { last_synced_at?: number }): void {
+    getDb()
+      .prepare(
+        `INSERT OR REPLACE INTO forms_inbox_sync_state
+        (practice_id, needs_full_pass, last_full_pass_at, last_synced_at, resume_cursor, status_since)
+        VALUES (@practiceId, @needs_full_pass, @last_full_pass_at, @last_synced_at, @resume_cursor, @status_since)`,
+      )
+      .run({ last_synced_at: null, ...state(practiceId), ...change, practiceId })
+  }
+
+  function saveStatusPage(practiceId: string, items: SubmissionStatusItem[], nextSince: string | null, now: number): void {
+    const upsert = getDb().prepare('INSERT OR REPLACE INTO forms_submission_server_state VALUES (?, ?, ?, ?, ?, ?)')
+    getDb().transaction(() => {
+      for (const { submission_id, status, tags, status_updated_at } of items)
+        upsert.run(submission_id, practiceId, status, JSON.stringify(tags), status_updated_at, now)
+      if (nextSince && nextSince !== state(practiceId).status_since) saveState(practiceId, { status_since: nextSince })
+    })()
+  }
+
+  function recordFailures(practiceId: string, failures: FailureRow[], now: number): void {
+    const upsert = getDb().prepare(`INSERT INTO forms_envelope_failures
+      (envelope_id, practice_id, reason, key_version, ciphertext_b64, meta_enc, received_at, first_failed_at, last_tried_at)
+      VALUES (@envelope_id, @practiceId, @reason, @key_version, @ciphertext_b64, @meta_enc, @received_at, @now, @now)
+      ON CONFLICT (envelope_id) DO UPDATE SET reason = @reason, last_tried_at = @now, attempts = attempts + 1`)
+    getDb().transaction(() => failures.forEach((failure) => upsert.run({ ...failure, practiceId, now })))()
+  }
+
+  return {
+    state,
+    saveState,
+    saveStatusPage,
+    recordFailures,
+    isKnown: (id: string) => known().get({ id }) !== undefined,
+    failures: (practiceId: string) =>
+      getDb()
+        .prepare<[string], FailureRow & { attempts: number }>('SELECT * FROM forms_envelope_failures WHERE practice_id = ? ORDER BY received_at DESC')
+        .all(practiceId),
+    failureCount: (practiceId: string) =>
+      getDb().prepare<[string], number>('SELECT COUNT(*) FROM forms_envelope_failures WHERE practice_id = ?').pluck().get(practiceId) ?? 0,
+  }
+}

@@ -1,0 +1,121 @@
+import { formatDate } from '#shared/day.ts'
+import { validIso, type AnswerFile, type InboxAnswer, type SubmissionContact } from '#shared/formsInbox.ts'
+import { isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { capitalize } from '#shared/words.ts'
+
+import { own, trimmed, type Fields, type LabelMap, type OptionMap } from './submissionRecords.ts'
+
+const SAFE_IMAGE = /^data:image\/(?:png|jpeg);base64,[A-Za-z0-9+/=]+$/
+const OTHER = '__other__'
+/** The form page adds these to tell people from robots. */
+const NOT_ANSWERS = ['__hp', '__submit_elapsed_ms']
+
+type FileRef = Record<string, unknown> & { blob_id: string }
+
+const isFileRef = (value: unknown): value is FileRef =>
+  isRecordObject(value) && value['__kivo_file'] === true && typeof value.blob_id === 'string'
+
+export const fileRefsFor = (fields: Fields, fieldId: string): FileRef[] => listOf(own(fields, fieldId)).filter(isFileRef)
+
+export const fileNameOf = (file: FileRef): string => trimmed(file.file_name) || 'file'
+
+const joined = (texts: string[], separator = ', ') => texts.filter(Boolean).join(separator)
+
+function nameText(value: unknown): string {
+  const first = (...keys: string[]) => keys.map((key) => trimmed(recordOf(value)[key])).find(Boolean) ?? ''
+  return first('full_name', 'fullName') || joined([first('first_name', 'firstName', 'first'), first('last_name', 'lastName', 'last')], ' ')
+}
+
+function slotText(start: unknown): string {
+  const at = Date.parse(textOf(start))
+  return Number.isNaN(at) ? '' : `${formatDate(at, 'weekdayMonthDay')} at ${formatDate(at, 'clock')}`
+}
+
+function valueText(value: unknown): string {
+  if (typeof value === 'number') return String(value)
+  if (typeof value === 'boolean') return value ? 'Yes' : 'No'
+  if (Array.isArray(value)) return joined(value.some(isFileRef) ? value.filter(isFileRef).map(fileNameOf) : value.map(valueText))
+  if (!isRecordObject(value)) return trimmed(value)
+  const plain = Object.values(value).filter((part) => typeof part === 'string' || typeof part === 'number')
+  return nameText(value) || slotText(value.slot_start) || trimmed(value.typed_name) || joined(plain.map(valueText))
+}
+
+/** "Other" reads as the words that the client wrote for it. */
+function choiceValue(value: unknown, labels: LabelMap | undefined, otherWords: unknown): unknown {
+  const labelOf = (choice: string) => (choice === OTHER ? trimmed(otherWords) || 'Other' : (own(labels, choice) ?? choice))
+  if (typeof value === 'string') return labelOf(value)
+  return Array.isArray(value) && value.every((choice) => typeof choice === 'string') ? value.map(labelOf) : value
+}
+
+/** One value for each question. The form page may send the parts of an answer apart, as `<id>__<part>`. */
+function byQuestion(fields: Fields, labels: LabelMap): Map<string, unknown> {
+  const values = new Map<string, unknown>()
+  for (const [key, value] of Object.entries(fields)) {
+    if (NOT_ANSWERS.includes(key)) continue
+    const [, id = '', part = ''] = own(labels, key) ? [] : (/^(.+)__([a-z]+\d?)$/s.exec(key) ?? [])
+    const isAnswered = Object.hasOwn(fields, id)
+    if (part === 'other' && isAnswered) continue
+    if (isAnswered || !own(labels, id)) values.set(key, value)
+    else values.set(id, part === 'ack' ? value : Object.assign(recordOf(values.get(id)), { [part]: value }))
+  }
+  return values
+}
+
+const humanize = (id: string): string => capitalize(id.replace(/[\s_-]+/g, ' ').trim()) || id
+
+const answerFile = (file: FileRef, index: number): AnswerFile => ({
+  blob_id: file.blob_id,
+  file_name: fileNameOf(file),
+  content_type: trimmed(file.content_type) || 'application/octet-stream',
+  size_bytes: numberOrNull(file.size_bytes) ?? numberOrNull(Number(textOf(file.size_bytes))) ?? 0,
+  index,
+})
+
+/** In the form's order, followed by the answers that have no label. */
+export function answersFor(fields: Fields, labels: LabelMap = {}, options: OptionMap = {}): InboxAnswer[] {
+  const values = byQuestion(fields, labels)
+  const ids = new Set([...Object.keys(labels).filter((id) => values.has(id)), ...values.keys()])
+  return [...ids].map((id): InboxAnswer => {
+    const value = values.get(id)
+    const question = { id, label: own(labels, id) || humanize(id) }
+    const files = fileRefsFor(fields, id).map(answerFile)
+    if (files.length > 0) return { ...question, kind: 'files', text: valueText(value), files }
+    if (isRecordObject(value) && ('drawn_signature' in value || 'typed_name' in value)) {
+      const image = textOf(value.drawn_signature)
+      return {
+        ...question,
+        kind: 'signature',
+        text: trimmed(value.typed_name),
+        signatureImage: SAFE_IMAGE.test(image) ? image : null,
+        signedDate: textOrNull(trimmed(value.signed_date)),
+        signedAt: validIso(value.captured_at),
+      }
+    }
+    return { ...question, kind: 'text', text: valueText(choiceValue(value, own(options, id), own(fields, `${id}__other`))) }
+  })
+}
+
+const SOMEONE_ELSE = /emergency|referr|guardian|partner/
+
+/** Written without a pattern for the whole address, which takes quadratic time on a long answer. */
+function looksLikeEmail(text: string): boolean {
+  const [local, domain, ...more] = text.split('@')
+  return Boolean(local) && more.length === 0 && !/\s/.test(text) && (domain ?? '').slice(1, -1).includes('.')
+}
+
+/** Guesses who sent the submission from its labels and answers. */
+export function contactFrom(fields: Fields, labels: LabelMap = {}): SubmissionContact {
+  const answers = [...byQuestion(fields, labels)].map(([id, value]) => ({ label: (own(labels, id) ?? id).toLowerCase(), value }))
+  const textWhere = (fits: (label: string, text: string) => boolean) =>
+    trimmed(answers.find(({ label, value }) => typeof value === 'string' && fits(label, value.trim()))?.value)
+
+  const name =
+    nameText(answers.find(({ label, value }) => !SOMEONE_ELSE.test(label) && nameText(value))?.value) ||
+    textWhere((label) => /\bname$/.test(label) && !SOMEONE_ELSE.test(label) && !/first|last|practice|company/.test(label)) ||
+    joined([textWhere((label) => label.includes('first')), textWhere((label) => label.includes('last'))], ' ')
+  return {
+    name: name || null,
+    email: textWhere((label, text) => /e-?mail/.test(label) || looksLikeEmail(text)) || null,
+    phone: textWhere((label, text) => /phone|mobile|cell/.test(label) && text.replace(/\D/g, '').length >= 7) || null,
+  }
+}
