@@ -21,6 +21,8 @@ line sync after: outbound_calls_merge_failed
 line sync after: secure_chat_catch_up_failed
 line sync before: line_key_updates_check_failed
 line sync beside: practice_key_sync_failed
+line sync last: forms_inbox_sync_all_failed
+session leaving: client journeys
 session leaving: emergency reports
 session leaving: queued texts
 session left: call identities
@@ -37,6 +39,7 @@ signal device_linked_by_recovery
 signal device_linked_no_approver
 signal emergency_alert
 signal form_submission
+signal form_submission
 signal link_request_expired
 signal people
 signal port_out
@@ -49,7 +52,7 @@ signal website_chat
 `
 
 /** These wait for features that aren't built yet. */
-const UNBOUND = ['catchUpFormsInbox', 'localSubmissionContact', 'syncTeamChat']
+const UNBOUND = ['syncTeamChat']
 
 test('the application registers every feed processor, signal listener and session-end step', () => {
   const expected = REGISTERED.trim().split('\n').toSorted()

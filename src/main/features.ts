@@ -7,6 +7,7 @@ import './contacts/contactsService.ts'
 import './core/session/practicePlace.ts'
 import './core/session/sessionService.ts'
 import './core/unsettled.ts'
+import './forms/inbox/formsInboxListeners.ts'
 import './keys/keysService.ts'
 import './lines/feed/lineSyncService.ts'
 import './lines/memberName.ts'
@@ -23,6 +24,8 @@ import { callHistoryHandlers } from './calls/history/callHistoryIpc.ts'
 import { callManagerHandlers } from './calls/manager/callManagerIpc.ts'
 import { contactHandlers } from './contacts/contactsIpc.ts'
 import { CONTACT_PAYMENTS_HANDLERS } from './contacts/payments/contactPaymentsIpc.ts'
+import { formHandlers } from './forms/hosted/formsIpc.ts'
+import { formsInboxHandlers } from './forms/inbox/formsInboxIpc.ts'
 import type { HandlerTable } from './ipc/registerIpcHandlers.ts'
 import { keyHandlers } from './keys/keysIpc.ts'
 import { legalHandlers } from './legal/legalIpc.ts'
@@ -63,5 +66,7 @@ export const handlerTables: HandlerTable[] = [
   bulkTextHandlers,
   chatbotHandlers,
   mailingListHandlers,
+  formHandlers,
+  formsInboxHandlers,
   scheduleHandlers,
 ]

@@ -11,7 +11,7 @@ export function readSettingsSnapshot(value: unknown) {
       avatar_url: textOrNull(user.avatar_url),
       email: textOrNull(user.email),
     },
-    practice: { role: textOrNull(practice.role) },
+    practice: { role: textOrNull(practice.role), timezone: textOrNull(practice.timezone) },
     security: { mfa_enabled: security.mfa_enabled === true, mfa_method: textOrNull(security.mfa_method) },
     compliance: {
       baa_status: textOrNull(compliance.baa_status) ?? textOrNull(practice.baa_status),

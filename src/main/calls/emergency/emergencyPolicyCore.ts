@@ -1,4 +1,4 @@
-import type { JsonFile } from '#main/calls/jsonFile.ts'
+import type { JsonFile } from '#main/core/jsonFile.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { emergencyCallsOf, type EmergencyCalls } from '#shared/emergencyWording.ts'
 import { recordOf, textsIn } from '#shared/read.ts'

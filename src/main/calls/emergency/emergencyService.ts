@@ -1,5 +1,5 @@
 import { callIdentity } from '#main/calls/identity/callIdentityService.ts'
-import { jsonFile } from '#main/calls/jsonFile.ts'
+import { jsonFile } from '#main/core/jsonFile.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'

@@ -1,4 +1,4 @@
-import { jsonFile } from '#main/calls/jsonFile.ts'
+import { jsonFile } from '#main/core/jsonFile.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { AUDIO_PREFS_FILE, onFilePurged } from '#main/core/wipeClasses.ts'

@@ -200,6 +200,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     }
     for (const lineId of deps.lineIds())
       if (isCurrent()) await attempt(() => sync(lineId), warnOf(warn, 'line_sync_all_error', { line_id: lineId }))
+    if (isCurrent()) for (const { failed, run } of stepsAt('last')) void attempt(run, warnOf(warn, failed))
   }
 
   return { sync, syncAll, fetchAgain }

@@ -215,4 +215,21 @@ export const FROM_25: Migration[] = [
     version: 45,
     statements: ['CREATE INDEX IF NOT EXISTS idx_voicemails_call ON voicemails (call_id, id, duration_s, listened_at)'],
   },
+  {
+    version: 46,
+    statements: [
+      table(
+        'device',
+        `CREATE TABLE IF NOT EXISTS forms_submission_marks (
+          practice_id TEXT NOT NULL,
+          sub TEXT NOT NULL,
+          submission_id TEXT NOT NULL,
+          mark TEXT NOT NULL,
+          marked_at INTEGER NOT NULL,
+          PRIMARY KEY (practice_id, sub, submission_id)
+        )`,
+      ),
+    ],
+    run: add('forms_inbox_sync_state', { resume_cursor: 'TEXT' }),
+  },
 ]

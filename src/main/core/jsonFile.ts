@@ -1,9 +1,9 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-import { quietly } from '#main/core/async/quietly.ts'
-import { runtime } from '#main/core/runtime.ts'
-import { removePrivateFile, writePrivateFile } from '#main/core/writePrivateFile.ts'
+import { quietly } from './async/quietly.ts'
+import { runtime } from './runtime.ts'
+import { removePrivateFile, writePrivateFile } from './writePrivateFile.ts'
 
 /** A small JSON file in the user-data folder. A missing or damaged one reads as null. */
 export function jsonFile(name: string) {
