@@ -50,6 +50,7 @@ export function accountRoutes(world: World): Routes {
         practice: {
           practice_id: practiceId,
           name: practiceName(practiceId),
+          timezone: 'America/Los_Angeles',
           role: members.find((one) => one.sub === person.sub)?.role,
         },
         security: { mfa_enabled: person.secondFactor === true, mfa_method: person.secondFactor ? 'totp' : null },

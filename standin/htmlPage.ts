@@ -1,4 +1,6 @@
-export const escapeHtml = (text: string): string => text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`)
+import { escapeHtml } from '#shared/escapeHtml.ts'
+
+export { escapeHtml }
 
 const STYLE = `
   :root {

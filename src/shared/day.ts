@@ -106,3 +106,9 @@ export const timeLabel = (at: number, zone?: string): string => formatDate(at, '
 /** "Tue Mar 4, 2:30 pm" */
 export const apptLabel = (at: number, zone?: string): string =>
   `${formatDate(at, 'shortWeekday', zone)} ${formatDate(at, 'monthDay', zone)}, ${timeLabel(at, zone)}`
+
+/** "Today 9:05 am", "Tue 9:05 am" within the last six days, else "Mar 3". */
+export function shortWhen(at: number, now: number): string {
+  if (dayOffset(at, now) === 0) return `Today ${timeLabel(at)}`
+  return at <= now && now - at < 6 * DAY_MS ? `${formatDate(at, 'shortWeekday')} ${timeLabel(at)}` : shortDate(at, now)
+}

@@ -28,7 +28,9 @@ export function readStatusPage(body: unknown) {
       const submission_id = textOrNull(id)
       if (!submission_id) return []
       const status_updated_at = numberOrNull(typeof at === 'string' ? Date.parse(at) : at)
-      return [{ submission_id, status: oneOf(['new', 'closed', 'spam'], status), tags: cleanTags(tags), status_updated_at }]
+      return [
+        { submission_id, status: oneOf(['new', 'closed', 'spam'], status), tags: cleanTags(tags), status_updated_at },
+      ]
     })
   const nextSince = textOrNull(page.next_since)
   return { items, nextSince, hasMore: page.has_more === true && nextSince !== null }

@@ -77,9 +77,10 @@ export const syncTeamChat = lateBound<() => Promise<unknown>>('syncTeamChat', as
 /** The inbox key is open: submissions that waited for it, and new ones. */
 export const catchUpFormsInbox = lateBound<() => Promise<unknown>>('catchUpFormsInbox')
 /** Who filled in a form, if its submission is stored on this computer. */
-export const localSubmissionContact = lateBound<
-  (submissionId: string) => Promise<{ name: string | null; email: string | null; phone: string | null } | null>
->('localSubmissionContact')
+export const localSubmissionContact =
+  lateBound<
+    (submissionId: string) => Promise<{ name: string | null; email: string | null; phone: string | null } | null>
+  >('localSubmissionContact')
 export const startSignal = lateBound<() => void>('startSignal')
 export const stopSignal = lateBound<() => void>('stopSignal')
 /** The status of the call that this computer is in, if any. */

@@ -18,7 +18,7 @@ const STATES: Record<PageName | SectionName | PartName | keyof TodaySources, Sta
   PortOutRoute: 'missing',
   ContactsPage: 'built',
   TeamChatPage: 'missing',
-  FormsInboxPage: 'missing',
+  FormsInboxPage: 'built',
   FormsSentPage: 'missing',
   MyFormsPage: 'missing',
   PacketsPage: 'missing',

@@ -4,6 +4,7 @@ import type { ComponentType } from 'react'
 import { accountFeature } from '#renderer/account/accountFeature.ts'
 import { callsFeature } from '#renderer/calls/callsFeature.ts'
 import { contactsFeature } from '#renderer/contacts/contactsFeature.ts'
+import { formsFeature } from '#renderer/forms/formsFeature.ts'
 import { linesFeature } from '#renderer/lines/linesFeature.ts'
 import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
 import { newslettersFeature } from '#renderer/newsletters/newslettersFeature.ts'
@@ -23,6 +24,7 @@ export const features: readonly Feature[] = [
   accountFeature,
   callsFeature,
   contactsFeature,
+  formsFeature,
   helpFeature,
   linesFeature,
   messagesFeature,

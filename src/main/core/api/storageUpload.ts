@@ -1,8 +1,21 @@
 import { recordOf, textOf } from '#shared/read.ts'
 
 import { apiBaseUrl } from './apiClient.ts'
-import { httpRequest } from './httpRequest.ts'
+import { httpRequest, type HttpAnswer } from './httpRequest.ts'
 import { succeeded } from './succeeded.ts'
+
+/** Only a development service is reached without TLS. */
+function isStorageAddress(address: string): boolean {
+  if (!URL.canParse(address)) return false
+  const { protocol, origin } = new URL(address)
+  return protocol === 'https:' || origin === new URL(apiBaseUrl).origin
+}
+
+/** Fetches a signed address that the service handed out, with none of our headers. Rejects like `httpRequest`. */
+export async function getFromStorage(address: string): Promise<HttpAnswer> {
+  if (!isStorageAddress(address)) throw new Error('INVALID_STORAGE_URL')
+  return httpRequest(address)
+}
 
 /**
  * Sends bytes to the signed address that the service handed out as `upload_url`, with its `upload_headers` and none of
@@ -11,10 +24,7 @@ import { succeeded } from './succeeded.ts'
 export async function putToStorage(grant: unknown, bytes: Uint8Array): Promise<boolean> {
   const { upload_url: url, upload_headers: given } = recordOf(grant)
   const address = textOf(url)
-  if (!URL.canParse(address)) return false
-  const { protocol, origin } = new URL(address)
-  // Only a development service is reached without TLS.
-  if (protocol !== 'https:' && origin !== new URL(apiBaseUrl).origin) return false
+  if (!isStorageAddress(address)) return false
   const headers = Object.fromEntries(Object.entries(recordOf(given)).map(([name, value]) => [name, String(value)]))
   return succeeded(await httpRequest(address, { method: 'PUT', headers, body: bytes }))
 }

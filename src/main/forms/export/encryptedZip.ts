@@ -18,7 +18,8 @@ function withOwnNames(entries: ZipEntry[]): ZipEntry[] {
   return entries.map(({ name: wanted, data }) => {
     const clean = safeEntryName(wanted)
     let name = clean
-    for (let counter = 2; used.has(name.toLowerCase()); counter++) name = clean.replace(/(\.[^./]*)?$/, ` (${counter})$1`)
+    for (let counter = 2; used.has(name.toLowerCase()); counter++)
+      name = clean.replace(/(\.[^./]*)?$/, ` (${counter})$1`)
     used.add(name.toLowerCase())
     return { name, data }
   })
@@ -30,7 +31,11 @@ export async function buildEncryptedZip(entries: ZipEntry[], password: string): 
   const workerData: ZipJob = { entries: withOwnNames(entries), password }
   // Small buffers are slices of a pool, which must stay here.
   const whole = entries.filter(({ data }) => data.byteLength === data.buffer.byteLength)
-  const worker = new Worker(source, { eval: true, workerData, transferList: whole.map(({ data }) => data.buffer as ArrayBuffer) })
+  const worker = new Worker(source, {
+    eval: true,
+    workerData,
+    transferList: whole.map(({ data }) => data.buffer as ArrayBuffer),
+  })
   try {
     return await new Promise<Uint8Array>((resolve, reject) => {
       worker.once('message', resolve).once('error', reject)

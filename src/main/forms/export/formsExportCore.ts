@@ -5,7 +5,14 @@ import type { LoadedSubmission } from '#main/forms/inbox/inboxReadingCore.ts'
 import { safeFileName } from '#main/forms/inbox/safeFileName.ts'
 import { fileNameOf, fileRefsFor } from '#main/forms/inbox/submissionAnswers.ts'
 import { dayOf } from '#shared/day.ts'
-import { displayNameFor, MIN_ZIP_PASSWORD, ZIP_FAILED, ZIP_PASSWORD_TOO_SHORT, type ExportResult, type SubmissionDetail } from '#shared/formsInbox.ts'
+import {
+  displayNameFor,
+  MIN_ZIP_PASSWORD,
+  ZIP_FAILED,
+  ZIP_PASSWORD_TOO_SHORT,
+  type ExportResult,
+  type SubmissionDetail,
+} from '#shared/formsInbox.ts'
 
 import { buildEncryptedZip, type ZipEntry } from './encryptedZip.ts'
 import { buildSubmissionPdfHtml } from './submissionPdfHtml.ts'
@@ -43,9 +50,13 @@ export function createFormsExport({ inbox, info, warn, ...deps }: FormsExportDep
     const forms: ExportedForm[] = []
     for (const id of new Set(submissionIds)) {
       const loaded = await inbox.loadSubmission(id)
-      if (loaded) forms.push({ ...loaded, title: loaded.row.form_title ?? 'Form', detail: await inbox.detailOf(loaded) })
+      if (loaded)
+        forms.push({ ...loaded, title: loaded.row.form_title ?? 'Form', detail: await inbox.detailOf(loaded) })
     }
-    forms.sort(({ row: one }, { row: other }) => (one.packet?.index ?? 0) - (other.packet?.index ?? 0) || one.received_at - other.received_at)
+    forms.sort(
+      ({ row: one }, { row: other }) =>
+        (one.packet?.index ?? 0) - (other.packet?.index ?? 0) || one.received_at - other.received_at,
+    )
     const [first] = forms
     if (!first || !forms.some(({ detail }) => detail)) return null
 
@@ -55,7 +66,11 @@ export function createFormsExport({ inbox, info, warn, ...deps }: FormsExportDep
     const html = buildSubmissionPdfHtml({
       person,
       packetTitle,
-      forms: forms.map(({ title, row, detail }) => ({ title, receivedAt: row.received_at, answers: detail?.answers ?? null })),
+      forms: forms.map(({ title, row, detail }) => ({
+        title,
+        receivedAt: row.received_at,
+        answers: detail?.answers ?? null,
+      })),
       timeZone: await deps.practiceTimeZone(),
       exportedAt: deps.now(),
     })
@@ -91,7 +106,11 @@ export function createFormsExport({ inbox, info, warn, ...deps }: FormsExportDep
   type Save = (file: FileToSave, event: string, meta: Record<string, unknown>) => Promise<ExportResult>
 
   /** No save dialog opens for whoever has signed in meanwhile. */
-  async function exporting(failedEvent: string, error: string, work: (save: Save) => Promise<ExportResult>): Promise<ExportResult> {
+  async function exporting(
+    failedEvent: string,
+    error: string,
+    work: (save: Save) => Promise<ExportResult>,
+  ): Promise<ExportResult> {
     const isCurrent = deps.epochGuard()
     try {
       return await work(async (file, event, meta) => {
@@ -112,7 +131,9 @@ export function createFormsExport({ inbox, info, warn, ...deps }: FormsExportDep
       exporting('forms_pdf_export_failed', 'The PDF couldn’t be made. Try again.', async (save) => {
         const made = await pdfFor(submissionIds)
         if (!made) return NOTHING
-        return save({ title: 'Download PDF', name: `${made.baseName}.pdf`, bytes: made.pdf }, 'forms_pdf_exported', { count: made.forms.length })
+        return save({ title: 'Download PDF', name: `${made.baseName}.pdf`, bytes: made.pdf }, 'forms_pdf_exported', {
+          count: made.forms.length,
+        })
       }),
     exportZip: (submissionIds: string[], password: string) =>
       exporting('forms_zip_export_failed', ZIP_FAILED, async (save) => {
@@ -129,7 +150,9 @@ export function createFormsExport({ inbox, info, warn, ...deps }: FormsExportDep
         const stored = (await inbox.loadSubmission(submissionId))?.stored
         const file = stored && (await inbox.openAttachment(stored, fieldId, index))
         if (!file) return { ok: false, error: 'This file couldn’t be opened. Try again.' }
-        return save({ title: 'Save file', name: safeFileName(file.name), bytes: file.data }, 'forms_attachment_saved', { submission_id: submissionId })
+        return save({ title: 'Save file', name: safeFileName(file.name), bytes: file.data }, 'forms_attachment_saved', {
+          submission_id: submissionId,
+        })
       }),
     /** For a fax: nothing is written to disk. */
     pdfBase64: async (submissionIds: string[]) => {

@@ -36,7 +36,8 @@ function answerHtml(answer: InboxAnswer, timeZone: string | null): string {
   switch (answer.kind) {
     case 'files': {
       const files = answer.files.map(
-        ({ file_name, size_bytes }) => `<p>${escapeHtml(file_name)} <span class="muted">(${fileSize(Math.max(size_bytes, 1024))})</span></p>`,
+        ({ file_name, size_bytes }) =>
+          `<p>${escapeHtml(file_name)} <span class="muted">(${fileSize(Math.max(size_bytes, 1024))})</span></p>`,
       )
       return files.join('') || muted('No file')
     }
@@ -57,7 +58,9 @@ function answerHtml(answer: InboxAnswer, timeZone: string | null): string {
 export function buildSubmissionPdfHtml({ person, packetTitle, forms, timeZone, exportedAt }: PdfInput): string {
   const title = packetTitle ?? forms[0]?.title ?? 'Form submission'
   const sections = forms.map(({ title, receivedAt, answers }) => {
-    const rows = answers?.map((answer) => `<tr><th>${escapeHtml(answer.label)}</th><td>${answerHtml(answer, timeZone)}</td></tr>`)
+    const rows = answers?.map(
+      (answer) => `<tr><th>${escapeHtml(answer.label)}</th><td>${answerHtml(answer, timeZone)}</td></tr>`,
+    )
     return `<section><h2>${escapeHtml(title)}</h2>
       ${muted(`Received ${formatDate(receivedAt, 'weekdayDate')}, ${formatDate(receivedAt, 'clock')}`)}
       ${rows ? `<table>${rows.join('')}</table>` : line('This form couldn’t be opened on this computer. Its answers are not in this file.')}

@@ -16,7 +16,10 @@ export interface FormDraftsDeps {
 export function createFormDrafts({ file, practiceId, epochGuard, now }: FormDraftsDeps) {
   const inTurn = createInTurn()
 
-  function withDrafts<Result>(formId: string, work: (drafts: Record<string, unknown>, key: string) => Result | Promise<Result>) {
+  function withDrafts<Result>(
+    formId: string,
+    work: (drafts: Record<string, unknown>, key: string) => Result | Promise<Result>,
+  ) {
     const isCurrent = epochGuard()
     return inTurn('drafts', async () => {
       const key = `${(await practiceId()) ?? 'unknown'}::${formId}`

@@ -1,10 +1,25 @@
 import type { FormConfig, FormDraft, FormList, FormRow, InboxPerson, PracticeWebsite } from '#shared/forms.ts'
-import { idOf, isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOr, textOrNull, textsIn } from '#shared/read.ts'
+import {
+  idOf,
+  isRecordObject,
+  listOf,
+  numberOrNull,
+  oneOf,
+  recordOf,
+  textOf,
+  textOr,
+  textOrNull,
+  textsIn,
+} from '#shared/read.ts'
 
 const text = (value: unknown) => (typeof value === 'string' && value.trim() ? value : null)
 
 const flag = (value: unknown, otherwise: boolean) =>
-  value === true || value === 1 || value === '1' ? true : value === false || value === 0 || value === '0' ? false : otherwise
+  value === true || value === 1 || value === '1'
+    ? true
+    : value === false || value === 0 || value === '0'
+      ? false
+      : otherwise
 
 /** A time in any of the service's shapes, as ISO text. */
 export function serviceTime(value: unknown): string | null {
@@ -37,7 +52,9 @@ function normalizeFormRow(value: unknown, formsUrl: string, practiceSlug: string
     mode: row.mode === 'secure_intake' ? 'secure_intake' : 'contact',
     is_enabled: flag(row.is_enabled, false),
     form_slug: text(row.form_slug),
-    hosted_url: hosted_page_enabled ? hostedUrlFor(formsUrl, practiceSlug ?? text(row.practice_slug), text(row.form_slug)) : null,
+    hosted_url: hosted_page_enabled
+      ? hostedUrlFor(formsUrl, practiceSlug ?? text(row.practice_slug), text(row.form_slug))
+      : null,
     hosted_page_enabled,
     embed_enabled: flag(row.embed_enabled, true),
     show_practice_branding: flag(row.show_practice_branding, true),
@@ -48,7 +65,12 @@ function normalizeFormRow(value: unknown, formsUrl: string, practiceSlug: string
     recipient_mode: settings.recipient_mode === 'all' ? 'all' : 'selected',
     recipients: listOf(settings.recipients)
       .map(recordOf)
-      .map((one) => ({ id: idOf(one.recipient_id) ?? '', name: text(one.display_name), email: text(one.email), active: one.is_active !== false }))
+      .map((one) => ({
+        id: idOf(one.recipient_id) ?? '',
+        name: text(one.display_name),
+        email: text(one.email),
+        active: one.is_active !== false,
+      }))
       .filter(({ id }) => id),
     recipient_problems: listOf(settings.recipient_issues).length,
     notify_emails: textsIn(settings.notify_emails),
@@ -60,7 +82,8 @@ function normalizeFormRow(value: unknown, formsUrl: string, practiceSlug: string
     template_id: text(row.template_id),
     template_version: version >= 1 ? numberOrNull(version) : null,
     updated_at: serviceTime(row.updated_at),
-    new_client_inquiry: [row.new_client_inquiry, settings.new_client_inquiry].find((one) => typeof one === 'boolean') ?? null,
+    new_client_inquiry:
+      [row.new_client_inquiry, settings.new_client_inquiry].find((one) => typeof one === 'boolean') ?? null,
   }
 }
 
@@ -90,13 +113,19 @@ export const peopleFromApi = (body: unknown): InboxPerson[] =>
   listOf(recordOf(body).keys)
     .map(recordOf)
     .flatMap(({ inbox_id: id, display_name, email, is_me }) =>
-      typeof id === 'string' ? [{ id, name: textOrNull(display_name), email: textOrNull(email), is_me: is_me === true }] : [],
+      typeof id === 'string'
+        ? [{ id, name: textOrNull(display_name), email: textOrNull(email), is_me: is_me === true }]
+        : [],
     )
 
 export const websitesFromApi = (body: unknown): PracticeWebsite[] =>
   listOf(unwrapped(body).domains)
     .map(recordOf)
-    .map((one) => ({ domain_id: idOf(one.domain_id) ?? '', domain: textOrNull(one.normalized_domain) ?? textOf(one.domain), is_primary: one.is_primary === true }))
+    .map((one) => ({
+      domain_id: idOf(one.domain_id) ?? '',
+      domain: textOrNull(one.normalized_domain) ?? textOf(one.domain),
+      is_primary: one.is_primary === true,
+    }))
     .filter(({ domain_id, domain }) => domain_id && domain)
 
 export function sanitizeDraft(value: unknown): FormDraft | null {

@@ -64,7 +64,12 @@ export function createForms({ request, formsUrl, warn, ...deps }: FormsCoreDeps)
   }
 
   const setEnabled = (formId: string, enabled: boolean) =>
-    change('POST', formPath(formId, '/enable'), { enabled }, `The form couldn’t ${enabled ? 'go live' : 'be unpublished'}. Try again.`)
+    change(
+      'POST',
+      formPath(formId, '/enable'),
+      { enabled },
+      `The form couldn’t ${enabled ? 'go live' : 'be unpublished'}. Try again.`,
+    )
 
   /** Steps that succeeded stay done when a later one fails. */
   async function publish(formId: string, { form_spec, theme_spec, ...names }: FormToPublish): Promise<void> {
@@ -85,7 +90,11 @@ export function createForms({ request, formsUrl, warn, ...deps }: FormsCoreDeps)
       mode: 'secure_intake',
       form_spec: recordOf(config.form_spec),
       theme_spec: recordOf(config.theme_spec),
-      template: { kind: config.source_template_kind, id: config.source_template_id, version: config.source_template_version },
+      template: {
+        kind: config.source_template_kind,
+        id: config.source_template_id,
+        version: config.source_template_version,
+      },
     })
     return { form_id }
   }
@@ -101,7 +110,9 @@ export function createForms({ request, formsUrl, warn, ...deps }: FormsCoreDeps)
 
   async function embedSnippet(formId: string, origin: string, rotate = false): Promise<EmbedCode> {
     const failed = 'The code couldn’t be made. Try again.'
-    const code = unwrapped(await write('POST', formPath(formId, '/embed-snippet'), { origin, ...(rotate && { rotate }) }, failed))
+    const code = unwrapped(
+      await write('POST', formPath(formId, '/embed-snippet'), { origin, ...(rotate && { rotate }) }, failed),
+    )
     const script_snippet = textOrNull(code.script_snippet)
     if (!script_snippet) throw new Error(failed)
     return { ...code, script_snippet }
@@ -131,11 +142,22 @@ export function createForms({ request, formsUrl, warn, ...deps }: FormsCoreDeps)
     preview,
     embedSnippet,
     pickPdf,
-    update: (formId: string, patch: FormPatch) => change('PATCH', formPath(formId), patch, 'The form couldn’t be saved. Try again.'),
+    update: (formId: string, patch: FormPatch) =>
+      change('PATCH', formPath(formId), patch, 'The form couldn’t be saved. Try again.'),
     setRecipients: (formId: string, mode: 'all' | 'selected', ids: string[]) =>
-      change('PUT', formPath(formId, '/recipients'), { recipient_mode: mode, recipient_key_ids: mode === 'all' ? [] : ids }, 'Who it goes to couldn’t be saved. Try again.'),
+      change(
+        'PUT',
+        formPath(formId, '/recipients'),
+        { recipient_mode: mode, recipient_key_ids: mode === 'all' ? [] : ids },
+        'Who it goes to couldn’t be saved. Try again.',
+      ),
     setNotifyEmails: (formId: string, emails: string[]) =>
-      change('PUT', formPath(formId, '/notifications'), { notify_emails: emails }, 'Email alerts couldn’t be saved. Try again.'),
+      change(
+        'PUT',
+        formPath(formId, '/notifications'),
+        { notify_emails: emails },
+        'Email alerts couldn’t be saved. Try again.',
+      ),
     setOrigins: (formId: string, origins: string[]) =>
       change('PUT', formPath(formId, '/origins'), { origins }, 'The website couldn’t be saved. Try again.'),
     remove: async (formId: string) => {
@@ -143,7 +165,10 @@ export function createForms({ request, formsUrl, warn, ...deps }: FormsCoreDeps)
       await deps.clearDraft(formId).catch(warnOf(warn, 'forms_draft_clear_failed'))
     },
     people: async () => peopleFromApi(await read('/inbox-keys/practice', 'The team couldn’t load. Try again.')),
-    domains: async () => ({ domains: websitesFromApi(await read('/settings/domains', 'Your websites couldn’t load. Try again.')) }),
-    addDomain: (domain: string) => change('POST', '/settings/domains', { domain }, 'The website couldn’t be added. Try again.'),
+    domains: async () => ({
+      domains: websitesFromApi(await read('/settings/domains', 'Your websites couldn’t load. Try again.')),
+    }),
+    addDomain: (domain: string) =>
+      change('POST', '/settings/domains', { domain }, 'The website couldn’t be added. Try again.'),
   }
 }

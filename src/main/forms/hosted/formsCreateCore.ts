@@ -21,7 +21,10 @@ type Source = Omit<Extract<NewForm, { form_spec: object }>, 'mode'>
 export interface FormsCreatorDeps {
   request: ApiRequest
   unsettled: Pick<ReturnType<typeof createUnsettled>, 'send'>
-  getTemplate: (id: string, practiceName?: string) => Promise<{ id: string; version: number; name: string; form_spec: object; theme_spec: object } | null>
+  getTemplate: (
+    id: string,
+    practiceName?: string,
+  ) => Promise<{ id: string; version: number; name: string; form_spec: object; theme_spec: object } | null>
   getBookingDefaults: () => Promise<BookingDefaults>
   /** The earliest time that the service can have given to what was sent at this local time. */
   earliestAt: (localTime: number) => number
@@ -47,7 +50,14 @@ export function createFormsCreator({ request, warn, ...deps }: FormsCreatorDeps)
 
   /** After a lost answer the form is looked for by its slug, so that a second one isn't made under the next. */
   function post({ name, template }: Source, form_slug: string): Promise<ServiceAnswer> {
-    const body = { name, template_kind: template.kind, template_id: template.id, template_version: template.version, mode: 'secure_intake', form_slug }
+    const body = {
+      name,
+      template_kind: template.kind,
+      template_id: template.id,
+      template_version: template.version,
+      mode: 'secure_intake',
+      form_slug,
+    }
     return deps.unsettled.send(
       { operation: 'create form', target: form_slug, content: body },
       () => body,
@@ -56,7 +66,11 @@ export function createFormsCreator({ request, warn, ...deps }: FormsCreatorDeps)
         const answer = await request('/forms')
         if (!dataOf(answer)) throw failure('forms_list_failed', answer)
         const made = formListFromApi(answer.data, '').forms.find(
-          (form) => form.form_slug === form_slug && form.name === name && !form.is_enabled && Date.parse(form.updated_at ?? '') >= deps.earliestAt(at),
+          (form) =>
+            form.form_slug === form_slug &&
+            form.name === name &&
+            !form.is_enabled &&
+            Date.parse(form.updated_at ?? '') >= deps.earliestAt(at),
         )
         return made ? { ...answer, data: made } : null
       },
@@ -67,7 +81,9 @@ export function createFormsCreator({ request, warn, ...deps }: FormsCreatorDeps)
     for (let attempt = 0; ; attempt++) {
       if (!isCurrent()) throw new Error('No active session')
       const isLast = attempt === SLUG_TRIES
-      const slug = isLast ? `${formSlugFor(source.name)}-${randomBytes(3).toString('hex')}` : formSlugFor(source.name, attempt)
+      const slug = isLast
+        ? `${formSlugFor(source.name)}-${randomBytes(3).toString('hex')}`
+        : formSlugFor(source.name, attempt)
       const answer = await post(source, slug)
       if (answer.status === 409 && !isLast) continue
       if (answer.outcome !== 'done') throw failure('forms_create_failed', answer)
@@ -79,9 +95,16 @@ export function createFormsCreator({ request, warn, ...deps }: FormsCreatorDeps)
   }
 
   async function configure(formId: string, spec: NewSpec, { theme_spec, template }: Source): Promise<void> {
-    const provenance = { source_template_kind: template.kind, source_template_id: template.id, source_template_version: template.version }
+    const provenance = {
+      source_template_kind: template.kind,
+      source_template_id: template.id,
+      source_template_version: template.version,
+    }
     const put = (form_spec: NewSpec) =>
-      request(formPath(formId, '/config'), { method: 'PUT', body: { form_spec: specForService(form_spec), theme_spec, ...provenance } })
+      request(formPath(formId, '/config'), {
+        method: 'PUT',
+        body: { form_spec: specForService(form_spec), theme_spec, ...provenance },
+      })
     let answer = await put(spec)
     // Writing the same configuration twice does no harm.
     if (answer.status === 0) answer = await put(spec)

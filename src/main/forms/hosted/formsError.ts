@@ -18,6 +18,9 @@ const FORMS_MESSAGES = new Map([
 export function formsError({ status, data }: ServiceAnswer, ownText: string): Error {
   const [code, message] = [errorCodeIn(data) ?? '', errorMessageIn(data)]
   if (code === 'CONFIG_ERROR' && message?.startsWith('Nobody')) return new Error(message.replace(/\.?$/, '.'))
-  const byStatus = { 404: 'This needs a newer Kivo server, or the form was deleted.', 401: 'Sign in again to change forms.' }[status]
+  const byStatus = {
+    404: 'This needs a newer Kivo server, or the form was deleted.',
+    401: 'Sign in again to change forms.',
+  }[status]
   return new Error(FORMS_MESSAGES.get(code) ?? byStatus ?? ownText)
 }

@@ -37,7 +37,11 @@ const createForm = createFormsCreator({
   // The template catalogue isn't built yet; blank forms and copies don't need it.
   getTemplate: () => Promise.reject(new Error('NOT_BUILT')),
   getBookingDefaults: async () =>
-    bookingDefaultsFrom(await practiceTimeZone(), await practiceCalendar(), new Intl.DateTimeFormat().resolvedOptions().timeZone),
+    bookingDefaultsFrom(
+      await practiceTimeZone(),
+      await practiceCalendar(),
+      new Intl.DateTimeFormat().resolvedOptions().timeZone,
+    ),
   earliestAt: serviceClock.earliestAt,
 })
 
@@ -55,7 +59,10 @@ export const formsService = {
     formsUrl: kivoConfig.formsUrl,
     createForm,
     clearDraft: drafts.clearDraft,
-    choosePdf: async () => (await runtime().shell.chooseFiles({ title: 'Choose a PDF', filters: [{ name: 'PDF', extensions: ['pdf'] }] }))[0],
+    choosePdf: async () =>
+      (
+        await runtime().shell.chooseFiles({ title: 'Choose a PDF', filters: [{ name: 'PDF', extensions: ['pdf'] }] })
+      )[0],
   }),
   createForm,
 }

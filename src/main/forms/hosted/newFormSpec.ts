@@ -9,7 +9,10 @@ export interface NewSpec {
   elements: Element[]
 }
 
-const SECURE_DELIVERY = { id: 'disclaimer_secure_delivery', text: 'This secure form is encrypted and delivered directly to our practice.' }
+const SECURE_DELIVERY = {
+  id: 'disclaimer_secure_delivery',
+  text: 'This secure form is encrypted and delivered directly to our practice.',
+}
 const NON_PHI = /Please avoid including sensitive health details\. This form is for general inquiries\.\s*/
 
 /** Replaces each element by what `change` gives, or drops it for null, and keeps the sections' children in step. */
@@ -20,7 +23,9 @@ function rewritten(spec: NewSpec, change: (element: Element) => Element | null):
   const elements = changed
     .filter((element) => element !== null)
     .map((element) =>
-      Array.isArray(element.children) ? { ...element, children: element.children.flatMap((id: unknown) => newIds.get(id) ?? [id]) } : element,
+      Array.isArray(element.children)
+        ? { ...element, children: element.children.flatMap((id: unknown) => newIds.get(id) ?? [id]) }
+        : element,
     )
   return { ...spec, elements }
 }
@@ -52,7 +57,12 @@ export const withoutSubscribe = (spec: NewSpec): NewSpec =>
   })
 
 export function formSlugFor(name: string, attempt = 0): string {
-  const words = name.toLowerCase().replace(/[^a-z0-9]+/g, '-').replace(/^-/, '').slice(0, 70).replace(/-$/, '')
+  const words = name
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-/, '')
+    .slice(0, 70)
+    .replace(/-$/, '')
   const slug = words.length >= 3 ? words : words ? `form-${words}` : 'form'
   return attempt === 0 ? slug : `${slug}-${attempt + 1}`
 }

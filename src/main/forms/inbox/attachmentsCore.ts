@@ -33,7 +33,9 @@ export function createAttachments({ request, download, keys, warn }: InboxDeps) 
     if (box.length < sodium.crypto_secretbox_MACBYTES) return null
     const isMine = (key: Record<string, unknown>) => Number(key.recipient_key_id === keys.sub())
     const data = Buffer.alloc(box.length - sodium.crypto_secretbox_MACBYTES)
-    for (const { sealed_key_b64 } of listOf(sealedKeys).map(recordOf).sort((one, other) => isMine(other) - isMine(one))) {
+    for (const { sealed_key_b64 } of listOf(sealedKeys)
+      .map(recordOf)
+      .sort((one, other) => isMine(other) - isMine(one))) {
       const secret = quietly(() => keys.openBytes(textOf(sealed_key_b64)))
       const opens =
         secret?.length === SECRET_BYTES &&

@@ -5,7 +5,13 @@ import type { FailureReason } from '#shared/formsInbox.ts'
 import { createBreather, type InboxDeps, type InboxRun } from './inboxContext.ts'
 import type { FailureRow } from './inboxSyncStore.ts'
 import { contactFrom } from './submissionAnswers.ts'
-import { isSubmissionPayload, metaInfo, trimmed, type InboxEnvelope, type StoredSubmission } from './submissionRecords.ts'
+import {
+  isSubmissionPayload,
+  metaInfo,
+  trimmed,
+  type InboxEnvelope,
+  type StoredSubmission,
+} from './submissionRecords.ts'
 import type { NewSubmission } from './submissionsStore.ts'
 
 /** Opens envelopes, stores what opened, records what didn't, and acknowledges what is safely stored. */
@@ -23,7 +29,11 @@ export function createEnvelopeIntake({ keys, fields, submissions, syncStore, req
     }
   }
 
-  async function submissionRow(run: InboxRun, envelope: InboxEnvelope, payload: StoredSubmission['payload']): Promise<NewSubmission> {
+  async function submissionRow(
+    run: InboxRun,
+    envelope: InboxEnvelope,
+    payload: StoredSubmission['payload'],
+  ): Promise<NewSubmission> {
     const meta = metaInfo(envelope.meta)
     const { name, email, phone } = contactFrom(payload.fields, meta.labels)
     return {
@@ -45,9 +55,22 @@ export function createEnvelopeIntake({ keys, fields, submissions, syncStore, req
     }
   }
 
-  async function failureRow(run: InboxRun, { meta, created_at, ...envelope }: InboxEnvelope, reason: FailureReason): Promise<FailureRow> {
-    warn('forms_inbox_envelope_unreadable', { envelope_id: envelope.envelope_id, reason, key_version: envelope.key_version })
-    return { ...envelope, reason, meta_enc: meta ? await seal(run, JSON.stringify(meta)) : null, received_at: created_at ?? now() }
+  async function failureRow(
+    run: InboxRun,
+    { meta, created_at, ...envelope }: InboxEnvelope,
+    reason: FailureReason,
+  ): Promise<FailureRow> {
+    warn('forms_inbox_envelope_unreadable', {
+      envelope_id: envelope.envelope_id,
+      reason,
+      key_version: envelope.key_version,
+    })
+    return {
+      ...envelope,
+      reason,
+      meta_enc: meta ? await seal(run, JSON.stringify(meta)) : null,
+      received_at: created_at ?? now(),
+    }
   }
 
   async function acknowledge({ envelope_id }: NewSubmission): Promise<void> {

@@ -62,7 +62,13 @@ export function createFormsInbox(deps: InboxDeps) {
     const run = await startRun(deps)
     return {
       available,
-      keys: !available ? 'unavailable' : inbox.isNotLinked() ? 'not_linked' : keys.ready() ? 'ready' : keys.status().state,
+      keys: !available
+        ? 'unavailable'
+        : inbox.isNotLinked()
+          ? 'not_linked'
+          : keys.ready()
+            ? 'ready'
+            : keys.status().state,
       newCount: run ? submissions.newCount(run.practiceId) : 0,
       failures: run ? syncStore.failureCount(run.practiceId) : 0,
       syncing: queue().syncing,

@@ -13,9 +13,12 @@ const ids = z.object({ submissionIds: z.array(id).min(1).max(200) })
 export const formsInboxHandlers: HandlersOf<typeof formsInbox> = {
   FORMS_INBOX_STATE: async () => (await inbox()).state(),
   FORMS_INBOX_LIST: async () => (await inbox()).list(),
-  FORMS_INBOX_GET: checked(z.object({ submissionId: id }), async ({ submissionId }) => (await inbox()).get(submissionId)),
-  FORMS_INBOX_SET_STATUS: checked(ids.extend({ status: z.enum(SUBMISSION_STATUSES) }), async ({ submissionIds, status }) =>
-    (await inbox()).setStatus(submissionIds, status),
+  FORMS_INBOX_GET: checked(z.object({ submissionId: id }), async ({ submissionId }) =>
+    (await inbox()).get(submissionId),
+  ),
+  FORMS_INBOX_SET_STATUS: checked(
+    ids.extend({ status: z.enum(SUBMISSION_STATUSES) }),
+    async ({ submissionIds, status }) => (await inbox()).setStatus(submissionIds, status),
   ),
   FORMS_INBOX_REMOVE: checked(ids, async ({ submissionIds }) => (await inbox()).remove(submissionIds)),
   FORMS_INBOX_SYNC: async () => (await inbox()).sync(),
@@ -26,7 +29,8 @@ export const formsInboxHandlers: HandlersOf<typeof formsInbox> = {
     async ({ submissionId, fieldId, index }) => (await exporting()).saveAttachment(submissionId, fieldId, index),
   ),
   FORMS_INBOX_EXPORT_PDF: checked(ids, async ({ submissionIds }) => (await exporting()).exportPdf(submissionIds)),
-  FORMS_INBOX_EXPORT_ZIP: checked(ids.extend({ password: z.string().max(MAX_ZIP_PASSWORD) }), async ({ submissionIds, password }) =>
-    (await exporting()).exportZip(submissionIds, password),
+  FORMS_INBOX_EXPORT_ZIP: checked(
+    ids.extend({ password: z.string().max(MAX_ZIP_PASSWORD) }),
+    async ({ submissionIds, password }) => (await exporting()).exportZip(submissionIds, password),
   ),
 }

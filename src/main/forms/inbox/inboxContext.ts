@@ -47,11 +47,16 @@ export async function startRun({ available, owner, epochGuard }: InboxDeps): Pro
 /** For long loops of cryptography: awaiting the result now and then lets calls and clicks through. */
 export function createBreather(): () => Promise<void> | undefined {
   let since = performance.now()
-  return () => (performance.now() - since < LONGEST_TURN_MS ? undefined : nextTurn().then(() => void (since = performance.now())))
+  return () =>
+    performance.now() - since < LONGEST_TURN_MS ? undefined : nextTurn().then(() => void (since = performance.now()))
 }
 
 /** Null when there is nothing, or it can't be decrypted. */
-export async function openText({ fields, warn }: InboxDeps, practiceId: string, sealed: Buffer | null): Promise<string | null> {
+export async function openText(
+  { fields, warn }: InboxDeps,
+  practiceId: string,
+  sealed: Buffer | null,
+): Promise<string | null> {
   try {
     return sealed && (await fields.decryptFieldFor(practiceId, 'submissions', sealed)).toString()
   } catch (error) {

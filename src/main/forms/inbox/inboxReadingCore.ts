@@ -2,13 +2,26 @@ import { quietly } from '#main/core/async/quietly.ts'
 import { within } from '#main/core/async/within.ts'
 import { dataOf } from '#main/core/signedInRequest.ts'
 import { MINUTE_MS } from '#shared/day.ts'
-import type { FailureReason, FormsInboxRow, InboxFailure, SubmissionContact, SubmissionDetail } from '#shared/formsInbox.ts'
+import type {
+  FailureReason,
+  FormsInboxRow,
+  InboxFailure,
+  SubmissionContact,
+  SubmissionDetail,
+} from '#shared/formsInbox.ts'
 import { cleanTags } from '#shared/formsSubmissionStatus.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
 import { createBreather, openJson, openText, startRun, type InboxDeps, type InboxRun } from './inboxContext.ts'
 import { answersFor } from './submissionAnswers.ts'
-import { isSubmissionPayload, metaInfo, optionsFromSpec, own, type OptionMap, type StoredSubmission } from './submissionRecords.ts'
+import {
+  isSubmissionPayload,
+  metaInfo,
+  optionsFromSpec,
+  own,
+  type OptionMap,
+  type StoredSubmission,
+} from './submissionRecords.ts'
 import { statusOf, type SubmissionRow } from './submissionsStore.ts'
 
 const OPTIONS_KEPT_MS = 5 * MINUTE_MS
@@ -53,7 +66,13 @@ export function createInboxReading(deps: InboxDeps) {
     tags: cleanTags(quietly((): unknown => JSON.parse(row.tags ?? '[]'))),
     ...(await contactOf(run, row)),
     packet: row.packet_session_id
-      ? { id: row.packet_id, sessionId: row.packet_session_id, index: row.packet_item_index, total: row.packet_items_total, title: row.packet_title }
+      ? {
+          id: row.packet_id,
+          sessionId: row.packet_session_id,
+          index: row.packet_item_index,
+          total: row.packet_items_total,
+          title: row.packet_title,
+        }
       : null,
   })
 

@@ -20,7 +20,9 @@ export function createInboxSync(deps: InboxDeps) {
   let lastSyncedAt: number | null = null
 
   async function fetchPage(run: InboxRun, cursor: string | null) {
-    const answer = await request(`/envelopes/inbox?limit=${PAGE_SIZE}${cursor ? `&cursor=${encodeURIComponent(cursor)}` : ''}`)
+    const answer = await request(
+      `/envelopes/inbox?limit=${PAGE_SIZE}${cursor ? `&cursor=${encodeURIComponent(cursor)}` : ''}`,
+    )
     run.check()
     if (answer.status === 403 && errorCodeIn(answer.data) === 'DEVICE_NOT_LINKED') notLinked = true
     const page = dataOf(answer)

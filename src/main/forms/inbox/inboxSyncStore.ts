@@ -34,7 +34,9 @@ export function createInboxSyncStore(getDb: () => Database) {
   )
 
   const state = (practiceId: string): SyncState =>
-    getDb().prepare<[string], SyncState>('SELECT * FROM forms_inbox_sync_state WHERE practice_id = ?').get(practiceId) ?? FIRST
+    getDb()
+      .prepare<[string], SyncState>('SELECT * FROM forms_inbox_sync_state WHERE practice_id = ?')
+      .get(practiceId) ?? FIRST
 
   function saveState(practiceId: string, change: Partial<SyncState> & { last_synced_at?: number }): void {
     getDb()
@@ -46,7 +48,12 @@ export function createInboxSyncStore(getDb: () => Database) {
       .run({ last_synced_at: null, ...state(practiceId), ...change, practiceId })
   }
 
-  function saveStatusPage(practiceId: string, items: SubmissionStatusItem[], nextSince: string | null, now: number): void {
+  function saveStatusPage(
+    practiceId: string,
+    items: SubmissionStatusItem[],
+    nextSince: string | null,
+    now: number,
+  ): void {
     const upsert = getDb().prepare('INSERT OR REPLACE INTO forms_submission_server_state VALUES (?, ?, ?, ?, ?, ?)')
     getDb().transaction(() => {
       for (const { submission_id, status, tags, status_updated_at } of items)
@@ -71,9 +78,14 @@ export function createInboxSyncStore(getDb: () => Database) {
     isKnown: (id: string) => known().get({ id }) !== undefined,
     failures: (practiceId: string) =>
       getDb()
-        .prepare<[string], FailureRow & { attempts: number }>('SELECT * FROM forms_envelope_failures WHERE practice_id = ? ORDER BY received_at DESC')
+        .prepare<[string], FailureRow & { attempts: number }>(
+          'SELECT * FROM forms_envelope_failures WHERE practice_id = ? ORDER BY received_at DESC',
+        )
         .all(practiceId),
     failureCount: (practiceId: string) =>
-      getDb().prepare<[string], number>('SELECT COUNT(*) FROM forms_envelope_failures WHERE practice_id = ?').pluck().get(practiceId) ?? 0,
+      getDb()
+        .prepare<[string], number>('SELECT COUNT(*) FROM forms_envelope_failures WHERE practice_id = ?')
+        .pluck()
+        .get(practiceId) ?? 0,
   }
 }

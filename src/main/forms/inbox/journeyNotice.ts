@@ -15,7 +15,10 @@ export function createJourneyNotice({ request, submissions, warn }: InboxDeps) {
       run.check()
       // One that was deleted meanwhile has been dealt with, too.
       if ((submissions.get(run.practiceId, id)?.status ?? status) !== status) continue
-      const answer = await request(`/client-journey/submissions/${encodeURIComponent(id)}/status`, { method: 'POST', body: { status } })
+      const answer = await request(`/client-journey/submissions/${encodeURIComponent(id)}/status`, {
+        method: 'POST',
+        body: { status },
+      })
       if (answer.status === 404) return
       if (answer.outcome !== 'done') warn('client_journey_submission_status_failed', { status: answer.status })
     }

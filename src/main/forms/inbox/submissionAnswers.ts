@@ -15,7 +15,8 @@ type FileRef = Record<string, unknown> & { blob_id: string }
 const isFileRef = (value: unknown): value is FileRef =>
   isRecordObject(value) && value['__kivo_file'] === true && typeof value.blob_id === 'string'
 
-export const fileRefsFor = (fields: Fields, fieldId: string): FileRef[] => listOf(own(fields, fieldId)).filter(isFileRef)
+export const fileRefsFor = (fields: Fields, fieldId: string): FileRef[] =>
+  listOf(own(fields, fieldId)).filter(isFileRef)
 
 export const fileNameOf = (file: FileRef): string => trimmed(file.file_name) || 'file'
 
@@ -23,7 +24,10 @@ const joined = (texts: string[], separator = ', ') => texts.filter(Boolean).join
 
 function nameText(value: unknown): string {
   const first = (...keys: string[]) => keys.map((key) => trimmed(recordOf(value)[key])).find(Boolean) ?? ''
-  return first('full_name', 'fullName') || joined([first('first_name', 'firstName', 'first'), first('last_name', 'lastName', 'last')], ' ')
+  return (
+    first('full_name', 'fullName') ||
+    joined([first('first_name', 'firstName', 'first'), first('last_name', 'lastName', 'last')], ' ')
+  )
 }
 
 function slotText(start: unknown): string {
@@ -34,7 +38,8 @@ function slotText(start: unknown): string {
 function valueText(value: unknown): string {
   if (typeof value === 'number') return String(value)
   if (typeof value === 'boolean') return value ? 'Yes' : 'No'
-  if (Array.isArray(value)) return joined(value.some(isFileRef) ? value.filter(isFileRef).map(fileNameOf) : value.map(valueText))
+  if (Array.isArray(value))
+    return joined(value.some(isFileRef) ? value.filter(isFileRef).map(fileNameOf) : value.map(valueText))
   if (!isRecordObject(value)) return trimmed(value)
   const plain = Object.values(value).filter((part) => typeof part === 'string' || typeof part === 'number')
   return nameText(value) || slotText(value.slot_start) || trimmed(value.typed_name) || joined(plain.map(valueText))
@@ -42,7 +47,8 @@ function valueText(value: unknown): string {
 
 /** "Other" reads as the words that the client wrote for it. */
 function choiceValue(value: unknown, labels: LabelMap | undefined, otherWords: unknown): unknown {
-  const labelOf = (choice: string) => (choice === OTHER ? trimmed(otherWords) || 'Other' : (own(labels, choice) ?? choice))
+  const labelOf = (choice: string) =>
+    choice === OTHER ? trimmed(otherWords) || 'Other' : (own(labels, choice) ?? choice)
   if (typeof value === 'string') return labelOf(value)
   return Array.isArray(value) && value.every((choice) => typeof choice === 'string') ? value.map(labelOf) : value
 }
@@ -91,7 +97,11 @@ export function answersFor(fields: Fields, labels: LabelMap = {}, options: Optio
         signedAt: validIso(value.captured_at),
       }
     }
-    return { ...question, kind: 'text', text: valueText(choiceValue(value, own(options, id), own(fields, `${id}__other`))) }
+    return {
+      ...question,
+      kind: 'text',
+      text: valueText(choiceValue(value, own(options, id), own(fields, `${id}__other`))),
+    }
   })
 }
 
@@ -105,13 +115,18 @@ function looksLikeEmail(text: string): boolean {
 
 /** Guesses who sent the submission from its labels and answers. */
 export function contactFrom(fields: Fields, labels: LabelMap = {}): SubmissionContact {
-  const answers = [...byQuestion(fields, labels)].map(([id, value]) => ({ label: (own(labels, id) ?? id).toLowerCase(), value }))
+  const answers = [...byQuestion(fields, labels)].map(([id, value]) => ({
+    label: (own(labels, id) ?? id).toLowerCase(),
+    value,
+  }))
   const textWhere = (fits: (label: string, text: string) => boolean) =>
     trimmed(answers.find(({ label, value }) => typeof value === 'string' && fits(label, value.trim()))?.value)
 
   const name =
     nameText(answers.find(({ label, value }) => !SOMEONE_ELSE.test(label) && nameText(value))?.value) ||
-    textWhere((label) => /\bname$/.test(label) && !SOMEONE_ELSE.test(label) && !/first|last|practice|company/.test(label)) ||
+    textWhere(
+      (label) => /\bname$/.test(label) && !SOMEONE_ELSE.test(label) && !/first|last|practice|company/.test(label),
+    ) ||
     joined([textWhere((label) => label.includes('first')), textWhere((label) => label.includes('last'))], ' ')
   return {
     name: name || null,

@@ -36,7 +36,9 @@ export const own = <Value>(map: Record<string, Value> | undefined, key: string):
   map && Object.hasOwn(map, key) ? map[key] : undefined
 
 const fitsDepth = (value: unknown, left = MAX_DEPTH): boolean =>
-  typeof value !== 'object' || value === null || (left > 0 && Object.values(value).every((inner) => fitsDepth(inner, left - 1)))
+  typeof value !== 'object' ||
+  value === null ||
+  (left > 0 && Object.values(value).every((inner) => fitsDepth(inner, left - 1)))
 
 export const isSubmissionPayload = (payload: unknown): payload is SubmissionPayload =>
   isRecordObject(recordOf(payload).fields) && fitsDepth(payload)
@@ -57,14 +59,20 @@ export function envelopeFromApi(value: unknown): InboxEnvelope | null {
 }
 
 export const normalizeLabels = (value: unknown): LabelMap =>
-  Object.fromEntries(Object.entries(recordOf(value)).flatMap(([id, label]) => (trimmed(label) ? [[id, trimmed(label)]] : [])))
+  Object.fromEntries(
+    Object.entries(recordOf(value)).flatMap(([id, label]) => (trimmed(label) ? [[id, trimmed(label)]] : [])),
+  )
 
 const normalizeOptions = (value: unknown): OptionMap =>
   Object.fromEntries(Object.entries(recordOf(value)).map(([id, labels]) => [id, normalizeLabels(labels)]))
 
 export function optionsFromSpec(spec: unknown): OptionMap {
   const labelsOf = (options: unknown) =>
-    Object.fromEntries(listOf(options).map(recordOf).flatMap(({ value, label }) => (typeof value === 'string' ? [[value, label]] : [])))
+    Object.fromEntries(
+      listOf(options)
+        .map(recordOf)
+        .flatMap(({ value, label }) => (typeof value === 'string' ? [[value, label]] : [])),
+    )
   const choices = listOf(recordOf(spec).elements)
     .map(recordOf)
     .flatMap(({ id, options }) => (typeof id === 'string' && Array.isArray(options) ? [[id, labelsOf(options)]] : []))

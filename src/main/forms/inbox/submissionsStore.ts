@@ -72,7 +72,8 @@ export function createSubmissionsStore(getDb: () => Database) {
         const values = COLUMNS.map((column) => row[column as keyof Columns])
         const isStored =
           mark !== 'deleted' &&
-          insert.run(values, row.payload_enc, practiceId, mark, mark === 'done' ? marked_at : null, marked_at, now).changes > 0
+          insert.run(values, row.payload_enc, practiceId, mark, mark === 'done' ? marked_at : null, marked_at, now)
+            .changes > 0
         if (!isStored) passOver.run(row.envelope_id, practiceId, now)
         forgetFailure.run(row.envelope_id)
       }
@@ -91,7 +92,9 @@ export function createSubmissionsStore(getDb: () => Database) {
   function remove({ practiceId, sub }: InboxOwner, ids: string[], now: number): number {
     const { passOver, mark } = statements()
     const removeOne = getDb()
-      .prepare<[string, string], string>('DELETE FROM forms_submissions WHERE submission_id = ? AND practice_id = ? RETURNING envelope_id')
+      .prepare<[string, string], string>(
+        'DELETE FROM forms_submissions WHERE submission_id = ? AND practice_id = ? RETURNING envelope_id',
+      )
       .pluck()
     return getDb().transaction(() => {
       let deleted = 0
@@ -108,7 +111,11 @@ export function createSubmissionsStore(getDb: () => Database) {
 
   /** Gives the number of rows that changed. */
   function applyServerStatuses(practiceId: string, now: number): number {
-    type Pair = Pick<SubmissionStatusItem, 'status' | 'status_updated_at'> & { id: string; local: string; changedAt: number | null }
+    type Pair = Pick<SubmissionStatusItem, 'status' | 'status_updated_at'> & {
+      id: string
+      local: string
+      changedAt: number | null
+    }
     const pairs = getDb()
       .prepare<[string], Pair>(
         `SELECT submission_id id, s.status local, status_changed_at changedAt, server.status, status_updated_at
@@ -128,7 +135,9 @@ export function createSubmissionsStore(getDb: () => Database) {
   function list(practiceId: string): SubmissionRow[] {
     const newest = (condition: string) =>
       getDb()
-        .prepare<[string], SubmissionRow>(`SELECT ${ROWS} WHERE practice_id = ? AND ${condition} ORDER BY received_at DESC LIMIT ${LIST_LIMIT}`)
+        .prepare<[string], SubmissionRow>(
+          `SELECT ${ROWS} WHERE practice_id = ? AND ${condition} ORDER BY received_at DESC LIMIT ${LIST_LIMIT}`,
+        )
         .all(practiceId)
     return [`s.status NOT IN ('done', 'spam')`, `s.status = 'done'`, `s.status = 'spam'`]
       .flatMap(newest)
@@ -143,7 +152,9 @@ export function createSubmissionsStore(getDb: () => Database) {
     list,
     get: (practiceId: string, id: string) =>
       getDb()
-        .prepare<[string, string], SubmissionRow & NewSubmission>(`SELECT payload_enc, ${ROWS} WHERE practice_id = ? AND submission_id = ?`)
+        .prepare<[string, string], SubmissionRow & NewSubmission>(
+          `SELECT payload_enc, ${ROWS} WHERE practice_id = ? AND submission_id = ?`,
+        )
         .get(practiceId, id) ?? null,
     newCount: (practiceId: string) =>
       getDb()

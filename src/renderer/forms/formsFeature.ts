@@ -1,0 +1,11 @@
+import type { Feature } from '#renderer/frame/shell/feature.ts'
+
+export const formsFeature: Feature = {
+  pages: {
+    FormsInboxPage: () => import('./inbox/FormsInboxPage.tsx'),
+  },
+  searchData: async () => {
+    const { forms } = await window.kivo.forms.list()
+    return { forms: forms.map(({ form_id, name, is_enabled }) => ({ id: form_id, name, live: is_enabled })) }
+  },
+}

@@ -1,0 +1,113 @@
+import './inboxPage.css'
+import { useEffect, useMemo, useState } from 'react'
+import { useNavigate } from 'react-router'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { InboxIcon } from '#ui/icons/icons.ts'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
+import { SpineDoneProvider } from '#ui/spine/SpineDoneProvider.tsx'
+import { useNow } from '#ui/useNow.ts'
+import { useStableCallback } from '#ui/useStableCallback.ts'
+
+import { InboxDetail } from './detail/InboxDetail.tsx'
+import { FORMS_INBOX_SPINE_COPY as COPY } from './inboxCopy.ts'
+import { FailuresLine } from './InboxFailures.tsx'
+import { InboxHeader } from './InboxHeader.tsx'
+import { filterInbox, groupInbox, idsOf, type InboxFilter, type InboxItem } from './inboxItems.ts'
+import { InboxSpineList, NoSubmissions, WaitingLine } from './InboxSpineList.tsx'
+import { useInbox } from './useInbox.ts'
+
+type FormsInboxPageProps = Pick<PageProps<'FormsInboxPage'>, 'admin' | 'onNavigate' | 'onOpenContact' | 'subPath'>
+
+export function FormsInboxPage({ admin, onNavigate, onOpenContact, subPath }: FormsInboxPageProps) {
+  const navigate = useNavigate()
+  const now = useNow().getTime()
+  const inbox = useInbox()
+  const { rows, state } = inbox.load.data ?? {}
+  const [filter, setFilter] = useState<InboxFilter>({ tab: 'new', form: null, tag: null })
+  const [selectedKey, setSelectedKey] = useState<string | null>(null)
+  const items = useMemo(() => groupInbox(rows ?? []), [rows])
+  const shown = useMemo(() => filterInbox(items, filter), [items, filter])
+  const selected = items.find(({ key }) => key === selectedKey)
+  const hasTabs = items.length > 0 || state?.keys === 'ready'
+
+  // A link may name a submission that only the opening sync brings.
+  const linked = subPath ? items.find((item) => idsOf(item).includes(subPath)) : undefined
+  const [followed, setFollowed] = useState<string>()
+  if (linked?.key !== followed) {
+    setFollowed(linked?.key)
+    if (linked) {
+      setSelectedKey(linked.key)
+      setFilter({ ...filter, tab: linked.status })
+    }
+  }
+  const isLinkUsed = subPath !== undefined && (linked !== undefined || inbox.synced)
+  useEffect(() => {
+    if (isLinkUsed) void navigate('/forms/inbox', { replace: true })
+  }, [isLinkUsed, subPath, navigate])
+
+  const select = useStableCallback(({ key }: InboxItem) => {
+    setSelectedKey(key)
+    if (subPath) void navigate('/forms/inbox', { replace: true })
+  })
+  const markDone = useAction((item: InboxItem) => inbox.commitDone(idsOf(item)), {
+    failure: COPY.failed,
+    keyOf: ({ key }) => key,
+  })
+
+  const header = (
+    <>
+      <InboxHeader rows={rows} items={items} hasTabs={hasTabs} filter={filter} onFilter={setFilter} />
+      <FailuresLine count={state?.failures ?? 0} now={now} />
+    </>
+  )
+  const list = (
+    <div className="kivo-inbox-page__list">
+      {items.length > 0 ? (
+        <InboxSpineList
+          items={shown}
+          filter={filter}
+          selectedKey={selectedKey}
+          now={now}
+          onSelect={select}
+          onDone={markDone.attempt}
+          onFilter={setFilter}
+        />
+      ) : (
+        <NoSubmissions load={inbox.load} onShare={admin ? () => onNavigate('/forms/my-forms') : undefined} />
+      )}
+      {hasTabs && <WaitingLine onOpen={() => onNavigate('/forms/sent')} />}
+    </div>
+  )
+  const detail = selected ? (
+    <InboxDetail
+      key={selected.key}
+      item={selected}
+      inbox={inbox}
+      now={now}
+      onNavigate={onNavigate}
+      onOpenContact={onOpenContact}
+    />
+  ) : (
+    items.length > 0 && (
+      <div className="kivo-inbox-page__pick">
+        <EmptyState icon={<InboxIcon size={22} />} title={COPY.pick} text={COPY.pickText} />
+      </div>
+    )
+  )
+
+  return (
+    <SpineDoneProvider>
+      <ListDetailLayout
+        listWidth={440}
+        listLabel="Submissions"
+        detailLabel="Submission"
+        listHeader={header}
+        list={list}
+        detail={detail}
+      />
+    </SpineDoneProvider>
+  )
+}

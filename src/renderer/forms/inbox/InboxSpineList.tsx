@@ -1,0 +1,143 @@
+import { memo, useDeferredValue, useState } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { RecoveryCodeEntryModal } from '#renderer/frame/recovery/RecoveryCodeEntryModal.tsx'
+import { RECOVERY_COPY } from '#renderer/frame/recovery/recoveryCopy.ts'
+import { dayLabel } from '#shared/day.ts'
+import { listOf, oneOf, recordOf } from '#shared/read.ts'
+import { FileIcon, InboxIcon, KeyIcon, PacketIcon, SendIcon, SpamIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { SpineDay } from '#ui/spine/SpineDay.tsx'
+import { SpineRow } from '#ui/spine/SpineRow.tsx'
+import { spineTime } from '#ui/spine/spineText.ts'
+import { TimeSpine } from '#ui/spine/TimeSpine.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+import { PageEmptyState } from '#ui/states/PageEmptyState.tsx'
+import { Tinted } from '#ui/states/Tinted.tsx'
+
+import { FORMS_INBOX_SPINE_COPY as COPY, INBOX_TAB_EMPTY, INBOX_TAB_LABEL, KEY_TEXT } from './inboxCopy.ts'
+import { inboxRowSubtitle, type InboxFilter, type InboxItem } from './inboxItems.ts'
+import { reloadInbox, type Inbox } from './useInbox.ts'
+
+const FIRST_SCREEN_ROWS = 20
+
+/** These must keep their identity, or every row is drawn again. */
+interface RowActions {
+  onSelect: (item: InboxItem) => void
+  onDone: (item: InboxItem) => Promise<unknown>
+}
+
+interface InboxSpineListProps extends RowActions {
+  items: InboxItem[]
+  filter: InboxFilter
+  selectedKey: string | null
+  now: number
+  onFilter: (filter: InboxFilter) => void
+}
+
+export function InboxSpineList(props: InboxSpineListProps) {
+  const { tab, form, tag } = props.filter
+  if (props.items.length > 0) return <InboxDays key={tab} {...props} />
+  const icon = tab === 'spam' ? <SpamIcon size={22} /> : <InboxIcon size={22} />
+  if (!form && !tag) return <EmptyState icon={icon} {...INBOX_TAB_EMPTY[tab]} />
+  const showEverything = (
+    <Tinted label="Show everything" onClick={() => props.onFilter({ tab, form: null, tag: null })} />
+  )
+  return <EmptyState icon={icon} title="Nothing matches" text="Try another form or tag." action={showEverything} />
+}
+
+/** The first screenful is drawn at once and the rest in the background. */
+function InboxDays({ items, filter, selectedKey, now, onSelect, onDone }: InboxSpineListProps) {
+  const isWhole = useDeferredValue(true, false)
+  const drawn = isWhole ? items : items.slice(0, FIRST_SCREEN_ROWS)
+  const days = drawn.map(({ receivedAt }) => dayLabel(receivedAt, now))
+  return (
+    <TimeSpine aria-label={`${INBOX_TAB_LABEL[filter.tab]} submissions, newest first`}>
+      {drawn.flatMap((item, at) => [
+        days[at] !== days[at - 1] && <SpineDay key={`day:${item.key}`} label={days[at] ?? ''} />,
+        <InboxRow key={item.key} item={item} selected={item.key === selectedKey} onSelect={onSelect} onDone={onDone} />,
+      ])}
+    </TimeSpine>
+  )
+}
+
+const InboxRow = memo(function InboxRow({
+  item,
+  selected,
+  onSelect,
+  onDone,
+}: RowActions & { item: InboxItem; selected: boolean }) {
+  const isNew = item.status === 'new'
+  const subtitle = inboxRowSubtitle(item)
+  return (
+    <SpineRow
+      id={item.key}
+      {...spineTime(new Date(item.receivedAt))}
+      status={isNew ? 'attention' : 'none'}
+      title={item.name}
+      subtitle={subtitle}
+      icon={item.kind === 'packet' ? PacketIcon : FileIcon}
+      selected={selected}
+      openLabel={[item.name, subtitle, ...(isNew ? [] : [INBOX_TAB_LABEL[item.status]])].join(', ')}
+      onOpen={() => onSelect(item)}
+      doneLabel={COPY.doneToast}
+      onDone={isNew ? async () => void (await onDone(item)) : undefined}
+    />
+  )
+})
+
+/** The states that come before a list. */
+export function NoSubmissions({ load, onShare }: { load: Inbox['load']; onShare: (() => void) | undefined }) {
+  const keys = load.data?.state.keys ?? 'ready'
+  if (load.loading)
+    return (
+      <div className="kivo-inbox-page__loading">
+        <KivoLoader variant="trace" size={56} label={COPY.loading} />
+        <span aria-hidden>{COPY.loading}</span>
+      </div>
+    )
+  if (keys !== 'ready')
+    return (
+      <EmptyState icon={<KeyIcon size={22} />} {...KEY_TEXT[keys]} action={keys === 'waiting' && <RestoreKeys />} />
+    )
+  if (load.failed || load.stale)
+    return <LoadError what="submissions" title={COPY.errorTitle} text={COPY.errorText} onRetry={load.reload} />
+  return <PageEmptyState kind="forms-inbox" onAction={onShare} />
+}
+
+function RestoreKeys() {
+  const [restoring, setRestoring] = useState(false)
+  const retry = useAction(() => window.kivo.formsInbox.retry().finally(reloadInbox), { failure: COPY.failed })
+
+  function onRestored() {
+    setRestoring(false)
+    retry.run()
+  }
+
+  return (
+    <>
+      <LinkButton onClick={() => setRestoring(true)}>{RECOVERY_COPY.restoreLink}</LinkButton>
+      {restoring && <RecoveryCodeEntryModal mode="restore" onClose={() => setRestoring(false)} onDone={onRestored} />}
+    </>
+  )
+}
+
+export function WaitingLine({ onOpen }: { onOpen: () => void }) {
+  const { data: waiting = 0 } = useLoad({
+    key: ['forms', 'waitingSends'],
+    load: async () =>
+      listOf(await window.kivo.formsSent.list()).filter((send) => oneOf(['sent', 'in_progress'], recordOf(send).status))
+        .length,
+  })
+  if (waiting === 0) return null
+  return (
+    <p className="kivo-inbox-page__line">
+      <SendIcon size={16} />
+      <span>{waiting === 1 ? '1 packet is waiting on a client' : `${waiting} packets are waiting on clients`}</span>
+      <LinkButton onClick={onOpen}>Open Sent</LinkButton>
+    </p>
+  )
+}

@@ -1,0 +1,119 @@
+import './formBlock.css'
+import { Fragment } from 'react'
+
+import { formName } from '#renderer/forms/inbox/inboxItems.ts'
+import { dayLabel, timeLabel } from '#shared/day.ts'
+import { signedAtText, type AnswerOf, type InboxAnswer, type SubmissionDetail } from '#shared/formsInbox.ts'
+import { dots, fileSize } from '#shared/words.ts'
+import { FileIcon, ImageIcon } from '#ui/icons/icons.ts'
+
+/** An answer with more characters than this is a paragraph. */
+const LONG_ANSWER = 90
+
+type OnSave = (fieldId: string, index: number) => void
+
+interface FormBlockProps {
+  detail: SubmissionDetail
+  inPacket: boolean
+  timeZone: string | null
+  now: number
+  onSave: OnSave
+}
+
+function groupAnswers(answers: InboxAnswer[]) {
+  const texts = answers.filter((answer) => answer.kind === 'text')
+  const isLong = ({ text }: InboxAnswer) => text.length > LONG_ANSWER || text.includes('\n')
+  return {
+    rows: texts.filter((answer) => !isLong(answer)),
+    long: texts.filter(isLong),
+    signatures: answers.filter((answer) => answer.kind === 'signature'),
+    files: answers.filter((answer) => answer.kind === 'files'),
+  }
+}
+
+export function FormBlock({ detail, inPacket, timeZone, now, onSave }: FormBlockProps) {
+  const { rows, long, signatures, files } = groupAnswers(detail.answers)
+  const day = dayLabel(detail.received_at, now)
+  const Heading = inPacket ? 'h4' : 'h3'
+  return (
+    <div className="kivo-form-block" role="group" aria-label={formName(detail)}>
+      {inPacket && (
+        <h3 className="kivo-form-block__title">
+          {formName(detail)} <small>{`${day === 'Today' ? '' : `${day} `}${timeLabel(detail.received_at)}`}</small>
+        </h3>
+      )}
+      {detail.answers.length === 0 && <p className="kivo-form-block__muted">No answers</p>}
+      {rows.length > 0 && !inPacket && <h3>Answers</h3>}
+      {rows.length > 0 && (
+        <dl className="kivo-form-block__rows">
+          {rows.map(({ id, label, text }) => (
+            <div key={id}>
+              <dt>{label}</dt>
+              <dd>{text || <span className="kivo-form-block__muted">Not answered</span>}</dd>
+            </div>
+          ))}
+        </dl>
+      )}
+      {long.map(({ id, label, text }) => (
+        <Fragment key={id}>
+          <Heading>{label}</Heading>
+          <p className="kivo-form-block__long">{text}</p>
+        </Fragment>
+      ))}
+      {signatures.length > 0 && <Heading>{signatures.length === 1 ? 'Signature' : 'Signatures'}</Heading>}
+      {signatures.map((answer) => (
+        <Signature key={answer.id} answer={answer} timeZone={timeZone} named={signatures.length > 1} />
+      ))}
+      {files.length > 0 && <Heading>Files</Heading>}
+      {files.map((answer) => (
+        <Files key={answer.id} answer={answer} onSave={onSave} />
+      ))}
+    </div>
+  )
+}
+
+/** `named` tells a client's signature from a guardian's. */
+function Signature({
+  answer,
+  timeZone,
+  named,
+}: {
+  answer: AnswerOf<'signature'>
+  timeZone: string | null
+  named: boolean
+}) {
+  const { label, text: name, signatureImage, signedAt, signedDate } = answer
+  const when = signedAtText(signedAt, timeZone) ?? (signedDate && `Signed ${signedDate}`)
+  const caption = dots(named && label, (signatureImage || name) && dots(name, when))
+  return (
+    <figure className="kivo-form-block__signature">
+      {signatureImage ? (
+        <img src={signatureImage} alt={name ? `Signature of ${name}` : 'Signature'} />
+      ) : (
+        <span className={name ? 'kivo-form-block__typed' : 'kivo-form-block__muted'}>{name || 'Not signed'}</span>
+      )}
+      {caption && <figcaption>{caption}</figcaption>}
+    </figure>
+  )
+}
+
+function Files({ answer: { id, label, files }, onSave }: { answer: AnswerOf<'files'>; onSave: OnSave }) {
+  if (files.length === 0) return <p className="kivo-form-block__muted">{label}: no file</p>
+  return files.map(({ index, file_name, content_type, size_bytes }) => (
+    <div key={index} className="kivo-form-block__file">
+      {content_type.startsWith('image/') ? <ImageIcon size={20} /> : <FileIcon size={20} />}
+      <div>
+        <strong>{file_name}</strong>
+        <small>{dots(label, size_bytes > 0 && fileSize(Math.max(size_bytes, 1024)))}</small>
+      </div>
+      <button
+        type="button"
+        className="kivo-btn-tinted"
+        aria-label={`Save ${file_name}`}
+        onClick={() => onSave(id, index)}
+      >
+        Save
+      </button>
+    </div>
+  ))
+}

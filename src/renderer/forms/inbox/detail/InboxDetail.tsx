@@ -1,0 +1,200 @@
+import './inboxDetail.css'
+import { useContext, useEffect, useId, useState } from 'react'
+
+import { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
+import { useReach } from '#renderer/contacts/useReach.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { FORMS_INBOX_SPINE_COPY as COPY } from '#renderer/forms/inbox/inboxCopy.ts'
+import { detailEyebrow, formName, idsOf, type InboxItem } from '#renderer/forms/inbox/inboxItems.ts'
+import type { Inbox } from '#renderer/forms/inbox/useInbox.ts'
+import { openDialer } from '#renderer/frame/shell/navigation.ts'
+import type { ExportResult, SubmissionStatus } from '#shared/formsInbox.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { dots } from '#shared/words.ts'
+import { CheckIcon, LockIcon, ResetIcon, SpamIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { DetailPane } from '#ui/page/DetailPane.tsx'
+import { RowMenu } from '#ui/RowMenu.tsx'
+import { DONE_TIMING } from '#ui/spine/doneController.ts'
+import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
+import { SpineDoneContext } from '#ui/spine/spineDone.ts'
+
+import { FormBlock } from './FormBlock.tsx'
+import { DeleteDialog, ZipDialog } from './InboxDialogs.tsx'
+
+const PRIMARY_ACTION = {
+  new: { label: 'Done', status: 'done' },
+  spam: { label: 'Not spam', status: 'new' },
+  done: { label: 'Move to New', status: 'new' },
+} as const
+
+interface InboxDetailProps {
+  item: InboxItem
+  inbox: Pick<Inbox, 'setStatus' | 'remove'>
+  now: number
+  onNavigate: (path: string) => void
+  onOpenContact: (phone: string) => void
+}
+
+export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: InboxDetailProps) {
+  const ids = idsOf(item)
+  const { phone, call, text, hint } = useReach(item.phone)
+  const hintId = useId()
+  const timeZone = useSnapshot().data?.practice.timezone ?? null
+  const listTicks = useContext(SpineDoneContext)?.controller
+  const [dialog, setDialog] = useState<'zip' | 'delete' | null>(null)
+  const [notice, setNotice] = useState<string | null>(null)
+  const [canUndo, setCanUndo] = useState(false)
+  const { data: details, loading } = useLoad({
+    key: ['forms', 'submissions', ids],
+    load: () => Promise.all(ids.map((id) => window.kivo.formsInbox.get(id).catch(() => null))),
+  })
+
+  useEffect(() => {
+    const timer = canUndo ? setTimeout(() => setCanUndo(false), DONE_TIMING.undoMs) : undefined
+    return () => clearTimeout(timer)
+  }, [canUndo])
+
+  const action = useAction(
+    async (_key: string, work: () => Promise<ExportResult | void>, success?: string) => {
+      setNotice(null)
+      const result = await work().catch(() => ({ ok: false, error: COPY.failed }))
+      if (result?.ok && success) setNotice(success)
+      return result && 'canceled' in result ? undefined : result
+    },
+    { failure: COPY.failed, inline: true, keyOf: (key) => key },
+  )
+
+  function changeStatus(status: SubmissionStatus) {
+    setCanUndo(false)
+    // A tick in the list that is still waiting would overwrite this choice.
+    listTicks?.undo(item.key)
+    action.run('status', () => inbox.setStatus(ids, status).then(() => setCanUndo(status === 'done')))
+  }
+
+  const primary = PRIMARY_ACTION[item.status]
+  const cannotExport = action.busy || !details?.some(Boolean)
+  const reachButton = (label: string, { enabled, reason }: typeof call, onClick: (number: string) => void) => (
+    <button
+      type="button"
+      className="kivo-btn-tinted"
+      disabled={!enabled}
+      title={reason ?? undefined}
+      aria-describedby={hint ? hintId : undefined}
+      onClick={() => phone && onClick(phone)}
+    >
+      {label}
+    </button>
+  )
+  const who = dots(item.phone && (formatPhone(item.phone) || item.phone), item.email)
+
+  return (
+    <DetailPane>
+      <header className="kivo-inbox-detail__head">
+        <SectionMarker variant="eyebrow">{detailEyebrow(item, now)}</SectionMarker>
+        <h2 className="kivo-inbox-detail__name">{item.name}</h2>
+        {(who || item.tags.length > 0) && <p>{dots(who, item.tags.length > 0 && `Tagged ${item.tags.join(', ')}`)}</p>}
+        <p className="kivo-inbox-detail__privacy">
+          <LockIcon size={14} />
+          {COPY.privacy}
+        </p>
+      </header>
+
+      <div className="kivo-inbox-detail__controls">
+        <div className="kivo-inbox-detail__actions">
+          {/* Not `disabled`, which would drop the focus. */}
+          <button
+            type="button"
+            className="kivo-btn-filled"
+            aria-disabled={action.busy}
+            onClick={() => action.busy || changeStatus(primary.status)}
+          >
+            {item.status === 'new' ? <CheckIcon size={16} /> : <ResetIcon size={16} />}
+            {primary.label}
+          </button>
+          {reachButton('Call', call, (number) => openDialer(number))}
+          {reachButton('Text', text, (number) => onNavigate(`/messages/${encodeURIComponent(number)}`))}
+          {phone && (
+            <button type="button" className="kivo-btn-tinted" onClick={() => onOpenContact(phone)}>
+              Open contact
+            </button>
+          )}
+          <button
+            type="button"
+            className="kivo-btn-tinted"
+            disabled={cannotExport}
+            onClick={() => action.run('pdf', () => window.kivo.formsInbox.exportPdf(ids), 'PDF saved.')}
+          >
+            Download PDF
+          </button>
+          <RowMenu
+            label="More actions"
+            items={[
+              {
+                label: 'Export encrypted ZIP…',
+                icon: <LockIcon size={16} />,
+                disabled: cannotExport,
+                onSelect: () => setDialog('zip'),
+              },
+              'divider',
+              item.status !== 'spam' && {
+                label: 'Mark as spam',
+                icon: <SpamIcon size={16} />,
+                disabled: action.busy,
+                onSelect: () => changeStatus('spam'),
+              },
+              item.status !== 'spam' && 'divider',
+              { label: 'Delete from this computer', danger: true, onSelect: () => setDialog('delete') },
+            ]}
+          />
+        </div>
+        {hint && <p id={hintId}>{hint}</p>}
+        {action.error && <p role="alert">{action.error}</p>}
+        {notice && <p role="status">{notice}</p>}
+        {canUndo && item.status === 'done' && (
+          <p className="kivo-inbox-detail__undo" role="status">
+            <CheckIcon size={16} />
+            {COPY.doneToast}
+            <LinkButton onClick={() => changeStatus('new')}>Undo</LinkButton>
+          </p>
+        )}
+      </div>
+
+      {loading && <p role="status">Opening…</p>}
+      {details &&
+        item.rows.map((row, at) => {
+          const { submission_id: id } = row
+          const detail = details[at]
+          if (!detail) return <p key={id} role="alert">{`“${formName(row)}” couldn’t be opened on this computer.`}</p>
+          const save = (fieldId: string, index: number) =>
+            action.run(`${id} ${fieldId} ${index}`, () => window.kivo.formsInbox.saveAttachment(id, fieldId, index))
+          return (
+            <FormBlock
+              key={id}
+              detail={detail}
+              inPacket={item.kind === 'packet'}
+              timeZone={timeZone}
+              now={now}
+              onSave={save}
+            />
+          )
+        })}
+
+      {dialog === 'zip' && (
+        <ZipDialog
+          ids={ids}
+          onClose={() => setDialog(null)}
+          onSaved={() => setNotice('ZIP saved. Share the password separately.')}
+        />
+      )}
+      {dialog === 'delete' && (
+        <DeleteDialog
+          item={item}
+          onClose={() => setDialog(null)}
+          remove={() => inbox.remove(ids).then(() => listTicks?.undo(item.key))}
+        />
+      )}
+    </DetailPane>
+  )
+}

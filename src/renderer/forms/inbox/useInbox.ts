@@ -1,0 +1,55 @@
+import { useEffect, useState } from 'react'
+
+import { reloadQueries } from '#renderer/data/queryClient.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { FormsInboxRow, SubmissionStatus } from '#shared/formsInbox.ts'
+
+const KEY = ['forms', 'inbox'] as const
+
+export const reloadInbox = () => reloadQueries(KEY)
+
+/** What this computer has stored. Opening the screen also asks the service for news. */
+export function useInbox() {
+  const load = useLoad({
+    key: KEY,
+    load: async () => {
+      const [state, rows] = await Promise.all([window.kivo.formsInbox.state(), window.kivo.formsInbox.list()])
+      return { state, rows }
+    },
+    live: { subscribe: (changed) => window.kivo.formsInbox.onChange(changed) },
+  })
+
+  const [synced, setSynced] = useState(false)
+  useEffect(() => {
+    // What is stored stays readable when the sync fails, and the main process has logged why.
+    void window.kivo.formsInbox
+      .sync()
+      .then(reloadInbox, () => {})
+      .then(() => setSynced(true))
+  }, [])
+
+  const changeRows = (change: (rows: FormsInboxRow[]) => FormsInboxRow[]) =>
+    load.set(({ state, rows }) => ({ state, rows: change(rows) }))
+  const showStatus = (ids: string[], status: SubmissionStatus) =>
+    changeRows((rows) => rows.map((row) => (ids.includes(row.submission_id) ? { ...row, status } : row)))
+
+  async function setStatus(ids: string[], status: SubmissionStatus): Promise<void> {
+    await window.kivo.formsInbox.setStatus(ids, status)
+    showStatus(ids, status)
+  }
+
+  /** For a row that has folded away: it would flash back if the list waited for the answer. */
+  async function commitDone(ids: string[]): Promise<void> {
+    showStatus(ids, 'done')
+    await window.kivo.formsInbox.setStatus(ids, 'done').finally(reloadInbox)
+  }
+
+  async function remove(ids: string[]): Promise<void> {
+    await window.kivo.formsInbox.remove(ids)
+    changeRows((rows) => rows.filter((row) => !ids.includes(row.submission_id)))
+  }
+
+  return { load, synced, setStatus, commitDone, remove }
+}
+
+export type Inbox = ReturnType<typeof useInbox>
