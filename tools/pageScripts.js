@@ -24,6 +24,8 @@ async function bundled(entry) {
   const [{ output }] = await build({
     configFile: false,
     logLevel: 'warn',
+    // A plain script has none, and libraries that look at it cope with that.
+    define: { 'import.meta': '{}' },
     build: { write: false, lib: { entry, formats: ['iife'], name: 'script' } },
   })
   return output[0].code

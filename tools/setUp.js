@@ -13,6 +13,8 @@ const PROGRAMS = {
   xvfb: ['Xvfb'],
   openbox: ['openbox'],
   iproute2: ['ip'],
+  '7zip': ['7z', '7zz'],
+  'poppler-utils': ['pdftotext'],
   python3: ['python3'],
   make: ['make'],
   'g++': ['g++'],

@@ -7,7 +7,17 @@ import { runChecks } from './check.js'
 import { getPrograms, setUp } from './setUp.js'
 
 setUp([])
-const missing = getPrograms(['chromium', 'dbus', 'gnome-keyring', 'xdg-utils', 'xvfb', 'openbox', 'iproute2'])
+const missing = getPrograms([
+  'chromium',
+  'dbus',
+  'gnome-keyring',
+  'xdg-utils',
+  'xvfb',
+  'openbox',
+  'iproute2',
+  '7zip',
+  'poppler-utils',
+])
 if (missing.length > 0) console.error(`Please install ${missing.join(', ')}: some tests fail without.`)
 const leaveNetwork = joinNetwork()
 

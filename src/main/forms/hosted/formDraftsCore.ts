@@ -1,6 +1,6 @@
-import { createInTurn } from '#main/core/async/inTurn.ts'
 import type { JsonFile } from '#main/core/jsonFile.ts'
 import type { FormDraft } from '#shared/forms.ts'
+import { createInTurn } from '#shared/inTurn.ts'
 import { recordOf } from '#shared/read.ts'
 
 import { sanitizeDraft } from './formRecords.ts'

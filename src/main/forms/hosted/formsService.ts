@@ -22,7 +22,7 @@ const common = { request: signedInRequest, epochGuard: sessionEpoch.guard, warn:
 /** The settings of the first line that takes bookings, else of the first that has any. */
 async function practiceCalendar(): Promise<Record<string, unknown> | null> {
   let fallback: Record<string, unknown> | null = null
-  for (const { id } of await linesService.list()) {
+  for (const { id } of linesService.list()) {
     const booking = await linesService.getScheduling(id).catch(warnOf(logger.warn, 'forms_booking_defaults_failed'))
     if (!booking?.form_id || !booking.data) continue
     if (booking.enabled) return booking.data

@@ -1,6 +1,6 @@
-import { createInTurn } from '#main/core/async/inTurn.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import type { InboxState, SubmissionStatus } from '#shared/formsInbox.ts'
+import { createInTurn } from '#shared/inTurn.ts'
 import { oneMoreRun } from '#shared/oneMoreRun.ts'
 
 import { createAttachments } from './attachmentsCore.ts'

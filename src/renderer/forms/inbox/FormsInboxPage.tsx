@@ -5,6 +5,7 @@ import { useNavigate } from 'react-router'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { InboxIcon } from '#ui/icons/icons.ts'
+import { firstTimeKey, useFirstTimeMoment } from '#ui/moments/useFirstTimeMoment.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
 import { SpineDoneProvider } from '#ui/spine/SpineDoneProvider.tsx'
@@ -19,9 +20,12 @@ import { filterInbox, groupInbox, idsOf, type InboxFilter, type InboxItem } from
 import { InboxSpineList, NoSubmissions, WaitingLine } from './InboxSpineList.tsx'
 import { useInbox } from './useInbox.ts'
 
-type FormsInboxPageProps = Pick<PageProps<'FormsInboxPage'>, 'admin' | 'onNavigate' | 'onOpenContact' | 'subPath'>
+type FormsInboxPageProps = Pick<
+  PageProps<'FormsInboxPage'>,
+  'session' | 'admin' | 'onNavigate' | 'onOpenContact' | 'subPath'
+>
 
-export function FormsInboxPage({ admin, onNavigate, onOpenContact, subPath }: FormsInboxPageProps) {
+export function FormsInboxPage({ session, admin, onNavigate, onOpenContact, subPath }: FormsInboxPageProps) {
   const navigate = useNavigate()
   const now = useNow().getTime()
   const inbox = useInbox()
@@ -32,6 +36,11 @@ export function FormsInboxPage({ admin, onNavigate, onOpenContact, subPath }: Fo
   const shown = useMemo(() => filterInbox(items, filter), [items, filter])
   const selected = items.find(({ key }) => key === selectedKey)
   const hasTabs = items.length > 0 || state?.keys === 'ready'
+  const isFirstTime = useFirstTimeMoment(firstTimeKey('forms-inbox', session.practice_id), {
+    items: items.length,
+    loading: !rows,
+    settled: state?.keys === 'ready' && !state.syncing && state.lastSyncedAt !== null && state.failures === 0,
+  })
 
   // A link may name a submission that only the opening sync brings.
   const linked = subPath ? items.find((item) => idsOf(item).includes(subPath)) : undefined
@@ -76,7 +85,11 @@ export function FormsInboxPage({ admin, onNavigate, onOpenContact, subPath }: Fo
           onFilter={setFilter}
         />
       ) : (
-        <NoSubmissions load={inbox.load} onShare={admin ? () => onNavigate('/forms/my-forms') : undefined} />
+        <NoSubmissions
+          load={inbox.load}
+          isFirstTime={isFirstTime}
+          onShare={admin ? () => onNavigate('/forms/my-forms') : undefined}
+        />
       )}
       {hasTabs && <WaitingLine onOpen={() => onNavigate('/forms/sent')} />}
     </div>

@@ -9,6 +9,7 @@ import { listOf, oneOf, recordOf } from '#shared/read.ts'
 import { FileIcon, InboxIcon, KeyIcon, PacketIcon, SendIcon, SpamIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { MomentState } from '#ui/moments/MomentState.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { SpineDay } from '#ui/spine/SpineDay.tsx'
 import { SpineRow } from '#ui/spine/SpineRow.tsx'
@@ -16,6 +17,7 @@ import { spineTime } from '#ui/spine/spineText.ts'
 import { TimeSpine } from '#ui/spine/TimeSpine.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { PageEmptyState } from '#ui/states/PageEmptyState.tsx'
+import { EMPTY_COPY } from '#ui/states/stateCopy.ts'
 import { Tinted } from '#ui/states/Tinted.tsx'
 
 import { FORMS_INBOX_SPINE_COPY as COPY, INBOX_TAB_EMPTY, INBOX_TAB_LABEL, KEY_TEXT } from './inboxCopy.ts'
@@ -89,8 +91,14 @@ const InboxRow = memo(function InboxRow({
   )
 })
 
+interface NoSubmissionsProps {
+  load: Inbox['load']
+  isFirstTime: boolean
+  onShare: (() => void) | undefined
+}
+
 /** The states that come before a list. */
-export function NoSubmissions({ load, onShare }: { load: Inbox['load']; onShare: (() => void) | undefined }) {
+export function NoSubmissions({ load, isFirstTime, onShare }: NoSubmissionsProps) {
   const keys = load.data?.state.keys ?? 'ready'
   if (load.loading)
     return (
@@ -105,12 +113,14 @@ export function NoSubmissions({ load, onShare }: { load: Inbox['load']; onShare:
     )
   if (load.failed || load.stale)
     return <LoadError what="submissions" title={COPY.errorTitle} text={COPY.errorText} onRetry={load.reload} />
-  return <PageEmptyState kind="forms-inbox" onAction={onShare} />
+  if (!isFirstTime) return <PageEmptyState kind="forms-inbox" onAction={onShare} />
+  const { action: label, ...words } = EMPTY_COPY['forms-inbox']
+  return <MomentState name="forms-inbox-first" {...words} action={onShare && { label, onClick: onShare }} />
 }
 
 function RestoreKeys() {
   const [restoring, setRestoring] = useState(false)
-  const retry = useAction(() => window.kivo.formsInbox.retry().finally(reloadInbox), { failure: COPY.failed })
+  const retry = useAction(() => window.kivo.formsInbox.retry().then(reloadInbox), { failure: COPY.failed })
 
   function onRestored() {
     setRestoring(false)

@@ -41,7 +41,7 @@ export function useInbox() {
   /** For a row that has folded away: it would flash back if the list waited for the answer. */
   async function commitDone(ids: string[]): Promise<void> {
     showStatus(ids, 'done')
-    await window.kivo.formsInbox.setStatus(ids, 'done').finally(reloadInbox)
+    await window.kivo.formsInbox.setStatus(ids, 'done').finally(() => void reloadInbox())
   }
 
   async function remove(ids: string[]): Promise<void> {

@@ -1,0 +1,198 @@
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { gives, refuses } from '#main/core/api/testRequest.ts'
+import { HOUR_MS } from '#shared/day.ts'
+
+import { createTestInbox } from './testInbox.ts'
+
+afterEach(() => void vi.useRealTimers())
+
+function setUp() {
+  const made = createTestInbox()
+  const { inbox, world, arrive } = made
+  return {
+    ...made,
+    arriveMany: (count: number, prefix = 's') => Array.from({ length: count }, (_, at) => arrive(`${prefix}${at}`)),
+    statuses: async () => Object.fromEntries((await inbox.list()).map((row) => [row.submission_id, row.status])),
+    /** Syncs, and gives the number of inbox pages that it took. */
+    pagesOfSync: async () => {
+      world.requests.length = 0
+      await inbox.sync()
+      return world.requests.filter((path) => path.startsWith('/envelopes/inbox')).length
+    },
+  }
+}
+
+test('crafted envelopes are recorded as failures, unacknowledged, and stop no other', async () => {
+  const { inbox, world, arrive, pagesOfSync } = setUp()
+  arrive('odd', '{"fields":{"constructor":"toString","__proto__":"x"}}', {
+    created_at: 'never',
+    meta: { form_snapshot: { field_options: {} } },
+  })
+  arrive('deep', `{"fields":{"a":${'['.repeat(5000)}${']'.repeat(5000)}}}`)
+  arrive('list', '{"fields":[]}')
+  arrive('not json', 'hello')
+  arrive('torn', {}, { ciphertext_b64: 'AAAA', key_version: 1 })
+  arrive('other kind', {}, { content_type: 'receipt' })
+  arrive('fine', { email: 'a@b.co' }, { content_type: 'inquiry.v2' })
+
+  expect(await inbox.sync()).toMatchObject({ newCount: 2, failures: 4 })
+  expect(world.acknowledged).toEqual(['e6', 'e0'])
+  expect((await inbox.failures()).map(({ reason }) => reason)).toEqual([
+    'cannot_open',
+    'bad_payload',
+    'bad_payload',
+    'bad_payload',
+  ])
+  expect((await inbox.get('odd'))?.answers.map(({ label, text }) => [label, text])).toEqual([
+    ['Constructor', 'toString'],
+    ['Proto', 'x'],
+  ])
+  await pagesOfSync()
+  expect(world.acknowledged).toHaveLength(2)
+})
+
+test('an envelope for a key that comes later opens on retry, without a download', async () => {
+  const { inbox, world, arrive } = setUp()
+  world.holdsKey = false
+  arrive('s', { full_name: { first: 'Ana', last: 'Ruiz' } }, { key_version: 2 })
+  await inbox.sync()
+  expect(await inbox.retry()).toEqual({ opened: 0, still: 1 })
+  expect(await inbox.failures()).toMatchObject([{ reason: 'key_missing', attempts: 2, form_title: 'Intake' }])
+
+  Object.assign(world, { holdsKey: true, envelopes: [] })
+  expect(await inbox.retry()).toEqual({ opened: 1, still: 0 })
+  expect([await inbox.list(), await inbox.failures(), world.acknowledged]).toMatchObject([
+    [{ name: 'Ana Ruiz' }],
+    [],
+    ['e0'],
+  ])
+})
+
+test('a deleted submission stays gone, and statuses outlive a sign-out for the same person only', async () => {
+  const { inbox, world, arrive, database, statuses } = setUp()
+  for (const id of ['twice', 'done', 'twice', 'new']) arrive(id)
+  await inbox.sync()
+  await inbox.setStatus(['done'], 'done')
+  expect(await inbox.remove(['twice', 'unknown'])).toEqual({ deleted: 1 })
+
+  const signInAgain = (sub: string) => {
+    database.purgeLineData({ keepDeviceKeys: true })
+    database.openPracticeWrites()
+    world.owner.sub = sub
+    return inbox.sync().then(statuses)
+  }
+  expect(await inbox.sync().then(statuses)).toEqual({ done: 'done', new: 'new' })
+  expect(await signInAgain('dana')).toEqual({ done: 'done', new: 'new' })
+  expect(await signInAgain('sam')).toEqual({ twice: 'new', done: 'new', new: 'new' })
+})
+
+test('an inbox beyond the page limit arrives in two passes, routine syncs cost one page, and old new ones stay listed', async () => {
+  const { inbox, world, arrive, arriveMany, pagesOfSync, statuses } = setUp()
+  arriveMany(5200)
+  expect([await pagesOfSync(), await pagesOfSync(), (await inbox.state()).newCount]).toEqual([100, 1, 5000])
+  world.now += 7 * HOUR_MS
+  arrive('latest')
+  expect([await pagesOfSync(), await pagesOfSync(), (await inbox.state()).newCount]).toEqual([5, 1, 5201])
+
+  await inbox.setStatus(['latest', ...Array.from({ length: 5199 }, (_, at) => `s${at + 1}`)], 'done')
+  expect(await statuses()).toMatchObject({ s0: 'new', latest: 'done' })
+})
+
+test.each([
+  { why: 'the second page fails', fault: 'page' },
+  { why: 'the database refuses a page', fault: 'disk' },
+])('the next sync closes the gap when $why', async ({ fault }) => {
+  const { inbox, world, deps, arriveMany } = setUp()
+  await inbox.sync()
+  arriveMany(120)
+  if (fault === 'page') world.intercept = (path) => (path.includes('cursor') ? refuses(503) : undefined)
+  else
+    vi.spyOn(deps.submissions, 'insert').mockImplementationOnce(() => {
+      throw new Error('SQLITE_FULL')
+    })
+  const { newCount, failures } = await inbox.sync()
+  expect([newCount < 120, failures, world.acknowledged.length]).toEqual([true, 0, newCount])
+  world.intercept = () => undefined
+  expect((await inbox.sync()).newCount).toBe(120)
+})
+
+test('a page that arrives after a practice switch is dropped, and the new practice does not wait for it', async () => {
+  const { inbox, world, arrive, database } = setUp()
+  arrive('old')
+  const oldPage = gives({ items: world.envelopes })
+  let answerOld = () => {}
+  world.intercept = () => new Promise((resolve) => (answerOld = () => resolve(oldPage)))
+  const oldSync = inbox.sync()
+  await vi.waitUntil(() => world.requests.length > 0)
+
+  Object.assign(world, {
+    epoch: 1,
+    owner: { practiceId: 'harbor', sub: 'dana' },
+    envelopes: [],
+    intercept: () => undefined,
+  })
+  arrive('new', {}, { envelope_id: 'other' })
+  expect((await inbox.sync()).newCount).toBe(1)
+  answerOld()
+  await oldSync
+  expect(database.getDb().prepare('SELECT submission_id FROM forms_submissions').pluck().all()).toEqual(['new'])
+})
+
+test('an unlinked computer says so until a page arrives', async () => {
+  const { inbox, world } = setUp()
+  world.intercept = () => refuses(403, 'DEVICE_NOT_LINKED')
+  expect((await inbox.sync()).keys).toBe('not_linked')
+  world.intercept = () => undefined
+  expect((await inbox.sync()).keys).toBe('ready')
+})
+
+test('automations set tags and statuses, also ahead of the submission, but never over a person’s later choice', async () => {
+  const { inbox, world, arrive, statuses } = setUp()
+  for (const id of ['closed', 'spam', 'mine', 'undated']) arrive(id)
+  await inbox.sync()
+  await inbox.setStatus(['spam'], 'done')
+  await inbox.setStatus(['mine', 'undated'], 'new')
+  const items = [
+    { submission_id: 'closed', status: 'closed', tags: [' vip ', 'VIP', 7] },
+    { submission_id: 'spam', status: 'spam', status_updated_at: new Date(world.now + 1).toISOString() },
+    { submission_id: 'mine', status: 'spam', status_updated_at: world.now },
+    { submission_id: 'undated', status: 'closed' },
+    { submission_id: 'later', status: 'spam' },
+  ]
+  world.intercept = (path) => {
+    if (path.includes('status?since')) return refuses(400, 'INVALID_SINCE')
+    return path.includes('status') ? gives({ items, next_since: 'a b' }) : undefined
+  }
+  await inbox.sync()
+  arrive('later')
+  await inbox.sync()
+
+  expect(await statuses()).toEqual({ closed: 'done', spam: 'spam', mine: 'new', undated: 'new', later: 'spam' })
+  expect((await inbox.get('closed'))?.tags).toEqual(['vip'])
+  expect(world.requests.slice(-2)).toEqual(['/forms/submission-status?since=a%20b', '/forms/submission-status'])
+})
+
+test('the client journey hears of "done" only if it was not undone', async () => {
+  const { inbox, world, arriveMany } = setUp()
+  arriveMany(2)
+  await inbox.sync()
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  await inbox.setStatus(['s0', 's1'], 'done')
+  await vi.advanceTimersByTimeAsync(6000)
+  await inbox.setStatus(['s0'], 'new')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(world.requests.filter((path) => path.includes('journey'))).toEqual(['/client-journey/submissions/s1/status'])
+})
+
+test('choices without labels in the envelope are named by the form, which is read once', async () => {
+  const { inbox, world, arrive } = setUp()
+  arrive('s', { pick: 'a' }, { meta: { form_id: 'f' } })
+  await inbox.sync()
+  world.intercept = vi.fn(() =>
+    gives({ data: { form_spec: { elements: [{ id: 'pick', options: [{ value: 'a', label: 'Apple' }] }] } } }),
+  )
+  await inbox.get('s')
+  expect((await inbox.get('s'))?.answers[0]?.text).toBe('Apple')
+  expect(world.intercept).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,140 @@
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type { FormsInboxRow, InboxState } from '#shared/formsInbox.ts'
+import type { KivoBridge } from '#shared/ipcChannels/index.ts'
+import type { SessionContext } from '#shared/session.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { FormsInboxPage } from './FormsInboxPage.tsx'
+import { groupInbox } from './inboxItems.ts'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+const READY: InboxState = { available: true, keys: 'ready', newCount: 0, failures: 0, syncing: false, lastSyncedAt: 1 }
+
+const row = (submission_id: string, more: Partial<FormsInboxRow> = {}): FormsInboxRow => ({
+  submission_id,
+  form_id: 'f',
+  form_title: 'Intake',
+  received_at: 1,
+  status: 'new',
+  tags: [],
+  name: submission_id,
+  email: null,
+  phone: null,
+  packet: null,
+  ...more,
+})
+
+function openInbox(rows: FormsInboxRow[], played: Partial<KivoBridge['formsInbox']> = {}, subPath?: string) {
+  const setStatus = vi.fn<KivoBridge['formsInbox']['setStatus']>(async (ids, status) => {
+    for (const one of rows) if (ids.includes(one.submission_id)) one.status = status
+    return { updated: ids.length }
+  })
+  playKivo({
+    formsInbox: {
+      state: async () => READY,
+      list: async () => structuredClone(rows),
+      get: async (id) => ({ ...row(id), submitted_at: null, answers: [] }),
+      setStatus,
+      ...played,
+    },
+  })
+  const session = { practice_id: 'willow' } as SessionContext
+  const { unmount } = render(
+    <KivoThemeProvider>
+      <MemoryRouter>
+        <FormsInboxPage
+          session={session}
+          admin={false}
+          subPath={subPath}
+          onNavigate={() => {}}
+          onOpenContact={() => {}}
+        />
+      </MemoryRouter>
+    </KivoThemeProvider>,
+  )
+  return { setStatus, unmount }
+}
+
+const press = async (name: string | RegExp, role = 'button') => fireEvent.click(await screen.findByRole(role, { name }))
+
+test('a packet is one item in packet order, as new as its newest form, and new while any form is', () => {
+  const inRun = (index: number) => ({ id: 'p', sessionId: 'run', index, total: 3, title: 'Welcome' })
+  const items = groupInbox([
+    row('b', { packet: inRun(1), received_at: 5, phone: '2', tags: ['x'] }),
+    row('alone', { received_at: 5 }),
+    row('a', { packet: inRun(0), status: 'spam', name: null, phone: '1' }),
+  ])
+  expect(items).toMatchObject([
+    { key: 'alone', kind: 'single' },
+    {
+      key: 'packet:run',
+      rows: [{ submission_id: 'a' }, {}],
+      name: 'b',
+      phone: '1',
+      title: 'Welcome',
+      status: 'new',
+      receivedAt: 5,
+      tags: ['x'],
+    },
+  ])
+})
+
+test.each([
+  { played: { list: () => Promise.reject(new Error('SQLITE_IOERR')) }, shows: 'Couldn’t load your inbox' },
+  { played: { state: async () => ({ ...READY, keys: 'waiting' as const }) }, shows: 'Use your recovery code' },
+  { played: {}, shows: 'No submissions yet' },
+])('without rows, a member reads "$shows"', async ({ played, shows }) => {
+  openInbox([], played)
+  await screen.findByText(shows)
+  expect(screen.queryByText('Share a form')).toBeNull()
+})
+
+test('a link opens a submission that only the opening sync brings, on its tab', async () => {
+  const rows = [row('Ana')]
+  const sync = async () => {
+    await vi.waitUntil(() => screen.queryByText('Ana'))
+    rows.push(row('Ben', { status: 'done' }))
+    return READY
+  }
+  openInbox(rows, { sync }, 'Ben')
+  await screen.findByRole('heading', { name: 'Ben' })
+  expect(screen.getByRole('tab', { selected: true }).textContent).toBe('Done')
+})
+
+test('a tick in the list that is still waiting does not overwrite "Mark as spam"', async () => {
+  const { setStatus, unmount } = openInbox([row('Ana')])
+  await press(/^Ana, New/)
+  await press('Done', 'checkbox')
+  await press('More actions')
+  await press('Mark as spam', 'menuitem')
+  await screen.findByRole('button', { name: 'Not spam' })
+  await act(async () => unmount())
+  expect(setStatus.mock.calls).toEqual([[['Ana'], 'spam']])
+})
+
+test('a failed change is said and offers no undo; a closed save dialog says nothing', async () => {
+  const exportPdf = vi.fn(async () => ({ ok: false, canceled: true }) as const)
+  openInbox([row('Ana')], { setStatus: () => Promise.reject(new Error('SQLITE_FULL')), exportPdf })
+  await press(/^Ana, New/)
+  await screen.findByText('No answers')
+  await press('Done')
+  expect((await screen.findByRole('alert')).textContent).toBe('That didn’t work. Try again.')
+  await act(() => Promise.resolve(fireEvent.click(screen.getByText('Download PDF'))))
+  expect([exportPdf.mock.calls.length, screen.queryByRole('alert'), screen.queryByText(/Undo|PDF saved/)]).toEqual([
+    1,
+    null,
+    null,
+  ])
+})
+
+test('a submission that does not open says so, and cannot be exported', async () => {
+  openInbox([row('Ana')], { get: async () => null })
+  await press(/^Ana, New/)
+  await screen.findByText('“Intake” couldn’t be opened on this computer.')
+  expect(screen.getByRole('button', { name: 'Download PDF' })).toHaveProperty('disabled', true)
+})
