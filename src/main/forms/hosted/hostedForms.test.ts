@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 
 import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
@@ -206,7 +206,7 @@ test.each([
 
 test('drafts saved at once are both kept, apart by practice, and none is written after a sign-out', async () => {
   let [stored, practiceId, signedIn] = ['{}', 'willow', true]
-  const write = vi.fn(async (value: unknown) => void (stored = await Promise.resolve(JSON.stringify(value))))
+  const write = async (value: unknown) => void (stored = await Promise.resolve(JSON.stringify(value)))
   const drafts = createFormDrafts({
     file: { read: (): unknown => JSON.parse(stored), write },
     practiceId: async () => practiceId,

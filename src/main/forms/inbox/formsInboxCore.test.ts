@@ -189,7 +189,7 @@ test('choices without labels in the envelope are named by the form, which is rea
   const { inbox, world, arrive } = setUp()
   arrive('s', { pick: 'a' }, { meta: { form_id: 'f' } })
   await inbox.sync()
-  world.intercept = vi.fn(() =>
+  world.intercept = vi.fn<typeof world.intercept>(() =>
     gives({ data: { form_spec: { elements: [{ id: 'pick', options: [{ value: 'a', label: 'Apple' }] }] } } }),
   )
   await inbox.get('s')

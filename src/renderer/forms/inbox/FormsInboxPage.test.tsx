@@ -118,7 +118,7 @@ test('a tick in the list that is still waiting does not overwrite "Mark as spam"
 })
 
 test('a failed change is said and offers no undo; a closed save dialog says nothing', async () => {
-  const exportPdf = vi.fn(async () => ({ ok: false, canceled: true }) as const)
+  const exportPdf = vi.fn<KivoBridge['formsInbox']['exportPdf']>(async () => ({ ok: false, canceled: true }))
   openInbox([row('Ana')], { setStatus: () => Promise.reject(new Error('SQLITE_FULL')), exportPdf })
   await press(/^Ana, New/)
   await screen.findByText('No answers')
