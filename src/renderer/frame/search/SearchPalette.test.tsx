@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest'
 import type { PartProps, SearchData } from '#renderer/frame/shell/feature.ts'
 import { visibleRoutes } from '#renderer/frame/shell/navRoutes.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+import { OverlayHost } from '#ui/theme/OverlayHost.tsx'
 
 import { SearchPalette } from './SearchPalette.tsx'
 
@@ -13,9 +14,14 @@ const CONTACTS = { contacts: [{ name: 'Helen Park', phone: '+15035550142' }] }
 function open(load: () => Promise<Partial<SearchData>>) {
   const calls = { onNavigate: vi.fn<(path: string) => void>(), onClose: vi.fn<() => void>() }
   const props = { ...calls, admin: false, routes: visibleRoutes(false, true), sources: [load] }
-  const { unmount } = render(<SearchPalette {...(props as unknown as PartProps['SearchPalette'])} />, {
-    wrapper: KivoThemeProvider,
-  })
+  const { unmount } = render(
+    <OverlayHost>
+      <SearchPalette {...(props as unknown as PartProps['SearchPalette'])} />
+    </OverlayHost>,
+    {
+      wrapper: KivoThemeProvider,
+    },
+  )
   return { ...calls, unmount }
 }
 const selected = () => screen.getByRole('option', { selected: true }).textContent
