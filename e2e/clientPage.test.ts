@@ -1,20 +1,24 @@
-// The page that clients fill in, in a browser of a phone's size. The test holds the practice's keys.
+// The page that clients fill in, in a browser of a phone's size.
 import { readFile } from 'node:fs/promises'
 
 import { chromium, type Browser, type Page } from 'playwright-core'
 import sodium from 'sodium-native'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 
 import { buildElement, elementCatalog } from '#shared/formspec/elementTypes.ts'
 import type { FormElement } from '#shared/formspec/formSpec.ts'
+import { insuranceCard } from '#standin/demo/demoPictures.ts'
 import { DEMO } from '#standin/demo/demoPractice.ts'
+import { inboxKeysOf } from '#standin/forms/formRecords.ts'
 import { inboxEnvelopes } from '#standin/forms/submissions.ts'
 import { keyRecords } from '#standin/keyRecords.ts'
 import { appointments } from '#standin/schedule/records.ts'
 
+import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { drawSignature, publish } from './support/clientForms.ts'
-import { button, serve, soon } from './support/steps.ts'
+import { filesWith } from './support/filesWith.ts'
+import { button, go, serve, soon } from './support/steps.ts'
 
 const ZONE = 'America/New_York'
 
@@ -187,4 +191,30 @@ test('nothing active survives in a form’s markup or in a document’s address'
   const expected = '<p>A trap, a <a href="https://example.com/" target="_blank" rel="noopener noreferrer">link</a></p>'
   expect(cleaned).toEqual([expected, expected])
   expect(await page.content()).not.toMatch(/(href|src)="javascript/)
+})
+
+test('what a client signs in the browser is read at the desk, and no file there holds a word of it', async () => {
+  const { service, kivo, page: desk } = await atTheDesk()
+  await vi.waitUntil(() => inboxKeysOf(service.world, 'willow').length > 0, soon)
+  await go(desk, '/forms/inbox')
+  await desk.getByText('No submissions yet').waitFor()
+  const elements = [
+    buildElement('name'),
+    buildElement('checkbox_group', { allow_other: true }),
+    buildElement('file'),
+    buildElement('signature'),
+  ]
+  const page = await openPage(publish(service.world, elements).hosted)
+  await page.getByLabel('First').fill('Maya')
+  await page.getByLabel('Last').fill('Quillfeather')
+  await page.getByRole('textbox', { name: 'Other' }).fill('Sleeplessness')
+  await page
+    .locator('[type="file"]')
+    .setInputFiles({ name: 'card.png', mimeType: 'image/png', buffer: insuranceCard() })
+  await drawSignature(page)
+  await button(page, 'Submit').click()
+  await button(desk, /^Maya Quillfeather/).click()
+  await desk.getByText('Sleeplessness').waitFor()
+  await button(desk, 'Save card.png').waitFor()
+  for (const word of ['Quillfeather', 'Sleeplessness']) expect(filesWith(word, kivo.userData())).toEqual([])
 })
