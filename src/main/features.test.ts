@@ -25,6 +25,7 @@ line sync last: forms_inbox_sync_all_failed
 session leaving: client journeys
 session leaving: emergency reports
 session leaving: queued texts
+session leaving: the call
 session left: call identities
 session left: conversation changes
 session left: link previews

@@ -1,3 +1,4 @@
+import { createListeners } from '#main/core/async/listeners.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
 import { activeCallStatus, lockNow } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
@@ -15,14 +16,19 @@ export const unlockAttempts = createUnlockAttempts(dbAttemptStore(getDb), now)
 
 export const pinLockService = createPinLock(getDb, now)
 
+export const lockChanged = createListeners()
+
 export const idleLockService = createIdleLock({
   now,
   meta,
   idleSeconds: () => runtime().shell.idleSeconds(),
   onPower: (event, listener) => runtime().shell.on(event, listener),
   callStatus: activeCallStatus.run,
-  push: (event, reason) =>
-    event === 'session-locked' && reason ? push.toMain(event, reason) : push.toMain('session-unlocked'),
+  push: (event, reason) => {
+    if (event === 'session-locked' && reason) push.toMain(event, reason)
+    else push.toMain('session-unlocked')
+    lockChanged.tell()
+  },
   info: logger.info,
 })
 

@@ -3,11 +3,13 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { emergencyPolicy, emergencyReport } from '#main/calls/emergency/emergencyService.ts'
 import { callIdentity } from '#main/calls/identity/callIdentityService.ts'
 import { activeCallStatus, noteServiceLines } from '#main/core/lateBound.ts'
+import { push } from '#main/core/push.ts'
 import { onQuit } from '#main/core/quitting.ts'
 import { onSessionEnd } from '#main/core/session/sessionEnd.ts'
 import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
 import { signalOpened } from '#main/lines/signal/signalClient.ts'
 import { onSignal } from '#main/lines/signal/signalWork.ts'
+import { lockChanged } from '#main/signIn/lockService.ts'
 import { isRingingHere, isRunning } from '#shared/calls.ts'
 import type { ShellWindow } from '#shell/api.ts'
 
@@ -20,7 +22,13 @@ activeCallStatus.bind(() => callManager.getActiveCall()?.status ?? null)
 noteServiceLines.bind(emergencyPolicy.noteLines)
 signalOpened.add(() => void emergencyReport.flush())
 onSessionEnd('leaving', 'emergency reports', emergencyReport.flush)
-onSessionEnd('left', 'call identities', callIdentity.forget)
+onSessionEnd('leaving', 'the call', () => callManager.endCall())
+onSessionEnd('left', 'call identities', () => {
+  callIdentity.forget()
+  // A computer that was removed from the practice has to log its lines out, and a repaired one to name them again.
+  push.toMain('call:identities-forgotten')
+})
+lockChanged.add(callManager.updatePrivacy)
 computerPrefs.onChange(callShortcuts.refresh)
 onQuit(async () => {
   const running = isRunning(callManager.getActiveCall())

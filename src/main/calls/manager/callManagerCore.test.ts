@@ -213,6 +213,21 @@ describe('outbound calls', () => {
 describe('the ringing card', () => {
   const screening = { label: 'New clients', whisper: true }
 
+  test('a lock during a call takes the name off it until the unlock', async () => {
+    let locked = false
+    const desk = setUp({ locked: () => locked })
+    desk.signal(A)
+    for (const [now, title] of [
+      [true, '(503) 555-0142'],
+      [false, 'Maya Chen'],
+    ] as const) {
+      await pass(0)
+      locked = now
+      desk.manager.updatePrivacy()
+      expect(desk.shown()?.party).toMatchObject({ title, contactable: !now })
+    }
+  })
+
   test('while locked it shows neither name nor screening, and leads nowhere', async () => {
     const desk = setUp({ locked: () => true })
     desk.signal(A, 'call_aaaaaa', { screening })

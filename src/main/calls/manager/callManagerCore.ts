@@ -1,5 +1,5 @@
 import { warnOf } from '#main/core/logEvent.ts'
-import type { ActiveCall } from '#shared/calls.ts'
+import { isRunning, type ActiveCall } from '#shared/calls.ts'
 
 import { isKnownNumber } from './callRules.ts'
 import { createCurrentCall, type CurrentCallDeps } from './currentCall.ts'
@@ -27,7 +27,16 @@ export function createCallManager(deps: CallManagerDeps) {
       .catch(warnOf(deps.warn, 'call_contact_name_failed', { call_id: call.id }))
   }
 
+  /** The card floats above the lock screen, so a lock takes the name off it, and an unlock puts it back. */
+  function updatePrivacy(): void {
+    const call = current.tracked()?.call ?? null
+    if (!isRunning(call)) return
+    card.updateParty({ locked: locked() })
+    showContactName(call)
+  }
+
   return {
+    updatePrivacy,
     ...current.operations,
     ...createIncomingCalls(current, showContactName, deps),
     ...createOutboundCalls(current, showContactName, deps),

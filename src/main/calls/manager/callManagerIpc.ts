@@ -26,14 +26,16 @@ export const callManagerHandlers: HandlersOf<CallAreas> = {
   CALL_START_OUTBOUND: checked(outbound, ({ lineId, toNumber, e911Address }) =>
     callManager.startOutboundCall(lineId, toNumber, cutText(e911Address, 300, null)),
   ),
-  CALL_HANDLE_INCOMING: ({ lineId, fromNumber, lineNumber, serverCallId, screening }) =>
-    callManager.handleIncomingCall({
-      lineId: textOf(lineId),
+  CALL_HANDLE_INCOMING: ({ lineId, fromNumber, lineNumber, serverCallId, screening }) => {
+    if (!textOf(lineId)) throw new Error('INVALID_LINE')
+    return callManager.handleIncomingCall({
+      lineId,
       fromNumber: textOf(fromNumber) || UNKNOWN_NUMBER,
       lineNumber: textOf(lineNumber),
       serverCallId: textOr(serverCallId, undefined),
       screening: isRecordObject(screening) ? screening : undefined,
-    }),
+    })
+  },
   CALL_UPDATE_STATUS: ({ status, reason, callId }) => {
     if (!oneOf(CALL_STATUSES, status)) throw new Error('INVALID_CALL_STATUS')
     callManager.updateCallStatus(status, cutText(reason, 160, undefined), callId)

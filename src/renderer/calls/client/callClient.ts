@@ -102,7 +102,7 @@ export function createCallClient(provider: CallProvider) {
     startForLines: ring.startForLines,
     identityLines: ring.identityLines,
     readyLineId: main.readyLineId,
-    backOnline: ring.backOnline,
+    checkLogins: ring.checkLogins,
     onCallState(call: ActiveCall | null): void {
       if (call && isFinished(call.status)) stopDialling(call.id)
       legs.onCallState(call)

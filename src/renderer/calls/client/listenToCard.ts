@@ -27,10 +27,11 @@ export function listenToCard(client: CallClient, warn: (text: string) => void): 
     callManager.onStateChange((_delivery, call) => client.onCallState(call)),
     callManager.onNotificationAction((_delivery, action, callId) => void actions[action](callId).catch(reportError)),
     callManager.onHangupWebrtc((callId) => client.hangup(callId)),
+    callManager.onIdentitiesForgotten(client.checkLogins),
     callManager.onDtmf((key, callId) => void client.sendDtmf(key, callId)),
   ]
   const listening = new AbortController()
-  window.addEventListener('online', client.backOnline, listening)
+  window.addEventListener('online', client.checkLogins, listening)
   // Not "beforeunload", which also fires when the window is only hidden.
   window.addEventListener('pagehide', client.destroy, listening)
 

@@ -185,7 +185,8 @@ export function createRingClients({ open, main, callInProgress }: RingClientsDep
     startForLines: (lineIds: readonly string[]) => reconcile([...lineIds]),
     clientOf: (lineId: string): Connection | null => ringEntries.get(lineId)?.client ?? null,
     identityLines: () => [...ringEntries.values()].map(({ lineId, client }) => ({ lineId, ready: client.ready })),
-    backOnline: () => {
+    /** Asks for each line's login again, and replaces the clients that are down. */
+    checkLogins: () => {
       if (remembered.length === 0) return
       retries = 0
       for (const entry of ringEntries.values()) {

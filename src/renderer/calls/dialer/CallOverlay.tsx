@@ -6,36 +6,49 @@ import { CallNotAllowedNotice } from '#renderer/calls/place/CallNotAllowedNotice
 import { ringLines } from '#renderer/calls/ring/ringLines.ts'
 import { usePageEvent, type PageEvents } from '#renderer/data/pageEvents.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
-import { isRunning } from '#shared/calls.ts'
+import { isFinished, isRingingHere, type ActiveCall } from '#shared/calls.ts'
 
 import { Dialer } from './Dialer.tsx'
-import { useDialer } from './useDialer.ts'
+import { useDialer, type DialerState } from './useDialer.ts'
 
 const AFTER_CALL_MS = 3000
 
-/** True during a call and for a moment after it, while the card may still say how it ended. */
-function useInCall(): boolean {
-  const [inCall, setInCall] = useState(false)
+/** "ending" lasts a moment after a call, while the card may still say how it ended. */
+type CallPhase = 'none' | 'ringing' | 'running' | 'emergency' | 'ending'
+
+function phaseOf(call: ActiveCall | null): CallPhase {
+  if (!call) return 'none'
+  if (isFinished(call.status)) return 'ending'
+  if (isRingingHere(call)) return 'ringing'
+  return call.emergency ? 'emergency' : 'running'
+}
+
+function useCallPhase(): CallPhase {
+  const [phase, setPhase] = useState<CallPhase>('none')
+  useEffect(() => followActiveCall((call) => setPhase(phaseOf(call))), [])
   useEffect(() => {
-    let timer = 0
-    const stop = followActiveCall((call) => {
-      window.clearTimeout(timer)
-      setInCall(call !== null)
-      if (call && !isRunning(call)) timer = window.setTimeout(() => setInCall(false), AFTER_CALL_MS)
-    })
-    return () => {
-      window.clearTimeout(timer)
-      stop()
-    }
-  }, [])
-  return inCall
+    if (phase !== 'ending') return
+    const timer = window.setTimeout(() => setPhase('none'), AFTER_CALL_MS)
+    return () => window.clearTimeout(timer)
+  }, [phase])
+  return phase
+}
+
+/** The dialer gives way to a call's card, but nothing short of a running emergency call keeps anyone from dialling one. */
+function useDialerShows({ requested, code }: DialerState): boolean {
+  const phase = useCallPhase()
+  const free = phase === 'ringing' || phase === 'ending'
+  const [openedWhileFree, setOpenedWhileFree] = useState(false)
+  usePageEvent('kivo:open-dialer', () => setOpenedWhileFree(free))
+  if (openedWhileFree && !free) setOpenedWhileFree(false)
+  return requested && (phase === 'none' || openedWhileFree || (code !== null && phase !== 'emergency'))
 }
 
 /** The shell's part in calls: the dialer, the notice for a number abroad, and which lines ring. */
 export function CallOverlay({ lines }: Pick<ShellProps, 'lines'>) {
   const lineIds = useMemo(() => lines.map(({ id }) => id), [lines])
   const dialer = useDialer(lineIds)
-  const inCall = useInCall()
+  const dialerShows = useDialerShows(dialer)
   const [abroad, setAbroad] = useState<PageEvents['kivo-call-not-allowed'] | null>(null)
   usePageEvent('kivo-call-not-allowed', setAbroad)
   usePageEvent('kivo:open-dialer', () => setAbroad(null))
@@ -57,5 +70,5 @@ export function CallOverlay({ lines }: Pick<ShellProps, 'lines'>) {
         onClose={() => setAbroad(null)}
       />
     )
-  return dialer.requested && !inCall && <Dialer dialer={dialer} practiceHasLines={lines.length > 0} />
+  return dialerShows && <Dialer dialer={dialer} practiceHasLines={lines.length > 0} />
 }

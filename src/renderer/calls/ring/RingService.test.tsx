@@ -1,10 +1,12 @@
 import { act, cleanup, render } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
+import { CallControls } from '#renderer/calls/client/CallControls.tsx'
 import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { DEFAULT_PREFS } from '#shared/computerPrefs.ts'
 import type { LineRecord } from '#shared/lines.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { ringLines } from './ringLines.ts'
 import { RingService } from './RingService.tsx'
@@ -38,12 +40,11 @@ test('stored lines ring while the service is slow, the shell’s lines win, and 
 
 test('a ring that ends while the ringtone is still being prepared stays silent', async () => {
   vi.useFakeTimers()
-  vi.spyOn(telnyxBridge, 'startForLines').mockResolvedValue()
   const get = vi.fn<() => Promise<typeof DEFAULT_PREFS>>(() => after(100, DEFAULT_PREFS))
-  const kivo = playKivo({ computerPrefs: { get }, lines: { refresh: async () => [] } })
+  const kivo = playKivo({ computerPrefs: { get } })
   const AudioContext = vi.fn<() => void>()
   vi.stubGlobal('AudioContext', AudioContext)
-  render(<RingService />)
+  render(<CallControls />, { wrapper: KivoThemeProvider })
   for (const call of ['outbound ringing', 'inbound ringing', 'inbound ringing', 'inbound connecting']) {
     const [direction, status] = call.split(' ')
     act(() => kivo.push('callManager', 'onStateChange', {}, { direction, status }))

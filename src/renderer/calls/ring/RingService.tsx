@@ -1,9 +1,6 @@
 import { useEffect } from 'react'
 
 import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
-import { useActiveCall } from '#renderer/calls/client/useActiveCall.ts'
-import { startRingtone, stopRingtone } from '#renderer/calls/sound/ringtone.ts'
-import { isRingingHere } from '#shared/calls.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
@@ -44,16 +41,8 @@ function keepLinesRinging(): () => void {
   }
 }
 
-/** Keeps the person's lines logged in and plays the ringtone. Unmounting it logs no line out. */
+/** Keeps the person's lines logged in. Unmounting it logs no line out. */
 export function RingService() {
   useEffect(() => keepLinesRinging(), [])
-
-  const ringing = useActiveCall(isRingingHere)
-  useEffect(() => {
-    if (!ringing) return
-    startRingtone().catch(reportError)
-    return stopRingtone
-  }, [ringing])
-
   return null
 }

@@ -3,8 +3,10 @@ import { Button, Tag } from 'antd'
 import { useState } from 'react'
 
 import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
+import { useActiveCall } from '#renderer/calls/client/useActiveCall.ts'
 import { resetPage } from '#renderer/data/resets.ts'
 import type { PracticeEntry } from '#renderer/frame/start/decideStart.ts'
+import { isRunning } from '#shared/calls.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useToast } from '#ui/useToast.ts'
@@ -23,6 +25,8 @@ export function PracticePicker({ practices, onSelect, onCancel }: PracticePicker
   const toast = useToast()
   const [switchingTo, setSwitchingTo] = useState<string | null>(null)
   const [gone, setGone] = useState<readonly string[]>([])
+  // Choosing a practice would hang up.
+  const onCall = useActiveCall(isRunning)
   const shown = practices.filter(({ id }) => !gone.includes(id))
 
   async function choose({ id, name }: PracticeEntry) {
@@ -65,7 +69,7 @@ export function PracticePicker({ practices, onSelect, onCancel }: PracticePicker
                   type="primary"
                   aria-label={`Select ${name}`}
                   loading={switchingTo === id}
-                  disabled={switchingTo !== null && switchingTo !== id}
+                  disabled={onCall || (switchingTo !== null && switchingTo !== id)}
                   onClick={() => void choose(practice)}
                 >
                   Select
@@ -74,6 +78,11 @@ export function PracticePicker({ practices, onSelect, onCancel }: PracticePicker
             )
           })}
         </ul>
+        {onCall && (
+          <p className="kivo-practice-picker__note" role="status">
+            You can choose a practice once your call has ended.
+          </p>
+        )}
         {shown.length > 1 && (
           <p className="kivo-practice-picker__note">Switching changes which practice’s lines ring here.</p>
         )}
