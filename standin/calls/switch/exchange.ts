@@ -137,7 +137,8 @@ export function createExchange(world: World, online: () => Computer[], faults: S
     for (const call of calls) {
       if (call.phone) continue
       const free = [...phones].filter((phone) => !callOf(phone))
-      call.phone = free.find(({ number }) => samePhone(number, call.number)) ?? free[0] ?? null
+      call.phone =
+        free.find(({ number }) => number === call.number || samePhone(number, call.number)) ?? free[0] ?? null
       const from = [...call.legs.values()][0]?.login.number
       call.phone?.send({ type: 'ringing', from, to: call.number, sdp: call.offer })
     }
