@@ -2,7 +2,7 @@ import type { ActiveCall, AudioPreferences, CallStatus, RingIdentityResult, SipC
 import type { EmergencyCalls } from '#shared/emergencyWording.ts'
 import { textOr } from '#shared/read.ts'
 
-import { afterDelivery, asGiven, call, push, send } from './define.ts'
+import { afterDelivery, asGiven, call, nothing, push, send } from './define.ts'
 
 export const callManager = {
   getState: call('CALL_GET_STATE').gives<ActiveCall | null>('calls ring while locked; the caller’s name stays hidden'),
@@ -62,7 +62,7 @@ export const callManager = {
     ({ action, callId }: { action: 'answer' | 'mute' | 'hold'; callId: string }) =>
       [...afterDelivery(action), callId] as const,
   ),
-  onIdentitiesForgotten: push('call:identities-forgotten', () => []),
+  onIdentitiesForgotten: push('call:identities-forgotten', nothing),
   onHangupWebrtc: push('call:hangup-webrtc', (callId: string) => [callId]),
   onDtmf: push('call:dtmf', ({ digit, callId }: { digit: string; callId: string }) => [digit, callId]),
   logWebrtcEvent: send('call:webrtc-trace', (event: string, meta: Record<string, unknown> = {}) => [event, meta]),

@@ -19,8 +19,8 @@ type CallPhase = 'none' | 'ringing' | 'running' | 'emergency' | 'ending'
 function phaseOf(call: ActiveCall | null): CallPhase {
   if (!call) return 'none'
   if (isFinished(call.status)) return 'ending'
-  if (isRingingHere(call)) return 'ringing'
-  return call.emergency ? 'emergency' : 'running'
+  if (call.emergency) return 'emergency'
+  return isRingingHere(call) ? 'ringing' : 'running'
 }
 
 function useCallPhase(): CallPhase {

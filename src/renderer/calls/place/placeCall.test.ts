@@ -65,7 +65,12 @@ test('a failed dial fails its own call, and a cancelled one says nothing', async
   expect(placeCallErrorText(await placeCall('a', MAYA))).toBe("Couldn't connect the call: Timed out")
   dial.mockResolvedValueOnce({ ok: false, reason: '', cancelled: true })
   expect(placeCallErrorText(await placeCall('a', '911'))).toBeNull()
-  expect(updateStatus.mock.calls).toEqual([['failed', 'Timed out', 'c1']])
+  dial.mockResolvedValueOnce({ ok: false, reason: 'Timed out' })
+  await placeCall('a', '911')
+  expect(updateStatus.mock.calls).toEqual([
+    ['failed', 'Timed out', 'c1'],
+    ['failed', 'Timed out. Dial 911 from a phone.', 'c1'],
+  ])
 })
 
 test.each([

@@ -30,7 +30,7 @@ export async function startAndDial(request: CallRequest): Promise<PlaceCallResul
   const dialled = await telnyxBridge.dial(call)
   if (dialled.ok) return dialled
   if (dialled.cancelled) return { ok: false, reason: dialled.reason, started: true, shown: true }
-  const reason = dialled.reason || "The phone service didn't respond"
+  const reason = explain(dialled.reason || "The phone service didn't respond")
   await callManager.updateStatus('failed', reason, call.id).catch(reportError)
-  return { ok: false, reason: explain(reason), started: true }
+  return { ok: false, reason, started: true }
 }
