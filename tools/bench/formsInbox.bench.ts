@@ -78,8 +78,9 @@ const exporting = () =>
     const secret = randomBytes(56)
     const box = Buffer.alloc(FILE_BYTES + sodium.crypto_secretbox_MACBYTES)
     sodium.crypto_secretbox_easy(box, randomBytes(FILE_BYTES), secret.subarray(32), secret.subarray(0, 32))
+    let download = box
     const { inbox, arrive, world, pair } = createTestInbox(undefined, {
-      download: async () => ({ status: 200, bytes: box }),
+      download: async () => ({ status: 200, bytes: download }),
     })
     const sealed_keys = [{ sealed_key_b64: sealMessage(secret, pair.publicKey).ciphertext_b64 }]
     arrive('s', { scan: [{ __kivo_file: true, blob_id: 'b', sealed_keys }] })
@@ -101,6 +102,8 @@ const exporting = () =>
 
     const longest: number[] = []
     for (let round = 0; round < 5; round++) {
+      // The export takes these bytes for itself.
+      download = Buffer.from(box)
       let [last, worst] = [performance.now(), 0]
       const timer = setInterval(
         () => ([worst, last] = [Math.max(worst, performance.now() - last), performance.now()]),

@@ -1,4 +1,4 @@
-import { Worker } from 'node:worker_threads'
+import { inWorker } from '#main/core/async/inWorker.ts'
 
 import type { ZipJob } from './zipWorker.ts'
 import { source } from './zipWorker.ts?script'
@@ -28,20 +28,10 @@ function withOwnNames(entries: ZipEntry[]): ZipEntry[] {
 /** A WinZip AES-256 archive. The entries' bytes are handed to the worker and can't be used afterwards. */
 export async function buildEncryptedZip(entries: ZipEntry[], password: string): Promise<Uint8Array> {
   if (!password) throw new Error('A password is required')
-  const workerData: ZipJob = { entries: withOwnNames(entries), password }
-  // Small buffers are slices of a pool, which must stay here.
-  const whole = entries.filter(({ data }) => data.byteLength === data.buffer.byteLength)
-  const worker = new Worker(source, {
-    eval: true,
-    workerData,
-    transferList: whole.map(({ data }) => data.buffer as ArrayBuffer),
-  })
-  try {
-    return await new Promise<Uint8Array>((resolve, reject) => {
-      worker.once('message', resolve).once('error', reject)
-      worker.once('exit', () => reject(new Error('ZIP_WORKER_ENDED')))
-    })
-  } finally {
-    void worker.terminate()
-  }
+  const job: ZipJob = { entries: withOwnNames(entries), password }
+  return inWorker(
+    source,
+    job,
+    entries.map(({ data }) => data),
+  )
 }

@@ -68,7 +68,7 @@ export function createForms({ request, formsUrl, warn, ...deps }: FormsCoreDeps)
       'POST',
       formPath(formId, '/enable'),
       { enabled },
-      `The form couldn’t ${enabled ? 'go live' : 'be unpublished'}. Try again.`,
+      enabled ? 'The form couldn’t go live. Try again.' : 'The form couldn’t be unpublished. Try again.',
     )
 
   /** Steps that succeeded stay done when a later one fails. */

@@ -1,6 +1,7 @@
 import sodium from 'sodium-native'
 
 import { succeeded } from '#main/core/api/succeeded.ts'
+import { inWorker } from '#main/core/async/inWorker.ts'
 import { quietly } from '#main/core/async/quietly.ts'
 import { zero } from '#main/core/crypto/secretBytes.ts'
 import { shortError } from '#main/core/logEvent.ts'
@@ -8,11 +9,12 @@ import { dataOf } from '#main/core/signedInRequest.ts'
 import { listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import type { InboxDeps } from './inboxContext.ts'
+import type { SecretBoxJob } from './secretBoxWorker.ts'
+import { source } from './secretBoxWorker.ts?script'
 import { fileNameOf, fileRefsFor } from './submissionAnswers.ts'
 import type { StoredSubmission } from './submissionRecords.ts'
 
-const KEY_BYTES = sodium.crypto_secretbox_KEYBYTES
-const SECRET_BYTES = KEY_BYTES + sodium.crypto_secretbox_NONCEBYTES
+const SECRET_BYTES = sodium.crypto_secretbox_KEYBYTES + sodium.crypto_secretbox_NONCEBYTES
 
 /** A client's file is a secret box whose key and nonce are sealed to each recipient's inbox. */
 export function createAttachments({ request, download, keys, warn }: InboxDeps) {
@@ -29,21 +31,20 @@ export function createAttachments({ request, download, keys, warn }: InboxDeps) 
     return null
   }
 
-  function openBox(box: Buffer, sealedKeys: unknown): Buffer | null {
-    if (box.length < sodium.crypto_secretbox_MACBYTES) return null
+  async function openBox(box: Buffer, sealedKeys: unknown): Promise<Uint8Array | null> {
     const isMine = (key: Record<string, unknown>) => Number(key.recipient_key_id === keys.sub())
-    const data = Buffer.alloc(box.length - sodium.crypto_secretbox_MACBYTES)
-    for (const { sealed_key_b64 } of listOf(sealedKeys)
+    const secrets = listOf(sealedKeys)
       .map(recordOf)
-      .sort((one, other) => isMine(other) - isMine(one))) {
-      const secret = quietly(() => keys.openBytes(textOf(sealed_key_b64)))
-      const opens =
-        secret?.length === SECRET_BYTES &&
-        sodium.crypto_secretbox_open_easy(data, box, secret.subarray(KEY_BYTES), secret.subarray(0, KEY_BYTES))
-      zero(secret)
-      if (opens) return data
-    }
-    return null
+      .sort((one, other) => isMine(other) - isMine(one))
+      .flatMap(({ sealed_key_b64 }) => {
+        const secret = quietly(() => keys.openBytes(textOf(sealed_key_b64)))
+        const copies = secret?.length === SECRET_BYTES ? [Uint8Array.from(secret)] : []
+        zero(secret)
+        return copies
+      })
+    if (secrets.length === 0 || box.length < sodium.crypto_secretbox_MACBYTES) return null
+    const job: SecretBoxJob = { box, secrets, from: import.meta.url }
+    return inWorker(source, job, [box, ...secrets])
   }
 
   /** The bytes stay in memory. */
@@ -55,7 +56,7 @@ export function createAttachments({ request, download, keys, warn }: InboxDeps) 
       warn('forms_attachment_download_failed', { blob_id, error: shortError(error) })
       return null
     })
-    const data = box && openBox(box, file.sealed_keys)
+    const data = box && (await openBox(box, file.sealed_keys))
     if (box && !data) warn('forms_attachment_unreadable', { blob_id })
     return data && { name: fileNameOf(file), data }
   }

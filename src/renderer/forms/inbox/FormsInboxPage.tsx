@@ -114,6 +114,7 @@ export function FormsInboxPage({ session, admin, onNavigate, onOpenContact, subP
   return (
     <SpineDoneProvider>
       <ListDetailLayout
+        wideList
         listWidth={440}
         listLabel="Submissions"
         detailLabel="Submission"

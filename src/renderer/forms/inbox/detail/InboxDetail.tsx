@@ -108,7 +108,8 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
             type="button"
             className="kivo-btn-filled"
             aria-disabled={action.busy}
-            onClick={() => action.busy || changeStatus(primary.status)}
+            // The second click of a double click would move it straight back.
+            onClick={({ detail: clicks }) => action.busy || clicks > 1 || changeStatus(primary.status)}
           >
             {item.status === 'new' ? <CheckIcon size={16} /> : <ResetIcon size={16} />}
             {primary.label}
