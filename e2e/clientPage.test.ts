@@ -1,5 +1,6 @@
 // The page that clients fill in, in a browser of a phone's size.
 import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 
 import { chromium, type Browser, type Page } from 'playwright-core'
 import sodium from 'sodium-native'
@@ -212,9 +213,17 @@ test('what a client signs in the browser is read at the desk, and no file there 
     .locator('[type="file"]')
     .setInputFiles({ name: 'card.png', mimeType: 'image/png', buffer: insuranceCard() })
   await drawSignature(page)
+  await kivo.desk.setState('main', 'minimized')
   await button(page, 'Submit').click()
+  await expect
+    .poll(() => kivo.desk.recorded(), soon)
+    .toMatchObject({ badge: 1, notices: [{ title: 'Form submission' }] })
+  await kivo.desk.show('main')
   await button(desk, /^Maya Quillfeather/).click()
   await desk.getByText('Sleeplessness').waitFor()
-  await button(desk, 'Save card.png').waitFor()
-  for (const word of ['Quillfeather', 'Sleeplessness']) expect(filesWith(word, kivo.userData())).toEqual([])
+  const saved = join(kivo.userData(), '..', 'card.png')
+  await kivo.desk.answer('savePath', saved)
+  await button(desk, 'Save card.png').click()
+  await vi.waitFor(async () => expect(await readFile(saved)).toEqual(insuranceCard()), soon)
+  for (const word of ['Quillfeather', 'Sleeplessness', 'card.png']) expect(filesWith(word, kivo.userData())).toEqual([])
 })

@@ -2,10 +2,8 @@ import { execFileSync } from 'node:child_process'
 import { readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-import { chromium } from 'playwright-core'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 
-import { buildElement } from '#shared/formspec/elementTypes.ts'
 import { buildEmptyForm } from '#shared/formspec/formDefaults.ts'
 import { demoForm } from '#standin/demo/demoForms.ts'
 import { drawnSignature, insuranceCard } from '#standin/demo/demoPictures.ts'
@@ -14,8 +12,6 @@ import { playSubmission, playUpload } from '#standin/forms/playSubmission.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
-import { drawSignature, publish } from './support/clientForms.ts'
-import { filesWith } from './support/filesWith.ts'
 import { button, go, run, soon } from './support/steps.ts'
 
 async function atTheInbox() {
@@ -25,38 +21,6 @@ async function atTheInbox() {
   await desk.page.getByText('No submissions yet').waitFor()
   return desk
 }
-
-test('a client’s signed form with a photo shows at once, with notice and badge, and no file holds a word of it', async () => {
-  const { service, kivo, page } = await atTheInbox()
-  const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] })
-  onTestFinished(() => browser.close())
-  const client = await browser.newPage({ viewport: { width: 360, height: 740 } })
-  const story = buildElement('textarea', { label: 'Your story' })
-  await client.goto(
-    publish(service.world, [buildElement('name'), story, buildElement('file'), buildElement('signature')]).hosted,
-  )
-  await client.getByLabel('First').fill('Maya')
-  await client.getByLabel('Last').fill('Quillfeather')
-  await client.getByLabel('Your story').fill('Sleepless since spring')
-  const photo = { name: 'member-card.png', mimeType: 'image/png', buffer: Buffer.from('front of the card') }
-  await client.locator('[type="file"]').setInputFiles(photo)
-  await drawSignature(client)
-  await button(client, 'Submit').click()
-  const T0 = Date.now()
-
-  // Sooner than the next poll: only the signal can have brought it.
-  await button(page, 'Maya Quillfeather, New · Intake').click({ timeout: soon.timeout })
-  console.log('TOOK', Date.now() - T0)
-  await page.getByText('Sleepless since spring').waitFor()
-  await page.getByRole('img', { name: /^Signature/ }).waitFor()
-  await expect.poll(kivo.desk.recorded, soon).toMatchObject({ badge: 1, notices: [{ title: 'Form submission' }] })
-  const path = join(kivo.userData(), '..', 'photo.png')
-  await kivo.desk.answer('savePath', path)
-  await button(page, 'Save member-card.png').click()
-  await vi.waitFor(() => expect(readFileSync(path, 'utf8')).toBe('front of the card'), soon)
-  for (const words of ['Quillfeather', 'Sleepless', 'member-card', 'front of the card'])
-    expect(filesWith(words, kivo.userData())).toEqual([])
-})
 
 test('a packet is read, saved as PDF, ZIP and file for the owner alone, and deleted', async () => {
   const { service, kivo, page } = await atTheInbox()
