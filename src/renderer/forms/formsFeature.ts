@@ -1,3 +1,4 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import type { Feature } from '#renderer/frame/shell/feature.ts'
 
 export const formsFeature: Feature = {
@@ -5,6 +6,7 @@ export const formsFeature: Feature = {
     FormsInboxPage: () => import('./inbox/FormsInboxPage.tsx'),
   },
   searchData: async () => {
+    if (!kivoConfig.practiceScope) return {}
     const { forms } = await window.kivo.forms.list()
     return { forms: forms.map(({ form_id, name, is_enabled }) => ({ id: form_id, name, live: is_enabled })) }
   },

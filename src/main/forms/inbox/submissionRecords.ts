@@ -58,7 +58,7 @@ export function envelopeFromApi(value: unknown): InboxEnvelope | null {
   }
 }
 
-export const normalizeLabels = (value: unknown): LabelMap =>
+const normalizeLabels = (value: unknown): LabelMap =>
   Object.fromEntries(
     Object.entries(recordOf(value)).flatMap(([id, label]) => (trimmed(label) ? [[id, trimmed(label)]] : [])),
   )
