@@ -219,7 +219,7 @@ test('what a client signs in the browser is read at the desk, and no file there 
   await button(page, 'Submit').click()
   await expect
     .poll(() => kivo.desk.recorded(), soon)
-    .toMatchObject({ badge: 1, notices: [{ title: 'Form submission' }] })
+    .toMatchObject({ badge: 1, notices: [{ body: 'New form submission' }] })
   await kivo.desk.show('main')
   const again = await kivo.screen()
   await button(again, /^Maya Quillfeather/).click()
