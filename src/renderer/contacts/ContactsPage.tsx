@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 
+import { currentDirectory, useDirectory } from '#renderer/data/useDirectory.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { clinicianOptions, type ContactInput, type PersonRecord } from '#shared/contacts.ts'
@@ -20,7 +21,6 @@ import { useContactList } from './list/useContactList.ts'
 import { NewContactSheet } from './sheet/NewContactSheet.tsx'
 import { ContactStory } from './story/ContactStory.tsx'
 import { useActivity } from './useActivity.ts'
-import { currentDirectory, useDirectory } from './useDirectory.ts'
 
 const PERSON_LINK = 'person:'
 

@@ -1,10 +1,9 @@
 import { createStore } from '#renderer/data/createStore.ts'
+import { withChanges } from '#renderer/data/directory.ts'
 import { sameSession } from '#renderer/data/resets.ts'
+import { currentDirectory, type Directory } from '#renderer/data/useDirectory.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
 import type { ContactInput, PersonRecord } from '#shared/contacts.ts'
-
-import { withChanges } from './directory.ts'
-import { currentDirectory, type Directory } from './useDirectory.ts'
 
 /** Contacts with a new number or address for which the service doesn't have their "No texts" or fee exemption yet. */
 export const pendingHandovers = createStore<readonly string[]>([])

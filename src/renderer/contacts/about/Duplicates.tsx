@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react'
 
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
-import { listName } from '#renderer/contacts/directory.ts'
 import { hasPhone, possibleDuplicates } from '#renderer/contacts/list/contactRules.ts'
+import { listName } from '#renderer/data/directory.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 import { dots } from '#shared/words.ts'

@@ -1,12 +1,12 @@
 import { Input, Select } from 'antd'
 import { useState } from 'react'
 
-import { Field, FieldPair, Fields } from '#renderer/contacts/Field.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { ContactCard } from '#shared/contacts.ts'
 import type { CardInput } from '#shared/ipcChannels/contacts.ts'
 import { formatPhone, readDialled } from '#shared/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Field, FieldPair, Fields } from '#ui/Field.tsx'
 import { PhoneField } from '#ui/PhoneField.tsx'
 import { useToast } from '#ui/useToast.ts'
 

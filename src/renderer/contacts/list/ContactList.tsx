@@ -1,9 +1,9 @@
 import './contactList.css'
 import { memo, useMemo } from 'react'
 
-import type { Entry } from '#renderer/contacts/directory.ts'
 import { contactCrisis, isOpenCrisisCall } from '#renderer/contacts/story/contactCrisis.ts'
 import { lineNameIn, type Activity } from '#renderer/contacts/useActivity.ts'
+import type { Entry } from '#renderer/data/directory.ts'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { STATUS_LABEL } from '#shared/contacts.ts'

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 
 import { testCall } from '#renderer/calls/model/testCalls.ts'
-import { withChanges } from '#renderer/contacts/directory.ts'
 import { TEST_PHONE, testContact } from '#renderer/contacts/testContacts.ts'
+import { withChanges } from '#renderer/data/directory.ts'
 
 import { contactFilter, NO_FILTER, possibleDuplicates } from './contactRules.ts'
 import { latestByPhone, listSubtitle, listWhen } from './listWords.ts'

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 
-import type { Directory } from '#renderer/contacts/useDirectory.ts'
+import type { Directory } from '#renderer/data/useDirectory.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
 
 import { allTags, contactFilter, NO_FILTER, statusCounts, type ContactFilter } from './contactRules.ts'

@@ -3,8 +3,7 @@ import { Button, Input, Select } from 'antd'
 import { useId, useMemo, useState, type FormEvent } from 'react'
 
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
-import { listName } from '#renderer/contacts/directory.ts'
-import { Field, FieldPair, Fields } from '#renderer/contacts/Field.tsx'
+import { listName } from '#renderer/data/directory.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import {
   CONTACT_STATUSES,
@@ -14,6 +13,7 @@ import {
   type ContactStatus,
   type PersonRecord,
 } from '#shared/contacts.ts'
+import { Field, FieldPair, Fields } from '#ui/Field.tsx'
 import { PersonIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'

@@ -1,8 +1,7 @@
-import { queryClient } from '#renderer/data/queryClient.ts'
-import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
-import { useLoad, type Load } from '#renderer/data/useLoad.ts'
-
 import { withChanges, type Entry } from './directory.ts'
+import { queryClient } from './queryClient.ts'
+import { useLiveRefresh } from './useLiveRefresh.ts'
+import { useLoad, type Load } from './useLoad.ts'
 
 export interface Directory {
   state: 'ready' | 'locked' | 'waiting' | 'unavailable'
