@@ -39,6 +39,7 @@ signal crisis_handled
 signal device_linked_by_recovery
 signal device_linked_no_approver
 signal emergency_alert
+signal fax
 signal form_submission
 signal form_submission
 signal link_request_expired

@@ -8,6 +8,7 @@ import './core/session/practicePlace.ts'
 import './core/session/sessionService.ts'
 import './core/unsettled.ts'
 import './forms/inbox/formsInboxListeners.ts'
+import './fax/faxListeners.ts'
 import './keys/keysService.ts'
 import './lines/feed/lineSyncService.ts'
 import './lines/memberName.ts'
@@ -24,6 +25,7 @@ import { callHistoryHandlers } from './calls/history/callHistoryIpc.ts'
 import { callManagerHandlers } from './calls/manager/callManagerIpc.ts'
 import { contactHandlers } from './contacts/contactsIpc.ts'
 import { CONTACT_PAYMENTS_HANDLERS } from './contacts/payments/contactPaymentsIpc.ts'
+import { faxHandlers } from './fax/faxIpc.ts'
 import { formHandlers } from './forms/hosted/formsIpc.ts'
 import { formsInboxHandlers } from './forms/inbox/formsInboxIpc.ts'
 import type { HandlerTable } from './ipc/registerIpcHandlers.ts'
@@ -64,6 +66,7 @@ export const handlerTables: HandlerTable[] = [
   quickReplyHandlers,
   secureChatHandlers,
   bulkTextHandlers,
+  faxHandlers,
   chatbotHandlers,
   mailingListHandlers,
   formHandlers,

@@ -1,9 +1,8 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { fetchDirectory } from '#renderer/data/useDirectory.ts'
 import type { SearchData } from '#renderer/frame/shell/feature.ts'
 import { listTextContacts } from '#renderer/messages/texting/useTextContacts.ts'
 import { displayName } from '#shared/contacts.ts'
-
-import { fetchDirectory } from './useDirectory.ts'
 
 export async function searchedContacts(): Promise<Pick<SearchData, 'contacts'>> {
   if (!kivoConfig.practiceScope) {

@@ -28,6 +28,10 @@ export interface PageEvents {
   /** The daily limit paused outgoing texts. */
   'kivo-texting-paused': null
   'kivo-payments-capability-stale': null
+  /** A start record waits for the send-fax dialog to take it. */
+  'kivo:open-send-fax': null
+  /** The card that offers to set up fax was dismissed. */
+  'kivo:fax-hint': null
   'kivo-caller-id-changed': null
   /** A group text waits for the Messages page to take it. */
   'kivo:group-text': null

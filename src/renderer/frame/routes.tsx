@@ -5,6 +5,7 @@ import { accountFeature } from '#renderer/account/accountFeature.ts'
 import { callsFeature } from '#renderer/calls/callsFeature.ts'
 import { contactsFeature } from '#renderer/contacts/contactsFeature.ts'
 import { formsFeature } from '#renderer/forms/formsFeature.ts'
+import { faxFeature } from '#renderer/fax/faxFeature.ts'
 import { linesFeature } from '#renderer/lines/linesFeature.ts'
 import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
 import { newslettersFeature } from '#renderer/newsletters/newslettersFeature.ts'
@@ -25,6 +26,7 @@ export const features: readonly Feature[] = [
   callsFeature,
   contactsFeature,
   formsFeature,
+  faxFeature,
   helpFeature,
   linesFeature,
   messagesFeature,

@@ -1,7 +1,7 @@
 import { Select } from 'antd'
 import { useMemo } from 'react'
 
-import { useDirectory } from '#renderer/contacts/useDirectory.ts'
+import { useDirectory } from '#renderer/data/useDirectory.ts'
 import { displayName, fullName, STATUS_LABEL } from '#shared/contacts.ts'
 import { formatPhone, toE164Number } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'

@@ -1,12 +1,12 @@
 import { useState } from 'react'
 
-import { Field } from '#renderer/contacts/Field.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { FORMS_INBOX_SPINE_COPY as COPY } from '#renderer/forms/inbox/inboxCopy.ts'
 import type { InboxItem } from '#renderer/forms/inbox/inboxItems.ts'
 import { MAX_ZIP_PASSWORD, MIN_ZIP_PASSWORD, ZIP_FAILED, ZIP_PASSWORD_TOO_SHORT } from '#shared/formsInbox.ts'
 import { ConfirmDanger } from '#ui/ConfirmDanger.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Field } from '#ui/Field.tsx'
 import { PasswordField } from '#ui/PasswordField.tsx'
 
 export function ZipDialog({ ids, onSaved, onClose }: { ids: string[]; onSaved: () => void; onClose: () => void }) {

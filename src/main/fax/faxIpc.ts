@@ -1,0 +1,105 @@
+import { z } from 'zod'
+
+import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
+import { CONTACT_STATUSES } from '#shared/contacts.ts'
+import { FAX_CONTACT_KINDS, FAX_LABELS, MAX_FAX_PAGES, MAX_PRINT_PAGES } from '#shared/fax.ts'
+import type { fax } from '#shared/ipcChannels/fax.ts'
+
+const service = async () => (await import('./faxService.ts')).faxService
+
+const upTo = (length: number) => z.string().max(length)
+const oneFax = z.object({ faxId: recordId })
+const kind = z.enum(FAX_CONTACT_KINDS)
+const officeName = upTo(120).min(1)
+const faxNumber = upTo(30).min(10)
+const pageImages = (most: number) => z.array(upTo(20_000_000)).min(1).max(most)
+const about = { contactId: recordId.nullish(), label: z.enum(FAX_LABELS).nullish(), labelText: upTo(80).nullish() }
+
+const faxSendSchema = z.strictObject({
+  faxNumberId: recordId,
+  to: faxNumber,
+  pdfB64: upTo(14_500_000).min(8),
+  cover: z
+    .object({ toName: upTo(120).nullable(), subject: upTo(200).nullable(), note: upTo(2000).nullable() })
+    .nullable(),
+  toName: upTo(120).nullish(),
+  saveContact: z.object({ name: officeName, kind }).nullish(),
+  ...about,
+})
+
+const faxUpdateSchema = z.strictObject({ done: z.boolean().optional(), ...about })
+
+const faxNewContactSchema = z.strictObject({
+  firstName: upTo(80),
+  lastName: upTo(80),
+  phone: upTo(30).nullable(),
+  status: z.enum(CONTACT_STATUSES),
+  referredByFaxContactId: recordId.nullable(),
+  attach: z.boolean(),
+})
+
+const faxContactInputSchema = z.strictObject({
+  name: officeName,
+  faxNumber,
+  kind,
+  phone: upTo(30).nullish(),
+  note: upTo(1000).optional(),
+})
+
+// FAX_SUBMISSION_PDF has no handler until forms can be exported.
+export const faxHandlers: HandlersOf<Omit<typeof fax, 'submissionPdf'>> = {
+  FAX_LIST: async () => (await service()).list(),
+  FAX_LIST_OLDER: checked(z.object({ cursor: upTo(512).min(1) }), async ({ cursor }) =>
+    (await service()).listOlder(cursor),
+  ),
+  FAX_GET: checked(oneFax, async ({ faxId }) => (await service()).get(faxId)),
+  FAX_OPEN: checked(oneFax, async ({ faxId }) => (await service()).open(faxId)),
+  FAX_SET_DONE: checked(oneFax.extend({ done: z.boolean() }), async ({ faxId, done }) =>
+    (await service()).setDone(faxId, done),
+  ),
+  FAX_ATTACH_CONTACT: checked(oneFax.extend({ contactId: recordId.nullable() }), async ({ faxId, contactId }) =>
+    (await service()).attachContact(faxId, contactId),
+  ),
+  FAX_UPDATE: checked(oneFax.extend({ change: faxUpdateSchema }), async ({ faxId, change }) =>
+    (await service()).update(faxId, change),
+  ),
+  FAX_CREATE_CONTACT: checked(oneFax.extend({ input: faxNewContactSchema }), async ({ faxId, input }) =>
+    (await service()).createContact(faxId, input),
+  ),
+  FAX_REMOVE: checked(oneFax, async ({ faxId }) => (await service()).remove(faxId)),
+  FAX_SEND: checked(faxSendSchema, async (input) => (await service()).send(input)),
+
+  FAX_DOWNLOAD: checked(oneFax, async ({ faxId }) => (await service()).download(faxId)),
+  FAX_DOWNLOAD_CONFIRMATION: checked(oneFax, async ({ faxId }) => (await service()).downloadConfirmation(faxId)),
+  FAX_PRINT: checked(z.object({ pages: pageImages(MAX_PRINT_PAGES) }), async ({ pages }) =>
+    (await service()).print(pages),
+  ),
+  FAX_COMPOSE: checked(z.object({ images: pageImages(MAX_FAX_PAGES) }), async ({ images }) =>
+    (await service()).composePdf(images),
+  ),
+
+  FAX_CONTACTS: async () => (await service()).contacts(),
+  FAX_SAVE_CONTACT: checked(
+    z.object({ input: faxContactInputSchema, existing: z.object({ id: recordId, rev: z.int().min(0) }).nullish() }),
+    async ({ input, existing }) => (await service()).saveContact(input, existing ?? null),
+  ),
+  FAX_REMOVE_CONTACT: checked(oneFax, async ({ faxId: id }) => (await service()).removeContact(id)),
+  FAX_LABELS: async () => (await service()).labels(),
+
+  FAX_USAGE: async () => (await service()).usage(),
+  FAX_NUMBERS: async () => (await service()).numbers(),
+  FAX_SEARCH_NUMBERS: checked(z.object({ areaCode: upTo(10) }), async ({ areaCode }) =>
+    (await service()).searchNumbers(areaCode),
+  ),
+  FAX_ORDER_NUMBER: checked(
+    z.object({ phoneNumber: upTo(30), displayName: upTo(100) }),
+    async ({ phoneNumber, displayName }) => (await service()).orderNumber(phoneNumber, displayName),
+  ),
+  FAX_RENAME_NUMBER: checked(z.object({ id: recordId, displayName: upTo(100) }), async ({ id, displayName }) =>
+    (await service()).renameNumber(id, displayName),
+  ),
+  FAX_RELEASE_NUMBER: checked(
+    z.object({ id: recordId, confirmPhoneNumber: upTo(30) }),
+    async ({ id, confirmPhoneNumber }) => (await service()).releaseNumber(id, confirmPhoneNumber),
+  ),
+}

@@ -1,0 +1,77 @@
+import { peopleApi } from '#main/contacts/contactsService.ts'
+import { serviceClock } from '#main/core/api/serviceClock.ts'
+import { notify } from '#main/core/desktop/notify.ts'
+import { saveAs } from '#main/core/desktop/saveAs.ts'
+import { getActiveSession } from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import { push } from '#main/core/push.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { tokenSub } from '#main/core/session/sessionClaims.ts'
+import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { unsettled } from '#main/core/unsettled.ts'
+import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
+import { practiceKeys } from '#main/keys/keysService.ts'
+import { displayName } from '#shared/contacts.ts'
+
+import { refused, type FaxCoreDeps } from './faxApi.ts'
+import { createFaxCore } from './faxCore.ts'
+import { createFaxFiles } from './faxFiles.ts'
+import { faxNotice } from './faxNotice.ts'
+
+const me = async () => tokenSub((await getActiveSession.run())?.token)
+
+const createPerson: FaxCoreDeps['createPerson'] = async (input, faxId) => {
+  const fields = {
+    first_name: input.firstName,
+    last_name: input.lastName,
+    phones: input.phone ? [input.phone] : [],
+    status: input.status,
+    referred_by_fax_contact_id: input.referredByFaxContactId,
+  }
+  try {
+    const made = await peopleApi.createFromFax(fields, faxId)
+    if (!made.ok) return refused('CONTACT_EXISTS', `${displayName(made.existing)} already has that number.`)
+    return { ok: true, personId: made.contact.person_id, name: displayName(made.contact) }
+  } catch (error) {
+    logger.warn('fax_create_contact_failed', { error: String(error).slice(0, 80) })
+    return refused('CONTACT_CREATE_FAILED')
+  }
+}
+
+const faxCore = createFaxCore({
+  request: signedInRequest,
+  open: (ciphertext, keyVersion) => practiceKeys.open(ciphertext, keyVersion),
+  seal: (value) => practiceKeys.seal(value),
+  matchHash: practiceKeys.matchHashOf,
+  me,
+  createPerson,
+  sendOnce: unsettled.send,
+  earliestAt: serviceClock.earliestAt,
+  log: logger.info,
+})
+
+export const faxService = {
+  ...faxCore,
+  ...createFaxFiles({
+    open: faxCore.open,
+    openConfirmation: faxCore.openConfirmation,
+    saveAs,
+    htmlToPdf: (html) => runtime().shell.htmlToPdf(html),
+    showPrintDialog: (html) => runtime().shell.printHtml(html),
+    now: () => runtime().now(),
+    log: logger.info,
+    warn: logger.warn,
+  }),
+  async showNotice(frame: Record<string, unknown>): Promise<void> {
+    const isCurrent = sessionEpoch.guard()
+    const notice = await faxNotice(frame, { get: faxCore.get, me })
+    if (notice && isCurrent()) notify(notice)
+  },
+}
+
+onDecryptedViewsReset(faxCore.clear)
+// A key that arrives opens faxes and offices that the screens show as locked or not at all.
+practiceKeys.onChange(() => {
+  for (const kind of ['fax', 'fax_contact'] as const) push.toAll('FAX_CHANGED', { kind, faxId: null, status: null })
+})
