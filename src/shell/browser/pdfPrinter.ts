@@ -13,8 +13,9 @@ const ORIGIN = 'https://document.invalid'
  * Prints HTML to PDF. Only a headless browser can, so a second one runs while there is work; its pages run no scripts
  * and have no network.
  */
-export function createPdfPrinter(options: BrowserOptions) {
+export function createPdfPrinter(options: BrowserOptions, launch = launchBrowser) {
   let running: Promise<RunningBrowser> | null = null
+  let ended: Promise<unknown> = Promise.resolve()
   let jobs = 0
   let idle: NodeJS.Timeout | undefined
 
@@ -32,7 +33,8 @@ export function createPdfPrinter(options: BrowserOptions) {
 
   function start(): Promise<RunningBrowser> {
     if (running) return running
-    const starting = launchBrowser({ ...options, headless: true, reachableHosts: [] }, 'about:blank')
+    // A browser that is still ending holds the profile, and a second one would refuse to start on it.
+    const starting = ended.then(() => launch({ ...options, headless: true, reachableHosts: [] }, 'about:blank'))
     running = starting
     const forget = () => {
       if (running === starting) running = null
@@ -42,9 +44,9 @@ export function createPdfPrinter(options: BrowserOptions) {
   }
 
   async function end(): Promise<void> {
-    const ending = running
+    if (running) ended = running.then((browser) => browser.end()).catch(() => {})
     running = null
-    await ending?.then((browser) => browser.end()).catch(() => {})
+    await ended
   }
 
   return { htmlToPdf, end }
