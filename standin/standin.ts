@@ -18,6 +18,9 @@ import { demoPageRoutes } from './demo/demoPage.ts'
 import { demosOf } from './demo/demos.ts'
 import { seedWhenReady } from './demo/seedWhenReady.ts'
 import { envelopeRoutes } from './envelopes.ts'
+import { faxRoutes } from './fax/faxes.ts'
+import { faxNumberRoutes } from './fax/faxNumbers.ts'
+import { faxOfficeRoutes } from './fax/faxOffices.ts'
 import { clientPageRoutes } from './forms/clientPage/clientPage.ts'
 import { hostedFormRoutes } from './forms/hostedForms.ts'
 import { formsInboxRoutes } from './forms/submissions.ts'
@@ -104,6 +107,9 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       webChatRoutes(world),
       groupTextRoutes(world),
       mailingListRoutes(world),
+      faxRoutes(world),
+      faxOfficeRoutes(world),
+      faxNumberRoutes(world),
       formsInboxRoutes(world),
       clientPageRoutes(world),
       hostedFormRoutes(world),

@@ -5,6 +5,7 @@ import { callHistoryDemo } from './callHistoryDemo.ts'
 import { computerDemo } from './computerDemo.ts'
 import { contactsDemo } from './contactsDemo.ts'
 import type { Demo, DemoService } from './demo.ts'
+import { faxDemo } from './faxDemo.ts'
 import { formsDemo } from './formsDemo.ts'
 import { groupTextDemo } from './groupTextDemo.ts'
 import { noticesDemo } from './noticesDemo.ts'
@@ -26,6 +27,7 @@ export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   webChatDemo(service),
   groupTextDemo(service),
   formsDemo(service),
+  faxDemo(service),
   computerDemo(service),
   contactsDemo(service),
 ]

@@ -74,7 +74,7 @@ const STATES: Record<PageName | SectionName | PartName | keyof TodaySources, Sta
   ClosedLineReminder: 'built',
   CallOverlay: 'built',
   SearchPalette: 'built',
-  SendFaxHost: 'missing',
+  SendFaxHost: 'built',
 
   todayVisits: 'missing',
   todayOpenings: 'missing',

@@ -1,0 +1,81 @@
+import './faxPages.css'
+import { useState, type ReactNode } from 'react'
+
+import { ChevronDownIcon, ChevronUpIcon } from '#ui/icons/icons.ts'
+import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+
+import { PdfCanvas } from './PdfCanvas.tsx'
+import type { PdfDoc } from './pdfRenderer.ts'
+import { usePdfDoc } from './usePdfDoc.ts'
+
+export interface FaxPagesProps {
+  pdfB64: string
+  width: number
+  label: string
+  /** The end of the toolbar. The document is null while it opens, and when it can't be drawn. */
+  actions: (doc: PdfDoc | null) => ReactNode
+}
+
+export function Waiting({ children }: { children: string }) {
+  return (
+    <div className="kivo-fax-pages__waiting">
+      <KivoLoader variant="trace" size={40} label={children} />
+      <span aria-hidden>{children}</span>
+    </div>
+  )
+}
+
+export function FaxPages({ pdfB64, width, label, actions }: FaxPagesProps) {
+  const { doc, failed } = usePdfDoc(pdfB64)
+  const [chosen, setPage] = useState(1)
+  const total = doc?.numPages ?? 0
+  const page = Math.min(chosen, Math.max(total, 1))
+
+  return (
+    <section className="kivo-fax-pages" aria-label={label}>
+      <div className="kivo-fax-pages__toolbar">
+        <span className="kivo-fax-pages__counter" aria-live="polite">
+          Page <b>{total ? page : '–'}</b> of {total || '–'}
+        </span>
+        <button
+          type="button"
+          className="kivo-btn-icon"
+          aria-label="Previous page"
+          disabled={page === 1}
+          onClick={() => setPage(page - 1)}
+        >
+          <ChevronUpIcon size={16} />
+        </button>
+        <button
+          type="button"
+          className="kivo-btn-icon"
+          aria-label="Next page"
+          disabled={page >= total}
+          onClick={() => setPage(page + 1)}
+        >
+          <ChevronDownIcon size={16} />
+        </button>
+        <div className="kivo-fax-pages__actions">{actions(doc)}</div>
+      </div>
+      {failed && <p role="alert">These pages couldn’t be drawn. Download the fax to open it in another app.</p>}
+      {!failed && !doc && <Waiting>Opening the pages</Waiting>}
+      {doc && (
+        <div className="kivo-fax-pages__sheets">
+          <div className="kivo-fax-pages__main">
+            <PdfCanvas doc={doc} n={page} width={width} label={`Page ${page} of ${total}`} />
+          </div>
+          <ol className="kivo-fax-pages__thumbs" aria-label="Pages">
+            {Array.from({ length: total }, (_, index) => index + 1).map((n) => (
+              <li key={n}>
+                <button type="button" aria-label={`Page ${n}`} aria-current={n === page} onClick={() => setPage(n)}>
+                  <PdfCanvas doc={doc} n={n} width={64} />
+                  {n}
+                </button>
+              </li>
+            ))}
+          </ol>
+        </div>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,11 @@
+import { createStore } from '#renderer/data/createStore.ts'
+
+/** A fax sent from this computer. The recipient's and the client's names are as the dialog showed them. */
+export interface SendingNote {
+  faxId: string
+  toName: string | null
+  client: string | null
+}
+
+/** Sent faxes not yet seen delivered or failed. A store, so that the watch outlives a lock. */
+export const watchedFaxes = createStore<readonly SendingNote[]>([])

@@ -1,0 +1,46 @@
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { refusalText } from '#renderer/fax/model/refusalText.ts'
+import { formatDate } from '#shared/day.ts'
+import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { dots } from '#shared/words.ts'
+
+import { fromBase64, type DocSource } from './useSendPages.ts'
+
+const MOST_FORMS = 8
+
+export interface ClientForm {
+  label: string
+  source: DocSource
+}
+
+async function readForms(submissionIds: readonly string[]) {
+  return listOf(await window.kivo.formsInbox.list())
+    .map(recordOf)
+    .map((row) => ({
+      id: textOf(row.submission_id),
+      name: textOrNull(row.form_title) ?? 'Form',
+      at: numberOrNull(row.received_at),
+    }))
+    .filter(({ id }) => submissionIds.includes(id))
+    .sort((one, other) => (other.at ?? 0) - (one.at ?? 0))
+    .slice(0, MOST_FORMS)
+}
+
+/** The forms that a client sent in, to be added to a fax. Empty when they can't be read. */
+export function useClientForms(submissionIds: readonly string[] = []): ClientForm[] {
+  const { data = [] } = useLoad({
+    key: ['fax', 'client forms', submissionIds],
+    load: () => readForms(submissionIds),
+    enabled: submissionIds.length > 0,
+  })
+  return data.map(({ id, name, at }) => {
+    const day = at ? formatDate(at, 'monthDay') : null
+    async function source() {
+      const made = await window.kivo.fax.submissionPdf([id]).catch(() => null)
+      if (!made) return 'Couldn’t make the PDF. Try again.'
+      if (!made.ok) return refusalText(made.code, made.message)
+      return fromBase64({ pdfB64: made.pdfB64, name, sub: day && `signed ${day}` })()
+    }
+    return { label: dots(name, day), source }
+  })
+}

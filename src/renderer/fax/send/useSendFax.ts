@@ -1,0 +1,54 @@
+import { useRef, useState } from 'react'
+
+import { sameSession } from '#renderer/data/resets.ts'
+import { useFaxAction } from '#renderer/fax/model/useFaxAction.ts'
+import { MINUTE_MS } from '#shared/day.ts'
+import type { FaxAnswer, FaxSendInput, SentFax } from '#shared/fax.ts'
+import { useNow } from '#ui/useNow.ts'
+
+import type { SendPages } from './useSendPages.ts'
+
+/** The main process looks for an earlier attempt for ten minutes; after that a repeat could go out twice. */
+const REPEATABLE_MS = 8 * MINUTE_MS
+
+type Addressed = Omit<FaxSendInput, 'pdfB64'>
+
+/** Sends one fax. A failure that arrives after the dialog has closed is shown as a toast. */
+export function useSendFax(build: SendPages['build'], onSent: (sent: SentFax, toName: string | null) => void) {
+  const [unsettledSince, setUnsettledSince] = useState<number | null>(null)
+  const unsettled = useRef<FaxSendInput>(null)
+  const now = useNow().getTime()
+
+  async function send(addressed: Addressed): Promise<FaxAnswer<SentFax & { toName: string | null }>> {
+    const isCurrent = sameSession()
+    const built = unsettled.current ? ({ ok: true, pdfB64: unsettled.current.pdfB64 } as const) : await build()
+    if (!built.ok) return built
+    if (!isCurrent()) throw new Error('SESSION_CHANGED')
+    const input = unsettled.current ?? { ...addressed, pdfB64: built.pdfB64 }
+    const answer = await window.kivo.fax.send(input)
+
+    const unknown = !answer.ok && answer.code === 'UNKNOWN'
+    unsettled.current = unknown ? input : null
+    setUnsettledSince((since) => (unknown ? (since ?? Date.now()) : null))
+    const toName = input.toName ?? null
+    if (answer.ok) return { ...answer, toName }
+    return answer.extra?.fax ? { ok: true, fax: answer.extra.fax, toName } : answer
+  }
+
+  const action = useFaxAction(send, {
+    inline: true,
+    failure: 'That didn’t work. Try again.',
+    codes: {
+      NETWORK: 'The fax wasn’t sent: Kivo couldn’t reach the server. Check your connection and try again.',
+      UNKNOWN: 'Kivo can’t tell whether the fax went out. If it did, it shows in Faxes › Sent.',
+    },
+    onDone: (sent) => onSent(sent, sent.toName),
+  })
+
+  return {
+    ...action,
+    /** The fax may have gone out. Only the very same one can be sent, and the main process looks for it first. */
+    unsettled: unsettledSince !== null,
+    expired: unsettledSince !== null && now - unsettledSince > REPEATABLE_MS,
+  }
+}
