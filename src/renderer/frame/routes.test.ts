@@ -25,7 +25,7 @@ const STATES: Record<PageName | SectionName | PartName | keyof TodaySources, Sta
   TemplatesPage: 'missing',
   AutomationsPage: 'missing',
   NewslettersPage: 'missing',
-  FaxesPage: 'missing',
+  FaxesPage: 'built',
   ChatbotPage: 'missing',
   AuditLogPage: 'built',
   SettingsShell: 'built',

@@ -16,10 +16,10 @@ export interface FaxPagesProps {
   actions: (doc: PdfDoc | null) => ReactNode
 }
 
-export function Waiting({ children }: { children: string }) {
+export function Waiting({ children, size = 40 }: { children: string; size?: number }) {
   return (
     <div className="kivo-fax-pages__waiting">
-      <KivoLoader variant="trace" size={40} label={children} />
+      <KivoLoader variant="trace" size={size} label={children} />
       <span aria-hidden>{children}</span>
     </div>
   )

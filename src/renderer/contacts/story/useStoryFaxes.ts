@@ -1,0 +1,48 @@
+import { useMemo } from 'react'
+
+import { useFaxContacts, useFaxNumbers } from '#renderer/fax/model/faxHooks.ts'
+import { faxStoryWords, faxTitle } from '#renderer/fax/model/faxWords.ts'
+import { useFaxes } from '#renderer/fax/model/useFaxes.ts'
+import type { ClinicianOption, PersonRecord } from '#shared/contacts.ts'
+import { faxRoute } from '#shared/fax.ts'
+import { firstName } from '#shared/words.ts'
+
+import type { StoryRow } from './buildStory.ts'
+
+export type StoryFaxes = ReturnType<typeof useStoryFaxes>
+
+/** A contact's faxes, the office that referred them, and whether one can be sent. */
+export function useStoryFaxes(contact: PersonRecord, members: readonly ClinicianOption[]) {
+  const { status, items, features } = useFaxes()
+  const { items: faxContacts } = useFaxContacts()
+  const { loaded, error, numbers } = useFaxNumbers()
+  const personId = contact.person_id
+
+  const rows = useMemo(
+    () =>
+      items
+        .filter(({ contactId }) => contactId === personId)
+        .map((fax): StoryRow => {
+          const sender = firstName(members.find(({ id }) => id === fax.createdBy)?.name)
+          const { action, ...words } = faxStoryWords(fax, faxTitle(fax, { faxContacts }), sender, features.confirmation)
+          return {
+            key: `fax:${fax.id}`,
+            at: fax.createdAt,
+            ...words,
+            icon: 'fax',
+            link: faxRoute(fax),
+            fax: { id: fax.id, action },
+          }
+        }),
+    [items, personId, members, faxContacts, features.confirmation],
+  )
+
+  return {
+    rows,
+    office: faxContacts.find(({ id }) => id === contact.referred_by_fax_contact_id),
+    on: status === 'ok',
+    // When the numbers couldn't be read, the dialog says so and offers another try.
+    canSend: numbers.length > 0 || error !== null,
+    needsNumber: loaded && !error && numbers.length === 0,
+  }
+}

@@ -1,0 +1,129 @@
+import './faxDetail.css'
+import { Input, Popover } from 'antd'
+import { useMemo, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
+
+import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
+import { displayName, STATUS_LABEL, type PersonRecord } from '#shared/contacts.ts'
+import { formatPhone, samePhone } from '#shared/phone.ts'
+import { dots, searchFor } from '#shared/words.ts'
+import { SearchIcon } from '#ui/icons/icons.ts'
+
+const MOST_ROWS = 6
+
+interface ChoiceProps {
+  /** A to Z. Null while they aren't known. */
+  people: readonly PersonRecord[] | null
+  /** Clients with the fax's number come first. */
+  number: string | null
+  onPick: (personId: string, name: string) => void
+  onCreate: (() => void) | undefined
+}
+
+export function rankClients(people: readonly PersonRecord[], query: string, number: string | null): PersonRecord[] {
+  const [matches, start] = [searchFor(query), query.trim().toLowerCase()]
+  const rankOf = (person: PersonRecord) =>
+    person.phones.some((phone) => samePhone(phone, number))
+      ? 0
+      : displayName(person).toLowerCase().startsWith(start)
+        ? 1
+        : 2
+  return people
+    .filter((person) => matches([displayName(person)], person.phones))
+    .map((person) => ({ person, rank: rankOf(person) }))
+    .sort((one, other) => one.rank - other.rank)
+    .slice(0, MOST_ROWS)
+    .map(({ person }) => person)
+}
+
+/** A button that opens the search for a client. */
+export function AttachPicker({
+  className,
+  children,
+  onPick,
+  onCreate,
+  ...list
+}: ChoiceProps & { className: string; children: ReactNode }) {
+  const [open, setOpen] = useState(false)
+  const button = useRef<HTMLButtonElement>(null)
+
+  const closing =
+    <Args extends unknown[]>(then?: (...args: Args) => void) =>
+    (...args: Args) => {
+      setOpen(false)
+      button.current?.focus()
+      then?.(...args)
+    }
+
+  return (
+    <Popover
+      open={open}
+      onOpenChange={setOpen}
+      trigger="click"
+      placement="bottomLeft"
+      arrow={false}
+      destroyOnHidden
+      content={
+        <Choices {...list} onPick={closing(onPick)} onCreate={onCreate && closing(onCreate)} onClose={closing()} />
+      }
+    >
+      <button ref={button} type="button" className={className} aria-haspopup="dialog" aria-expanded={open}>
+        {children}
+      </button>
+    </Popover>
+  )
+}
+
+function Choices({ people, number, onPick, onCreate, onClose }: ChoiceProps & { onClose: () => void }) {
+  const [query, setQuery] = useState('')
+  const found = useMemo(() => rankClients(people ?? [], query, number), [people, query, number])
+
+  function onKeyDown(event: KeyboardEvent<HTMLElement>) {
+    if (event.key === 'Escape') return onClose()
+    const step = Number(event.key === 'ArrowDown') - Number(event.key === 'ArrowUp')
+    if (!step) return
+    event.preventDefault()
+    const stops = [...event.currentTarget.querySelectorAll<HTMLElement>('input, button')]
+    stops[stops.findIndex((stop) => stop === event.target) + step]?.focus()
+  }
+
+  return (
+    <div className="kivo-fax-detail__picker" role="dialog" aria-label={FAX_COPY.attachToClient} onKeyDown={onKeyDown}>
+      <Input
+        autoFocus
+        aria-label="Find a client"
+        placeholder="Find a client"
+        prefix={<SearchIcon size={16} />}
+        value={query}
+        onChange={({ target }) => setQuery(target.value)}
+      />
+      <p>
+        {found.length > 0
+          ? 'CLIENTS'
+          : !people
+            ? 'Contacts haven’t loaded yet'
+            : people.length > 0
+              ? 'No client matches'
+              : 'No contacts yet'}
+      </p>
+      {found.map((person) => (
+        <button key={person.person_id} type="button" onClick={() => onPick(person.person_id, displayName(person))}>
+          <b>{displayName(person)}</b>
+          <small>
+            {dots(
+              person.status === 'scheduled' ? 'Client' : STATUS_LABEL[person.status],
+              formatPhone(person.phones[0]),
+            )}
+          </small>
+        </button>
+      ))}
+      {onCreate && (
+        <>
+          <hr />
+          <button type="button" onClick={() => onCreate()}>
+            Create a contact instead
+          </button>
+        </>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,109 @@
+import './faxDetail.css'
+import { Input } from 'antd'
+import { useState } from 'react'
+
+import { FAX_COPY, LABEL_WORDS } from '#renderer/fax/model/faxCopy.ts'
+import { FAX_LABELS, LABEL_TEXT_LENGTH, type FaxLabel, type FaxRecord, type SavedFaxLabel } from '#shared/fax.ts'
+import { CheckIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+const MOST_SAVED_NAMES = 4
+
+interface NameItProps {
+  fax: FaxRecord
+  saved: readonly SavedFaxLabel[]
+  busy: boolean
+  onPick: (label: FaxLabel | null, text?: string) => void
+}
+
+export function NameIt({ fax, saved, busy, onPick }: NameItProps) {
+  const [typed, setTyped] = useState<string | null>(null)
+  const own = fax.labelText
+  const others = saved.map(({ text }) => text).filter((text) => text.toLowerCase() !== own?.toLowerCase())
+  const chips = [
+    ...FAX_LABELS.flatMap((label) =>
+      label === 'other' ? [] : { label, text: LABEL_WORDS[label], pressed: label === fax.label },
+    ),
+    ...[...others.slice(0, MOST_SAVED_NAMES), ...(own ? [own] : [])].map((text) => ({
+      label: 'other' as const,
+      text,
+      pressed: text === own,
+    })),
+  ]
+
+  // The chips stay focusable while a choice is being saved, so that the keyboard keeps its place.
+  function pick({ label, text, pressed }: (typeof chips)[number]) {
+    if (busy) return
+    if (pressed) onPick(null)
+    else onPick(label, label === 'other' ? text : undefined)
+  }
+
+  function save() {
+    if (!typed?.trim()) return
+    onPick('other', typed.trim())
+    setTyped(null)
+  }
+
+  return (
+    <div className="kivo-fax-detail__chips" role="group" aria-label={FAX_COPY.whatIsIt}>
+      {chips.map((chip) => (
+        <button
+          key={`${chip.label} ${chip.text}`}
+          type="button"
+          className="kivo-fax-detail__chip"
+          aria-pressed={chip.pressed}
+          aria-disabled={busy}
+          onClick={() => pick(chip)}
+        >
+          {chip.pressed && <CheckIcon size={14} />}
+          {chip.text}
+        </button>
+      ))}
+      {typed === null ? (
+        <button type="button" className="kivo-fax-detail__chip" disabled={busy} onClick={() => setTyped('')}>
+          {FAX_COPY.other}
+        </button>
+      ) : (
+        <>
+          <Input
+            autoFocus
+            className="kivo-fax-detail__field"
+            aria-label="Name it"
+            placeholder="Name it"
+            maxLength={LABEL_TEXT_LENGTH}
+            value={typed}
+            onChange={({ target }) => setTyped(target.value)}
+            onPressEnter={save}
+            onKeyDown={({ key }) => key === 'Escape' && setTyped(null)}
+          />
+          <LinkButton disabled={!typed.trim()} onClick={save}>
+            Save
+          </LinkButton>
+        </>
+      )}
+    </div>
+  )
+}
+
+export function WhoSent({ onSave }: { onSave: (name: string) => void }) {
+  const [name, setName] = useState('')
+  const save = () => onSave(name.trim())
+  return (
+    <>
+      <Input
+        className="kivo-fax-detail__field"
+        aria-label={FAX_COPY.whoSent}
+        placeholder={FAX_COPY.whoSentPlaceholder}
+        maxLength={120}
+        value={name}
+        onChange={({ target }) => setName(target.value)}
+        onPressEnter={(event) => {
+          // The key would otherwise go on to submit the dialog that it opens.
+          event.preventDefault()
+          save()
+        }}
+      />
+      <LinkButton onClick={save}>{FAX_COPY.saveAsFaxContact}</LinkButton>
+    </>
+  )
+}

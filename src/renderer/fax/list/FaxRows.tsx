@@ -1,0 +1,103 @@
+import './faxList.css'
+import type { ReactNode } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
+import { faxLook, faxNumberName, isFailedSend } from '#renderer/fax/model/faxRules.ts'
+import { faxRowSubtitle } from '#renderer/fax/model/faxWords.ts'
+import { loadOlderFaxes } from '#renderer/fax/model/useFaxes.ts'
+import { dayLabel } from '#shared/day.ts'
+import { faxRoute, type FaxRecord } from '#shared/fax.ts'
+import { FaxIcon } from '#ui/icons/icons.ts'
+import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
+import { SpineAction } from '#ui/spine/SpineAction.tsx'
+import { SpineDay } from '#ui/spine/SpineDay.tsx'
+import { SpineRow } from '#ui/spine/SpineRow.tsx'
+import { spineTime } from '#ui/spine/spineText.ts'
+import { TimeSpine } from '#ui/spine/TimeSpine.tsx'
+
+import type { FaxTab } from './faxPath.ts'
+import type { FaxesPageModel } from './useFaxesPage.ts'
+
+interface FaxSpineProps {
+  label: string
+  /** Newest first. */
+  faxes: readonly FaxRecord[]
+  now: number
+  children: (fax: FaxRecord) => ReactNode
+}
+
+/** Faxes under the headings of their days. */
+export function FaxSpine({ label, faxes, now, children: rowOf }: FaxSpineProps) {
+  const days = faxes.map(({ createdAt }) => dayLabel(createdAt, now))
+  return (
+    <TimeSpine aria-label={label}>
+      {faxes.flatMap((fax, index) => [
+        days[index] !== days[index - 1] && <SpineDay key={`day ${fax.id}`} label={days[index] ?? ''} />,
+        rowOf(fax),
+      ])}
+    </TimeSpine>
+  )
+}
+
+export function FaxRows({ page, tab, selected }: { page: FaxesPageModel; tab: FaxTab; selected: string | undefined }) {
+  const { numbers, released } = page.own
+  const older = useAction(loadOlderFaxes, { failure: 'Couldn’t load older faxes. Try again.' })
+
+  function rowOf(fax: FaxRecord) {
+    const { status, checkable } = faxLook(fax)
+    const title = page.titleOf(fax)
+    const ours = numbers.length > 1 ? faxNumberName(fax.faxNumberId, numbers, released) : null
+    const subtitle = faxRowSubtitle(fax, page.clientNameOf(fax), ours)
+    return (
+      <SpineRow
+        key={`${fax.id} ${fax.done}`}
+        id={fax.id}
+        {...spineTime(new Date(fax.createdAt))}
+        status={status}
+        kind={status === 'none' && fax.id !== selected ? 'visit' : 'task'}
+        title={
+          <span className="kivo-fax-list__title">
+            <PhoneDigits>{title}</PhoneDigits>
+          </span>
+        }
+        subtitle={subtitle}
+        icon={FaxIcon}
+        action={
+          isFailedSend(fax) && (
+            <SpineAction disabled={page.sendAgain.busy} onClick={() => page.sendAgain.run(fax, false)}>
+              {FAX_COPY.sendAgain}
+            </SpineAction>
+          )
+        }
+        onDone={checkable ? () => page.saveDone(fax, true) : undefined}
+        doneLabel={FAX_COPY.doneToast}
+        onOpen={() => page.onNavigate(faxRoute(fax))}
+        openLabel={`${title}, ${subtitle}`}
+        selected={fax.id === selected}
+      />
+    )
+  }
+
+  return (
+    <>
+      <FaxSpine
+        label={`${tab === 'sent' ? FAX_COPY.sent : FAX_COPY.received} faxes, newest first`}
+        faxes={page.shown}
+        now={page.now}
+      >
+        {rowOf}
+      </FaxSpine>
+      {page.faxes.nextCursor && !page.query.trim() && (
+        <button
+          type="button"
+          className="kivo-btn-tinted kivo-fax-list__older"
+          disabled={older.busy}
+          onClick={() => older.run()}
+        >
+          {older.busy ? 'Loading older faxes…' : 'Show older faxes'}
+        </button>
+      )}
+    </>
+  )
+}
