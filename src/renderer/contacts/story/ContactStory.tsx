@@ -5,6 +5,7 @@ import { AboutBlock, AboutSub } from '#renderer/contacts/about/AboutBlock.tsx'
 import { ContactPaymentFields } from '#renderer/contacts/about/ContactPaymentFields.tsx'
 import { Duplicates } from '#renderer/contacts/about/Duplicates.tsx'
 import { NextVisit } from '#renderer/contacts/about/NextVisit.tsx'
+import { ReferredBy } from '#renderer/contacts/about/ReferredBy.tsx'
 import { Tags } from '#renderer/contacts/about/Tags.tsx'
 import { TeamNote } from '#renderer/contacts/about/TeamNote.tsx'
 import { TextingConsent } from '#renderer/contacts/about/TextingConsent.tsx'
@@ -22,6 +23,7 @@ import { contactCrisis, crisisPlacement } from './contactCrisis.ts'
 import { CrisisBlock } from './CrisisBlock.tsx'
 import { StoryColumn } from './StoryColumn.tsx'
 import { StoryHeader } from './StoryHeader.tsx'
+import { useStoryFaxes } from './useStoryFaxes.ts'
 import { useStoryInput } from './useStoryInput.ts'
 
 export interface ContactStoryProps {
@@ -46,14 +48,16 @@ export function ContactStory(props: ContactStoryProps) {
   const memberName = (id: string | null | undefined) => members.find((member) => member.id === id)?.name ?? null
   const lineName = useMemo(() => lineNameIn(lines), [lines])
   const { texts, visits, calendar, ...read } = useStoryInput(contact, activity, lines, members)
+  const fax = useStoryFaxes(contact, members)
+  const [faxes, referrer] = [fax.rows, fax.office?.name]
 
   const crisis = useMemo(() => contactCrisis(calls, contact.phones), [calls, contact.phones])
   const placement = crisis && crisisPlacement(crisis, now)
   const inHeader = placement === 'story' ? null : crisis
   const crisisInBlock = inHeader?.id
   const rows = useMemo(
-    () => buildStory({ contact, calls, voicemails, texts, visits, lineName, crisisInBlock, now }),
-    [contact, calls, voicemails, texts, visits, lineName, crisisInBlock, now],
+    () => buildStory({ contact, calls, voicemails, texts, visits, faxes, referrer, lineName, crisisInBlock, now }),
+    [contact, calls, voicemails, texts, visits, faxes, referrer, lineName, crisisInBlock, now],
   )
 
   return (
@@ -62,6 +66,7 @@ export function ContactStory(props: ContactStoryProps) {
         contact={contact}
         clinician={memberName(contact.assigned_to)}
         noVisits={calendar === 'known' && visits.length === 0}
+        fax={fax}
         crisisOpen={placement === 'open'}
         now={now}
         changes={changes}
@@ -81,6 +86,9 @@ export function ContactStory(props: ContactStoryProps) {
         <aside className="kivo-contact-story__about" aria-label="About">
           <NextVisit visit={nextVisitOf(visits, now)} calendar={calendar} now={now} />
           <ContactPaymentFields contact={contact} view={paymentsView} onSaved={changes.put} />
+          {fax.office && (
+            <ReferredBy contact={contact} contacts={contacts} office={fax.office} canSend={fax.canSend} now={now} />
+          )}
           {!fullName(contact) && (
             <AboutBlock label={COPY.whoTitle}>
               <AboutSub>{COPY.whoText}</AboutSub>

@@ -1,5 +1,6 @@
 import './storyColumn.css'
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
+import { useDownloadConfirmation } from '#renderer/fax/model/useFaxAction.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { displayName, type PersonRecord } from '#shared/contacts.ts'
 import { Banner } from '#ui/Banner.tsx'
@@ -7,6 +8,7 @@ import {
   CalendarCheckIcon,
   CalendarIcon,
   CalendarXIcon,
+  FaxIcon,
   MessageIcon,
   PersonPlusIcon,
   PhoneIncomingIcon,
@@ -37,6 +39,7 @@ const STORY_ICON: Record<StoryRow['icon'], KivoIcon | undefined> = {
   'calendar-check': CalendarCheckIcon,
   'calendar-x': CalendarXIcon,
   'person-plus': PersonPlusIcon,
+  fax: FaxIcon,
 }
 
 export interface StoryColumnProps {
@@ -81,7 +84,16 @@ export function StoryColumn({ contact, rows, now, loading, incomplete, reload }:
   )
 }
 
-function Row({ row: { key, at, title, sub, icon, attention, link } }: { row: StoryRow }) {
+function Row({ row: { key, at, title, sub, icon, attention, link, fax } }: { row: StoryRow }) {
+  const open = link && fax?.action !== null && (
+    <SpineAction
+      tone={fax?.action === 'open' ? 'primary' : 'quiet'}
+      aria-label={`Open: ${title}`}
+      onClick={() => navigateTo(link)}
+    >
+      Open
+    </SpineAction>
+  )
   return (
     <SpineRow
       id={key}
@@ -91,13 +103,13 @@ function Row({ row: { key, at, title, sub, icon, attention, link } }: { row: Sto
       title={title}
       subtitle={sub}
       icon={STORY_ICON[icon]}
-      hoverActions={
-        link && (
-          <SpineAction tone="quiet" aria-label={`Open: ${title}`} onClick={() => navigateTo(link)}>
-            Open
-          </SpineAction>
-        )
-      }
+      hoverActions={fax?.action !== 'open' && open}
+      action={fax?.action === 'confirmation' ? <Confirmation faxId={fax.id} /> : fax && open}
     />
   )
+}
+
+function Confirmation({ faxId }: { faxId: string }) {
+  const download = useDownloadConfirmation()
+  return <SpineAction onClick={() => download.run(faxId)}>Confirmation</SpineAction>
 }

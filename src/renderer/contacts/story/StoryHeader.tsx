@@ -7,11 +7,13 @@ import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import { useReach } from '#renderer/contacts/useReach.ts'
 import { listName } from '#renderer/data/directory.ts'
 import { useAction } from '#renderer/data/useAction.ts'
+import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
+import { faxClientOf, openSendFax } from '#renderer/fax/send/openSendFax.ts'
 import { navigateTo, openDialer } from '#renderer/frame/shell/navigation.ts'
 import { CONTACT_STATUSES, fullName, STATUS_LABEL, type ContactStatus, type PersonRecord } from '#shared/contacts.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { ConfirmDanger } from '#ui/ConfirmDanger.tsx'
-import { MessageIcon, PencilIcon, PersonPlusIcon, PhoneIcon } from '#ui/icons/icons.ts'
+import { FaxIcon, MessageIcon, PencilIcon, PersonPlusIcon, PhoneIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
 import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
@@ -20,6 +22,7 @@ import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
 import { textsPath } from './buildStory.ts'
 import { eyebrowText } from './storyWords.ts'
+import type { StoryFaxes } from './useStoryFaxes.ts'
 
 const STATUS_CHOICES = CONTACT_STATUSES.map((value) => ({ value, label: STATUS_LABEL[value] }))
 const DELETE_CONSEQUENCES = [
@@ -31,6 +34,7 @@ export interface StoryHeaderProps {
   contact: PersonRecord
   clinician: string | null
   noVisits: boolean
+  fax: StoryFaxes
   /** The crisis block's call-back is then the main button. */
   crisisOpen: boolean
   now: number
@@ -38,7 +42,7 @@ export interface StoryHeaderProps {
   onEdit: () => void
 }
 
-export function StoryHeader({ contact, clinician, noVisits, crisisOpen, now, changes, onEdit }: StoryHeaderProps) {
+export function StoryHeader({ contact, clinician, noVisits, fax, crisisOpen, now, changes, onEdit }: StoryHeaderProps) {
   const { person_id: id, status, phones, emails } = contact
   const named = fullName(contact) !== ''
   const name = listName(contact)
@@ -80,6 +84,14 @@ export function StoryHeader({ contact, clinician, noVisits, crisisOpen, now, cha
         )}
         {emails[0] && <span>{emails[0]}</span>}
         {clinician && <span>Client of {clinician}</span>}
+        {fax.office && (
+          <span>
+            Referred by{' '}
+            <LinkButton onClick={() => navigateTo(`/faxes/contacts/${encodeURIComponent(fax.office?.id ?? '')}`)}>
+              {fax.office.name}
+            </LinkButton>
+          </span>
+        )}
         {noVisits && <span>No visits yet</span>}
       </div>
       {!named && (
@@ -110,6 +122,18 @@ export function StoryHeader({ contact, clinician, noVisits, crisisOpen, now, cha
           <MessageIcon size={16} />
           Text
         </button>
+        {fax.on && (
+          <button
+            type="button"
+            className="kivo-btn-tinted"
+            disabled={!fax.canSend}
+            title={fax.needsNumber ? FAX_COPY.sendOff : undefined}
+            onClick={() => openSendFax({ client: faxClientOf(contact) })}
+          >
+            <FaxIcon size={16} />
+            Send fax
+          </button>
+        )}
         {!named && (
           <button type="button" className="kivo-btn-tinted" onClick={onEdit}>
             <PersonPlusIcon size={16} />

@@ -48,9 +48,11 @@ export interface StoryRow {
     | 'calendar-check'
     | 'calendar-x'
     | 'person-plus'
+    | 'fax'
   /** The contact tried to reach the practice, and nobody has reached them since. */
   attention?: boolean
   link?: string
+  fax?: { id: string; action: 'open' | 'confirmation' | null }
 }
 
 export interface StoryInput {
@@ -60,6 +62,9 @@ export interface StoryInput {
   voicemails: readonly VoicemailRecord[]
   texts: readonly StoryText[]
   visits: readonly StoryVisit[]
+  faxes?: readonly StoryRow[]
+  /** The name of the office that referred the contact. */
+  referrer?: string | undefined
   lineName: LineName
   /** The id of the crisis call that the header shows. */
   crisisInBlock: string | undefined
@@ -135,11 +140,11 @@ function visitRows({ id, start, live, bookedAt, clinician }: StoryVisit, now: nu
   ]
 }
 
-function addedRows(contact: PersonRecord): StoryRow[] {
+function addedRows({ contact, referrer }: StoryInput): StoryRow[] {
   const at = Date.parse(contact.created_at)
   const kind = sourceKindOf(contact)
   const title = kind === 'fax' ? 'Contact created from a fax' : 'Added to Contacts'
-  const sub = capitalize(SOURCE_HOW.get(kind) ?? '')
+  const sub = kind === 'fax' && referrer ? `Referred by ${referrer}` : capitalize(SOURCE_HOW.get(kind) ?? '')
   return Number.isNaN(at) ? [] : [{ key: 'added', at, title, sub, icon: 'person-plus' }]
 }
 
@@ -187,7 +192,8 @@ export function buildStory(input: StoryInput): StoryRow[] {
     ...voicemailRows,
     ...texts.map((text) => textRow(text, firstName)),
     ...visits.flatMap((visit) => visitRows(visit, now)),
-    ...addedRows(contact),
+    ...(input.faxes ?? []),
+    ...addedRows(input),
   ]
     .sort((one, other) => other.at - one.at)
     .slice(0, MAX_ROWS)
