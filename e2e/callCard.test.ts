@@ -29,6 +29,7 @@ test('the card shows a stranger’s words as text, fits its window in every stat
   const card = await findCard()
   await card.getByRole('heading', { name: MARKUP }).waitFor(soon)
   await card.getByRole('img', { name: 'Incoming call to Willow Counseling, Front desk line' }).waitFor(soon)
+  await vi.waitUntil(() => card.evaluate("[...document.fonts].every(({ status }) => status === 'loaded')"), soon)
   await expectWholeCard(card)
 
   await card.getByRole('button', { name: 'Call options' }).press('Enter')

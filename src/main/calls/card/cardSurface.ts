@@ -53,7 +53,7 @@ export function createCardSurface({ shell, shown, warn, ...deps }: CardSurfaceDe
   }
 
   async function open(): Promise<ShellWindow> {
-    const pages = import('./page/cardPage.ts')
+    const pages = Promise.all([import('./page/cardPage.ts'), import('./page/cardFonts.ts')])
     const [main, areas] = await Promise.all([
       anchor().catch(() => null),
       shell()
@@ -67,9 +67,9 @@ export function createCardSurface({ shell, shown, warn, ...deps }: CardSurfaceDe
       bridge: deps.bridge(),
       bounds: cardPosition(height, main, areas),
       answer: async (url) => {
-        const { cardPage } = await pages
+        const [{ cardPage }, { cardFont }] = await pages
         const card = url === pageUrl() && shown()
-        return card ? cardPage(card.state) : { status: 204, body: '' }
+        return card ? cardPage(card.state) : (cardFont(url) ?? { status: 204, body: '' })
       },
     })
     const stopListening = shell().listen('call-window-action', (from, action, argument) => {

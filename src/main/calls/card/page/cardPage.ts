@@ -1,10 +1,11 @@
-// The card's page is one document that needs no network. Its markup holds no word about the party: the script sets
+// The card's page needs no network. Its markup holds no word about the party: the script sets
 // those as text, from the state that travels along as JSON.
 import { randomBytes } from 'node:crypto'
 
 import { DTMF_KEYPAD } from '#shared/keypad.ts'
 import type { Reply } from '#shell/api.ts'
 
+import { FONT_FACES } from './cardFonts.ts'
 import { icon } from './cardIcons.ts'
 import type { CallWindowAction, CardState, CardView } from './cardState.ts'
 import { source as script } from './inPage/card.ts?script'
@@ -20,6 +21,7 @@ const cardPolicy = (nonce: string) =>
     "script-src-attr 'none'",
     "style-src 'unsafe-inline'",
     'img-src data:',
+    "font-src 'self'",
     "base-uri 'none'",
     "form-action 'none'",
     "frame-ancestors 'none'",
@@ -83,8 +85,8 @@ export function cardPage(state: CardState): Reply {
 <meta charset="utf-8">
 <title>Kivo call</title>
 <link rel="icon" href="data:,">
-<style>${styles}</style>
-<body>
+<style>${FONT_FACES}${styles}</style>
+<body${state.view === 'inbound' ? '' : ' class="typeface"'}>
 <main>
 ${MENU}
 <div id="card">

@@ -6,7 +6,6 @@ import { startCallControls } from './callControls.ts'
 import { dragByCard } from './dragging.ts'
 import { drawParty } from './drawParty.ts'
 import { buttonAt, setLabel, showIf } from './elements.ts'
-import { addFonts } from './fonts.ts'
 import { setMenuOpen, showMenuItems } from './menu.ts'
 import { startRingback } from './tones.ts'
 
@@ -60,6 +59,12 @@ addEventListener(
 )
 addEventListener('mousedown', () => document.body.classList.remove('keyboard'))
 
-addFonts()
+// A ringing card is shown once its page has loaded, and doesn't wait for the typeface.
+async function takeTypeface(): Promise<void> {
+  await Promise.allSettled([...document.fonts].map((face) => face.load()))
+  document.body.classList.add('typeface')
+}
+addEventListener('load', () => setTimeout(() => void takeTypeface()))
+
 dragByCard()
 draw()
