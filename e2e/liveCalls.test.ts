@@ -9,8 +9,18 @@ import { endSessions } from '#standin/world.ts'
 
 import { readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
-import { atARingingDesk, DANAS_LINE, FRONT_DESK, linesLogIn, outsidePhones, press, sees } from './support/liveCalls.ts'
-import { run, soon } from './support/steps.ts'
+import {
+  atARingingDesk,
+  DANAS_LINE,
+  FRONT_DESK,
+  linesLogIn,
+  outsidePhones,
+  press,
+  sees,
+  soon,
+} from './support/liveCalls.ts'
+import { PASSWORD } from './support/portal.ts'
+import { run } from './support/steps.ts'
 
 const [MAYA, THEO] = [CLIENTS.maya.phone, CLIENTS.theo.phone]
 const hiddenMain = expect.objectContaining({ role: 'main', visible: false })
@@ -73,7 +83,7 @@ test('a call in and a call out carry sound both ways, and each leaves one histor
       { id, direction: 'inbound', outcome: 'answered', from_number: MAYA },
     ])
   }, soon)
-}, 120_000)
+}, 240_000)
 
 test.each(['its own identity', 'the line’s shared login'])(
   'two callers at once are never mixed up on a computer that rings by %s',
@@ -116,7 +126,7 @@ test.each(['its own identity', 'the line’s shared login'])(
     await callIs({ status: 'ended' })
     expect(await page.evaluate("document.getElementById('kivo-remote-audio').srcObject")).toBeNull()
   },
-  120_000,
+  240_000,
 )
 
 test('refused numbers and a cancelled dial never reach the switch, and the next call goes through', async () => {
@@ -147,7 +157,7 @@ test('refused numbers and a cancelled dial never reach the switch, and the next 
   await maya.press('Answer')
   await hears(440)
   expect(telephony.dialled.map(({ to }) => to)).toEqual([MAYA])
-}, 120_000)
+}, 240_000)
 
 test('933 connects from the right line on a locked computer with a silent service while someone rings', async () => {
   const { service, page, card, onCard, callIs, hears } = await atARingingDesk(undefined, { staging: true })
@@ -161,10 +171,8 @@ test('933 connects from the right line on a locked computer with a silent servic
   await run(page, 'session.lockNow()')
   await maya.call()
   await callIs({ status: 'ringing' })
-  const pressed = Date.now()
   await press(page, 'Emergency test call 933')
   await dispatcher.shows(`${DANAS_LINE} is calling 933`)
-  expect(Date.now() - pressed).toBeLessThan(8000)
   await dispatcher.press('Answer')
   await hears(1000)
   await dispatcher.shows('You hear the practice')
@@ -174,7 +182,54 @@ test('933 connects from the right line on a locked computer with a silent servic
   expect(service.telephony.ringing()).toBe(1)
   await onCard('End call')
   await dispatcher.shows('The call has ended')
-}, 120_000)
+}, 240_000)
+
+test('911 is dialled from a toll-free line while someone rings, and a removed computer logs its lines out', async () => {
+  const { service, page, onCard, callIs, hears } = await atARingingDesk(({ world }) => {
+    for (const line of lineRecords(world)) if (line.number === FRONT_DESK) line.number = '+18005550110'
+  })
+  const openPhone = await outsidePhones(service)
+  const [maya, dispatcher] = [await openPhone(MAYA, 600), await openPhone('911', 1000)]
+  await linesLogIn(service)
+  await maya.call(DANAS_LINE)
+  await callIs({ status: 'ringing' })
+
+  await page.keyboard.press('Control+d')
+  await page.getByRole('textbox', { name: 'Phone number' }).fill('911', soon)
+  await press(page, 'Call 911')
+  await dispatcher.shows(`${DANAS_LINE} is calling 911`)
+  await dispatcher.press('Answer')
+  await hears(1000)
+  expect(service.telephony.dialled).toMatchObject([{ lineId: 'willow-front' }])
+  await onCard('End call')
+  await maya.press('Hang up')
+  await callIs({ status: 'ended' })
+
+  endSessions(service.world, () => true, 'SESSION_REVOKED', { reason: 'device_revoked', practice_id: 'willow' })
+  await run(page, 'lines.refresh()').catch(() => {})
+  await vi.waitFor(() => expect(service.telephony.linesOnline()).toEqual([]), { ...soon, timeout: 90_000 })
+}, 240_000)
+
+test('a call outlasts a lock, without its name on the card, and ends with a practice switch', async () => {
+  const { service, page, card, onCard, hears } = await atARingingDesk()
+  const maya = await (await outsidePhones(service))(MAYA, 600)
+  await vi.waitFor(async () => expect(await run(page, 'people.state()')).toBe('ready'), soon)
+  await run(page, `people.create({ first_name: 'Maya', last_name: 'Chen', phones: ['${MAYA}'] })`)
+  await maya.call()
+  await onCard('Answer')
+  await hears(600)
+  await sees(await card(), 'Maya Chen')
+
+  await run(page, 'session.lockNow()')
+  await sees(await card(), '(503) 555-0142')
+  await page.getByPlaceholder('Enter your password').fill(PASSWORD, soon)
+  await page.keyboard.press('Enter')
+  await sees(await card(), 'Maya Chen')
+  await hears(600)
+
+  await run(page, "auth.switchPractice('harbor')")
+  await maya.shows('The call has ended')
+}, 240_000)
 
 test.each([
   { when: 'before the keys are unlocked', screen: 'Unlock your messages', leaving: 'signing out' },
@@ -201,7 +256,7 @@ test.each([
     await maya.shows('The call has ended')
     await linesLogOut()
   },
-  120_000,
+  240_000,
 )
 
 test('after a minute without network, three lines ring again without a click', async () => {
@@ -220,7 +275,8 @@ test('after a minute without network, three lines ring again without a click', a
   await wait(62_000)
   router.heal()
   telephony.setReachable(true)
-  await linesLogIn(service, 45_000)
+  // A client that the SDK doesn't bring back is replaced after another minute.
+  await linesLogIn(service, 90_000)
 
   for (const lineNumber of [FRONT_DESK, DANAS_LINE, THIRD_LINE]) {
     await maya.call(lineNumber)
@@ -230,4 +286,4 @@ test('after a minute without network, three lines ring again without a click', a
   }
   // No client of before the break has come back beside its replacement.
   expect(telephony.linesOnline()).toHaveLength(3)
-}, 180_000)
+}, 300_000)

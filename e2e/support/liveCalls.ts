@@ -7,7 +7,10 @@ import { linesOf } from '#standin/lines.ts'
 
 import { launchKivo } from './launch.ts'
 import { signIn } from './signIn.ts'
-import { run, serve, soon, type Service } from './steps.ts'
+import { run, serve, type Service } from './steps.ts'
+
+/** Two browsers that exchange audio are slow on a busy machine. Only a failing test waits this long. */
+export const soon = { timeout: 40_000, interval: 100 }
 
 export const FRONT_DESK = '+15035550110'
 export const DANAS_LINE = '+15035550111'
@@ -29,7 +32,14 @@ export async function atARingingDesk(prepare?: (service: Service) => void, { sta
   await page.getByRole('navigation').first().waitFor(soon)
   await vi.waitUntil(() => service.telephony.linesOnline().length > 0 && service.signal.listening() === 1, soon)
 
-  const card = () => kivo.screen('https://card.kivo.invalid')
+  /** The page that the card shows now. The last call's may still be closing, with the same buttons on it. */
+  const card = () =>
+    vi.waitUntil(async () => {
+      const windows = await kivo.desk.windows().catch(() => [])
+      const shown = windows.find(({ role, visible }) => role === 'card' && visible)
+      const pages = (await kivo.screen()).context().pages()
+      return pages.find((one) => one.url() === shown?.url)
+    }, soon)
   return {
     service,
     kivo,

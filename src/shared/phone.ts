@@ -51,14 +51,14 @@ export function toE164(raw: string): string {
   return digits.length === 10 ? `+1${digits}` : `+${digits}`
 }
 
-const EMERGENCY_CODES = ['911', '933', '988', '711'] as const
-export type EmergencyCode = (typeof EMERGENCY_CODES)[number]
+const SIP_EMERGENCY_CODES = ['911', '933', '988', '711'] as const
+export type EmergencyCode = (typeof SIP_EMERGENCY_CODES)[number]
 
 /** 933 is the test number of 911, 988 the crisis lifeline, 711 the relay service. */
 export function emergencyCodeOf(text: string): EmergencyCode | null {
   if (!/^[\d+\s().-]+$/.test(text.trim())) return null
   const digits = digitsOf(text).replace(/^1(?=\d{3}$)/, '')
-  return EMERGENCY_CODES.find((code) => code === digits) ?? null
+  return SIP_EMERGENCY_CODES.find((code) => code === digits) ?? null
 }
 
 export type Dialled =

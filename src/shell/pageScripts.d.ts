@@ -7,3 +7,8 @@ declare module '*?raw' {
   const text: string
   export default text
 }
+
+declare module '*.woff2?inline' {
+  const dataUrl: string
+  export default dataUrl
+}

@@ -10,7 +10,7 @@ export function createCallWindow(createSurface: (source: CardSource) => CardSurf
   let party: CallParty = {}
   let controls = { muted: false, held: false }
   /** Null while there is no card. Each view is a page of its own. */
-  let page: { state: CardState; keypad: boolean; menu: boolean } | null = null
+  let page: { state: CardState; keypadOpen: boolean; menuOpen: boolean } | null = null
   let failureTimer: NodeJS.Timeout | undefined
 
   const surface = createSurface({
@@ -21,7 +21,7 @@ export function createCallWindow(createSurface: (source: CardSource) => CardSurf
   function load(view: CardView): void {
     clearTimeout(failureTimer)
     const state = { view, party: partyDisplay(party), ...controls, connecting: false, aiOffered: false, failure: null }
-    page = { state, keypad: false, menu: false }
+    page = { state, keypadOpen: false, menuOpen: false }
     surface.load()
   }
 
@@ -38,7 +38,7 @@ export function createCallWindow(createSurface: (source: CardSource) => CardSurf
     surface.fit()
   }
 
-  function setOpen(what: 'keypad' | 'menu', open: boolean): void {
+  function setOpen(what: 'keypadOpen' | 'menuOpen', open: boolean): void {
     if (!page) return
     page[what] = open
     surface.fit()
@@ -78,8 +78,8 @@ export function createCallWindow(createSurface: (source: CardSource) => CardSurf
       void available.then((yes) => yes && page === asked && send({ sendToAi: true }))
     },
     withdrawAiOffer: () => send({ sendToAi: false }),
-    setKeypadOpen: (open: boolean) => setOpen('keypad', open),
-    setMenuOpen: (open: boolean) => setOpen('menu', open),
+    setKeypadOpen: (open: boolean) => setOpen('keypadOpen', open),
+    setMenuOpen: (open: boolean) => setOpen('menuOpen', open),
     currentView: (): CardView | null => page?.state.view ?? null,
     dismiss,
   }

@@ -3,26 +3,26 @@ import type { Rect } from '#shell/api.ts'
 
 import { failureLines, menuActions, type CardState } from './page/cardState.ts'
 
-const CARD_WIDTH = 380
+const WINDOW_WIDTH = 380
 const VIEW_HEIGHT = { inbound: 76, outbound: 76, active: 130 }
 const KEYPAD_HEIGHT = 404
 const PLACE_EXTRA = 28
 const HINT_EXTRA = 58
 const NOTE_EXTRA = 62
-const FAILURE_LINE_HEIGHT = 16
+const FAILURE_EXTRA = 16
 const MENU_FRAME = 13
 const MENU_ITEM_HEIGHT = 33
 const CORNER_INSET = 24
 
-export function cardHeight(state: CardState, open: { keypad: boolean; menu: boolean }): number {
+export function cardHeight(state: CardState, open: { keypadOpen: boolean; menuOpen: boolean }): number {
   const { view, party, failure } = state
-  const menuItems = open.menu ? menuActions(state).length : 0
+  const menuItems = open.menuOpen ? menuActions(state).length : 0
   return (
-    (view === 'active' && open.keypad ? KEYPAD_HEIGHT : VIEW_HEIGHT[view]) +
+    (view === 'active' && open.keypadOpen ? KEYPAD_HEIGHT : VIEW_HEIGHT[view]) +
     (party.place ? PLACE_EXTRA : 0) +
     (view === 'inbound' && party.whisper ? HINT_EXTRA : 0) +
     (view !== 'inbound' && party.note ? NOTE_EXTRA : 0) +
-    (failure === null ? 0 : (failureLines(failure) - 1) * FAILURE_LINE_HEIGHT) +
+    (failure === null ? 0 : (failureLines(failure) - 1) * FAILURE_EXTRA) +
     (menuItems > 0 ? MENU_FRAME + menuItems * MENU_ITEM_HEIGHT : 0)
   )
 }
@@ -41,12 +41,12 @@ const areaOf = (bounds: Rect, areas: Rect[]) => areas.toSorted((a, b) => overlap
 /** In the bottom-right corner of the main window or, when that isn't showing, of the primary display. */
 export function cardPosition(height: number, anchor: Rect | null, areas: Rect[]): Rect {
   const area = (anchor ? areaOf(anchor, areas) : areas[0]) ?? anchor
-  if (!area) return { x: CORNER_INSET, y: CORNER_INSET, width: CARD_WIDTH, height }
+  if (!area) return { x: CORNER_INSET, y: CORNER_INSET, width: WINDOW_WIDTH, height }
   const frame = anchor ?? area
   return {
-    x: clamp(frame.x + frame.width - CORNER_INSET - CARD_WIDTH, area.x, area.x + area.width - CARD_WIDTH),
+    x: clamp(frame.x + frame.width - CORNER_INSET - WINDOW_WIDTH, area.x, area.x + area.width - WINDOW_WIDTH),
     y: clamp(frame.y + frame.height - CORNER_INSET - height, area.y, area.y + area.height - height),
-    width: CARD_WIDTH,
+    width: WINDOW_WIDTH,
     height,
   }
 }
@@ -55,5 +55,5 @@ export function cardPosition(height: number, anchor: Rect | null, areas: Rect[])
 export function resizedCard(bounds: Rect, height: number, areas: Rect[]): Rect {
   const area = areaOf(bounds, areas)
   const y = bounds.y + bounds.height - height
-  return { x: bounds.x, y: area ? clamp(y, area.y, area.y + area.height - height) : y, width: CARD_WIDTH, height }
+  return { x: bounds.x, y: area ? clamp(y, area.y, area.y + area.height - height) : y, width: WINDOW_WIDTH, height }
 }

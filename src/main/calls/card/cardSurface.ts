@@ -87,7 +87,7 @@ export function createCardSurface({ shell, shown, warn, ...deps }: CardSurfaceDe
     return opened
   }
 
-  async function fit(): Promise<void> {
+  async function setWindowHeight(): Promise<void> {
     const [card, wanted] = [window, shown()?.height]
     if (!card || !wanted || wanted === height) return
     height = wanted
@@ -102,7 +102,7 @@ export function createCardSurface({ shell, shown, warn, ...deps }: CardSurfaceDe
   async function showPage(isCurrent: () => boolean): Promise<void> {
     const card = (window ??= await open())
     if (!isCurrent()) return
-    await whileOpen(Promise.all([fit(), card.load(pageUrl())]))
+    await whileOpen(Promise.all([setWindowHeight(), card.load(pageUrl())]))
     if (isCurrent() && !card.destroyed && !card.visible) card.show()
   }
 
@@ -125,7 +125,7 @@ export function createCardSurface({ shell, shown, warn, ...deps }: CardSurfaceDe
       )
     },
     send: (update: CallWindowUpdate) => inTurn(() => window?.send('call-window-update', update)),
-    fit: () => inTurn(() => whileOpen(fit())),
+    fit: () => inTurn(() => whileOpen(setWindowHeight())),
     close(): void {
       pageNumber += 1
       destroy()

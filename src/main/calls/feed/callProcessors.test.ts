@@ -129,5 +129,5 @@ test('a callback request names a way to call back, and the open one stands for i
   expect(asked).toEqual(['new'])
   expect(JSON.parse(String(store.get('old')?.detailsEnc))).toMatchObject({ reason: `${'x'.repeat(499)}…` })
   expect([store.markDone('new', 5), store.markDone('new', 6)]).toEqual([true, false])
-  expect(store.forCalls(['c1', 'c2']).get('c1')?.id).toBe('old')
+  expect(store.callbacksForCalls(['c1', 'c2']).get('c1')?.id).toBe('old')
 })

@@ -45,7 +45,7 @@ export function createCallbacksStore(getDb: () => Database) {
     get: (id: string): CallbackRow | null =>
       getDb().prepare<[string], CallbackRow>(`SELECT ${COLUMNS} FROM callback_requests WHERE id = ?`).get(id) ?? null,
     /** One for each call: the newest that is open, else the newest. */
-    forCalls(callIds: string[]): Map<string, CallbackRow> {
+    callbacksForCalls(callIds: string[]): Map<string, CallbackRow> {
       const found = new Map<string, CallbackRow>()
       for (let from = 0; from < callIds.length; from += SLICE) {
         const rows = getDb()

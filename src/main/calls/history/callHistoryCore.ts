@@ -11,7 +11,7 @@ import type { VoicemailsStore } from './voicemailsStore.ts'
 export interface CallHistoryDeps {
   history: CallHistoryStore
   voicemails: VoicemailsStore
-  callbacks: Pick<CallbacksStore, 'forCalls'>
+  callbacks: Pick<CallbacksStore, 'callbacksForCalls'>
   merge: (lineId: string) => void
   changed: (lineId: string) => void
   activePractice: () => string | null
@@ -45,7 +45,7 @@ function presentCall(row: StoredCall): Omit<CallHistoryRow, 'callback'> {
 export function createCallHistory({ history, voicemails, activePractice, now, warn, ...deps }: CallHistoryDeps) {
   function callbacksOf(rows: StoredCall[]) {
     try {
-      return deps.callbacks.forCalls(rows.map((row) => row.id))
+      return deps.callbacks.callbacksForCalls(rows.map((row) => row.id))
     } catch (error) {
       warn('call_callbacks_unreadable', { error: shortError(error) })
       return null

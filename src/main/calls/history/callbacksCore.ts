@@ -47,7 +47,7 @@ export function createCallbacks({ callbacks, activePractice, ...deps }: Callback
     },
     async forCall(callId: string): Promise<CallbackRequest | null> {
       const practiceId = activePractice()
-      const row = callbacks.forCalls([callId]).get(callId)
+      const row = callbacks.callbacksForCalls([callId]).get(callId)
       return practiceId && row ? present(practiceId, row) : null
     },
     /** On this computer only: the service has no record of it. */

@@ -29,8 +29,8 @@ function setUp(overrides: Partial<CallManagerDeps> = {}, respond: () => Promise<
   const request = vi.fn<ApiRequest>(respond)
   const deps = {
     card,
-    broadcast: vi.fn<(...values: unknown[]) => void>(),
-    saveToHistory: (call: ActiveCall, outcome: string) => void history.push(`${call.remoteNumber} ${outcome}`),
+    broadcastCallState: vi.fn<(...values: unknown[]) => void>(),
+    persistCallToHistory: (call: ActiveCall, outcome: string) => void history.push(`${call.remoteNumber} ${outcome}`),
     storedScreening: () => null,
     contactName: async (number: string) => (number === A ? 'Maya Chen' : null),
     placeOf: () => ({ practice: 'Willow', line: 'Front desk' }),
@@ -134,7 +134,7 @@ const RACES: Race[] = [
   { why: 'hold does not revive an ended call', steps: (d) => [d.talk(), d.manager.endCall(), d.manager.toggleHold()], call: { status: 'ended' }, history: [`${A} answered`] },
   { why: 'a refused hold is taken back', steps: (d) => [d.talk(), d.manager.toggleHold(), d.manager.updateCallStatus('active')], call: { status: 'active', held: false } },
   { why: 'a call of the last practice leaves no row in the next', deps: { epochGuard: () => () => false }, steps: (d) => [d.talk(), d.manager.endCall()], call: { status: 'ended' } },
-  { why: 'a history that cannot be written does not keep the call', deps: { saveToHistory: () => { throw new Error('full') } }, steps: (d) => [d.talk(), d.press('decline')], call: { status: 'ended' } },
+  { why: 'a history that cannot be written does not keep the call', deps: { persistCallToHistory: () => { throw new Error('full') } }, steps: (d) => [d.talk(), d.press('decline')], call: { status: 'ended' } },
 ]
 
 test.each(RACES)('race: $why', async ({ steps, deps, call, history = [], busy }) => {

@@ -31,6 +31,7 @@ import { createCallManager } from './callManagerCore.ts'
 const { info, warn } = logger
 const lines = createLinesStore(getDb)
 const storedLine = (lineId: string) => quietly(() => lines.get(lineId))
+const lineNameFor = (lineId: string) => lineLabel(storedLine(lineId) ?? {})
 /** Calls are private unless it is known that Kivo is unlocked. */
 const locked = () => quietly(isLocked.run) ?? true
 
@@ -47,11 +48,14 @@ const callWindowManager = createCallWindow((events) =>
 
 export const callManager = createCallManager({
   card: callWindowManager,
-  broadcast: (call) => {
+  broadcastCallState: (call) => {
     callShortcuts.setOnCall(isRunning(call))
     push.toAll('CALL_STATE_EVENT', call)
   },
-  saveToHistory: ({ id, lineId, direction, remoteNumber, lineNumber, duration, startedAt, serverCallId }, outcome) =>
+  persistCallToHistory: (
+    { id, lineId, direction, remoteNumber, lineNumber, duration, startedAt, serverCallId },
+    outcome,
+  ) =>
     callHistoryService.saveLocalCall({
       id,
       line_id: lineId,
@@ -69,7 +73,7 @@ export const callManager = createCallManager({
     const practiceId = (await getActiveSession.run())?.practiceId
     return practiceId ? contactNameFor.run(practiceId, number) : null
   },
-  placeOf: (lineId) => ({ practice: practicePlace.practiceName(), line: lineLabel(storedLine(lineId) ?? {}) }),
+  placeOf: (lineId) => ({ practice: practicePlace.practiceName(), line: lineNameFor(lineId) }),
   showsAs: practicePlace.showsAs,
   cachedLineNumber: (lineId) => storedLine(lineId)?.telnyx_number ?? '',
   aiCanTake: (lineId): Promise<boolean> => callActions.aiCanTake(lineId),

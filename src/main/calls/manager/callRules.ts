@@ -28,6 +28,11 @@ export function newCall(
 export const durationOf = ({ answeredAt }: ActiveCall, now: number): number =>
   answeredAt === null ? 0 : Math.max(0, Math.floor((now - answeredAt) / 1000))
 
+export function stampEnd(call: ActiveCall, now: number): void {
+  call.endedAt = now
+  call.duration = durationOf(call, now)
+}
+
 export function outcomeOf(call: ActiveCall, sentToAi: boolean) {
   if (call.status === 'failed') return 'failed'
   if (call.answeredAt !== null) return 'answered'

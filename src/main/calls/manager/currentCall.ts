@@ -2,7 +2,7 @@ import type { CallCard } from '#main/calls/card/callWindowCore.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import { isFinished, isRingingHere, isRunning, type ActiveCall, type CallStatus } from '#shared/calls.ts'
 
-import { durationOf, isValidTransition, outcomeOf } from './callRules.ts'
+import { durationOf, isValidTransition, outcomeOf, stampEnd } from './callRules.ts'
 
 const RINGING_TIMEOUT_MS = 120_000
 const END_CLEAR_MS = 3000
@@ -10,8 +10,8 @@ const COULD_NOT_CONNECT = "Couldn't connect the call"
 
 export interface CurrentCallDeps {
   card: CallCard
-  broadcast: (call: ActiveCall | null) => void
-  saveToHistory: (call: ActiveCall, outcome: ReturnType<typeof outcomeOf>) => void
+  broadcastCallState: (call: ActiveCall | null) => void
+  persistCallToHistory: (call: ActiveCall, outcome: ReturnType<typeof outcomeOf>) => void
   epochGuard: () => () => boolean
   now: () => number
   info: LogEvent
@@ -35,7 +35,7 @@ export function createCurrentCall({ card, now, info, warn, ...deps }: CurrentCal
   let timer: NodeJS.Timeout | undefined
 
   const getActiveCall = (): ActiveCall | null => current && { ...current.call }
-  const broadcast = () => deps.broadcast(getActiveCall())
+  const broadcastCallState = () => deps.broadcastCallState(getActiveCall())
   const named = (callId?: string) => (callId === undefined || callId === current?.call.id ? current : null)
 
   function setTimer(next?: NodeJS.Timeout): void {
@@ -57,18 +57,17 @@ export function createCurrentCall({ card, now, info, warn, ...deps }: CurrentCal
 
   function tick(call: ActiveCall): void {
     call.duration = durationOf(call, now())
-    broadcast()
+    broadcastCallState()
   }
 
   function finish({ call, sentToAi, inSameSession }: Tracked): void {
     setTimer()
-    call.endedAt = now()
-    call.duration = durationOf(call, call.endedAt)
+    stampEnd(call, now())
     // The database now belongs to another practice or person.
     if (!inSameSession()) return
     const outcome = outcomeOf(call, sentToAi)
     try {
-      deps.saveToHistory(call, outcome)
+      deps.persistCallToHistory(call, outcome)
       info('call_persisted', { call_id: call.id, outcome, duration: call.duration, linked: Boolean(call.serverCallId) })
     } catch (error) {
       warn('call_persist_failed', { call_id: call.id, error: shortError(error) })
@@ -104,7 +103,7 @@ export function createCurrentCall({ card, now, info, warn, ...deps }: CurrentCal
       call.answeredAt = now()
       setTimer(setInterval(() => tick(call), 1000))
     } else if (before === 'ringing') setTimer()
-    broadcast()
+    broadcastCallState()
     info('call_status_changed', { call_id: call.id, status })
   }
 
@@ -118,13 +117,13 @@ export function createCurrentCall({ card, now, info, warn, ...deps }: CurrentCal
     call.status = 'ended'
     finish(tracked)
     setTimer(setTimeout(clear, END_CLEAR_MS))
-    broadcast()
+    broadcastCallState()
     info('call_ended', { call_id: call.id, duration: call.duration, direction: call.direction })
   }
 
   function clear(): void {
     current = null
-    broadcast()
+    broadcastCallState()
   }
 
   function toggleMute(callId?: string): boolean {
@@ -132,7 +131,7 @@ export function createCurrentCall({ card, now, info, warn, ...deps }: CurrentCal
     if (!isRunning(call)) return false
     call.muted = !call.muted
     card.updateControls({ muted: call.muted })
-    broadcast()
+    broadcastCallState()
     return call.muted
   }
 
@@ -142,7 +141,7 @@ export function createCurrentCall({ card, now, info, warn, ...deps }: CurrentCal
     call.held = !call.held
     call.status = call.held ? 'held' : 'active'
     card.updateControls({ held: call.held, status: call.status })
-    broadcast()
+    broadcastCallState()
     return call.held
   }
 
@@ -154,7 +153,7 @@ export function createCurrentCall({ card, now, info, warn, ...deps }: CurrentCal
   return {
     tracked: () => current,
     begin,
-    broadcast,
+    broadcastCallState,
     operations: { getActiveCall, updateCallStatus, endCall, toggleMute, toggleHold, markSentToAi },
   }
 }

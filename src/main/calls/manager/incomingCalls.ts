@@ -86,7 +86,7 @@ export function createIncomingCalls(
     noteScreening(tracked, ring.screening ?? hints.takeRingScreening(tracked.serverIds))
     updateCallerNumber(tracked, ring.fromNumber)
     tracked.call.lineNumber ||= ring.lineNumber
-    current.broadcast()
+    current.broadcastCallState()
   }
 
   function startRinging(ring: Ring): ActiveCall {
@@ -97,7 +97,7 @@ export function createIncomingCalls(
     )
     const tracked = current.begin(call)
     noteServerCallId(tracked, ring)
-    current.broadcast()
+    current.broadcastCallState()
 
     const isPrivate = locked()
     const screening = isPrivate ? null : ringingScreening(ring.screening ?? hints.takeRingScreening(tracked.serverIds))

@@ -63,7 +63,7 @@ export function createOutboundCalls(
   function startDialing(call: ActiveCall, lineNumber: string): void {
     call.lineNumber = lineNumber
     call.status = 'dialing'
-    current.broadcast()
+    current.broadcastCallState()
     const emergency = call.emergency ? { emergency: true, ...(call.emergencyViaLocal && { via_local: true }) } : {}
     info('call_outbound_started', { call_id: call.id, line_id: call.lineId, ...emergency })
   }
@@ -81,7 +81,7 @@ export function createOutboundCalls(
     // Nobody was called, so there is no history row.
     call.status = 'failed'
     card.dismiss()
-    current.broadcast()
+    current.broadcastCallState()
     throw new Error(failure)
   }
 
@@ -139,19 +139,18 @@ export function createOutboundCalls(
       deps.now(),
     )
     current.begin(call)
-    current.broadcast()
+    current.broadcastCallState()
     await (emergency ? startEmergencyOutbound(call, emergency, e911Address) : startOrdinaryOutbound(call))
     return { ...call }
   }
 
   /** During an emergency call the line's shared login also serves a computer that isn't linked to the line. */
-  function getSipCredentials(lineId: string): Promise<SipCredentials | null> {
+  function purposeFor(lineId: string): 'emergency' | undefined {
     const call = current.operations.getActiveCall()
-    return deps.credentialsFor(
-      lineId,
-      isRunning(call) && call.emergency && call.lineId === lineId ? 'emergency' : undefined,
-    )
+    return isRunning(call) && call.emergency && call.lineId === lineId ? 'emergency' : undefined
   }
+
+  const getSipCredentials = (lineId: string) => deps.credentialsFor(lineId, purposeFor(lineId))
 
   return { startOutboundCall, getSipCredentials }
 }

@@ -136,7 +136,7 @@ export function createCallLegs(watch: Watch, onReleased: () => void) {
   }
 
   const listener: CallListener = {
-    onCallUpdate(call, connection) {
+    handleCallStateChange(call, connection) {
       const leg = legs.get(call.id)
       if (!leg) {
         if (!call.invite || call.state !== 'ringing') return

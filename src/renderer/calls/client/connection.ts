@@ -33,7 +33,7 @@ export interface ConnectionOwner {
 }
 
 export interface CallListener {
-  onCallUpdate: (call: ProviderCall, connection: Connection) => void
+  handleCallStateChange: (call: ProviderCall, connection: Connection) => void
   onCallError: (providerCallId: string, reason: string) => void
   onRetired: (connection: Connection) => void
 }
@@ -74,7 +74,7 @@ export function createConnector(provider: CallProvider, calls: CallListener, wat
         trace(`${kind}_socket_closed`, { client: number })
         lose(null, CLIENT_RECONNECT_GRACE_MS)
       },
-      callUpdate: (call) => calls.onCallUpdate(call, connection),
+      callUpdate: (call) => calls.handleCallStateChange(call, connection),
     })
 
     const connection: Connection = {

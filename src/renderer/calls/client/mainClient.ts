@@ -32,7 +32,7 @@ export function createMainClient({ open, watch, isBusy }: MainClientDeps) {
   const startLogin = createLatest()
   const reconnect = createTimer(() => void restoreRingLine({ replace: true }))
 
-  function drop() {
+  function retireClient() {
     const old = client
     client = null
     registeredLineId = null
@@ -41,10 +41,10 @@ export function createMainClient({ open, watch, isBusy }: MainClientDeps) {
   }
 
   /** False when there were no credentials. Changes nothing once the login is no longer wanted. */
-  async function logIn(lineId: string, key: string, isWanted: () => boolean): Promise<boolean> {
+  async function connectClient(lineId: string, key: string, isWanted: () => boolean): Promise<boolean> {
     const creds = await window.kivo.callManager.getSipCredentials(lineId).catch(() => null)
     if (!creds || !isWanted()) return creds !== null
-    drop()
+    retireClient()
     registeredLineId = key
     client = open(lineId, creds, { kind: 'client', onReady: reconnect.cancel, onLost: reconnect.start })
     return true
@@ -57,11 +57,11 @@ export function createMainClient({ open, watch, isBusy }: MainClientDeps) {
     if (isInPlace()) return
     if (isBusy()) return reconnect.start(CLIENT_REPLACE_DELAY_MS)
     const isLatest = startLogin()
-    if (!lineId) return drop()
+    if (!lineId) return retireClient()
 
     if (!(await window.kivo.callManager.isRingMode(lineId).catch(() => true))) return
     const isDue = () => isLatest() && ringLine === lineId && !isInPlace()
-    const hadCredentials = await logIn(lineId, lineId, () => isDue() && !isBusy())
+    const hadCredentials = await connectClient(lineId, lineId, () => isDue() && !isBusy())
     if (!hadCredentials && isDue()) reconnect.start(CLIENT_RECONNECT_GRACE_MS)
     else if (isBusy() && isDue()) reconnect.start(CLIENT_REPLACE_DELAY_MS)
   }
@@ -76,7 +76,7 @@ export function createMainClient({ open, watch, isBusy }: MainClientDeps) {
 
     await watch.until(isDecided, DIAL_CONNECT_TIMEOUT_MS / 2)
     if (stillWanted() && !own()?.ready) {
-      if (!(await logIn(lineId, key, stillWanted))) return DIAL_FAILURES.noCredentials
+      if (!(await connectClient(lineId, key, stillWanted))) return DIAL_FAILURES.noCredentials
       await watch.until(isDecided, DIAL_CONNECT_TIMEOUT_MS)
     }
     const found = own()
@@ -94,13 +94,13 @@ export function createMainClient({ open, watch, isBusy }: MainClientDeps) {
     /** The line gets a ring client, and one call must not ring twice. */
     leaveLine(lineId: string) {
       if (ringLine === lineId) ringLine = null
-      if (registeredLineId === lineId && !isBusy()) drop()
+      if (registeredLineId === lineId && !isBusy()) retireClient()
     },
     readyLineId: () => (client?.ready ? registeredLineId : null),
     destroy() {
       startLogin()
       ringLine = null
-      drop()
+      retireClient()
     },
   }
 }

@@ -84,7 +84,7 @@ export const telnyxProvider: CallProvider = (login, events) => {
   let client: TelnyxRTC | null = null
   let closed = false
 
-  function onNotification({ type, call: sdk }: INotification) {
+  function handleNotification({ type, call: sdk }: INotification) {
     if (type !== 'callUpdate' || !sdk) return
     // A call's first update comes before the SDK knows its direction.
     if (!calls.has(sdk.id) && sdk.state === 'ringing') calls.set(sdk.id, wrap(sdk, inviteOf(sdk)))
@@ -103,7 +103,7 @@ export const telnyxProvider: CallProvider = (login, events) => {
     'telnyx.error': ({ error, callId }: ITelnyxErrorEvent) =>
       events.error({ name: error?.name, code: error?.code, message: error?.message, fatal: error?.fatal, callId }),
     'telnyx.socket.close': () => events.socketClosed(),
-    'telnyx.notification': onNotification,
+    'telnyx.notification': handleNotification,
   })
 
   return {

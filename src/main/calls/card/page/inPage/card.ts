@@ -4,7 +4,7 @@ import { canBeAnswered, menuActions, withUpdate, type CardState } from '#main/ca
 import { onUpdate, send } from './bridge.ts'
 import { startCallControls } from './callControls.ts'
 import { dragByCard } from './dragging.ts'
-import { drawParty } from './drawParty.ts'
+import { applyParty } from './drawParty.ts'
 import { buttonAt, setLabel, showIf } from './elements.ts'
 import { setMenuOpen, showMenuItems } from './menu.ts'
 import { startRingback } from './tones.ts'
@@ -16,7 +16,7 @@ const drawControls = state.view === 'active' ? startCallControls() : null
 const stopRingback = state.view === 'outbound' && state.failure === null ? startRingback() : null
 
 function draw(): void {
-  drawParty(state)
+  applyParty(state)
   showMenuItems(menuActions(state), state.party.known)
   showIf('call-buttons', state.failure === null)
   drawControls?.(state)

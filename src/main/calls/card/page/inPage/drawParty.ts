@@ -38,7 +38,7 @@ function drawText(id: string, text: string): void {
   element(id).title = text
 }
 
-export function drawParty(state: CardState): void {
+export function applyParty(state: CardState): void {
   const { view, party, failure } = state
   drawText('name', party.title)
   if (failure !== null) {
