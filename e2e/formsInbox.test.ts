@@ -22,7 +22,7 @@ async function atTheInbox() {
   return desk
 }
 
-test('a packet is read, saved as PDF, ZIP and file for the owner alone, and deleted', async () => {
+test('a packet is read, saved as PDF, ZIP and file for the owner alone, readied as a fax, and deleted', async () => {
   const { service, kivo, page } = await atTheInbox()
   const { world } = service
   const { form_id } = demoForm(world, 'new-client-intake')
@@ -72,6 +72,15 @@ test('a packet is read, saved as PDF, ZIP and file for the owner alone, and dele
   })
   await page.getByText('ZIP saved. Share the password separately.').waitFor()
   expect((await kivo.desk.recorded()).dialogs[0]?.name).toBe('_card.png')
+
+  await button(page, 'Fax this').click()
+  const faxDialog = page.getByRole('dialog').filter({ hasText: 'Ana Ruiz - Welcome' })
+  await faxDialog
+    .getByText(/2 pages/)
+    .first()
+    .waitFor()
+  await page.keyboard.press('Escape')
+  await faxDialog.waitFor({ state: 'hidden' })
 
   await button(page, 'More actions').click()
   await page.getByRole('menuitem', { name: 'Delete from this computer' }).click()

@@ -46,7 +46,7 @@ const faxContactInputSchema = z.strictObject({
   note: upTo(1000).optional(),
 })
 
-// FAX_SUBMISSION_PDF has no handler until forms can be exported.
+// The forms inbox handles FAX_SUBMISSION_PDF.
 export const faxHandlers: HandlersOf<Omit<typeof fax, 'submissionPdf'>> = {
   FAX_LIST: async () => (await service()).list(),
   FAX_LIST_OLDER: checked(z.object({ cursor: upTo(512).min(1) }), async ({ cursor }) =>

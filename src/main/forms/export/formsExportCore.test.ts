@@ -57,7 +57,8 @@ async function withPacket() {
 
 test('the document has the forms in packet order, prints markup as text and names a form that did not open', async () => {
   const { formsExport, ids } = await withPacket()
-  const html = Buffer.from((await formsExport.pdfBase64(ids))?.pdfB64 ?? '', 'base64').toString()
+  const made = await formsExport.pdfBase64(ids)
+  const html = Buffer.from(made.ok ? made.pdfB64 : '', 'base64').toString()
   expect(html).not.toMatch(/<script|<b>/)
   expect(html).toMatch(
     /Dr\. Zoë.*New client · 3 forms.*<br>next.*Signed Mar 5, 2026, 3:00 AM.*card\.png.*Consent.*couldn’t be opened/s,

@@ -5,6 +5,7 @@ import type { LoadedSubmission } from '#main/forms/inbox/inboxReadingCore.ts'
 import { safeFileName } from '#main/forms/inbox/safeFileName.ts'
 import { fileNameOf, fileRefsFor } from '#main/forms/inbox/submissionAnswers.ts'
 import { dayOf } from '#shared/day.ts'
+import type { FaxAnswer } from '#shared/fax.ts'
 import {
   displayNameFor,
   MIN_ZIP_PASSWORD,
@@ -155,9 +156,15 @@ export function createFormsExport({ inbox, info, warn, ...deps }: FormsExportDep
         })
       }),
     /** For a fax: nothing is written to disk. */
-    pdfBase64: async (submissionIds: string[]) => {
-      const made = await pdfFor(submissionIds)
-      return made && { pdfB64: Buffer.from(made.pdf).toString('base64'), name: `${made.baseName}.pdf` }
+    pdfBase64: async (submissionIds: string[]): Promise<FaxAnswer<{ pdfB64: string; name: string }>> => {
+      try {
+        const made = await pdfFor(submissionIds)
+        if (!made) return { ok: false, code: 'SUBMISSION_NOT_FOUND', message: null }
+        return { ok: true, pdfB64: Buffer.from(made.pdf).toString('base64'), name: `${made.baseName}.pdf` }
+      } catch (error) {
+        warn('fax_submission_pdf_failed', { error: shortError(error) })
+        return { ok: false, code: 'SUBMISSION_PDF_FAILED', message: null }
+      }
     },
   }
 }

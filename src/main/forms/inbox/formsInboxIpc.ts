@@ -2,6 +2,7 @@ import { z } from 'zod'
 
 import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
 import { MAX_ZIP_PASSWORD, SUBMISSION_STATUSES } from '#shared/formsInbox.ts'
+import type { fax } from '#shared/ipcChannels/fax.ts'
 import type { formsInbox } from '#shared/ipcChannels/forms.ts'
 
 const inbox = async () => (await import('./formsInboxService.ts')).formsInbox
@@ -10,7 +11,7 @@ const exporting = async () => (await import('#main/forms/export/formsExportServi
 const id = z.string().min(1).max(200)
 const ids = z.object({ submissionIds: z.array(id).min(1).max(200) })
 
-export const formsInboxHandlers: HandlersOf<typeof formsInbox> = {
+export const formsInboxHandlers: HandlersOf<typeof formsInbox & Pick<typeof fax, 'submissionPdf'>> = {
   FORMS_INBOX_STATE: async () => (await inbox()).state(),
   FORMS_INBOX_LIST: async () => (await inbox()).list(),
   FORMS_INBOX_GET: checked(z.object({ submissionId: id }), async ({ submissionId }) =>
@@ -32,5 +33,8 @@ export const formsInboxHandlers: HandlersOf<typeof formsInbox> = {
   FORMS_INBOX_EXPORT_ZIP: checked(
     ids.extend({ password: z.string().max(MAX_ZIP_PASSWORD) }),
     async ({ submissionIds, password }) => (await exporting()).exportZip(submissionIds, password),
+  ),
+  FAX_SUBMISSION_PDF: checked(z.object({ submissionIds: z.array(id).min(1).max(50) }), async ({ submissionIds }) =>
+    (await exporting()).pdfBase64(submissionIds),
   ),
 }

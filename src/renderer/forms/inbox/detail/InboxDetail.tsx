@@ -22,6 +22,7 @@ import { SpineDoneContext } from '#ui/spine/spineDone.ts'
 
 import { FormBlock } from './FormBlock.tsx'
 import { DeleteDialog, ZipDialog } from './InboxDialogs.tsx'
+import { useFaxThis } from './useFaxThis.ts'
 
 const PRIMARY_ACTION = {
   new: { label: 'Done', status: 'done' },
@@ -40,6 +41,7 @@ interface InboxDetailProps {
 export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: InboxDetailProps) {
   const ids = idsOf(item)
   const { phone, call, text, hint } = useReach(item.phone)
+  const faxThis = useFaxThis(ids)
   const hintId = useId()
   const timeZone = useSnapshot().data?.practice.timezone ?? null
   const listTicks = useContext(SpineDoneContext)?.controller
@@ -128,6 +130,15 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
             onClick={() => action.run('pdf', () => window.kivo.formsInbox.exportPdf(ids), 'PDF saved.')}
           >
             Download PDF
+          </button>
+          <button
+            type="button"
+            className="kivo-btn-tinted"
+            disabled={cannotExport}
+            aria-busy={faxThis.busy}
+            onClick={() => faxThis.run()}
+          >
+            Fax this
           </button>
           <RowMenu
             label="More actions"
