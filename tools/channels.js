@@ -1,7 +1,6 @@
 // Prints the channels that the screens can call and that nothing answers yet.
-import { runnerImport } from 'vite'
+import { load } from './loadTypeScript.js'
 
-const load = async (path) => (await runnerImport(path)).module
 const { handlerTables } = await load('./src/main/features.ts')
 const { unbuiltChannels } = await load('./src/main/ipc/registerIpcHandlers.ts')
 const names = unbuiltChannels(handlerTables)

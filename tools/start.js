@@ -13,8 +13,8 @@ const PORT = 5180
 
 setUp(process.platform === 'linux' ? ['chromium'] : [])
 
-const { createServer, runnerImport } = await import('vite')
-const load = async (path) => (await runnerImport(path)).module
+const { createServer } = await import('vite')
+const { load } = await import('./loadTypeScript.js')
 const closing = []
 let app = null
 async function end(code) {
