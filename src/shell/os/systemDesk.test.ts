@@ -22,6 +22,14 @@ test('without desktop services, each missing one is logged once', async () => {
   await desk.close()
 })
 
+test('a display without the screen-saver extension gives no idle time, so that the caller can fall back', async () => {
+  await testDisplay('-extension', 'MIT-SCREEN-SAVER')
+  const desk = createSystemDesk(app, () => {})
+  await desk.start()
+  expect(await desk.idleSeconds()).toBeNull()
+  await desk.close()
+})
+
 test('a desktop reports idle time, screen lock and sleep', async () => {
   const { session, desktop } = await testBuses()
   process.env['DBUS_SYSTEM_BUS_ADDRESS'] = session.env.DBUS_SESSION_BUS_ADDRESS

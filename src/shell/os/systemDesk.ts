@@ -100,7 +100,11 @@ export function createSystemDesk(app: App, log: Log, page: SystemPage | null = n
       return null
     },
     idleSeconds: async () => {
-      const seconds = (await idleSeconds(system, session, display)) ?? page?.idleSeconds() ?? null
+      const told = await idleSeconds(system, session, display).catch((error: unknown) => {
+        logOnce('idle_time_failed', { error: String(error) })
+        return null
+      })
+      const seconds = told ?? page?.idleSeconds() ?? null
       if (seconds === null) logOnce('idle_time_missing', {})
       return seconds
     },

@@ -4,8 +4,10 @@ import { createInterface } from 'node:readline/promises'
 import { onTestFinished } from 'vitest'
 
 /** An X server without a screen, for the running test. */
-export async function testDisplay(): Promise<void> {
-  const server = spawn('Xvfb', ['-displayfd', '1', '-nolisten', 'tcp'], { stdio: ['ignore', 'pipe', 'ignore'] })
+export async function testDisplay(...flags: string[]): Promise<void> {
+  const server = spawn('Xvfb', ['-displayfd', '1', '-nolisten', 'tcp', ...flags], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
   onTestFinished(() => void server.kill())
   const number = await createInterface({ input: server.stdout })[Symbol.asyncIterator]().next()
   process.env['DISPLAY'] = `:${number.value}`
