@@ -23,6 +23,8 @@ import { faxNumberRoutes } from './fax/faxNumbers.ts'
 import { faxOfficeRoutes } from './fax/faxOffices.ts'
 import { clientPageRoutes } from './forms/clientPage/clientPage.ts'
 import { hostedFormRoutes } from './forms/hostedForms.ts'
+import { packetRoutes } from './forms/packets.ts'
+import { sendRoutes } from './forms/sends.ts'
 import { formsInboxRoutes } from './forms/submissions.ts'
 import { formWebsiteRoutes } from './forms/websites.ts'
 import { keyRoutes } from './keys.ts'
@@ -114,6 +116,8 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       clientPageRoutes(world),
       hostedFormRoutes(world),
       formWebsiteRoutes(world),
+      packetRoutes(world),
+      sendRoutes(world),
       messagingSettingRoutes(world),
       callIdentityRoutes(world),
       telephony.routes,

@@ -28,6 +28,8 @@ import { CONTACT_PAYMENTS_HANDLERS } from './contacts/payments/contactPaymentsIp
 import { faxHandlers } from './fax/faxIpc.ts'
 import { formHandlers } from './forms/hosted/formsIpc.ts'
 import { formsInboxHandlers } from './forms/inbox/formsInboxIpc.ts'
+import { formsPacketsHandlers } from './forms/packets/formsPacketsIpc.ts'
+import { formsSentHandlers } from './forms/sent/formsSentIpc.ts'
 import type { HandlerTable } from './ipc/registerIpcHandlers.ts'
 import { keyHandlers } from './keys/keysIpc.ts'
 import { legalHandlers } from './legal/legalIpc.ts'
@@ -68,6 +70,8 @@ export const handlerTables: HandlerTable[] = [
   bulkTextHandlers,
   faxHandlers,
   chatbotHandlers,
+  formsSentHandlers,
+  formsPacketsHandlers,
   mailingListHandlers,
   formHandlers,
   formsInboxHandlers,

@@ -118,18 +118,3 @@ export interface FormDraft extends FormToPublish {
   /** The published version that the draft began from, so that a colleague's newer one isn't overwritten unseen. */
   config_version?: number | undefined
 }
-
-export interface PacketItem {
-  form_id: string
-  required: boolean
-  order_index: number
-  title_override?: string | null
-  description_override?: string | null
-}
-
-export interface PacketPatch {
-  name?: string
-  description?: string | null
-  items?: PacketItem[]
-  enabled?: boolean
-}

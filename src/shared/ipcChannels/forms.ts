@@ -8,7 +8,6 @@ import type {
   FormToPublish,
   InboxPerson,
   NewForm,
-  PacketPatch,
   PracticeWebsite,
   UploadedPdf,
 } from '#shared/forms.ts'
@@ -20,19 +19,17 @@ import type {
   SubmissionDetail,
   SubmissionStatus,
 } from '#shared/formsInbox.ts'
+import type {
+  ClientDetails,
+  EditNotice,
+  SendFormsInput,
+  SentActionResult,
+  SentDetail,
+  SentRow,
+} from '#shared/formsSent.ts'
+import type { NewPacket, Packet, PacketFormOption, PacketPatch } from '#shared/packets.ts'
 
 import { asGiven, call, nothing, push } from './define.ts'
-
-interface Recipient {
-  name: string
-  email: string
-  phone: string
-}
-
-interface FormsToSend extends Recipient {
-  what: { kind: 'packet' | 'form'; id: string }
-  dueDate: string
-}
 
 export const forms = {
   list: call('FORMS_LIST').gives<FormList>(),
@@ -95,22 +92,30 @@ export const formsInbox = {
 }
 
 export const formsSent = {
-  list: call('FORMS_SENT_LIST'),
-  get: call('FORMS_SENT_GET', (id: string) => ({ id })),
-  copyLink: call('FORMS_SENT_COPY_LINK', (id: string) => ({ id })),
-  sendReminder: call('FORMS_SENT_SEND_REMINDER', (id: string) => ({ id })),
-  changeDueDate: call('FORMS_SENT_CHANGE_DUE_DATE', (id: string, deadlineIso: string) => ({ id, deadlineIso })),
-  revoke: call('FORMS_SENT_REVOKE', (id: string) => ({ id })),
-  send: call('FORMS_SENT_SEND', asGiven<FormsToSend>),
-  resend: call('FORMS_SENT_RESEND', (id: string) => ({ id })),
-  reactivate: call('FORMS_SENT_REACTIVATE', (id: string, dueDate: string) => ({ id, dueDate })),
-  editRecipient: call('FORMS_SENT_EDIT_RECIPIENT', (id: string, client: Recipient) => ({ id, ...client })),
+  list: call('FORMS_SENT_LIST').gives<SentRow[]>(),
+  get: call('FORMS_SENT_GET', (id: string) => ({ id })).gives<SentDetail | null>(),
+  copyLink: call('FORMS_SENT_COPY_LINK', (id: string) => ({ id })).gives<SentActionResult>(),
+  sendReminder: call('FORMS_SENT_SEND_REMINDER', (id: string) => ({ id })).gives<SentActionResult>(),
+  changeDueDate: call('FORMS_SENT_CHANGE_DUE_DATE', (id: string, deadlineIso: string) => ({
+    id,
+    deadlineIso,
+  })).gives<SentActionResult>(),
+  revoke: call('FORMS_SENT_REVOKE', (id: string) => ({ id })).gives<SentActionResult>(),
+  send: call('FORMS_SENT_SEND', asGiven<SendFormsInput>).gives<SentActionResult<{ id: string }>>(),
+  resend: call('FORMS_SENT_RESEND', (id: string) => ({ id })).gives<SentActionResult>(),
+  reactivate: call('FORMS_SENT_REACTIVATE', (id: string, dueDate: string) => ({
+    id,
+    dueDate,
+  })).gives<SentActionResult>(),
+  editRecipient: call('FORMS_SENT_EDIT_RECIPIENT', (id: string, client: ClientDetails) => ({ id, ...client })).gives<
+    SentActionResult<EditNotice>
+  >(),
 }
 
 export const formsPackets = {
-  list: call('FORMS_PACKETS_LIST'),
-  forms: call('FORMS_PACKETS_FORMS'),
-  create: call('FORMS_PACKETS_CREATE', asGiven<{ name: string; description: string | null }>),
-  save: call('FORMS_PACKETS_SAVE', (bundleId: string, patch: PacketPatch) => ({ bundleId, patch })),
+  list: call('FORMS_PACKETS_LIST').gives<Packet[]>(),
+  forms: call('FORMS_PACKETS_FORMS').gives<PacketFormOption[]>(),
+  create: call('FORMS_PACKETS_CREATE', asGiven<NewPacket>).gives<Packet>(),
+  save: call('FORMS_PACKETS_SAVE', (bundleId: string, patch: PacketPatch) => ({ bundleId, patch })).gives<Packet>(),
   remove: call('FORMS_PACKETS_REMOVE', (bundleId: string) => ({ bundleId })).gives<void>(),
 }

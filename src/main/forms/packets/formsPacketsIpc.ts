@@ -1,0 +1,45 @@
+import { z } from 'zod'
+
+import { checkedByFirstIssue, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
+import type { formsPackets } from '#shared/ipcChannels/forms.ts'
+import { MAX_PACKET_NAME, MAX_PACKET_NOTE, PACKET_NAME_MISSING } from '#shared/packets.ts'
+
+const service = async () => (await import('./formsPacketsService.ts')).formsPacketsService
+
+const MAX_FORMS = 50
+
+const packetItemSchema = z.object({
+  form_id: recordId,
+  required: z.boolean(),
+  order_index: z.int().min(0).max(500),
+  title_override: z.string().max(200).nullish(),
+  description_override: z.string().max(500).nullish(),
+})
+
+const packetCreateSchema = z.object({
+  name: z.string().max(MAX_PACKET_NAME).trim().min(1, PACKET_NAME_MISSING),
+  description: z.string().max(MAX_PACKET_NOTE).nullable(),
+})
+
+const packetSaveSchema = z.object({
+  bundleId: recordId,
+  patch: z
+    .strictObject({
+      ...packetCreateSchema.shape,
+      items: z.array(packetItemSchema).max(MAX_FORMS, `A packet holds up to ${MAX_FORMS} forms.`),
+      enabled: z.boolean(),
+    })
+    .partial(),
+})
+
+export const formsPacketsHandlers: HandlersOf<typeof formsPackets> = {
+  FORMS_PACKETS_LIST: async () => (await service()).list(),
+  FORMS_PACKETS_FORMS: async () => (await service()).forms(),
+  FORMS_PACKETS_CREATE: checkedByFirstIssue(packetCreateSchema, async (input) => (await service()).create(input)),
+  FORMS_PACKETS_SAVE: checkedByFirstIssue(packetSaveSchema, async ({ bundleId, patch }) =>
+    (await service()).save(bundleId, patch),
+  ),
+  FORMS_PACKETS_REMOVE: checkedByFirstIssue(z.object({ bundleId: recordId }), async ({ bundleId }) =>
+    (await service()).remove(bundleId),
+  ),
+}

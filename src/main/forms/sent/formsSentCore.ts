@@ -1,0 +1,213 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+import { dataOf, type ApiRequest, type ServiceAnswer, type ServiceCall } from '#main/core/signedInRequest.ts'
+import type { createUnsettled } from '#main/core/unsettledCore.ts'
+import { dueIso, firstError, normalEmail, SEND_PROBLEMS, validateClient, validateSend } from '#shared/formsSending.ts'
+import type {
+  ClientDetails,
+  EditNotice,
+  SendFormsInput,
+  SentActionResult,
+  SentDetail,
+  SentFailure,
+  SentRow,
+} from '#shared/formsSent.ts'
+import { toE164 } from '#shared/phone.ts'
+import { errorIn, errorMessageIn, isRecordObject, listOf, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
+
+import {
+  editRecipientError,
+  editRecipientNotice,
+  SEND_REFUSALS,
+  sendErrorText,
+  TRY_AGAIN,
+  UNKNOWN_TEXT,
+  type Problem,
+} from './sendWords.ts'
+import { toSentDetail, toSentRow } from './sentRecords.ts'
+
+const SENDS = '/intake-assignments'
+const OFFLINE = 'That didn’t work. Check your connection and try again.'
+
+export interface FormsSentDeps {
+  request: ApiRequest
+  unsettled: Pick<ReturnType<typeof createUnsettled>, 'send'>
+  now: () => number
+  /** The earliest that the service's clock can have read at a local time. */
+  earliestAt: (localTime: number) => number
+  practiceScope: boolean
+  formsUrl: string
+  writeClipboard: (text: string) => Promise<unknown>
+  warn: LogEvent
+}
+
+type Action = keyof typeof UNKNOWN_TEXT
+
+const pathOf = (id: string, action = '') => `${SENDS}/${encodeURIComponent(id)}${action}`
+const codeOf = ({ data }: ServiceAnswer) => textOrNull(errorIn(data).code)
+const assignmentIn = (answer: ServiceAnswer) => [recordOf(dataOf(answer)).assignment].find(isRecordObject)
+const newIdIn = (data: unknown) => textOf(recordOf(data).assignment_id)
+
+const recipientBody = ({ name, email, phone }: ClientDetails) => ({
+  recipient_name: name.trim(),
+  recipient_email: normalEmail(email),
+  recipient_phone: phone.trim() ? toE164(phone) : null,
+})
+
+function sendBody(input: SendFormsInput) {
+  const { recipient_phone, ...recipient } = recipientBody(input)
+  return {
+    [input.what.kind === 'packet' ? 'bundle_id' : 'form_id']: input.what.id,
+    ...recipient,
+    ...(recipient_phone && { recipient_phone }),
+    deadline_at: dueIso(input.dueDate),
+  }
+}
+
+function plainProblem({ status, data }: ServiceAnswer): Problem {
+  if (status === 0) return { error: OFFLINE }
+  if (status === 403) return { error: 'Only Owners and Admins can do this.' }
+  return { error: (status !== 401 && errorMessageIn(data)) || TRY_AGAIN }
+}
+
+export function createFormsSentCore(deps: FormsSentDeps) {
+  const { request, unsettled, now, earliestAt, warn } = deps
+
+  const write = (method: NonNullable<ServiceCall['method']>, path: string, body: object = {}, call: ServiceCall = {}) =>
+    request(path, { method, body, refusals: SEND_REFUSALS, ...call })
+
+  function failed(what: Action, answer: ServiceAnswer, problem: Problem, logged: object = {}): SentFailure {
+    warn('forms_sent_action_failed', { what, ...logged, status: answer.status, code: codeOf(answer) })
+    if (answer.outcome === 'unknown') return { ok: false, code: 'UNKNOWN', error: UNKNOWN_TEXT[what] }
+    return { ok: false, ...problem }
+  }
+
+  function resultOf(what: Action, answer: ServiceAnswer): SentActionResult {
+    if (answer.outcome === 'done') return { ok: true }
+    const invites = what === 'resend' || what === 'reactivate'
+    const { error } = invites ? sendErrorText(answer.status, codeOf(answer), what) : plainProblem(answer)
+    return failed(what, answer, { error })
+  }
+
+  async function list(): Promise<SentRow[]> {
+    if (!deps.practiceScope) return []
+    const answer = await request(`${SENDS}?limit=100`, { usable: isRecordObject })
+    if (answer.outcome !== 'done') {
+      warn('forms_sent_list_failed', { status: answer.status })
+      throw new Error('Couldn’t load what you sent. Try again.')
+    }
+    return listOf(recordOf(answer.data).assignments)
+      .map(toSentRow)
+      .filter(({ id }) => id)
+  }
+
+  async function get(id: string): Promise<SentDetail | null> {
+    const answer = await request(pathOf(id))
+    if (answer.status === 0) throw new Error(OFFLINE)
+    const assignment = assignmentIn(answer)
+    return assignment ? toSentDetail(assignment) : null
+  }
+
+  async function mustGet(id: string): Promise<SentDetail> {
+    const detail = await get(id)
+    if (!detail) throw new Error('forms_sent_get_failed')
+    return detail
+  }
+
+  async function copyLink(id: string): Promise<SentActionResult> {
+    const answer = await request(pathOf(id))
+    const token = textOrNull(assignmentIn(answer)?.access_token)
+    if (!token) return { ok: false, error: answer.status === 0 ? OFFLINE : 'The link isn’t available.' }
+    try {
+      await deps.writeClipboard(`${deps.formsUrl.replace(/\/+$/, '')}/intake/${encodeURIComponent(token)}`)
+      return { ok: true }
+    } catch {
+      return { ok: false, error: 'The link couldn’t be copied.' }
+    }
+  }
+
+  /** The send that an attempt at that local time created, if any. The list has no addresses, so candidates are read whole. */
+  async function findSend({ what, email, dueDate }: SendFormsInput, at: number): Promise<ServiceAnswer | null> {
+    const due = Date.parse(dueIso(dueDate) ?? '')
+    for (const row of await list()) {
+      if (Date.parse(row.sent_at) < earliestAt(at) || Date.parse(row.deadline_at) !== due) continue
+      const { recipient_email, packet_id, items } = await mustGet(row.id)
+      const sentId = what.kind === 'packet' ? packet_id : items.map(({ form_id }) => form_id).join()
+      if (sentId === what.id && normalEmail(recipient_email) === normalEmail(email)) {
+        return { status: 200, outcome: 'done', data: { assignment_id: row.id } }
+      }
+    }
+    return null
+  }
+
+  async function send(input: SendFormsInput): Promise<SentActionResult<{ id: string }>> {
+    const invalid = firstError(validateSend(input, now()))
+    if (invalid) return { ok: false, ...invalid }
+    // Correcting the name or the mobile after a lost response must not count as a second invitation.
+    const answer = await unsettled.send(
+      { operation: 'send forms', target: normalEmail(input.email), content: [input.what, input.dueDate] },
+      () => null,
+      ({ id }) => write('POST', SENDS, { ...sendBody(input), request_id: id }, { usable: (data) => !!newIdIn(data) }),
+      ({ at }) => findSend(input, at),
+    )
+    if (answer.outcome === 'done') return { ok: true, id: newIdIn(answer.data) }
+    return failed('send', answer, sendErrorText(answer.status, codeOf(answer), 'send'), { kind: input.what.kind })
+  }
+
+  async function sendReminder(id: string): Promise<SentActionResult> {
+    const answer = await unsettled.send(
+      { operation: 'remind of forms', target: id, content: null },
+      () => null,
+      () => write('POST', pathOf(id, '/send-reminder')),
+      async ({ at }) => {
+        const { reminders } = await mustGet(id)
+        const went = reminders.some(({ type, sent_at }) => type === 'manual' && Date.parse(sent_at) >= earliestAt(at))
+        return went ? { status: 200, outcome: 'done', data: {} } : null
+      },
+    )
+    return resultOf('reminder', answer)
+  }
+
+  async function changeDueDate(id: string, deadlineIso: string): Promise<SentActionResult> {
+    const deadline = Date.parse(deadlineIso)
+    if (!(deadline >= now())) return { ok: false, error: SEND_PROBLEMS.timePassed }
+    return resultOf('deadline', await write('PATCH', pathOf(id), { deadline_at: new Date(deadline).toISOString() }))
+  }
+
+  async function reactivate(id: string, dueDate: string): Promise<SentActionResult> {
+    const deadline_at = dueIso(dueDate)
+    if (!deadline_at || Date.parse(deadline_at) <= now()) return { ok: false, error: SEND_PROBLEMS.dayTooEarly }
+    return resultOf('reactivate', await write('POST', pathOf(id, '/reactivate'), { deadline_at }))
+  }
+
+  async function editRecipient(id: string, client: ClientDetails): Promise<SentActionResult<EditNotice>> {
+    const invalid = firstError(validateClient(client))
+    if (invalid) return { ok: false, ...invalid }
+    const answer = await write('PATCH', pathOf(id), recipientBody(client))
+    if (answer.outcome !== 'done') {
+      const fields = textsIn(recordOf(errorIn(answer.data).details).fields)
+      return failed('edit_recipient', answer, editRecipientError(answer.status, codeOf(answer), fields))
+    }
+    const saved = recordOf(answer.data)
+    const notice = editRecipientNotice({
+      changed: listOf(saved.changed),
+      link_rotated: saved.link_rotated === true,
+      invitation_sent: saved.invitation_sent === true,
+      status: textOf(saved.status),
+      email: textOrNull(saved.recipient_email) ?? client.email,
+    })
+    return { ok: true, ...notice }
+  }
+
+  return {
+    list,
+    get,
+    copyLink,
+    send,
+    sendReminder,
+    changeDueDate,
+    reactivate,
+    editRecipient,
+    revoke: async (id: string) => resultOf('revoke', await write('POST', pathOf(id, '/revoke'))),
+    resend: async (id: string) => resultOf('resend', await write('POST', pathOf(id, '/resend'))),
+  }
+}

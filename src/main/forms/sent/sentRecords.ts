@@ -1,0 +1,58 @@
+import { SENT_STATUSES, type SentDetail, type SentItem, type SentRow } from '#shared/formsSent.ts'
+import { listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+
+/** A time arrives as ISO 8601 or as a record of seconds since 1970. Anything else gives an empty string. */
+export function timeOf(value: unknown): string {
+  if (typeof value === 'string') return value
+  const { _seconds: exact, seconds } = recordOf(value)
+  const date = new Date((numberOrNull(exact ?? seconds) ?? Number.NaN) * 1000)
+  return Number.isNaN(date.getTime()) ? '' : date.toISOString()
+}
+
+export function toSentRow(assignment: unknown): SentRow {
+  const row = recordOf(assignment)
+  const items = listOf(row.items).map(recordOf)
+  return {
+    id: textOf(row.assignment_id),
+    packet_id: textOf(row.bundle_id),
+    packet_name: textOf(row.bundle_name),
+    recipient_name: textOf(row.recipient_name),
+    status: oneOf(SENT_STATUSES, row.status) ?? 'sent',
+    items_total: numberOrNull(row.items_total) ?? items.length,
+    items_completed: numberOrNull(row.items_completed) ?? items.filter(({ status }) => status === 'submitted').length,
+    deadline_at: timeOf(row.deadline_at),
+    sent_at: timeOf(row.sent_at),
+    completed_at: timeOf(row.completed_at) || null,
+    reminders: listOf(row.reminders_sent)
+      .map(recordOf)
+      .map((reminder) => ({
+        sent_at: timeOf(reminder.sent_at),
+        type: textOrNull(reminder.type) ?? 'auto',
+        days_before_deadline: numberOrNull(reminder.days_before_deadline),
+      })),
+  }
+}
+
+const toSentItem = (item: Record<string, unknown>): SentItem => ({
+  form_id: textOf(item.form_id),
+  form_name: textOrNull(item.form_name) ?? 'Form',
+  required: item.required !== false,
+  status: item.status === 'submitted' ? 'submitted' : 'pending',
+  submission_id: textOrNull(item.submission_id),
+  submitted_at: timeOf(item.submitted_at) || null,
+})
+
+const placeOf = (item: Record<string, unknown>) => numberOrNull(item.order_index) ?? 0
+
+export function toSentDetail(assignment: unknown): SentDetail {
+  const row = recordOf(assignment)
+  return {
+    ...toSentRow(row),
+    recipient_email: textOf(row.recipient_email),
+    recipient_phone: textOrNull(row.recipient_phone),
+    items: listOf(row.items)
+      .map(recordOf)
+      .sort((one, other) => placeOf(one) - placeOf(other))
+      .map(toSentItem),
+  }
+}
