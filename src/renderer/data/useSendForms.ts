@@ -1,0 +1,20 @@
+import { createContext, use } from 'react'
+
+import type { WhatToSend } from '#shared/formsSent.ts'
+
+/** What the sheet starts with. */
+export interface SendFormsRequest {
+  what?: WhatToSend
+  contact?: { name: string; email: string | null; phone: string | null }
+}
+
+export interface SendForms {
+  /** Owners and admins, in the practice build. Show a button only when this is true. */
+  canSend: boolean
+  open: (request?: SendFormsRequest) => void
+}
+
+export const SendFormsContext = createContext<SendForms>({ canSend: false, open: () => {} })
+
+/** Opens the "Send forms to a client" sheet from any page. */
+export const useSendForms = (): SendForms => use(SendFormsContext)

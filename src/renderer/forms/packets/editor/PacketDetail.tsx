@@ -1,0 +1,46 @@
+import { PACKET_DUE_TEXT, PACKET_REMINDER_TEXT } from '#renderer/forms/packets/packetWords.ts'
+import { RowMenu } from '#ui/RowMenu.tsx'
+
+import type { PacketLayoutProps } from './packetLayout.ts'
+
+/** The classic layout: a card beside the list. */
+export function PacketDetail({ packet, admin, formList, sendButton, onCopyLink, onToggleLink, onRename, onDelete }: PacketLayoutProps) {
+  const { name, description, enabled } = packet
+  return (
+    <section className="kivo-card kivo-packet-editor__card" aria-label={name}>
+      <header>
+        <h2 className="kivo-card__title">{name}</h2>
+        <p className="kivo-card__sub">{description ? `What the client sees: “${description}”` : 'No note for the client yet.'}</p>
+      </header>
+      <div className="kivo-packet-editor__actions">
+        {sendButton}
+        {onCopyLink && (
+          <button type="button" className="kivo-btn-tinted" onClick={onCopyLink}>
+            Copy link
+          </button>
+        )}
+        {!enabled && <span className="kivo-card__sub">Link off</span>}
+        {admin && (
+          <RowMenu
+            label={`More for ${name}`}
+            items={[
+              { label: 'Rename', onSelect: onRename },
+              { label: enabled ? 'Turn link off' : 'Turn link on', onSelect: onToggleLink },
+              'divider',
+              { label: 'Delete packet', danger: true, onSelect: onDelete },
+            ]}
+          />
+        )}
+      </div>
+      <div>
+        <h3 className="kivo-card__sub">Forms, in the order the client sees them</h3>
+        {formList}
+      </div>
+      <div>
+        <h3 className="kivo-card__sub">When it’s due</h3>
+        <p>{PACKET_DUE_TEXT}</p>
+        <p>Reminders: {PACKET_REMINDER_TEXT}</p>
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,99 @@
+import type { ReactNode } from 'react'
+
+import { PACKET_DUE_TEXT, PACKET_REMINDER_TEXT, packetProblems, packetStatusLine, type SaveState } from '#renderer/forms/packets/packetWords.ts'
+import type { PacketFormOption } from '#shared/packets.ts'
+import { ChevronLeftIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { Page } from '#ui/page/Page.tsx'
+import { Toolbar, type ToolbarProps } from '#ui/page/Toolbar.tsx'
+import { StatusDot } from '#ui/spine/StatusDot.tsx'
+
+import type { PacketLayoutProps } from './packetLayout.ts'
+
+export function PacketSpineFrame({ onBack, children, ...toolbar }: ToolbarProps & { onBack: () => void; children: ReactNode }) {
+  return (
+    <Page
+      header={
+        <div className="kivo-packet-editor__header">
+          <LinkButton icon={<ChevronLeftIcon size={16} />} onClick={onBack}>
+            Packets
+          </LinkButton>
+          <Toolbar {...toolbar} />
+        </div>
+      }
+    >
+      {children}
+    </Page>
+  )
+}
+
+interface PacketSpineEditorProps extends PacketLayoutProps {
+  forms: PacketFormOption[] | undefined
+  save: SaveState
+  onBack: () => void
+}
+
+export function PacketSpineEditor(props: PacketSpineEditorProps) {
+  const { packet, forms, admin, save, onCopyLink, onRename } = props
+  const { enabled, description } = packet
+  const status = packetStatusLine({ enabled, save, problems: packetProblems(packet, forms) })
+
+  return (
+    <PacketSpineFrame
+      title={packet.name}
+      onBack={props.onBack}
+      subtitle={
+        <span className="kivo-packet-editor__status" role="status">
+          {status.attention && <StatusDot tone="attention" />}
+          {status.text}
+        </span>
+      }
+      actions={
+        <>
+          {admin && (
+            <>
+              <button type="button" className="kivo-btn-tinted" onClick={onRename}>
+                Rename
+              </button>
+              <button type="button" className="kivo-btn-tinted" onClick={props.onDelete}>
+                Delete
+              </button>
+            </>
+          )}
+          {props.sendButton}
+        </>
+      }
+    >
+      <div className="kivo-packet-editor">
+        <section className="kivo-card kivo-packet-editor__main">
+          <h2 className="kivo-card__title">{packet.name}</h2>
+          <p className="kivo-card__sub">
+            Forms, in the order the client sees them.
+            {admin && packet.items.length > 1 && ' Drag to reorder, or use Move up and Move down.'}
+          </p>
+          {props.formList}
+        </section>
+        <aside className="kivo-packet-editor__settings" aria-label="Packet settings">
+          <dl>
+            <dt>When it’s due</dt>
+            <dd>{PACKET_DUE_TEXT}</dd>
+            <dt>Reminders</dt>
+            <dd>{PACKET_REMINDER_TEXT}</dd>
+            <dt>Link</dt>
+            <dd>
+              <p>{enabled ? 'On' : 'Off · clients can’t open it and it can’t be sent'}</p>
+              {onCopyLink && <LinkButton onClick={onCopyLink}>Copy link</LinkButton>}
+              {admin && <LinkButton onClick={props.onToggleLink}>{enabled ? 'Turn link off' : 'Turn link on'}</LinkButton>}
+            </dd>
+            <dt>Note for the client</dt>
+            <dd>
+              <p className={description ? undefined : 'kivo-card__sub'}>{description ?? 'No note yet.'}</p>
+              {admin && <LinkButton onClick={onRename}>{description ? 'Change note' : 'Add a note'}</LinkButton>}
+            </dd>
+          </dl>
+          <p className="kivo-card__sub">Only published forms can be added. Clients fill them in one after another, in this order.</p>
+        </aside>
+      </div>
+    </PacketSpineFrame>
+  )
+}

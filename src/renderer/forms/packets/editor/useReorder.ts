@@ -1,0 +1,48 @@
+import { useState, type DragEvent, type KeyboardEvent } from 'react'
+
+const STEP: Partial<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 }
+
+/** Reordering a list by its rows' handles: by dragging, or with Alt and the arrow keys. */
+export function useReorder(move: (from: number, to: number) => void) {
+  const [dragged, setDragged] = useState<number | null>(null)
+  const [target, setTarget] = useState<number | null>(null)
+
+  function end() {
+    setDragged(null)
+    setTarget(null)
+  }
+
+  return {
+    handle: (place: number, id: string) => ({
+      draggable: true,
+      onDragStart({ dataTransfer }: DragEvent) {
+        dataTransfer.effectAllowed = 'move'
+        dataTransfer.setData('text/plain', id)
+        setDragged(place)
+      },
+      onDragEnd: end,
+      onKeyDown(event: KeyboardEvent) {
+        const step = event.altKey && STEP[event.key]
+        if (!step) return
+        event.preventDefault()
+        move(place, place + step)
+      },
+    }),
+    row: (place: number) => ({
+      'data-dragged': dragged === place,
+      'data-target': target === place && dragged !== place,
+      onDragOver(event: DragEvent) {
+        if (dragged === null) return
+        event.preventDefault()
+        setTarget(place)
+      },
+      onDragLeave: () => setTarget((current) => (current === place ? null : current)),
+      onDrop(event: DragEvent) {
+        if (dragged === null) return
+        event.preventDefault()
+        move(dragged, place)
+        end()
+      },
+    }),
+  }
+}

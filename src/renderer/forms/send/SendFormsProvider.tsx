@@ -1,0 +1,43 @@
+import { lazy, Suspense, useMemo, useState, type ReactNode } from 'react'
+
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { tellPages } from '#renderer/data/pageEvents.ts'
+import { SendFormsContext, type SendForms, type SendFormsRequest } from '#renderer/data/useSendForms.ts'
+import { FORMS_SENT_CHANGED_EVENT } from '#renderer/forms/sent/useSentList.ts'
+import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { PartGuard } from '#renderer/frame/shell/PartGuard.tsx'
+import { useToast } from '#ui/useToast.ts'
+
+const SendFormsSheet = lazy(async () => ({ default: (await import('./SendFormsSheet.tsx')).SendFormsSheet }))
+
+type SendFormsProviderProps = Pick<ShellProps, 'admin' | 'practiceName' | 'onNavigate'> & { children: ReactNode }
+
+export function SendFormsProvider({ admin, practiceName, onNavigate, children }: SendFormsProviderProps) {
+  const toast = useToast()
+  const [request, setRequest] = useState<(SendFormsRequest & { key: number }) | null>(null)
+  const canSend = admin && kivoConfig.practiceScope
+  const sendForms = useMemo<SendForms>(
+    () => ({ canSend, open: (preset) => void (canSend && setRequest({ ...preset, key: Date.now() })) }),
+    [canSend],
+  )
+
+  function finish(id: string, firstName: string) {
+    setRequest(null)
+    toast.success(`Sent${firstName && ` to ${firstName}`}. Reminders go out by themselves.`)
+    tellPages(FORMS_SENT_CHANGED_EVENT, id)
+    onNavigate(`/forms/sent/${encodeURIComponent(id)}`)
+  }
+
+  return (
+    <SendFormsContext value={sendForms}>
+      {children}
+      {request && (
+        <PartGuard key={request.key} label="Sending forms">
+          <Suspense>
+            <SendFormsSheet preset={request} practiceName={practiceName} onClose={() => setRequest(null)} onSent={finish} />
+          </Suspense>
+        </PartGuard>
+      )}
+    </SendFormsContext>
+  )
+}

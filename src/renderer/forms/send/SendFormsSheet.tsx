@@ -1,0 +1,140 @@
+import './sendSheet.css'
+import { Button, Input } from 'antd'
+import { useId, useState, type FormEvent, type ReactNode } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import type { SendFormsRequest } from '#renderer/data/useSendForms.ts'
+import { minDueDate, validateSend } from '#shared/formsSending.ts'
+import type { SendFormsInput } from '#shared/formsSent.ts'
+import { firstName } from '#shared/words.ts'
+import { Field } from '#ui/Field.tsx'
+import { MailIcon } from '#ui/icons/icons.ts'
+import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
+import { phoneFieldText } from '#ui/PhoneField.tsx'
+import { useFocusBack } from '#ui/useFocusBack.ts'
+
+import { ClientDetailsFields } from './ClientDetailsFields.tsx'
+import { defaultDueDate, dueHint, invitationPreview } from './invitation.ts'
+import { useFieldErrors } from './useFieldErrors.ts'
+import { useWhatToSend } from './useWhatToSend.ts'
+import { WhatToSendFields } from './WhatToSendFields.tsx'
+
+interface SendFormsSheetProps {
+  preset: SendFormsRequest
+  practiceName: string
+  onClose: () => void
+  onSent: (id: string, firstName: string) => void
+}
+
+export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFormsSheetProps) {
+  useFocusBack()
+  const formId = useId()
+  const [now] = useState(Date.now)
+  const [dueDate, setDueDate] = useState(defaultDueDate(now))
+  const [client, setClient] = useState({
+    name: preset.contact?.name.trim() ?? '',
+    email: preset.contact?.email?.trim() ?? '',
+    phone: phoneFieldText(preset.contact?.phone ?? ''),
+  })
+  const choice = useWhatToSend(preset.what)
+  const { what, problem } = choice
+  const errors = useFieldErrors({ ...validateSend({ what, ...client, dueDate }, now), ...(problem && { what: problem }) })
+  const send = useAction((input: SendFormsInput) => errors.submit(window.kivo.formsSent.send(input)), {
+    inline: true,
+    failure: 'The forms weren’t sent. Check your connection and try again.',
+    onDone: ({ id }, { name }) => onSent(id, firstName(name) ?? ''),
+  })
+  const preview = invitationPreview(practiceName, client.name, (choice.packet ?? choice.form)?.name, dueDate)
+  const sendLabel = send.failure?.kind === 'unknown' ? 'Check and send' : 'Send'
+
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    if (errors.check() && what) send.run({ what, ...client, dueDate })
+  }
+
+  return (
+    <DrawerPanel
+      open
+      title="Send forms to a client"
+      onClose={() => send.busy || onClose()}
+      footerNote={
+        <span className="kivo-send-sheet__note">
+          <MailIcon size={14} /> Sent by email
+        </span>
+      }
+      footerActions={
+        <>
+          <Button disabled={send.busy} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button type="primary" htmlType="submit" form={formId} disabled={send.busy || choice.nothingToSend}>
+            {send.busy ? 'Sending…' : sendLabel}
+          </Button>
+        </>
+      }
+    >
+      <form id={formId} className="kivo-send-sheet" noValidate onSubmit={submit}>
+        <Section label="What to send">
+          <WhatToSendFields choice={choice} errors={errors} />
+        </Section>
+        <Section label="Client">
+          <ClientDetailsFields client={client} onChange={setClient} errors={errors} />
+        </Section>
+        <Section label="Due">
+          <Field
+            label="Due date"
+            hint={`${dueHint(dueDate)} Email reminders go out 3 days and 1 day before.`}
+            error={errors.errorOf('dueDate')}
+            announce={errors.submitted}
+          >
+            {(control) => (
+              <Input
+                {...control}
+                {...errors.control('dueDate')}
+                type="date"
+                min={minDueDate(now)}
+                value={dueDate}
+                onChange={({ target }) => {
+                  errors.edited('dueDate')
+                  setDueDate(target.value)
+                }}
+              />
+            )}
+          </Field>
+        </Section>
+        <Section label={`What ${firstName(client.name) ?? 'the client'} gets`}>
+          <div className="kivo-send-sheet__preview">
+            <dl>
+              <dt>To</dt>
+              <dd>{client.email.trim() || 'The client’s email'}</dd>
+              <dt>Subject</dt>
+              <dd>{preview.subject}</dd>
+            </dl>
+            <ul>
+              {preview.lines.map((line) => (
+                <li key={line}>{line}</li>
+              ))}
+            </ul>
+          </div>
+        </Section>
+        {send.error && !errors.atField && (
+          <p ref={reveal} className="kivo-send-sheet__error" role="alert">
+            {send.error}
+          </p>
+        )}
+      </form>
+    </DrawerPanel>
+  )
+}
+
+/** In a low window the end of the sheet is out of sight. */
+const reveal = (line: HTMLElement | null) => void line?.scrollIntoView({ block: 'nearest' })
+
+function Section({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <section className="kivo-send-sheet__section">
+      <h2>{label}</h2>
+      {children}
+    </section>
+  )
+}

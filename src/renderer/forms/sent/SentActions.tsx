@@ -1,0 +1,139 @@
+import { useState } from 'react'
+
+import { reloadQueries } from '#renderer/data/queryClient.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { dueLabel } from '#renderer/forms/send/invitation.ts'
+import { openDialer } from '#renderer/frame/shell/navigation.ts'
+import { addDays } from '#shared/day.ts'
+import type { SentActionResult, SentDetail, SentRow } from '#shared/formsSent.ts'
+import { toE164Number } from '#shared/phone.ts'
+import { firstName } from '#shared/words.ts'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { BellIcon, CalendarClockIcon, LinkIcon, PhoneIcon, ResetIcon } from '#ui/icons/icons.ts'
+import { RowMenu } from '#ui/RowMenu.tsx'
+
+import { DueTimeDialog, ReactivateDialog } from './DueDialogs.tsx'
+import { EditClientDialog } from './EditClientDialog.tsx'
+import { isEnded, isLive, tabOf } from './sentWords.ts'
+import { SENT_KEY } from './useSentList.ts'
+
+interface SentActionsProps {
+  row: SentRow
+  detail: SentDetail | undefined
+  admin: boolean
+  now: number
+  onReactivated: () => void
+}
+
+type DialogName = 'due' | 'reactivate' | 'edit' | 'resend' | 'revoke'
+
+export function SentActions({ row, detail, admin, now, onReactivated }: SentActionsProps) {
+  const [dialog, setDialog] = useState<DialogName | null>(null)
+  const [notice, setNotice] = useState<string | null>(null)
+  const action = useAction(
+    async (request: () => Promise<SentActionResult>, _notice: string) => {
+      setNotice(null)
+      const result = await request()
+      if (result.ok || result.code === 'UNKNOWN') void reloadQueries(SENT_KEY)
+      return result
+    },
+    {
+      inline: true,
+      failure: 'That didn’t work. Try again.',
+      onDone(_result, _request, text) {
+        setNotice(text)
+        setDialog(null)
+      },
+    },
+  )
+
+  function open(name: DialogName) {
+    action.clear()
+    setDialog(name)
+  }
+
+  const { id } = row
+  const { formsSent } = window.kivo
+  const { busy, error } = action
+  const first = firstName(row.recipient_name)
+  const phone = toE164Number(detail?.recipient_phone ?? '')
+  const waiting = tabOf(row, now) === 'waiting'
+  const live = isLive(row)
+  const shell = { busy, error, onClose: () => setDialog(null) }
+
+  const button = (Icon: typeof LinkIcon, label: string, onClick: () => void) => (
+    <button type="button" className="kivo-btn-tinted" disabled={busy} onClick={onClick}>
+      <Icon size={16} />
+      {label}
+    </button>
+  )
+
+  async function reactivate(day: string) {
+    if (await action.attempt(() => formsSent.reactivate(id, day), `New link emailed. Due ${dueLabel(day)}.`)) onReactivated()
+  }
+
+  return (
+    <>
+      <div className="kivo-sent-detail__actions">
+        {phone && (
+          <button type="button" className="kivo-btn-filled" onClick={() => openDialer(phone)}>
+            <PhoneIcon size={16} />
+            Call {first}
+          </button>
+        )}
+        {waiting && button(LinkIcon, 'Copy link', () => action.run(() => formsSent.copyLink(id), 'Link copied. Only this client should use it.'))}
+        {waiting && admin && button(BellIcon, 'Send reminder', () => action.run(() => formsSent.sendReminder(id), 'Reminder sent by email.'))}
+        {live && admin && button(CalendarClockIcon, 'Change due date', () => open('due'))}
+        {isEnded(row) && admin && button(ResetIcon, 'Reactivate', () => open('reactivate'))}
+        {admin && (
+          <RowMenu
+            label="More actions"
+            items={[
+              { label: 'Edit client details', disabled: !detail, onSelect: () => open('edit') },
+              live && { label: 'Resend invitation', onSelect: () => open('resend') },
+              live && 'divider',
+              live && { label: 'Turn off link', danger: true, onSelect: () => open('revoke') },
+            ]}
+          />
+        )}
+      </div>
+      {!dialog && (error ?? notice) && (
+        <p className="kivo-sent-detail__message" role={error ? 'alert' : 'status'}>
+          {error ?? notice}
+        </p>
+      )}
+
+      {dialog === 'due' && (
+        <DueTimeDialog
+          {...shell}
+          initial={waiting ? Date.parse(row.deadline_at) : addDays(now, 7)}
+          onSave={(time) => action.run(() => formsSent.changeDueDate(id, time), 'Due date changed. Reminders follow the new date.')}
+        />
+      )}
+      {dialog === 'reactivate' && <ReactivateDialog {...shell} firstName={first} now={now} onSave={(day) => void reactivate(day)} />}
+      {dialog === 'edit' && detail && <EditClientDialog detail={detail} onClose={shell.onClose} />}
+      {dialog === 'resend' && (
+        <Dialog
+          {...shell}
+          title={`Email the invitation to ${first ?? 'the client'} again?`}
+          action={{ label: 'Resend invitation', onClick: () => action.run(() => formsSent.resend(id), 'Invitation emailed again.') }}
+        >
+          <p className="kivo-dialog__text">
+            The same email as the first time, with the same link and due date, to {detail?.recipient_email || 'the client’s email'}. Use it when the first email went missing. To nudge them instead, send a reminder.
+          </p>
+        </Dialog>
+      )}
+      {dialog === 'revoke' && (
+        <Dialog
+          {...shell}
+          title={`Turn off ${first ? `${first}’s` : 'this'} link?`}
+          action={{ label: 'Turn off link', danger: true, onClick: () => action.run(() => formsSent.revoke(id), 'Link turned off.') }}
+        >
+          <p className="kivo-dialog__text">
+            The client can’t open the packet any more and reminders stop. Forms already sent in stay in your Inbox. You can reactivate it later with a new link.
+          </p>
+        </Dialog>
+      )}
+    </>
+  )
+}
