@@ -23,6 +23,7 @@ import { faxNumberRoutes } from './fax/faxNumbers.ts'
 import { faxOfficeRoutes } from './fax/faxOffices.ts'
 import { clientPageRoutes } from './forms/clientPage/clientPage.ts'
 import { hostedFormRoutes } from './forms/hostedForms.ts'
+import { intakePageRoutes } from './forms/intakePages.ts'
 import { packetRoutes } from './forms/packets.ts'
 import { sendRoutes } from './forms/sends.ts'
 import { formsInboxRoutes } from './forms/submissions.ts'
@@ -118,6 +119,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       formWebsiteRoutes(world),
       packetRoutes(world),
       sendRoutes(world),
+      intakePageRoutes(world),
       messagingSettingRoutes(world),
       callIdentityRoutes(world),
       telephony.routes,

@@ -24,6 +24,8 @@ export interface KivoConfig {
   emergencyCalling: boolean
   /** The schedule's time-ordered layout; without it, the classic grid. */
   scheduleSpine: boolean
+  /** Packets open on a page of their own; without it, beside their list. */
+  packetBuilderSpine: boolean
   cspMode: 'enforce' | 'report-only'
 
   supportEmail: string
@@ -84,6 +86,7 @@ export function resolveKivoConfig(settings: BuildSettings): KivoConfig {
     practiceScope: appId === 'kivo',
     emergencyCalling: settings.BUILD_KIVO_EMERGENCY_CALLING !== '0',
     scheduleSpine: settings.BUILD_KIVO_SCHEDULE_SPINE !== '0',
+    packetBuilderSpine: settings.BUILD_KIVO_PACKET_BUILDER_SPINE !== '0',
     cspMode: setting('CSP_MODE', '') === 'report-only' ? 'report-only' : 'enforce',
 
     supportEmail: setting('SUPPORT_EMAIL', `support@${domain}`),

@@ -12,6 +12,7 @@ import { noticesDemo } from './noticesDemo.ts'
 import { phoneDemo } from './phoneDemo.ts'
 import { scheduleDemo } from './scheduleDemo.ts'
 import { secureChatDemo } from './secureChatDemo.ts'
+import { sentFormsDemo } from './sentFormsDemo.ts'
 import { textsDemo } from './textsDemo.ts'
 import { webChatDemo } from './webChatDemo.ts'
 
@@ -28,6 +29,7 @@ export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   groupTextDemo(service),
   formsDemo(service),
   faxDemo(service),
+  sentFormsDemo(service),
   computerDemo(service),
   contactsDemo(service),
 ]

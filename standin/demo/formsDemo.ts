@@ -43,25 +43,12 @@ function sendIntake(world: World, client: Client): string {
   })
 }
 
-function sendConsents(world: World, client: Client): void {
+export function consentAnswers(world: World, client: Client) {
   const signed = { name: detailsOf(client).name, signature: signatureOf(world, client) }
-  const run = {
-    bundle_id: 'bundle_consents',
-    bundle_session_id: `run_${client.phone}`,
-    bundle_items_total: 2,
-    bundle_title: 'Consent forms',
-  }
-  const forms = [
-    ['consent-to-treatment', { agreed: true }],
-    ['telehealth-agreement', { place: 'My home office in Vancouver, WA', private: true }],
+  return [
+    ['consent-to-treatment', { ...signed, agreed: true }],
+    ['telehealth-agreement', { ...signed, place: 'My home office in Vancouver, WA', private: true }],
   ] as const
-  for (const [bundle_item_index, [slug, answers]] of forms.entries())
-    playSubmission(
-      world,
-      demoForm(world, slug).form_id,
-      { ...signed, ...answers },
-      { packet: { ...run, bundle_item_index } },
-    )
 }
 
 function seed(world: World): void {
@@ -72,7 +59,6 @@ function seed(world: World): void {
     status: 'spam',
   })
   demoForm(world, 'request-a-visit')
-  sendConsents(ago(26), CLIENTS.grace)
   sendIntake(ago(3), CLIENTS.priya)
   automate(world, writeIn(ago(0.6), NEWCOMER, 'Do you have evening openings? I work until five.'), {
     tags: ['Evenings'],

@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
 import type { FormConfig } from '#shared/forms.ts'
+import { isQuestion } from '#shared/formspec/elementTypes.ts'
+import type { FormSpec } from '#shared/formspec/formSpec.ts'
 import { validateFormSpec } from '#shared/formspec/formSpecSchema.ts'
 import { isRecordObject, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
 import { nameOf } from '#standin/keyRecords.ts'
@@ -18,6 +20,7 @@ import {
   recipientsOf,
   type HostedForm,
 } from './formRecords.ts'
+import { bundles } from './packets.ts'
 import { keepBlob, submissions } from './submissions.ts'
 
 const PATCHABLE = `name public_title public_description mode hosted_page_enabled embed_enabled show_practice_branding
@@ -44,7 +47,7 @@ export function hostedFormRoutes(world: World): Routes {
   const formWithSlug = (practiceId: string, slug: unknown) =>
     hostedForms(world).find((one) => one.practiceId === practiceId && one.form_slug === slug)
 
-  function rowOf({ practiceId, config: _config, recipientIds, notifyEmails, origins, embedKey, ...row }: HostedForm) {
+  function rowOf({ practiceId, config, recipientIds, notifyEmails, origins, embedKey, ...row }: HostedForm) {
     const month = timestamp(world).slice(0, 7)
     const recipients = (recipientIds ?? []).map((id) => ({
       recipient_id: id,
@@ -53,6 +56,8 @@ export function hostedFormRoutes(world: World): Routes {
     }))
     return {
       ...row,
+      packet_count: bundles(world).filter(({ items }) => items.some(({ form_id }) => form_id === row.form_id)).length,
+      question_count: (config?.form_spec as FormSpec | undefined)?.elements?.filter(isQuestion).length ?? 0,
       embed_key_active: embedKey !== null,
       submissions_this_month: submissions(world).filter(
         (one) => one.form_id === row.form_id && one.created_at.startsWith(month),

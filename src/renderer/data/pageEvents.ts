@@ -25,6 +25,8 @@ export interface PageEvents {
   /** The waitlist was looked at, or a time opened up. */
   'kivo:waitlist-attention': null
   'kivo-contacts-changed': null
+  /** Forms were sent; the detail is the new send's id. */
+  'kivo:forms-sent-changed': string
   /** The daily limit paused outgoing texts. */
   'kivo-texting-paused': null
   'kivo-payments-capability-stale': null

@@ -4,7 +4,10 @@ import type { Feature } from '#renderer/frame/shell/feature.ts'
 export const formsFeature: Feature = {
   pages: {
     FormsInboxPage: () => import('./inbox/FormsInboxPage.tsx'),
+    FormsSentPage: () => import('./sent/FormsSentPage.tsx'),
+    PacketsPage: () => import('./packets/PacketsPage.tsx'),
   },
+  parts: { SendFormsProvider: () => import('./send/SendFormsProvider.tsx') },
   searchData: async () => {
     if (!kivoConfig.practiceScope) return {}
     const { forms } = await window.kivo.forms.list()

@@ -12,14 +12,18 @@ export interface FieldControl {
 export interface FieldProps {
   label: string
   required?: boolean
+  /** Shown while there is no error. */
+  hint?: string
   error?: string | false
+  /** Screen readers read the error out as soon as it shows. */
+  announce?: boolean
   /** Spread the argument on the control, which ties it to the label and the error. */
   children: (control: FieldControl) => ReactNode
 }
 
-export function Field({ label, required = false, error, children }: FieldProps) {
+export function Field({ label, required = false, hint, error, announce = false, children }: FieldProps) {
   const id = useId()
-  const errorId = error ? `${id}-error` : undefined
+  const messageId = error || hint ? `${id}-msg` : undefined
   return (
     <div className="kivo-field">
       <label className="kivo-field__label" htmlFor={id} data-required={required || undefined}>
@@ -30,11 +34,16 @@ export function Field({ label, required = false, error, children }: FieldProps) 
         status: error ? 'error' : '',
         'aria-invalid': !!error,
         'aria-required': required,
-        'aria-describedby': errorId,
+        'aria-describedby': messageId,
       })}
       {error && (
-        <p id={errorId} className="kivo-field__error">
+        <p id={messageId} className="kivo-field__error" role={announce ? 'alert' : undefined}>
           {error}
+        </p>
+      )}
+      {hint && !error && (
+        <p id={messageId} className="kivo-field__hint">
+          {hint}
         </p>
       )}
     </div>

@@ -24,7 +24,7 @@ const flag = (value: unknown, otherwise: boolean) =>
 /** A time in any of the service's shapes, as ISO text. */
 export function serviceTime(value: unknown): string | null {
   if (typeof value === 'string') return value || null
-  const seconds = numberOrNull(recordOf(value)['_seconds'])
+  const seconds = numberOrNull(recordOf(value)['_seconds'] ?? recordOf(value).seconds)
   const date = new Date(seconds === null ? (numberOrNull(value) ?? Number.NaN) : seconds * 1000)
   return Number.isNaN(date.getTime()) ? null : date.toISOString()
 }

@@ -1,9 +1,9 @@
 import { isDeepStrictEqual } from 'node:util'
 
 import { bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
-import { createInTurn } from '#main/core/async/inTurn.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
+import { createInTurn } from '#shared/inTurn.ts'
 import type { NewPacket, Packet, PacketFormOption, PacketPatch } from '#shared/packets.ts'
 import { isRecordObject, listOf, recordOf, textOf } from '#shared/read.ts'
 

@@ -1,13 +1,9 @@
+import { serviceTime } from '#main/forms/hosted/formRecords.ts'
 import { SENT_STATUSES, type SentDetail, type SentItem, type SentRow } from '#shared/formsSent.ts'
 import { listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
-/** A time arrives as ISO 8601 or as a record of seconds since 1970. Anything else gives an empty string. */
-export function timeOf(value: unknown): string {
-  if (typeof value === 'string') return value
-  const { _seconds: exact, seconds } = recordOf(value)
-  const date = new Date((numberOrNull(exact ?? seconds) ?? Number.NaN) * 1000)
-  return Number.isNaN(date.getTime()) ? '' : date.toISOString()
-}
+/** A bare number could be seconds or milliseconds, so it counts as no time. */
+export const timeOf = (value: unknown): string => (typeof value === 'number' ? '' : (serviceTime(value) ?? ''))
 
 export function toSentRow(assignment: unknown): SentRow {
   const row = recordOf(assignment)

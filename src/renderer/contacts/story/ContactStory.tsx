@@ -1,7 +1,7 @@
 import './contactStory.css'
 import { useMemo } from 'react'
 
-import { AboutBlock, AboutSub } from '#renderer/contacts/about/AboutBlock.tsx'
+import { AboutActions, AboutBlock, AboutSub } from '#renderer/contacts/about/AboutBlock.tsx'
 import { ContactPaymentFields } from '#renderer/contacts/about/ContactPaymentFields.tsx'
 import { Duplicates } from '#renderer/contacts/about/Duplicates.tsx'
 import { NextVisit } from '#renderer/contacts/about/NextVisit.tsx'
@@ -21,6 +21,7 @@ import { useNow } from '#ui/useNow.ts'
 import { buildStory, nextVisitOf } from './buildStory.ts'
 import { contactCrisis, crisisPlacement } from './contactCrisis.ts'
 import { CrisisBlock } from './CrisisBlock.tsx'
+import { SendFormsButton } from './SendFormsButton.tsx'
 import { StoryColumn } from './StoryColumn.tsx'
 import { StoryHeader } from './StoryHeader.tsx'
 import { useStoryFaxes } from './useStoryFaxes.ts'
@@ -92,6 +93,9 @@ export function ContactStory(props: ContactStoryProps) {
           {!fullName(contact) && (
             <AboutBlock label={COPY.whoTitle}>
               <AboutSub>{COPY.whoText}</AboutSub>
+              <AboutActions>
+                <SendFormsButton contact={contact} label="Send a form" />
+              </AboutActions>
             </AboutBlock>
           )}
           <TeamNote note={contact.notes} onSave={(notes) => changes.update(contact.person_id, { notes })} />

@@ -21,6 +21,7 @@ import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
 import { textsPath } from './buildStory.ts'
+import { SendFormsButton } from './SendFormsButton.tsx'
 import { eyebrowText } from './storyWords.ts'
 import type { StoryFaxes } from './useStoryFaxes.ts'
 
@@ -122,6 +123,7 @@ export function StoryHeader({ contact, clinician, noVisits, fax, crisisOpen, now
           <MessageIcon size={16} />
           Text
         </button>
+        <SendFormsButton contact={contact} label="Send forms" />
         {fax.on && (
           <button
             type="button"

@@ -1,11 +1,11 @@
 import { memo, useDeferredValue, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { isLive } from '#renderer/forms/sent/sentWords.ts'
+import { useSentList } from '#renderer/forms/sent/useSentList.ts'
 import { RecoveryCodeEntryModal } from '#renderer/frame/recovery/RecoveryCodeEntryModal.tsx'
 import { RECOVERY_COPY } from '#renderer/frame/recovery/recoveryCopy.ts'
 import { dayLabel } from '#shared/day.ts'
-import { listOf, oneOf, recordOf } from '#shared/read.ts'
 import { FileIcon, InboxIcon, KeyIcon, PacketIcon, SendIcon, SpamIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
@@ -136,12 +136,7 @@ function RestoreKeys() {
 }
 
 export function WaitingLine({ onOpen }: { onOpen: () => void }) {
-  const { data: waiting = 0 } = useLoad({
-    key: ['forms', 'waitingSends'],
-    load: async () =>
-      listOf(await window.kivo.formsSent.list()).filter((send) => oneOf(['sent', 'in_progress'], recordOf(send).status))
-        .length,
-  })
+  const waiting = useSentList().data?.filter(isLive).length ?? 0
   if (waiting === 0) return null
   return (
     <p className="kivo-inbox-page__line">

@@ -38,18 +38,47 @@ export function PacketNameDialog({ packet, onClose, onSubmit }: PacketNameDialog
     >
       <Fields>
         <Field label="Name" error={tried && !name.trim() && PACKET_NAME_MISSING} announce>
-          {(control) => <Input {...control} autoFocus maxLength={MAX_PACKET_NAME} placeholder="New adult client" value={name} onChange={({ target }) => setName(target.value)} />}
+          {(control) => (
+            <Input
+              {...control}
+              autoFocus
+              maxLength={MAX_PACKET_NAME}
+              placeholder="New adult client"
+              value={name}
+              onChange={({ target }) => setName(target.value)}
+            />
+          )}
         </Field>
         <Field label="What the client sees (optional)">
-          {(control) => <Input {...control} maxLength={MAX_PACKET_NOTE} placeholder="A few forms before your first visit" value={note} onChange={({ target }) => setNote(target.value)} />}
+          {(control) => (
+            <Input
+              {...control}
+              maxLength={MAX_PACKET_NOTE}
+              placeholder="A few forms before your first visit"
+              value={note}
+              onChange={({ target }) => setNote(target.value)}
+            />
+          )}
         </Field>
       </Fields>
     </Dialog>
   )
 }
 
-export function DeletePacketDialog({ packet, onClose, onDeleted }: { packet: Packet; onClose: () => void; onDeleted: () => void }) {
-  const remove = useAction(() => window.kivo.formsPackets.remove(packet.bundle_id), { ...PACKET_FAILURE, inline: true, onDone: onDeleted })
+export function DeletePacketDialog({
+  packet,
+  onClose,
+  onDeleted,
+}: {
+  packet: Packet
+  onClose: () => void
+  onDeleted: () => void
+}) {
+  const remove = useAction(() => window.kivo.formsPackets.remove(packet.bundle_id), {
+    ...PACKET_FAILURE,
+    inline: true,
+    onDone: onDeleted,
+  })
   return (
     <Dialog
       centered

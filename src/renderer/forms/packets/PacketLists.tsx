@@ -12,7 +12,11 @@ interface PacketListProps {
   onOpen: (packet: Packet) => void
 }
 
-export function PacketSpineList({ packets, forms, onOpen }: PacketListProps & { forms: PacketFormOption[] | undefined }) {
+export function PacketSpineList({
+  packets,
+  forms,
+  onOpen,
+}: PacketListProps & { forms: PacketFormOption[] | undefined }) {
   return (
     <section className="kivo-packets-page__list" aria-label="Packets">
       {packets.map((packet) => {
@@ -21,7 +25,11 @@ export function PacketSpineList({ packets, forms, onOpen }: PacketListProps & { 
         return (
           <ListRow
             key={packet.bundle_id}
-            icon={<span className="kivo-packets-page__margin">{problems ? <StatusDot tone="attention" label={problems} /> : <PacketIcon size={18} />}</span>}
+            icon={
+              <span className="kivo-packets-page__margin">
+                {problems ? <StatusDot tone="attention" label={problems} /> : <PacketIcon size={18} />}
+              </span>
+            }
             title={packet.name}
             subtitle={dots(packetSubtitle(packet), problems)}
             meta={linkWord(packet.enabled)}

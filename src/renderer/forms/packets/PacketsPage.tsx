@@ -48,7 +48,17 @@ export function PacketsPage({ admin, subPath, onNavigate, spine = PACKET_BUILDER
     open(packet)
   }
 
-  const editor = chosen && <PacketEditor key={chosen.bundle_id} packet={chosen} packets={packets} forms={forms} admin={admin} spine={spine} onBack={back} />
+  const editor = chosen && (
+    <PacketEditor
+      key={chosen.bundle_id}
+      packet={chosen}
+      packets={packets}
+      forms={forms}
+      admin={admin}
+      spine={spine}
+      onBack={back}
+    />
+  )
 
   if (spine && selectedId && loading) {
     return (
@@ -60,7 +70,8 @@ export function PacketsPage({ admin, subPath, onNavigate, spine = PACKET_BUILDER
   if (spine && editor) return editor
 
   function body(all: Packet[]) {
-    if (all.length === 0) return <PageEmptyState kind="packets" onAction={admin ? () => setCreating(true) : undefined} />
+    if (all.length === 0)
+      return <PageEmptyState kind="packets" onAction={admin ? () => setCreating(true) : undefined} />
     if (spine) return <PacketSpineList packets={all} forms={forms.data} onOpen={open} />
     return (
       <div className="kivo-packets-page__columns">
@@ -88,7 +99,11 @@ export function PacketsPage({ admin, subPath, onNavigate, spine = PACKET_BUILDER
         />
       }
     >
-      <Loaded from={{ ...packets, data: loading ? undefined : packets.data }} what="packets" placeholder={<SkeletonList rows={4} label="Loading packets" />}>
+      <Loaded
+        from={{ ...packets, data: loading ? undefined : packets.data }}
+        what="packets"
+        placeholder={<SkeletonList rows={4} label="Loading packets" />}
+      >
         {body}
       </Loaded>
       {creating && <PacketNameDialog onClose={() => setCreating(false)} onSubmit={create} />}

@@ -8,7 +8,8 @@ export const moveItem = (items: PacketItem[], from: number, to: number) =>
 
 export const addItem = (items: PacketItem[], form_id: string) => renumbered([...items, { form_id, required: true }])
 
-export const removeItem = (items: PacketItem[], formId: string) => renumbered(items.filter((item) => item.form_id !== formId))
+export const removeItem = (items: PacketItem[], formId: string) =>
+  renumbered(items.filter((item) => item.form_id !== formId))
 
 export const setRequired = (items: PacketItem[], formId: string, required: boolean) =>
   renumbered(items.map((item) => (item.form_id === formId ? { ...item, required } : item)))

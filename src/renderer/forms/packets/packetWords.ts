@@ -17,7 +17,8 @@ export const PACKET_FAILURE: FailureWords = {
 
 export const questionsText = (count: number): string => plural(count, 'question')
 export const problemsText = (count: number): string => `${plural(count, 'form needs', 'forms need')} attention`
-export const movedText = (name: string, to: number, total: number): string => `${name} moved to place ${to + 1} of ${total}.`
+export const movedText = (name: string, to: number, total: number): string =>
+  `${name} moved to place ${to + 1} of ${total}.`
 export const linkWord = (enabled: boolean): string => (enabled ? 'Link on' : 'Link off')
 
 export const formCountText = ({ items, items_loaded }: Packet): string =>
@@ -52,7 +53,11 @@ export function formRow(item: PacketItem, forms: PacketFormOption[] | undefined)
   if (!form) return { name: title ?? 'A deleted form', sub: 'Deleted · remove it from the packet', problem: 'deleted' }
   const name = title ?? form.name
   if (form.publishable) return { name, sub: description ?? questionsText(form.question_count), problem: null }
-  return { name, sub: 'Not published · clients can’t open it until it’s published in My forms', problem: 'not_published' }
+  return {
+    name,
+    sub: 'Not published · clients can’t open it until it’s published in My forms',
+    problem: 'not_published',
+  }
 }
 
 export const packetProblems = ({ items }: Packet, forms: PacketFormOption[] | undefined): number =>

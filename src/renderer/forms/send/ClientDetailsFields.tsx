@@ -27,17 +27,45 @@ export function ClientDetailsFields(props: ClientDetailsFieldsProps) {
     <Fields>
       <Field label="Name" error={errors.errorOf('name')} announce={errors.submitted}>
         {(control) => (
-          <Input {...control} {...errors.control('name')} autoComplete="off" maxLength={MAX_CLIENT_NAME} value={client.name} onChange={({ target }) => change('name', target.value)} />
+          <Input
+            {...control}
+            {...errors.control('name')}
+            autoComplete="off"
+            maxLength={MAX_CLIENT_NAME}
+            value={client.name}
+            onChange={({ target }) => change('name', target.value)}
+          />
         )}
       </Field>
       <Field label="Email" hint={emailHint} error={errors.errorOf('email')} announce={errors.submitted}>
         {(control) => (
-          <Input {...control} {...errors.control('email')} type="email" autoComplete="off" maxLength={MAX_CLIENT_EMAIL} disabled={emailDisabled} value={client.email} onChange={({ target }) => change('email', target.value)} />
+          <Input
+            {...control}
+            {...errors.control('email')}
+            type="email"
+            autoComplete="off"
+            maxLength={MAX_CLIENT_EMAIL}
+            disabled={emailDisabled}
+            value={client.email}
+            onChange={({ target }) => change('email', target.value)}
+          />
         )}
       </Field>
-      <Field label="Mobile (optional)" hint="Only for the Call button on Sent. It isn’t texted." error={errors.errorOf('phone')} announce={errors.submitted}>
+      <Field
+        label="Mobile (optional)"
+        hint="Only for the Call button on Sent. It isn’t texted."
+        error={errors.errorOf('phone')}
+        announce={errors.submitted}
+      >
         {(control) => (
-          <PhoneField {...control} {...errors.control('phone')} placeholder="(512) 555-0147" maxLength={MAX_CLIENT_PHONE} value={client.phone} onChange={(phone) => change('phone', phone)} />
+          <PhoneField
+            {...control}
+            {...errors.control('phone')}
+            placeholder="(512) 555-0147"
+            maxLength={MAX_CLIENT_PHONE}
+            value={client.phone}
+            onChange={(phone) => change('phone', phone)}
+          />
         )}
       </Field>
     </Fields>

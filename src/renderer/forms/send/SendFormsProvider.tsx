@@ -34,7 +34,12 @@ export function SendFormsProvider({ admin, practiceName, onNavigate, children }:
       {request && (
         <PartGuard key={request.key} label="Sending forms">
           <Suspense>
-            <SendFormsSheet preset={request} practiceName={practiceName} onClose={() => setRequest(null)} onSent={finish} />
+            <SendFormsSheet
+              preset={request}
+              practiceName={practiceName}
+              onClose={() => setRequest(null)}
+              onSent={finish}
+            />
           </Suspense>
         </PartGuard>
       )}

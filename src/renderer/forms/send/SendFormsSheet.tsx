@@ -38,7 +38,10 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
   })
   const choice = useWhatToSend(preset.what)
   const { what, problem } = choice
-  const errors = useFieldErrors({ ...validateSend({ what, ...client, dueDate }, now), ...(problem && { what: problem }) })
+  const errors = useFieldErrors({
+    ...validateSend({ what, ...client, dueDate }, now),
+    ...(problem && { what: problem }),
+  })
   const send = useAction((input: SendFormsInput) => errors.submit(window.kivo.formsSent.send(input)), {
     inline: true,
     failure: 'The forms weren’t sent. Check your connection and try again.',
@@ -128,7 +131,9 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
 }
 
 /** In a low window the end of the sheet is out of sight. */
-const reveal = (line: HTMLElement | null) => void line?.scrollIntoView({ block: 'nearest' })
+function reveal(line: HTMLElement | null) {
+  line?.scrollIntoView({ block: 'nearest' })
+}
 
 function Section({ label, children }: { label: string; children: ReactNode }) {
   return (

@@ -11,7 +11,12 @@ export const dueLabel = (day: string): string => formatDay(day, 'longWeekdayMont
 export const dueHint = (day: string): string => `Due by 5 pm${dueLabel(day) && ` on ${dueLabel(day)}`}.`
 
 /** A summary of the email that the service writes. */
-export function invitationPreview(practiceName: string, clientName: string, whatName: string | undefined, dueDay: string) {
+export function invitationPreview(
+  practiceName: string,
+  clientName: string,
+  whatName: string | undefined,
+  dueDay: string,
+) {
   const practice = practiceName.trim() || 'Your practice'
   const what = whatName ? `“${whatName}”` : 'a few forms'
   const by = dueLabel(dueDay) && ` by ${dueLabel(dueDay)}`

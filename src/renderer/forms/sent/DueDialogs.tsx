@@ -24,24 +24,51 @@ export function DueTimeDialog({ initial, onSave, ...dialog }: DueDialogProps & {
   return (
     <Dialog {...dialog} title="Change due date" width={400} action={{ label: 'Save', onClick: save }}>
       <Field label="Due" hint="Reminders move with it." error={refused === value && SEND_PROBLEMS.timePassed} announce>
-        {(control) => <Input {...control} autoFocus type="datetime-local" value={value} onChange={({ target }) => setValue(target.value)} />}
+        {(control) => (
+          <Input
+            {...control}
+            autoFocus
+            type="datetime-local"
+            value={value}
+            onChange={({ target }) => setValue(target.value)}
+          />
+        )}
       </Field>
     </Dialog>
   )
 }
 
-export function ReactivateDialog({ firstName, now, onSave, ...dialog }: DueDialogProps & { firstName: string | undefined; now: number }) {
+export function ReactivateDialog({
+  firstName,
+  now,
+  onSave,
+  ...dialog
+}: DueDialogProps & { firstName: string | undefined; now: number }) {
   const [day, setDay] = useState(defaultDueDate(now))
   const [refused, setRefused] = useState<string | null>(null)
   const save = () => (isDay(day) && day >= minDueDate(now) ? onSave(day) : setRefused(day))
 
   return (
-    <Dialog {...dialog} title={`Send ${firstName ?? 'the client'} a new link?`} action={{ label: 'Reactivate', onClick: save }}>
+    <Dialog
+      {...dialog}
+      title={`Send ${firstName ?? 'the client'} a new link?`}
+      action={{ label: 'Reactivate', onClick: save }}
+    >
       <p className="kivo-dialog__text">
-        {firstName ?? 'The client'} gets a new email with a new link. The old link stays off. Forms already done stay done, and reminders start again for the new date.
+        {firstName ?? 'The client'} gets a new email with a new link. The old link stays off. Forms already done stay
+        done, and reminders start again for the new date.
       </p>
       <Field label="Due date" hint={dueHint(day)} error={refused === day && SEND_PROBLEMS.dayTooEarly} announce>
-        {(control) => <Input {...control} autoFocus type="date" min={minDueDate(now)} value={day} onChange={({ target }) => setDay(target.value)} />}
+        {(control) => (
+          <Input
+            {...control}
+            autoFocus
+            type="date"
+            min={minDueDate(now)}
+            value={day}
+            onChange={({ target }) => setDay(target.value)}
+          />
+        )}
       </Field>
     </Dialog>
   )

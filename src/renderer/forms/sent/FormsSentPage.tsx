@@ -23,9 +23,17 @@ import { SentDetailPane } from './SentDetailPane.tsx'
 import { filterSent, packetNames, rowSubtitle, statusLabel, tabOf, type SentTab } from './sentWords.ts'
 import { useSentList } from './useSentList.ts'
 
-const EMPTY_TITLE = { waiting: 'Nothing waiting on clients', complete: 'Nothing complete yet', expired: 'Nothing expired' }
+const EMPTY_TITLE = {
+  waiting: 'Nothing waiting on clients',
+  complete: 'Nothing complete yet',
+  expired: 'Nothing expired',
+}
 
-export function FormsSentPage({ admin, subPath, onNavigate }: Pick<PageProps<'FormsSentPage'>, 'admin' | 'subPath' | 'onNavigate'>) {
+export function FormsSentPage({
+  admin,
+  subPath,
+  onNavigate,
+}: Pick<PageProps<'FormsSentPage'>, 'admin' | 'subPath' | 'onNavigate'>) {
   const sent = useSentList()
   const { canSend, open } = useSendForms()
   const now = useNow().getTime()
@@ -52,12 +60,27 @@ export function FormsSentPage({ admin, subPath, onNavigate }: Pick<PageProps<'Fo
 
   function list() {
     if (sent.loading) return <SkeletonList rows={5} label="Loading sent packets" />
-    if (sent.failed) return <LoadError what="what you sent" text="Check your connection, then try again." onRetry={sent.reload} />
+    if (sent.failed)
+      return <LoadError what="what you sent" text="Check your connection, then try again." onRetry={sent.reload} />
     if (rows.length === 0) return <PageEmptyState kind="forms-sent" onAction={canSend ? () => open() : undefined} />
     if (shown.length === 0) {
-      return <EmptyState icon={<SendIcon size={22} />} title={EMPTY_TITLE[tab]} text="Packets you send to clients show here, with how far they got." />
+      return (
+        <EmptyState
+          icon={<SendIcon size={22} />}
+          title={EMPTY_TITLE[tab]}
+          text="Packets you send to clients show here, with how far they got."
+        />
+      )
     }
-    return shown.map((row) => <SentListRow key={row.id} row={row} now={now} selected={row === selected} onSelect={() => setSelectedId(row.id)} />)
+    return shown.map((row) => (
+      <SentListRow
+        key={row.id}
+        row={row}
+        now={now}
+        selected={row === selected}
+        onSelect={() => setSelectedId(row.id)}
+      />
+    ))
   }
 
   return (
@@ -104,10 +127,21 @@ export function FormsSentPage({ admin, subPath, onNavigate }: Pick<PageProps<'Fo
       }
       detail={
         selected ? (
-          <SentDetailPane key={selected.id} row={selected} admin={admin} now={now} onNavigate={onNavigate} onReactivated={() => setTab('waiting')} />
+          <SentDetailPane
+            key={selected.id}
+            row={selected}
+            admin={admin}
+            now={now}
+            onNavigate={onNavigate}
+            onReactivated={() => setTab('waiting')}
+          />
         ) : (
           <div className="kivo-sent-page__pick">
-            <EmptyState icon={<SendIcon size={22} />} title="Pick a packet" text="Which forms are done and which are left show here." />
+            <EmptyState
+              icon={<SendIcon size={22} />}
+              title="Pick a packet"
+              text="Which forms are done and which are left show here."
+            />
           </div>
         )
       }
@@ -115,7 +149,17 @@ export function FormsSentPage({ admin, subPath, onNavigate }: Pick<PageProps<'Fo
   )
 }
 
-function SentListRow({ row, now, selected, onSelect }: { row: SentRow; now: number; selected: boolean; onSelect: () => void }) {
+function SentListRow({
+  row,
+  now,
+  selected,
+  onSelect,
+}: {
+  row: SentRow
+  now: number
+  selected: boolean
+  onSelect: () => void
+}) {
   const status = statusLabel(row, now)
   const subtitle = rowSubtitle(row, now)
   return (

@@ -69,7 +69,8 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
   )
 
   async function reactivate(day: string) {
-    if (await action.attempt(() => formsSent.reactivate(id, day), `New link emailed. Due ${dueLabel(day)}.`)) onReactivated()
+    if (await action.attempt(() => formsSent.reactivate(id, day), `New link emailed. Due ${dueLabel(day)}.`))
+      onReactivated()
   }
 
   return (
@@ -81,8 +82,15 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
             Call {first}
           </button>
         )}
-        {waiting && button(LinkIcon, 'Copy link', () => action.run(() => formsSent.copyLink(id), 'Link copied. Only this client should use it.'))}
-        {waiting && admin && button(BellIcon, 'Send reminder', () => action.run(() => formsSent.sendReminder(id), 'Reminder sent by email.'))}
+        {waiting &&
+          button(LinkIcon, 'Copy link', () =>
+            action.run(() => formsSent.copyLink(id), 'Link copied. Only this client should use it.'),
+          )}
+        {waiting &&
+          admin &&
+          button(BellIcon, 'Send reminder', () =>
+            action.run(() => formsSent.sendReminder(id), 'Reminder sent by email.'),
+          )}
         {live && admin && button(CalendarClockIcon, 'Change due date', () => open('due'))}
         {isEnded(row) && admin && button(ResetIcon, 'Reactivate', () => open('reactivate'))}
         {admin && (
@@ -107,19 +115,28 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
         <DueTimeDialog
           {...shell}
           initial={waiting ? Date.parse(row.deadline_at) : addDays(now, 7)}
-          onSave={(time) => action.run(() => formsSent.changeDueDate(id, time), 'Due date changed. Reminders follow the new date.')}
+          onSave={(time) =>
+            action.run(() => formsSent.changeDueDate(id, time), 'Due date changed. Reminders follow the new date.')
+          }
         />
       )}
-      {dialog === 'reactivate' && <ReactivateDialog {...shell} firstName={first} now={now} onSave={(day) => void reactivate(day)} />}
+      {dialog === 'reactivate' && (
+        <ReactivateDialog {...shell} firstName={first} now={now} onSave={(day) => void reactivate(day)} />
+      )}
       {dialog === 'edit' && detail && <EditClientDialog detail={detail} onClose={shell.onClose} />}
       {dialog === 'resend' && (
         <Dialog
           {...shell}
           title={`Email the invitation to ${first ?? 'the client'} again?`}
-          action={{ label: 'Resend invitation', onClick: () => action.run(() => formsSent.resend(id), 'Invitation emailed again.') }}
+          action={{
+            label: 'Resend invitation',
+            onClick: () => action.run(() => formsSent.resend(id), 'Invitation emailed again.'),
+          }}
         >
           <p className="kivo-dialog__text">
-            The same email as the first time, with the same link and due date, to {detail?.recipient_email || 'the client’s email'}. Use it when the first email went missing. To nudge them instead, send a reminder.
+            The same email as the first time, with the same link and due date, to{' '}
+            {detail?.recipient_email || 'the client’s email'}. Use it when the first email went missing. To nudge them
+            instead, send a reminder.
           </p>
         </Dialog>
       )}
@@ -127,10 +144,15 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
         <Dialog
           {...shell}
           title={`Turn off ${first ? `${first}’s` : 'this'} link?`}
-          action={{ label: 'Turn off link', danger: true, onClick: () => action.run(() => formsSent.revoke(id), 'Link turned off.') }}
+          action={{
+            label: 'Turn off link',
+            danger: true,
+            onClick: () => action.run(() => formsSent.revoke(id), 'Link turned off.'),
+          }}
         >
           <p className="kivo-dialog__text">
-            The client can’t open the packet any more and reminders stop. Forms already sent in stay in your Inbox. You can reactivate it later with a new link.
+            The client can’t open the packet any more and reminders stop. Forms already sent in stay in your Inbox. You
+            can reactivate it later with a new link.
           </p>
         </Dialog>
       )}

@@ -1,5 +1,4 @@
 import './sentDetail.css'
-
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { SentItem, SentRow } from '#shared/formsSent.ts'
 import { AlertTriangleIcon, CheckCircleIcon, CircleIcon } from '#ui/icons/icons.ts'
@@ -59,7 +58,9 @@ export function SentDetailPane({ row, admin, now, onNavigate, onReactivated }: S
               <LinkButton onClick={() => void detail.reload()}>Try again</LinkButton>
             </li>
           )}
-          {detail.data?.items.map((item) => <FormLine key={item.form_id} item={item} now={now} onNavigate={onNavigate} />)}
+          {detail.data?.items.map((item) => (
+            <FormLine key={item.form_id} item={item} now={now} onNavigate={onNavigate} />
+          ))}
         </ul>
       </section>
 
@@ -91,7 +92,9 @@ function FormLine({ item, now, onNavigate }: { item: SentItem } & Pick<SentDetai
         {item.form_name}
         <small>{itemState(item, now)}</small>
       </span>
-      {done && submission_id && <LinkButton onClick={() => onNavigate(`/forms/inbox/${encodeURIComponent(submission_id)}`)}>Open</LinkButton>}
+      {done && submission_id && (
+        <LinkButton onClick={() => onNavigate(`/forms/inbox/${encodeURIComponent(submission_id)}`)}>Open</LinkButton>
+      )}
     </li>
   )
 }

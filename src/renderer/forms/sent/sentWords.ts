@@ -85,7 +85,9 @@ export function reminderLines(row: SentRow, now: number): { title: string; time:
     past('Packet emailed', row.sent_at),
     ...row.reminders
       .toSorted((one, other) => Date.parse(one.sent_at) - Date.parse(other.sent_at))
-      .map(({ type, sent_at }, index) => past(type === 'manual' ? 'Reminder sent by hand' : `Reminder ${index + 1} sent`, sent_at)),
+      .map(({ type, sent_at }, index) =>
+        past(type === 'manual' ? 'Reminder sent by hand' : `Reminder ${index + 1} sent`, sent_at),
+      ),
   ]
   const next = REMINDER_DAYS.filter((days) => row.reminders.every((sent) => sent.days_before_deadline !== days))
     .map((days) => Date.parse(row.deadline_at) - days * DAY_MS)

@@ -1,3 +1,4 @@
+import { useSendForms } from '#renderer/data/useSendForms.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import type { Booked } from './bookingAttempt.ts'
@@ -9,8 +10,16 @@ const NOT_TEXTED = {
 
 export function useBookedToast(): (booked: Booked) => void {
   const toast = useToast()
-  return ({ confirmation }) => {
+  const { canSend, open } = useSendForms()
+  return ({ client, confirmation }) => {
     if (confirmation === 'failed' || confirmation === 'unknown') toast.warning(NOT_TEXTED[confirmation], { seconds: 8 })
-    else toast.success('Booked.')
+    else if (!canSend) toast.success('Booked.')
+    else {
+      const contact = { name: client.fullName || client.name, email: client.email, phone: client.phone }
+      toast.success('Booked. Forms to fill out before the visit?', {
+        key: `booked-${client.id}`,
+        action: { label: 'Send forms', onClick: () => open({ contact }) },
+      })
+    }
   }
 }

@@ -12,7 +12,8 @@ interface AddFormMenuProps {
 }
 
 function entriesOf({ items, forms: { data: forms, reload }, onAdd }: AddFormMenuProps) {
-  if (!forms) return [{ key: 'retry', label: 'Your forms couldn’t be loaded. Try again.', onClick: () => void reload() }]
+  if (!forms)
+    return [{ key: 'retry', label: 'Your forms couldn’t be loaded. Try again.', onClick: () => void reload() }]
   const left = forms.filter((form) => items.every(({ form_id }) => form_id !== form.form_id))
   if (left.length === 0) {
     const label = forms.length > 0 ? 'Every form is already in this packet.' : 'No forms yet. Make one in My forms.'
@@ -29,7 +30,16 @@ function entriesOf({ items, forms: { data: forms, reload }, onAdd }: AddFormMenu
 
 export function AddFormMenu(props: AddFormMenuProps) {
   return (
-    <Dropdown trigger={['click']} autoFocus destroyOnHidden menu={{ items: entriesOf(props), className: 'kivo-packet-forms__menu', onClick: ({ domEvent }) => domEvent.preventDefault() }}>
+    <Dropdown
+      trigger={['click']}
+      autoFocus
+      destroyOnHidden
+      menu={{
+        items: entriesOf(props),
+        className: 'kivo-packet-forms__menu',
+        onClick: ({ domEvent }) => domEvent.preventDefault(),
+      }}
+    >
       <button type="button" className="kivo-btn-tinted" aria-haspopup="menu">
         <PlusIcon size={16} />
         Add a form

@@ -4,13 +4,24 @@ import { RowMenu } from '#ui/RowMenu.tsx'
 import type { PacketLayoutProps } from './packetLayout.ts'
 
 /** The classic layout: a card beside the list. */
-export function PacketDetail({ packet, admin, formList, sendButton, onCopyLink, onToggleLink, onRename, onDelete }: PacketLayoutProps) {
+export function PacketDetail({
+  packet,
+  admin,
+  formList,
+  sendButton,
+  onCopyLink,
+  onToggleLink,
+  onRename,
+  onDelete,
+}: PacketLayoutProps) {
   const { name, description, enabled } = packet
   return (
     <section className="kivo-card kivo-packet-editor__card" aria-label={name}>
       <header>
         <h2 className="kivo-card__title">{name}</h2>
-        <p className="kivo-card__sub">{description ? `What the client sees: “${description}”` : 'No note for the client yet.'}</p>
+        <p className="kivo-card__sub">
+          {description ? `What the client sees: “${description}”` : 'No note for the client yet.'}
+        </p>
       </header>
       <div className="kivo-packet-editor__actions">
         {sendButton}

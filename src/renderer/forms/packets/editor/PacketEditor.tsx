@@ -36,7 +36,11 @@ export function PacketEditor({ packet: saved, packets, forms, admin, spine, onBa
 
   const set: Load<Packet>['set'] = (next) =>
     packets.set((all) => all.map((one) => (one.bundle_id !== id ? one : typeof next === 'function' ? next(one) : next)))
-  const { value: packet = saved, patch, saving } = usePatched(
+  const {
+    value: packet = saved,
+    patch,
+    saving,
+  } = usePatched(
     { data: saved, set, reload: packets.reload },
     (changes) => window.kivo.formsPackets.save(id, changes),
     PACKET_FAILURE,
@@ -57,12 +61,24 @@ export function PacketEditor({ packet: saved, packets, forms, admin, spine, onBa
     packet,
     admin,
     formList: packet.items_loaded ? (
-      <PacketFormList items={packet.items} forms={forms} admin={admin} spine={spine} onChange={(items) => save({ items })} />
+      <PacketFormList
+        items={packet.items}
+        forms={forms}
+        admin={admin}
+        spine={spine}
+        onChange={(items) => save({ items })}
+      />
     ) : (
       <LoadError what="this packet’s forms" text="They can’t be changed until they load." onRetry={packets.reload} />
     ),
     sendButton: sendForms.canSend && (
-      <button type="button" className="kivo-btn-filled" disabled={!!blocker || saving} title={blocker ?? undefined} onClick={() => sendForms.open({ what: { kind: 'packet', id } })}>
+      <button
+        type="button"
+        className="kivo-btn-filled"
+        disabled={!!blocker || saving}
+        title={blocker ?? undefined}
+        onClick={() => sendForms.open({ what: { kind: 'packet', id } })}
+      >
         <SendIcon size={16} />
         Send to a client
       </button>
@@ -76,12 +92,21 @@ export function PacketEditor({ packet: saved, packets, forms, admin, spine, onBa
   return (
     <>
       {spine ? (
-        <PacketSpineEditor {...layout} forms={forms.data} save={saving ? 'saving' : lastFailed ? 'failed' : 'idle'} onBack={onBack} />
+        <PacketSpineEditor
+          {...layout}
+          forms={forms.data}
+          save={saving ? 'saving' : lastFailed ? 'failed' : 'idle'}
+          onBack={onBack}
+        />
       ) : (
         <PacketDetail {...layout} />
       )}
       {dialog === 'rename' && (
-        <PacketNameDialog packet={packet} onClose={() => setDialog(null)} onSubmit={async (changes) => (await save(changes)) && setDialog(null)} />
+        <PacketNameDialog
+          packet={packet}
+          onClose={() => setDialog(null)}
+          onSubmit={async (changes) => (await save(changes)) && setDialog(null)}
+        />
       )}
       {dialog === 'delete' && (
         <DeletePacketDialog

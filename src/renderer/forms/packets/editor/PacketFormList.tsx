@@ -1,5 +1,5 @@
 import './packetForms.css'
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 
 import type { Load } from '#renderer/data/useLoad.ts'
 import { addItem, moveItem, removeItem, setRequired } from '#renderer/forms/packets/packetItems.ts'
@@ -10,7 +10,7 @@ import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
 import { AddFormMenu } from './AddFormMenu.tsx'
-import { useReorder } from './useReorder.ts'
+import { useKeepFocus, useReorder } from './useReorder.ts'
 
 const NEEDS = ['Required', 'Optional'] as const
 const PROBLEM_LABEL = { deleted: 'Form deleted', not_published: 'Not published' }
@@ -26,22 +26,15 @@ interface PacketFormListProps {
 
 export function PacketFormList({ items, forms, admin, spine, onChange }: PacketFormListProps) {
   const [announcement, setAnnouncement] = useState('')
-  const movedWith = useRef<Element | null>(null)
+  const keepFocus = useKeepFocus(items)
   const reorder = useReorder((from, to) => void move(from, to))
-
-  // A row that moves in the document loses the focus, and a button that has reached the end of the list is disabled.
-  useLayoutEffect(() => {
-    const control = movedWith.current
-    movedWith.current = null
-    const next = control?.matches(':disabled') ? control.closest('li')?.querySelector('[draggable]') : control
-    if (next instanceof HTMLElement) next.focus()
-  }, [items])
 
   async function move(from: number, to: number) {
     const item = items[from]
     if (!item || !items[to] || to === from) return
-    movedWith.current = document.activeElement
-    if (await onChange(moveItem(items, from, to))) setAnnouncement(movedText(formRow(item, forms.data).name, to, items.length))
+    keepFocus()
+    if (await onChange(moveItem(items, from, to)))
+      setAnnouncement(movedText(formRow(item, forms.data).name, to, items.length))
   }
 
   function row(item: PacketItem, place: number) {
@@ -49,7 +42,14 @@ export function PacketFormList({ items, forms, admin, spine, onChange }: PacketF
     const { name, sub, problem } = formRow(item, forms.data)
     const need = item.required ? 'Required' : 'Optional'
     const tool = (Icon: typeof XIcon, label: string, onClick: () => Promise<unknown>, disabled = false) => (
-      <button type="button" className="kivo-btn-icon" aria-label={`${label}, ${name}`} title={label} disabled={disabled} onClick={() => void onClick()}>
+      <button
+        type="button"
+        className="kivo-btn-icon"
+        aria-label={`${label}, ${name}`}
+        title={label}
+        disabled={disabled}
+        onClick={() => void onClick()}
+      >
         <Icon size={16} />
       </button>
     )
@@ -57,7 +57,13 @@ export function PacketFormList({ items, forms, admin, spine, onChange }: PacketF
     return (
       <li key={form_id} className="kivo-packet-forms__row" {...reorder.row(place)}>
         {admin && (
-          <button type="button" className="kivo-btn-icon" aria-label={`Drag to move ${name}. Alt and arrow keys move it up or down.`} title="Drag to reorder" {...reorder.handle(place, form_id)}>
+          <button
+            type="button"
+            className="kivo-btn-icon"
+            aria-label={`Drag to move ${name}. Alt and arrow keys move it up or down.`}
+            title="Drag to reorder"
+            {...reorder.handle(place, form_id)}
+          >
             <GripVerticalIcon size={16} />
           </button>
         )}
@@ -97,7 +103,11 @@ export function PacketFormList({ items, forms, admin, spine, onChange }: PacketF
       ) : (
         <p className="kivo-packet-forms__empty">
           {spine ? 'No forms in this packet yet' : 'No forms yet. Add the first one.'}
-          {spine && <small>Add the forms a client fills out, in the order they should see them. Only published forms can be added.</small>}
+          {spine && (
+            <small>
+              Add the forms a client fills out, in the order they should see them. Only published forms can be added.
+            </small>
+          )}
         </p>
       )}
       {admin && <AddFormMenu items={items} forms={forms} onAdd={(formId) => void onChange(addItem(items, formId))} />}

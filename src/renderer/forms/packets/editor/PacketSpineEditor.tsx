@@ -1,6 +1,12 @@
 import type { ReactNode } from 'react'
 
-import { PACKET_DUE_TEXT, PACKET_REMINDER_TEXT, packetProblems, packetStatusLine, type SaveState } from '#renderer/forms/packets/packetWords.ts'
+import {
+  PACKET_DUE_TEXT,
+  PACKET_REMINDER_TEXT,
+  packetProblems,
+  packetStatusLine,
+  type SaveState,
+} from '#renderer/forms/packets/packetWords.ts'
 import type { PacketFormOption } from '#shared/packets.ts'
 import { ChevronLeftIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -10,7 +16,11 @@ import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
 import type { PacketLayoutProps } from './packetLayout.ts'
 
-export function PacketSpineFrame({ onBack, children, ...toolbar }: ToolbarProps & { onBack: () => void; children: ReactNode }) {
+export function PacketSpineFrame({
+  onBack,
+  children,
+  ...toolbar
+}: ToolbarProps & { onBack: () => void; children: ReactNode }) {
   return (
     <Page
       header={
@@ -83,7 +93,9 @@ export function PacketSpineEditor(props: PacketSpineEditorProps) {
             <dd>
               <p>{enabled ? 'On' : 'Off · clients can’t open it and it can’t be sent'}</p>
               {onCopyLink && <LinkButton onClick={onCopyLink}>Copy link</LinkButton>}
-              {admin && <LinkButton onClick={props.onToggleLink}>{enabled ? 'Turn link off' : 'Turn link on'}</LinkButton>}
+              {admin && (
+                <LinkButton onClick={props.onToggleLink}>{enabled ? 'Turn link off' : 'Turn link on'}</LinkButton>
+              )}
             </dd>
             <dt>Note for the client</dt>
             <dd>
@@ -91,7 +103,9 @@ export function PacketSpineEditor(props: PacketSpineEditorProps) {
               {admin && <LinkButton onClick={onRename}>{description ? 'Change note' : 'Add a note'}</LinkButton>}
             </dd>
           </dl>
-          <p className="kivo-card__sub">Only published forms can be added. Clients fill them in one after another, in this order.</p>
+          <p className="kivo-card__sub">
+            Only published forms can be added. Clients fill them in one after another, in this order.
+          </p>
         </aside>
       </div>
     </PacketSpineFrame>

@@ -1,4 +1,4 @@
-import { useState, type DragEvent, type KeyboardEvent } from 'react'
+import { useLayoutEffect, useRef, useState, type DragEvent, type KeyboardEvent } from 'react'
 
 const STEP: Partial<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 }
 
@@ -44,5 +44,22 @@ export function useReorder(move: (from: number, to: number) => void) {
         end()
       },
     }),
+  }
+}
+
+/**
+ * Call the result before a move. A row that moves in the document loses the focus, so its control gets it back, or the
+ * row's handle when that control is now disabled.
+ */
+export function useKeepFocus(rows: unknown): () => void {
+  const focused = useRef<Element | null>(null)
+  useLayoutEffect(() => {
+    const control = focused.current
+    focused.current = null
+    const next = control?.matches(':disabled') ? control.closest('li')?.querySelector('[draggable]') : control
+    if (next instanceof HTMLElement) next.focus()
+  }, [rows])
+  return () => {
+    focused.current = document.activeElement
   }
 }
