@@ -141,9 +141,9 @@ export const elementCatalog = TYPES.map((type) => {
 
 export const getCatalogEntry = (type: string) => elementCatalog.find((entry) => entry.type === type)
 
-export function newElementId(): string {
+export function newElementId(prefix = 'el'): string {
   const digits = Array.from({ length: 8 }, () => Math.floor(Math.random() * 36).toString(36))
-  return `el_${digits.join('')}`
+  return `${prefix}_${digits.join('')}`
 }
 
 export function buildElement<Type extends ElementType>(

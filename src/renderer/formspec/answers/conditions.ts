@@ -14,7 +14,8 @@ export const buildFieldMetaMap = ({ elements }: Elements): FieldMeta =>
 
 export function conditionsOf(visibility: Visibility | undefined): Condition[] {
   if (!visibility) return []
-  return 'when' in visibility ? [visibility.when] : (visibility.rules ?? [])
+  if ('when' in visibility) return visibility.when ? [visibility.when] : []
+  return Array.isArray(visibility.rules) ? visibility.rules : []
 }
 
 export const needsAnyRule = (visibility: Visibility | undefined): boolean =>
