@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import { apiClient } from '#main/core/api/apiClient.ts'
 import { bodyOrThrow, byStatus } from '#main/core/api/bodyOrThrow.ts'
+import { attempt } from '#main/core/async/attempt.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
@@ -12,6 +13,7 @@ import {
   reconcileContacts,
   syncTeamChat,
 } from '#main/core/lateBound.ts'
+import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { decryptField, encryptField } from '#main/core/secrets/fieldEncryption.ts'
@@ -34,6 +36,8 @@ import { createContactLookups } from './contactLookupsCore.ts'
 import { createPeopleApi } from './peopleApiCore.ts'
 import { deletionNotes, people } from './peopleService.ts'
 import { createReconcileContacts } from './reconcileContactsCore.ts'
+
+const KEY_CHECK_MS = 120_000
 
 const practiceScope = () => kivoConfig.practiceScope
 const now = () => runtime().now()
@@ -85,8 +89,16 @@ contactNameFor.bind(contactLookups.nameFor)
 const events = createContactEvents({ practiceScope, people, warn: logger.warn })
 contactEvents.bind(() => events)
 
+/**
+ * No signal says that a colleague's computer waits for the practice key, or that it was handed to this one, and lines
+ * aren't polled while the socket is up. While nobody is signed in, a check sends nothing.
+ */
+let keyChecks: NodeJS.Timeout | undefined
+const checkKey = () => void attempt(practiceKeys.sync, warnOf(logger.warn, 'practice_key_sync_failed'))
+
 onSignal('people', () => people.sync())
 onLineSync('beside', 'practice_key_sync_failed', async () => {
+  keyChecks ??= setInterval(checkKey, KEY_CHECK_MS).unref()
   await practiceKeys.sync()
   await reconcile()
 })
