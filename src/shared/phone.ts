@@ -9,7 +9,8 @@ const usForm = (digits: string) => `(${digits.slice(0, 3)}) ${digits.slice(3, 6)
 export function formatPhone(phone: string | null | undefined): string {
   if (!phone) return ''
   const kept = phone.replace(/[^\d+]/g, '')
-  const us = /^\+?1?(\d{10})$/.exec(kept)?.[1]
+  // "+47" and eight digits are ten digits too, and must not read as someone's number in the US.
+  const us = /^(?:\+?1)?(\d{10})$/.exec(kept)?.[1]
   if (us) return usForm(us)
   const british = /^\+?44(\d{4})(\d{6})$/.exec(kept)
   if (british) return `+44 ${british[1]} ${british[2]}`
