@@ -1,4 +1,7 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { fetchDirectory } from '#renderer/data/useDirectory.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { fullName } from '#shared/contacts.ts'
 
 export interface TextContact {
   phone: string
@@ -8,6 +11,14 @@ export interface TextContact {
 const NONE: TextContact[] = []
 
 export async function listTextContacts(): Promise<TextContact[]> {
+  // The shared directory fetches only the contacts that changed.
+  if (kivoConfig.practiceScope) {
+    const { entries } = await fetchDirectory()
+    return entries.flatMap(({ contact }) => {
+      const [phone] = contact.phones
+      return phone ? { phone, name: fullName(contact) } : []
+    })
+  }
   const cards = await window.kivo.contacts.listAll()
   return cards
     .filter((card) => card.phone_norm)
@@ -23,6 +34,7 @@ export function useTextContacts(): TextContact[] {
     key: ['messages', 'textContacts'],
     load: listTextContacts,
     live: { signals: ['people'], pageEvents: ['kivo-contacts-changed'], pollMs: false },
+    compare: false,
   })
   return data ?? NONE
 }
