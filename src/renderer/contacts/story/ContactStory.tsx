@@ -83,7 +83,14 @@ export function ContactStory(props: ContactStoryProps) {
         />
       )}
       <div className="kivo-contact-story__columns">
-        <StoryColumn contact={contact} rows={rows} now={now} {...read} />
+        <StoryColumn
+          contact={contact}
+          rows={rows}
+          now={now}
+          loading={read.loading}
+          incomplete={read.incomplete || fax.incomplete}
+          reload={() => Promise.all([read.reload(), fax.reload()])}
+        />
         <aside className="kivo-contact-story__about" aria-label="About">
           <NextVisit visit={nextVisitOf(visits, now)} calendar={calendar} now={now} />
           <ContactPaymentFields contact={contact} view={paymentsView} onSaved={changes.put} />

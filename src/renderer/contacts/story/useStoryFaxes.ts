@@ -13,7 +13,7 @@ export type StoryFaxes = ReturnType<typeof useStoryFaxes>
 
 /** A contact's faxes, the office that referred them, and whether one can be sent. */
 export function useStoryFaxes(contact: PersonRecord, members: readonly ClinicianOption[]) {
-  const { status, items, features } = useFaxes()
+  const { status, items, features, stale, reload } = useFaxes()
   const { items: faxContacts } = useFaxContacts()
   const { loaded, error, numbers } = useFaxNumbers()
   const personId = contact.person_id
@@ -40,6 +40,8 @@ export function useStoryFaxes(contact: PersonRecord, members: readonly Clinician
   return {
     rows,
     office: faxContacts.find(({ id }) => id === contact.referred_by_fax_contact_id),
+    incomplete: status === 'error' || stale,
+    reload,
     on: status === 'ok',
     // When the numbers couldn't be read, the dialog says so and offers another try.
     canSend: numbers.length > 0 || error !== null,
