@@ -1,6 +1,8 @@
 // Synthesises the two built-in call sounds. Run `npm run sounds` after changing them, and commit the files.
 import { writeFileSync } from 'node:fs'
 
+import { wav } from './wav.js'
+
 const FOLDER = 'src/renderer/calls/sound'
 const sine = (hertz, seconds) => Math.sin(2 * Math.PI * hertz * seconds)
 
@@ -19,25 +21,6 @@ const ringtone = (time) =>
 /** The North American ringback: 440 and 480 Hz, two seconds on and four off. */
 const ringback = (time) =>
   0.1 * (sine(440, time) + sine(480, time)) * Math.max(0, Math.min(1, time * 50, (2 - time) * 50))
-
-/** Mono, 16 bits. */
-function wav(sound, seconds, rate) {
-  const samples = Int16Array.from({ length: seconds * rate }, (_, at) => 32767 * sound(at / rate))
-  const header = Buffer.alloc(44)
-  header.write('RIFF', 0)
-  header.writeUInt32LE(36 + samples.byteLength, 4)
-  header.write('WAVEfmt ', 8)
-  header.writeUInt32LE(16, 16)
-  header.writeUInt16LE(1, 20)
-  header.writeUInt16LE(1, 22)
-  header.writeUInt32LE(rate, 24)
-  header.writeUInt32LE(rate * 2, 28)
-  header.writeUInt16LE(2, 32)
-  header.writeUInt16LE(16, 34)
-  header.write('data', 36)
-  header.writeUInt32LE(samples.byteLength, 40)
-  return Buffer.concat([header, Buffer.from(samples.buffer)])
-}
 
 writeFileSync(`${FOLDER}/ringtone.wav`, wav(ringtone, 3, 16_000))
 writeFileSync(`${FOLDER}/ringback.wav`, wav(ringback, 6, 8000))

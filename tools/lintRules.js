@@ -7,7 +7,7 @@
 const FOLDER_ORDER = {
   main: `core ipc signIn keys lines system account legal practice contacts calls messages fax schedule formspec forms
     formTemplates email automations newsletters porting receptionist payments teamChat textingRegistration today`,
-  renderer: `ui data account practice fax lineDialogs lines calls messages contacts schedule formspec forms formBuilder email
+  renderer: `ui data account practice fax lineDialogs calls lines messages contacts schedule formspec forms formBuilder email
     automations newsletters porting receptionist payments teamChat textingRegistration onboarding today`,
 }
 

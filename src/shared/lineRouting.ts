@@ -1,7 +1,9 @@
-import { dayOf, formatDate } from './day.ts'
+import { addDay, dayOf, formatDate, formatDay, MINUTE_MS } from './day.ts'
 import type { DayKey, PracticeHours } from './practiceHours.ts'
+import { oneOf } from './read.ts'
 
-export type CallFlowMode = 'ring' | 'ai' | 'voicemail' | 'forward'
+const MODES = ['ring', 'ai', 'voicemail', 'forward'] as const
+export type CallFlowMode = (typeof MODES)[number]
 export type RingTargets = 'mobile' | 'desktop' | 'both'
 
 export interface ScheduleSlot {
@@ -77,4 +79,136 @@ export function rangesOnDay(hours: PracticeHours, at: number) {
 export function practiceOpen(hours: PracticeHours, at: number): boolean {
   const { minute } = localParts(at, hours.timezone)
   return rangesOnDay(hours, at).some(({ start, end }) => minutes(start) <= minute && minute < minutes(end))
+}
+
+/** The instant at which a zone's clock shows that date and minute. The second pass covers days when clocks change. */
+export function zonedInstant(date: string, minute: number, zone: string | null | undefined): number {
+  const guess = Date.parse(date) + minute * MINUTE_MS
+  function offsetAt(at: number) {
+    const wall = localParts(at, zone)
+    return Date.parse(wall.date) + wall.minute * MINUTE_MS - at
+  }
+  return guess - offsetAt(guess - offsetAt(guess))
+}
+
+export interface HoursChange {
+  at: number
+  /** Whether the practice opens or closes then. */
+  open: boolean
+}
+
+const DAYS_AHEAD = 15
+const MINUTES_A_DAY = 24 * 60
+
+export function nextChange(hours: PracticeHours | null, now: number): HoursChange | null {
+  if (!hours) return null
+  const open = practiceOpen(hours, now)
+  const today = localParts(now, hours.timezone).date
+  for (let days = 0; days <= DAYS_AHEAD; days++) {
+    const date = addDay(today, days)
+    const ranges = hours.weekly[formatDay(date, 'shortWeekday').toLowerCase() as DayKey] ?? []
+    // Closed days start and end at midnight.
+    const candidates = new Set([0, ...ranges.flatMap(({ start, end }) => [minutes(start), minutes(end)])])
+    for (const minute of [...candidates].filter((one) => one < MINUTES_A_DAY).toSorted((a, b) => a - b)) {
+      const at = zonedInstant(date, minute, hours.timezone)
+      if (at > now && practiceOpen(hours, at) !== open) return { at, open: !open }
+    }
+  }
+  return null
+}
+
+/** A closure counts from its arrival, whatever this computer's clock says of its start. */
+export const activeClosure = <Closure extends { until: string | null }>(
+  closure: Closure | null | undefined,
+  at: number,
+): Closure | null => (closure && (!closure.until || Date.parse(closure.until) > at) ? closure : null)
+
+export interface Route {
+  mode: CallFlowMode
+  forwardTo: string | null
+}
+
+export type Side = 'open' | 'closed'
+
+/** An unknown mode reads as voicemail. */
+export const routeOf = (mode: string | undefined, forwardTo?: string | null): Route => ({
+  mode: oneOf(MODES, mode) ?? 'voicemail',
+  forwardTo: (mode === 'forward' && forwardTo) || null,
+})
+
+export const sameRoute = (one: Route, other: Route): boolean =>
+  one.mode === other.mode && one.forwardTo === other.forwardTo
+
+/** Whether the rule treats every hour alike: it has neither practice hours nor a weekly schedule. */
+export const isAllDay = (rule: ForwardingRule | null | undefined): boolean =>
+  rule?.hours !== 'practice' && !rule?.schedule?.length
+
+/** What callers get during and outside the line's hours. Of a weekly schedule, the first slot stands for "open". */
+export function sidesOf(stored: ForwardingRule | null | undefined): Record<Side, Route> {
+  const rule = stored ?? {}
+  if (rule.hours === 'practice') {
+    return {
+      open: routeOf(rule.open_mode ?? 'ring', rule.open_forward_to),
+      closed: routeOf(rule.closed_mode ?? rule.default_mode, rule.closed_forward_to ?? rule.default_forward_to),
+    }
+  }
+  const slot = rule.schedule?.[0]
+  if (slot)
+    return { open: routeOf(slot.mode, slot.forward_to), closed: routeOf(rule.default_mode, rule.default_forward_to) }
+  const always = routeOf(rule.default_mode ?? 'ring', rule.default_forward_to)
+  return { open: always, closed: always }
+}
+
+/** The rule as it follows the practice's hours, with the given sides replaced. A side keeps its forward number. */
+export function onPracticeHours(
+  stored: ForwardingRule | null | undefined,
+  changes: Partial<Record<Side, Route>> = {},
+): ForwardingRule {
+  const { open_forward_to: _open, closed_forward_to: closedTo, ...rule } = stored ?? {}
+  const { open, closed } = {
+    ...sidesOf(stored),
+    ...(isAllDay(stored) && { closed: routeOf(rule.closed_mode, closedTo) }),
+    ...changes,
+  }
+  return {
+    ...rule,
+    hours: 'practice',
+    default_mode: rule.default_mode ?? 'ring',
+    open_mode: open.mode,
+    closed_mode: closed.mode,
+    ...(open.forwardTo && { open_forward_to: open.forwardTo }),
+    ...(closed.forwardTo && { closed_forward_to: closed.forwardTo }),
+  }
+}
+
+export interface RouteNow extends Route {
+  open: boolean
+  source: 'closure' | 'hours' | 'schedule' | 'default'
+}
+
+export interface RoutedLine {
+  closure?: { until: string | null; mode: string; forward_to: string | null } | null
+  forwarding_rule?: ForwardingRule | null
+  timezone?: string | null
+}
+
+/** What happens to a call at that moment. Without practice hours, every hour counts as open. */
+export function modeNow(line: RoutedLine, hours: PracticeHours | null, now: number): RouteNow {
+  const closure = activeClosure(line.closure, now)
+  if (closure) return { ...routeOf(closure.mode, closure.forward_to), open: false, source: 'closure' }
+
+  const rule = line.forwarding_rule ?? { default_mode: 'ring' }
+  if (rule.hours === 'practice') {
+    const open = !hours || practiceOpen(hours, now)
+    return { ...sidesOf(rule)[open ? 'open' : 'closed'], open, source: 'hours' }
+  }
+  if (rule.schedule?.length) {
+    const { day, minute } = localParts(now, line.timezone)
+    const slot = rule.schedule.find(
+      ({ days, start_time, end_time }) =>
+        days.includes(day) && minutes(start_time) <= minute && minute < minutes(end_time),
+    )
+    if (slot) return { ...routeOf(slot.mode, slot.forward_to), open: true, source: 'schedule' }
+  }
+  return { ...routeOf(rule.default_mode, rule.default_forward_to), open: true, source: 'default' }
 }

@@ -1,3 +1,6 @@
+import type { ForwardingRule } from './lineRouting.ts'
+import type { CallRecording, HoldMusic } from './lineSettings.ts'
+
 /** A line as this computer keeps it. It holds nothing secret. */
 export interface LineRecord {
   id: string
@@ -89,6 +92,12 @@ export interface CloseLine {
   forward_to?: string
 }
 
+/** An old number that stays with its phone company and forwards its calls to the line. */
+export interface ForwardedFrom {
+  number: string
+  check?: { status: string; at?: string | null } | null
+}
+
 /** A line as the service lists it; its other fields belong to the screens that edit them. */
 export interface ServerLine extends Record<string, unknown> {
   id: string
@@ -96,6 +105,23 @@ export interface ServerLine extends Record<string, unknown> {
   telnyx_number: string
   status?: string | null
   closure?: LineClosure | null
+  /** Counts only for a rule's own weekly schedule. */
+  timezone?: string | null
+  forwarding_rule?: ForwardingRule | null
+  forwarded_from?: ForwardedFrom | null
+  owner?: { kind: string; person_user_id?: string | null; person_name?: string | null } | null
+  /** Missing counts as on, here and for `sms_enabled`. */
+  voicemail_enabled?: boolean | null
+  /** Empty for the standard greeting. */
+  voicemail_greeting?: string | null
+  voicemail_voice?: string | null
+  voicemail_ring_seconds?: number | null
+  sms_enabled?: boolean | 0 | 1 | null
+  caller_id_name_override?: string | null
+  cnam?: string | null
+  cnam_status?: string | null
+  call_recording?: Partial<CallRecording> | null
+  hold_music?: Partial<HoldMusic> | null
   /** Null until 911 is turned on. A line without the field has no 911 state at all. */
   emergency_status?: string | null
   emergency_updated_at?: string | null

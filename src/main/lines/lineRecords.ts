@@ -1,6 +1,7 @@
+import type { ForwardingRule } from '#shared/lineRouting.ts'
 import type { CallFromLine, LineMemberRecord, LineRecord, PracticeInvite, ServerLine } from '#shared/lines.ts'
 import { formatLineNumber } from '#shared/phone.ts'
-import { idOf, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { idOf, isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 /** A raw line from the service's list; its fields are validated where they are used. */
 export type ListedLine = Record<string, unknown>
@@ -16,7 +17,18 @@ export function serverLine(value: unknown): ServerLine | null {
   const line = recordOf(value)
   const id = lineId(line)
   if (!id) return null
-  return { ...line, id, display_name: displayName(line), telnyx_number: lineNumber(line) }
+  const rule = 'forwarding_rule' in line && { forwarding_rule: ruleOf(line.forwarding_rule) }
+  return { ...line, ...rule, id, display_name: displayName(line), telnyx_number: lineNumber(line) }
+}
+
+/** The service sends a rule as a record or as JSON text. */
+function ruleOf(value: unknown): ForwardingRule | null {
+  try {
+    const rule: unknown = typeof value === 'string' ? JSON.parse(value) : value
+    return isRecordObject(rule) ? rule : null
+  } catch {
+    return null
+  }
 }
 
 export const lineId = (line: ListedLine): string => idOf(line.id) ?? idOf(line.line_id) ?? ''

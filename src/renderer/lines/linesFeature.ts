@@ -1,6 +1,10 @@
 import type { Feature } from '#renderer/frame/shell/feature.ts'
 
 export const linesFeature: Feature = {
+  pages: {
+    LinesPage: () => import('./list/LinesPage.tsx'),
+    LinePage: () => import('./line/LinePage.tsx'),
+  },
   parts: { ClosedLineReminder: () => import('./closed/ClosedLineReminder.tsx') },
   navSigns: () => import('./closed/useNavSigns.ts'),
 }

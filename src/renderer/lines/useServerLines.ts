@@ -1,6 +1,7 @@
-import { reloadQueries } from '#renderer/data/queryClient.ts'
+import { reloadQueries, setQuery } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { MINUTE_MS } from '#shared/day.ts'
+import type { ServerLine } from '#shared/lines.ts'
 
 const KEY = ['lines', 'all'] as const
 
@@ -9,3 +10,9 @@ export const useServerLines = () =>
   useLoad({ key: KEY, load: () => window.kivo.lineControls.all(), live: { signals: ['line'], pollMs: 5 * MINUTE_MS } })
 
 export const reloadServerLines = (): Promise<void> => reloadQueries(KEY)
+
+/** Shows a saved change at once, then reads what the service made of it. */
+export function showLineChange(lineId: string, fields: Partial<ServerLine>): void {
+  setQuery<ServerLine[]>(KEY, (lines) => lines.map((line) => (line.id === lineId ? { ...line, ...fields } : line)))
+  void reloadServerLines()
+}

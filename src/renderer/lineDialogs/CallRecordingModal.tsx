@@ -1,0 +1,72 @@
+import { Input } from 'antd'
+
+import {
+  DEFAULT_RECORDING_NOTICE,
+  RECORDING_NOTICE_MAX,
+  recordingNoticeProblem,
+  type CallRecording,
+} from '#shared/lineSettings.ts'
+import { recordOf, textOf } from '#shared/read.ts'
+import { Banner } from '#ui/Banner.tsx'
+
+import { Group, Hint, MasterSwitch, Problem } from './FormParts.tsx'
+import { LineDialog, type LineModalProps } from './LineDialog.tsx'
+
+const problemOf = ({ enabled, consent_message }: CallRecording) =>
+  enabled ? recordingNoticeProblem(consent_message) : null
+
+export function CallRecordingModal(props: LineModalProps) {
+  const { id } = props.line
+
+  async function read(): Promise<CallRecording> {
+    const stored = recordOf(await window.kivo.lines.getCallRecording(id))
+    const consent_message = textOf(stored.consent_message).trim() || DEFAULT_RECORDING_NOTICE
+    return { ...stored, enabled: stored.enabled === true, consent_message }
+  }
+
+  return (
+    <LineDialog
+      {...props}
+      title="Call Recording"
+      savedText="Call recording settings saved"
+      read={read}
+      write={(recording) => window.kivo.lines.updateCallRecording(id, recording)}
+      canSave={(recording) => !problemOf(recording)}
+    >
+      {(recording, change) => (
+        <>
+          <MasterSwitch
+            title="Record all calls"
+            note="Record both sides of every answered call"
+            checked={recording.enabled}
+            onChange={(enabled) => change({ enabled })}
+          />
+          {recording.enabled && (
+            <>
+              <Group label="Recording notice">
+                <Hint>
+                  Always played to callers before recording starts, including when the AI receptionist answers. You can
+                  reword it.
+                </Hint>
+                <Input.TextArea
+                  aria-label="Recording notice"
+                  rows={2}
+                  maxLength={RECORDING_NOTICE_MAX}
+                  placeholder={DEFAULT_RECORDING_NOTICE}
+                  status={problemOf(recording) ? 'error' : ''}
+                  value={recording.consent_message}
+                  onChange={({ target }) => change({ consent_message: target.value })}
+                />
+                <Problem>{problemOf(recording)}</Problem>
+              </Group>
+              <Banner>
+                Many states require every party's consent to record a call, and callers may be in another state. Check
+                the laws where you and your callers are before turning this on.
+              </Banner>
+            </>
+          )}
+        </>
+      )}
+    </LineDialog>
+  )
+}

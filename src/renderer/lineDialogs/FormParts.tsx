@@ -1,0 +1,70 @@
+// The small pieces that the line dialogs and sheets are laid out with.
+import './lineForm.css'
+import { Switch } from 'antd'
+import type { ReactNode } from 'react'
+
+interface Content {
+  children?: ReactNode
+}
+
+export const Stack = ({ children }: Content) => <div className="kivo-line-form">{children}</div>
+
+export const Row = ({ children }: Content) => <div className="kivo-line-form__row">{children}</div>
+
+export const Hint = ({ icon, children }: Content & { icon?: ReactNode }) => (
+  <p className="kivo-line-form__hint">
+    {icon}
+    <span>{children}</span>
+  </p>
+)
+
+export const Problem = ({ children }: Content) =>
+  children ? (
+    <p className="kivo-line-form__problem" role="alert">
+      {children}
+    </p>
+  ) : null
+
+/** A caption above controls that carry their own accessible names. */
+export const Group = ({ label, action, children }: Content & { label: string; action?: ReactNode }) => (
+  <div className="kivo-line-form__group">
+    <div className="kivo-line-form__label">
+      {label}
+      {action}
+    </div>
+    {children}
+  </div>
+)
+
+/** A title and a note on the left, a control on the right. */
+export const ControlRow = ({ title, note, children }: Content & { title: ReactNode; note?: ReactNode }) => (
+  <div className="kivo-line-form__control">
+    <div className="kivo-line-form__words">
+      <strong>{title}</strong>
+      {note && <Hint>{note}</Hint>}
+    </div>
+    {children}
+  </div>
+)
+
+export const Box = ({ on = false, children }: Content & { on?: boolean }) => (
+  <div className="kivo-line-form__box" data-on={on}>
+    {children}
+  </div>
+)
+
+export interface SwitchProps {
+  title: string
+  note: string
+  checked: boolean
+  onChange: (checked: boolean) => void
+}
+
+/** The switch that a whole dialog depends on. */
+export const MasterSwitch = ({ title, note, checked, onChange }: SwitchProps) => (
+  <div className="kivo-line-form__master" data-on={checked}>
+    <ControlRow title={title} note={note}>
+      <Switch aria-label={title} checked={checked} onChange={(on) => onChange(on)} />
+    </ControlRow>
+  </div>
+)

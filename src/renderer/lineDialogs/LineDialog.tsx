@@ -1,0 +1,77 @@
+import './lineDialog.css'
+import type { ReactNode } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { dots } from '#shared/words.ts'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+import { useToast } from '#ui/useToast.ts'
+
+import { Stack } from './FormParts.tsx'
+import { useLineRecord } from './useLineRecord.ts'
+
+/** What every dialog of a line takes. It is mounted while it is open, and for one line. */
+export interface LineModalProps {
+  line: { id: string; display_name: string; telnyx_number: string }
+  onClose: () => void
+  /** After a save, before `onClose`. */
+  onChanged: () => void
+}
+
+export interface LineDialogProps<Value> extends LineModalProps {
+  title: string
+  width?: number
+  read: () => Promise<Value>
+  write: (value: Value) => Promise<unknown>
+  canSave?: (value: Value) => boolean
+  savedText: string
+  failure?: string
+  children: (value: Value, change: (fields: Partial<Value>) => void) => ReactNode
+}
+
+/** Reads one record of a line, lets `children` edit it, and saves it whole. */
+export function LineDialog<Value extends object>(props: LineDialogProps<Value>) {
+  const { line, title, width = 520, canSave = () => true, failure = 'Failed to save', onClose } = props
+  const toast = useToast()
+  const { value, change, failed, reload } = useLineRecord(props.read)
+  const save = useAction(props.write, {
+    failure,
+    inline: true,
+    onDone() {
+      toast.success(props.savedText)
+      props.onChanged()
+      onClose()
+    },
+  })
+
+  return (
+    <Dialog
+      title={
+        <>
+          {title}
+          <span className="kivo-line-dialog__line">{dots(line.display_name, formatPhone(line.telnyx_number))}</span>
+        </>
+      }
+      width={width}
+      centered
+      onClose={onClose}
+      busy={save.busy}
+      error={save.error}
+      action={{ label: 'Save', disabled: !value || !canSave(value), onClick: () => value && save.run(value) }}
+    >
+      <div className="kivo-line-dialog__body">
+        {value ? (
+          <Stack>{props.children(value, change)}</Stack>
+        ) : failed ? (
+          <LoadError what="these settings" onRetry={reload} />
+        ) : (
+          <div className="kivo-line-dialog__loading">
+            <KivoLoader size={32} label="Loading" />
+          </div>
+        )}
+      </div>
+    </Dialog>
+  )
+}

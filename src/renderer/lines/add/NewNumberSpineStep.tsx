@@ -1,0 +1,93 @@
+import { usePracticeCallerId } from '#renderer/frame/practice/usePractice.ts'
+import { Group, Hint, Problem } from '#renderer/lineDialogs/FormParts.tsx'
+import { ownerWords } from '#renderer/lines/lineWords.ts'
+import { SettingsRow } from '#ui/page/SettingsRow.tsx'
+import { SettingsSection } from '#ui/page/SettingsSection.tsx'
+import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
+
+import { HOW_CHOICES, type StepKey } from './addLineSteps.ts'
+import { E911Row, NameField, NumberFields, OwnerChoice, WhoAnswers } from './NewLineFields.tsx'
+import { tollFreeNote } from './tollFree.ts'
+import type { NewLine } from './useNewLine.ts'
+
+export function NewNumberSpineStep({ form }: { form: NewLine }) {
+  switch (form.step) {
+    case 'for':
+      return (
+        <>
+          <NameField form={form} autoFocus />
+          <OwnerChoice form={form} />
+          <Group label="Your number">
+            <RadioCardGroup
+              aria-label="Your number"
+              options={HOW_CHOICES}
+              value={form.how}
+              onChange={(how) => form.change({ how })}
+            />
+          </Group>
+        </>
+      )
+    case 'number':
+      return (
+        <>
+          <Problem>{form.draft.problem === 'number' && form.error}</Problem>
+          <NumberFields form={form} />
+        </>
+      )
+    case 'e911':
+      return <E911Row form={form} />
+    case 'who':
+      return <WhoAnswers form={form} />
+    case 'review':
+      return <Review form={form} />
+  }
+}
+
+function Review({ form }: { form: NewLine }) {
+  const { draft, via } = form
+  const { name: callerId } = usePracticeCallerId()
+  const forward = draft.how === 'forward'
+  const address = draft.e911 === undefined ? 'Practice default' : (draft.e911 ?? 'Not set yet')
+  const row = (step: StepKey, label: string, value: string | null) => (
+    <SettingsRow
+      label={label}
+      value={value || '—'}
+      control={
+        <button
+          type="button"
+          className="kivo-link"
+          aria-label={`Change: ${label}`}
+          disabled={form.locked}
+          onClick={() => form.change({ step })}
+        >
+          Change
+        </button>
+      }
+    />
+  )
+  return (
+    <>
+      <SettingsSection>
+        {row('for', 'Name', draft.name)}
+        {row('for', 'Whose line', ownerWords(draft.owner))}
+        {forward && row('number', 'Your number', draft.forwardedFrom)}
+        {row('number', forward ? 'New Kivo number' : 'Number', draft.number)}
+        {row('e911', '911 address', via ? tollFreeNote(via) : address)}
+        {row('who', 'Who answers', draft.who)}
+        {draft.tollFree ? (
+          <SettingsRow label="Caller ID" value="Not shown on toll-free numbers" />
+        ) : (
+          callerId && (
+            <SettingsRow
+              label="Caller ID"
+              description="Practice name · set it for this line later in Details"
+              value={callerId}
+            />
+          )
+        )}
+      </SettingsSection>
+      <Hint>{form.carrierNote}</Hint>
+      <Problem>{form.error}</Problem>
+    </>
+  )
+}

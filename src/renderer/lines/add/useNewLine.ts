@@ -1,0 +1,183 @@
+import { useState } from 'react'
+
+import { routeE911Gate } from '#renderer/data/apiErrorMessage.ts'
+import { failureOf } from '#renderer/data/failure.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { useEmergencyAddresses } from '#renderer/lines/emergency/useEmergencyAddresses.ts'
+import { outgoingNote } from '#renderer/lines/forwarding/forwardingCopy.ts'
+import { namesOf } from '#renderer/lines/lineWords.ts'
+import { reloadServerLines, useServerLines } from '#renderer/lines/useServerLines.ts'
+import { formatPhone, isTollFreeE164, toUsE164 } from '#shared/phone.ts'
+import type { SessionContext } from '#shared/session.ts'
+import { andList, dots } from '#shared/words.ts'
+import { useToast } from '#ui/useToast.ts'
+
+import { newStepReady, problemStepForError, type How, type NewLineDraft, type StepKey } from './addLineSteps.ts'
+import { emergencyLineForNewTollFree, textingNote } from './tollFree.ts'
+import { useNumberSearch } from './useNumberSearch.ts'
+
+const OWNER_NOT_SAVED = 'The line is added, but whose line it is didn’t save. Set it on the line’s Details.'
+const WARNING_SECONDS = 12
+
+const CODE_WORDS = {
+  NUMBER_UNAVAILABLE: 'Someone just took that number. Choose another.',
+  OWNER_ID_NOT_VERIFIED: 'New numbers are available once the practice owner’s ID is verified.',
+  UNKNOWN: 'Kivo can’t tell whether the number was added. Try again to check: it won’t be bought twice.',
+}
+
+/** For refusals that bring no sentence of their own. */
+const FALLBACK_WORDS = new Map<string | null, string>([
+  ['INVALID_FORWARDED_FROM', 'Check your number.'],
+  [
+    'TOLL_FREE_NEEDS_LOCAL_LINE',
+    'Add a local number first. Toll-free numbers can be a second line; your local number handles 911.',
+  ],
+])
+
+interface Entries {
+  step: StepKey
+  how: How
+  name: string
+  /** A user id; null for a shared line. */
+  owner: string | null
+  /** The user ids of those chosen to answer, besides the person who adds the line and its owner. */
+  people: string[]
+  oldNumber: string
+  /** Null leaves the line on the practice's default address. */
+  addressId: string | null
+}
+
+/** The numbers are in display form. */
+export interface AddedLine {
+  id: string
+  name: string
+  number: string
+  forwardedFrom: string | null
+  tollFree: boolean
+  draft: NewLineDraft
+}
+
+export interface NewLineOptions {
+  session: SessionContext
+  firstRun: boolean
+  onAdded: (line: AddedLine) => void
+}
+
+export type NewLine = ReturnType<typeof useNewLine>
+
+/** What is entered for a new line, and the order of its number. */
+export function useNewLine({ session, firstRun, onAdded }: NewLineOptions) {
+  const toast = useToast()
+  const { data: users = [] } = usePracticeUsers()
+  const addresses = useEmergencyAddresses()
+  const localLine = emergencyLineForNewTollFree(useServerLines().data ?? [])
+  const [entries, setEntries] = useState<Entries>({
+    step: 'for',
+    how: 'new',
+    name: firstRun ? 'Main line' : '',
+    owner: null,
+    people: [],
+    oldNumber: '',
+    addressId: null,
+  })
+  const change = (fields: Partial<Entries>) => setEntries((before) => ({ ...before, ...fields }))
+  const { how, owner, people, addressId } = entries
+  const search = useNumberSearch(localLine !== null && how === 'new' && !firstRun)
+  const { pick } = search
+
+  const me = users.find(({ email }) => email.toLowerCase() === session.user_email.toLowerCase())?.user_id
+  const nameOf = namesOf(users)
+  const labelOf = (userId: string) => `${nameOf(userId)}${userId === me ? ' (you)' : ''}`
+  const members = [...new Set([me, ...people, owner])].filter((userId) => typeof userId === 'string')
+  const name = entries.name.trim()
+  const forwardedFrom = how === 'forward' ? toUsE164(entries.oldNumber) : null
+  const tollFree = isTollFreeE164(pick?.number)
+  const address = addresses.data?.addresses.find(({ id }) => id === (addressId ?? addresses.data?.default_id))
+
+  const facts = {
+    how,
+    name,
+    owner: owner && nameOf(owner),
+    number: pick && dots(formatPhone(pick.number), pick.region),
+    forwardedFrom: forwardedFrom && formatPhone(forwardedFrom),
+    e911: addresses.data ? (address?.text ?? null) : undefined,
+    tollFree,
+    who: andList(members.map(labelOf)) || 'You',
+    problem: null,
+  }
+
+  function refusal(error: unknown) {
+    const { kind, code } = failureOf(error)
+    const failure = FALLBACK_WORDS.get(code) ?? 'Couldn’t add the line. Try again.'
+    const { text } = failureOf(error, { failure, codes: CODE_WORDS })
+    if (code === 'NUMBER_UNAVAILABLE') search.dropPick()
+    if (problemStepForError(code) === 'number') change({ step: 'number' })
+    // A service that answers with a bare code has no sentence to show.
+    const message = routeE911Gate(error) ?? (text === code ? failure : text)
+    return { ok: false as const, code: kind === 'unknown' ? 'UNKNOWN' : code, message }
+  }
+
+  async function order(number: string) {
+    const { lines, lineControls } = window.kivo
+    const line = await lines
+      .provision(number, name, {
+        assignedMembers: members.map((userId) => ({ userId, role: 'member' })),
+        // Also when the team couldn't be read: a line without anyone on it rings nobody.
+        addSelf: true,
+        emergencyAddressId: tollFree ? null : addressId,
+        emergencyLineId: tollFree ? (localLine?.id ?? null) : null,
+        forwardedFrom,
+      })
+      .catch(refusal)
+    if ('ok' in line) return line
+
+    const warn = (text: string) => toast.warning(text, { seconds: WARNING_SECONDS })
+    const missing = andList(line.members_not_added.map(labelOf))
+    if (missing) warn(`The line is added, but without ${missing}. Add them in Who answers.`)
+    if (owner)
+      await lineControls.setOwner(line.id, { kind: 'person', person_user_id: owner }).catch(() => warn(OWNER_NOT_SAVED))
+    await reloadServerLines()
+    return {
+      id: line.id,
+      name,
+      number: formatPhone(line.telnyx_number || number),
+      forwardedFrom: facts.forwardedFrom,
+      tollFree,
+      draft: facts,
+    }
+  }
+
+  const add = useAction(order, { inline: true, onDone: (line) => onAdded(line) })
+  const draft: NewLineDraft = { ...facts, problem: add.failure && problemStepForError(add.failure.code) }
+
+  return {
+    ...entries,
+    draft,
+    search,
+    users,
+    me,
+    members,
+    labelOf,
+    addresses,
+    address,
+    /** The local line that would carry the picked toll-free number's 911 calls. */
+    via: tollFree ? localLine : null,
+    carrierNote: how === 'forward' ? outgoingNote('the new number') : textingNote(tollFree),
+    ready: newStepReady('for', draft) && newStepReady('number', draft),
+    busy: add.busy,
+    error: add.error,
+    /** While an order runs or its outcome is unknown, picking another number could buy two. */
+    locked: add.busy || add.failure?.kind === 'unknown',
+    add: () => pick && add.run(pick.number),
+    change: (fields: Partial<Entries>) => {
+      if (draft.problem === 'number') add.clear()
+      change(fields)
+    },
+    /** The owner's name becomes the line's, unless one was typed. */
+    chooseOwner: (next: string | null) => {
+      const isUnnamed = !name || (owner !== null && name === nameOf(owner))
+      change({ owner: next, ...(next && isUnnamed && { name: nameOf(next) }) })
+    },
+  }
+}

@@ -1,0 +1,38 @@
+import { e911LineName } from '#renderer/lines/emergency/e911State.ts'
+import { nameOfLine } from '#renderer/lines/lineWords.ts'
+import type { ServerLine } from '#shared/lines.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { recordOf } from '#shared/read.ts'
+import { andList } from '#shared/words.ts'
+import { ConfirmDanger } from '#ui/ConfirmDanger.tsx'
+
+export interface RemoveLineDialogProps {
+  line: ServerLine
+  /** All lines of the practice. */
+  lines: readonly ServerLine[]
+  onConfirm: () => Promise<unknown>
+  onCancel: () => void
+}
+
+export function RemoveLineDialog({ line, lines, onConfirm, onCancel }: RemoveLineDialogProps) {
+  const name = nameOfLine(line)
+  const dependent = lines.filter(({ emergency_via }) => recordOf(emergency_via).line_id === line.id).map(e911LineName)
+  const emergency = `911 calls from ${andList(dependent)} go through this line. They will need another local number.`
+  return (
+    <ConfirmDanger
+      open
+      title={`Remove ${name}?`}
+      consequencesTitle=""
+      consequences={[
+        `Calls and texts to ${formatPhone(line.telnyx_number)} stop right away.`,
+        ...(dependent.length > 0 ? [emergency] : []),
+        'The number goes back to the phone company. You may not get it back.',
+        'Your call, voicemail and text history stays in Kivo.',
+      ]}
+      confirmText={name}
+      confirmLabel={`Remove ${name}`}
+      onConfirm={onConfirm}
+      onCancel={onCancel}
+    />
+  )
+}

@@ -1,0 +1,68 @@
+import { pauseSwitchSub } from '#renderer/account/profileCopy.ts'
+import { lowerFirst } from '#renderer/lines/lineWords.ts'
+import { COMPUTER_LABEL } from '#renderer/lines/routing/whoRings.ts'
+import { activeClosure, sidesOf } from '#shared/lineRouting.ts'
+import type { LineClosure, ServerLine } from '#shared/lines.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { dots } from '#shared/words.ts'
+import { Banner } from '#ui/Banner.tsx'
+
+import type { LineFacts } from './useLineFacts.ts'
+
+export const PAUSE_HINT = 'Pauses your calls on all your lines'
+
+export interface LineBannersProps {
+  line: ServerLine
+  facts: LineFacts
+  admin: boolean
+  onResume: () => void
+  onSetHours: () => void
+}
+
+function closedCalls({ mode, forward_to }: LineClosure, line: ServerLine, aiOff: boolean): string {
+  if (mode === 'ai' && !aiOff) return 'calls go to Kivo (AI receptionist)'
+  if (mode === 'forward') return `calls go to ${formatPhone(forward_to)}`
+  return line.voicemail_enabled === false ? 'callers can’t leave a message: voicemail is off' : 'calls go to voicemail'
+}
+
+export function LineBanners({ line, facts, admin, onResume, onSetHours }: LineBannersProps) {
+  const { now, myCalls, paused, hoursNotSet } = facts
+  const closure = activeClosure(line.closure, now)
+  const stillRings = facts.computerRing === 'rings' && `${lowerFirst(COMPUTER_LABEL)} still rings`
+  const { open, closed } = sidesOf(line.forwarding_rule)
+  return (
+    <>
+      {closure && (
+        <Banner title="This line is closed">
+          While this line is closed, {closedCalls(closure, line, facts.aiOff)}. It won’t ring anyone until it’s opened.
+        </Banner>
+      )}
+      {paused && myCalls && (
+        <Banner title={pauseSwitchSub(myCalls, now)} action="Resume calls" onAction={() => onResume()}>
+          {dots(PAUSE_HINT, stillRings)}.
+        </Banner>
+      )}
+      {hoursNotSet && (
+        <Banner
+          title="Set your practice hours so this line knows when you’re closed"
+          actions={
+            admin && (
+              <button
+                type="button"
+                className={closure || paused ? 'kivo-btn-tinted' : 'kivo-btn-filled'}
+                onClick={onSetHours}
+              >
+                Set practice hours
+              </button>
+            )
+          }
+        >
+          Until they’re saved, every hour counts as open: calls {open.mode === 'ring' && 'ring your team and '}never
+          reach “When you’re closed”
+          {closed.mode === 'ai' && open.mode !== 'ai' && ', so the AI receptionist won’t answer'}.
+          {!admin && ' Ask an owner or admin to set them.'}
+        </Banner>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,83 @@
+import './linePage.css'
+import type { Action } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { PracticeBadge } from '#renderer/frame/practice/PracticeBadge.tsx'
+import { usePracticeBadge } from '#renderer/frame/practice/usePractice.ts'
+import { openDialer } from '#renderer/frame/shell/navigation.ts'
+import { lineKindWords, nameOfLine } from '#renderer/lines/lineWords.ts'
+import { lineStatus } from '#renderer/lines/routing/lineStatus.ts'
+import { COMPUTER_LABEL } from '#renderer/lines/routing/whoRings.ts'
+import { activeClosure } from '#shared/lineRouting.ts'
+import type { ServerLine } from '#shared/lines.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { dots } from '#shared/words.ts'
+import { DoorClosedIcon, DoorOpenIcon, PencilIcon, PhoneIcon, TrashIcon } from '#ui/icons/icons.ts'
+import { RowMenu } from '#ui/RowMenu.tsx'
+import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
+import { kivoWords } from '#ui/spine/spineText.ts'
+
+import type { LineFacts } from './useLineFacts.ts'
+
+export interface LineHeaderProps {
+  line: ServerLine
+  facts: LineFacts
+  admin: boolean
+  reopen: Action<[lineId: string]>
+  onOpen: (sheet: 'close' | 'name' | 'remove') => void
+}
+
+export function LineHeader({ line, facts, admin, reopen, onOpen }: LineHeaderProps) {
+  const badge = usePracticeBadge()
+  const computer = facts.computerRing === 'rings' ? COMPUTER_LABEL : null
+  const { text, tone } = lineStatus(line, { ...facts, computer })
+  // The dialer would fall back on another line, and the client would see the wrong number.
+  const callable = useLoad({ key: ['lines', 'callFrom', line.members], load: () => window.kivo.lines.callFrom() })
+  const cannotCall = callable.data?.every(({ id }) => id !== line.id)
+
+  return (
+    <header className="kivo-line-page__header">
+      <p className="kivo-line-page__eyebrow">
+        <PracticeBadge />
+        {dots(badge?.name, lineKindWords(line))}
+      </p>
+      <h2 className="kivo-line-page__title">{nameOfLine(line)}</h2>
+      <p className="kivo-line-page__status">
+        <PhoneDigits>{formatPhone(line.telnyx_number)}</PhoneDigits> ·{' '}
+        <span data-tone={tone}>{kivoWords(text.replace(/^Open(?=$| ·)/, 'Open now'))}</span>
+      </p>
+      <div className="kivo-line-page__actions">
+        <button
+          type="button"
+          className="kivo-btn-tinted"
+          disabled={cannotCall}
+          title={cannotCall ? 'Only people on this line can call from it.' : undefined}
+          onClick={() => openDialer('', line.id)}
+        >
+          <PhoneIcon size={16} />
+          Call from this line
+        </button>
+        {activeClosure(line.closure, facts.now) ? (
+          <button type="button" className="kivo-btn-filled" disabled={reopen.busy} onClick={() => reopen.run(line.id)}>
+            <DoorOpenIcon size={16} />
+            Open line
+          </button>
+        ) : (
+          <button type="button" className="kivo-btn-tinted" onClick={() => onOpen('close')}>
+            <DoorClosedIcon size={16} />
+            Close for a while…
+          </button>
+        )}
+        {admin && (
+          <RowMenu
+            label="More for this line"
+            items={[
+              { label: 'Rename line', icon: <PencilIcon size={16} />, onSelect: () => onOpen('name') },
+              'divider',
+              { label: 'Remove line…', icon: <TrashIcon size={16} />, danger: true, onSelect: () => onOpen('remove') },
+            ]}
+          />
+        )}
+      </div>
+    </header>
+  )
+}

@@ -1,0 +1,75 @@
+import './linePage.css'
+import { useEffect, useEffectEvent } from 'react'
+
+import { StaleNote } from '#renderer/data/Loaded.tsx'
+import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { briefItem } from '#renderer/lines/list/lineItems.ts'
+import { LinesSpineList, LIST_WIDTH } from '#renderer/lines/list/LinesSpineList.tsx'
+import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
+import { useServerLines } from '#renderer/lines/useServerLines.ts'
+import { ChevronLeftIcon, WifiOffIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+import { useNow } from '#ui/useNow.ts'
+
+import { LineSpineView } from './LineSpineView.tsx'
+
+export function LinePage(props: PageProps<'LinePage'>) {
+  const { lineId, admin, onNavigate, onBack, openScreening } = props
+  const all = useServerLines()
+  const hours = usePracticeHours()
+  const now = useNow().getTime()
+  const lines = all.data ?? []
+  const line = lines.find(({ id }) => id === lineId)
+
+  const consumeScreening = useEffectEvent(props.onOpenScreeningConsumed)
+  useEffect(() => {
+    if (openScreening) consumeScreening()
+  }, [openScreening])
+
+  const items = lines.map((one) => ({
+    ...briefItem(one, now),
+    onOpen: () => one !== line && onNavigate(`/lines/${encodeURIComponent(one.id)}`),
+  }))
+
+  const missing = all.failed ? (
+    <LoadError what="this line" onRetry={all.reload} />
+  ) : all.loading || line ? (
+    <SkeletonList label="Loading line" />
+  ) : (
+    <EmptyState icon={<WifiOffIcon size={22} />} title="Line not found" text="It may have been removed." />
+  )
+
+  return (
+    <ListDetailLayout
+      listWidth={LIST_WIDTH}
+      list={
+        <LinesSpineList
+          items={items}
+          selectedId={lineId}
+          onAdd={admin ? () => onNavigate('/lines?add=1') : undefined}
+        />
+      }
+      detail={
+        <div className="kivo-line-page">
+          <StaleNote from={all} what="lines" />
+          {line && !hours.loading ? (
+            <LineSpineView {...props} line={line} allLines={lines} />
+          ) : (
+            <>
+              <div>
+                <LinkButton icon={<ChevronLeftIcon size={14} />} onClick={onBack}>
+                  Lines
+                </LinkButton>
+              </div>
+              {missing}
+            </>
+          )}
+        </div>
+      }
+    />
+  )
+}

@@ -1,0 +1,139 @@
+import { useState } from 'react'
+
+import { myCallsStore } from '#renderer/account/myCallsStore.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { LineDetails } from '#renderer/lines/details/LineDetails.tsx'
+import { NameModal } from '#renderer/lines/details/NameModal.tsx'
+import { RemoveLineDialog } from '#renderer/lines/details/RemoveLineDialog.tsx'
+import { E911Banner } from '#renderer/lines/emergency/E911Banner.tsx'
+import { E911DetailRows } from '#renderer/lines/emergency/E911DetailRows.tsx'
+import { e911State } from '#renderer/lines/emergency/e911State.ts'
+import { LineE911Modal } from '#renderer/lines/emergency/LineE911Modal.tsx'
+import type { FlowSheet } from '#renderer/lines/routing/flowRows.ts'
+import { CloseLineSheet } from '#renderer/lines/sheets/CloseLineSheet.tsx'
+import { HoursSheet } from '#renderer/lines/sheets/HoursSheet.tsx'
+import { StepSheet } from '#renderer/lines/sheets/StepSheet.tsx'
+import { VoicemailSheet } from '#renderer/lines/sheets/VoicemailSheet.tsx'
+import { WhoAnswersSheet } from '#renderer/lines/sheets/WhoAnswersSheet.tsx'
+import { LineTexts } from '#renderer/lines/texts/LineTexts.tsx'
+import { useReopen } from '#renderer/lines/useReopen.ts'
+import { reloadServerLines, showLineChange } from '#renderer/lines/useServerLines.ts'
+import type { ServerLine } from '#shared/lines.ts'
+import { Banner } from '#ui/Banner.tsx'
+import { TabBar } from '#ui/TabBar.tsx'
+
+import { CallFlow } from './CallFlow.tsx'
+import { LineBanners } from './LineBanners.tsx'
+import { LineHeader } from './LineHeader.tsx'
+import { MyDevices } from './MyDevices.tsx'
+import { useE911Fix } from './useE911Fix.ts'
+import { useLineFacts } from './useLineFacts.ts'
+
+const TABS = [
+  { value: 'calls', label: 'Calls' },
+  { value: 'texts', label: 'Texts' },
+  { value: 'details', label: 'Details' },
+] as const
+
+export interface LineSpineViewProps extends Pick<
+  PageProps<'LinePage'>,
+  'admin' | 'tab' | 'onTab' | 'onBack' | 'onLinesChanged'
+> {
+  line: ServerLine
+  allLines: readonly ServerLine[]
+}
+
+export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesChanged, ...props }: LineSpineViewProps) {
+  const tab = TABS.find(({ value }) => value === props.tab)?.value ?? 'calls'
+  const facts = useLineFacts(line)
+  const [sheet, setSheet] = useState<FlowSheet | 'close' | 'e911' | 'name' | 'remove' | null>(null)
+  const onClose = () => setSheet(null)
+  const tellShell = () => void onLinesChanged()
+
+  function onChanged(fields: Partial<ServerLine>) {
+    showLineChange(line.id, fields)
+    tellShell()
+  }
+
+  const reopen = useReopen()
+  const pause = useAction(myCallsStore.pause, { failure: 'Couldn’t pause your calls. Try again.' })
+  const resume = useAction(myCallsStore.resume, { failure: 'Couldn’t resume your calls. Try again.' })
+  const remove = useAction(() => window.kivo.lines.deactivate(line.id), {
+    failure: 'Couldn’t remove the line. Try again.',
+    inline: true,
+    onDone() {
+      void reloadServerLines()
+      tellShell()
+      onBack()
+    },
+  })
+  const error = reopen.error ?? remove.error
+
+  const fix = useE911Fix(line, onChanged)
+  const state = e911State(line, facts.now)
+  const e911 = state && {
+    state,
+    admin,
+    busy: fix.busy,
+    onRetry: fix.retry,
+    onChoose: () => {
+      onTab('details')
+      setSheet('e911')
+    },
+  }
+
+  return (
+    <>
+      <LineHeader line={line} facts={facts} admin={admin} reopen={reopen} onOpen={setSheet} />
+      {error && <Banner tone="urgent">{error}</Banner>}
+      {e911 && <E911Banner {...e911} error={fix.error} />}
+      <LineBanners line={line} facts={facts} admin={admin} onResume={resume.run} onSetHours={() => setSheet('hours')} />
+      <TabBar aria-label="Line" items={TABS} value={tab} onChange={onTab} />
+      {tab === 'calls' && (
+        <>
+          <CallFlow line={line} facts={facts} admin={admin} onOpen={setSheet} />
+          <MyDevices lineId={line.id} facts={facts} onPause={pause.run} />
+        </>
+      )}
+      {tab === 'texts' && <LineTexts line={line} admin={admin} hoursNotSet={!facts.hours && !facts.hoursUnread} />}
+      {tab === 'details' && (
+        <LineDetails
+          line={line}
+          admin={admin}
+          e911={e911 && <E911DetailRows {...e911} line={line} />}
+          onChanged={onChanged}
+        />
+      )}
+
+      {sheet === 'who' && <WhoAnswersSheet line={line} admin={admin} onChanged={tellShell} onClose={onClose} />}
+      {sheet === 'voicemail' && <VoicemailSheet line={line} onClose={onClose} />}
+      {(sheet === 'open' || sheet === 'closed') && (
+        <StepSheet
+          which={sheet}
+          line={line}
+          aiOff={facts.aiOff}
+          onClose={onClose}
+          onSaved={() => {
+            void facts.reloadAi()
+            tellShell()
+          }}
+        />
+      )}
+      {sheet === 'hours' && <HoursSheet admin={admin} onClose={onClose} />}
+      {sheet === 'close' && <CloseLineSheet line={line} onClose={onClose} />}
+      {sheet === 'name' && <NameModal line={line} onSaved={onChanged} onClose={onClose} />}
+      {sheet === 'e911' && (
+        <LineE911Modal line={line} onCancel={onClose} onSave={(id) => fix.fixE911(id).then(onClose)} />
+      )}
+      {sheet === 'remove' && (
+        <RemoveLineDialog
+          line={line}
+          lines={allLines}
+          onCancel={onClose}
+          onConfirm={() => remove.attempt().then(onClose)}
+        />
+      )}
+    </>
+  )
+}

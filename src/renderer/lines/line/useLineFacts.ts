@@ -1,0 +1,48 @@
+import { pausedUntil } from '#renderer/account/profileCopy.ts'
+import { useMyCalls } from '#renderer/account/useMyCalls.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { namesOf } from '#renderer/lines/lineWords.ts'
+import { computerRing, withMyPause } from '#renderer/lines/routing/whoRings.ts'
+import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
+import { useRinging } from '#renderer/lines/useRinging.ts'
+import { useThisComputer } from '#renderer/lines/useThisComputer.ts'
+import type { ServerLine } from '#shared/lines.ts'
+import { recordOf } from '#shared/read.ts'
+import { useNow } from '#ui/useNow.ts'
+
+export type LineFacts = ReturnType<typeof useLineFacts>
+
+/** Everything besides the line itself that decides what happens to its calls. */
+export function useLineFacts(line: ServerLine) {
+  const now = useNow().getTime()
+  const hoursLoad = usePracticeHours()
+  const ringingLoad = useRinging(line.id)
+  const myCalls = useMyCalls()
+  const computer = useThisComputer()
+  const nameOf = namesOf(usePracticeUsers().data)
+  const aiOffLoad = useLoad({
+    key: ['lines', 'aiOff', line.id],
+    load: async () => recordOf(await window.kivo.lines.getAiAssistant(line.id)).enabled === false,
+    live: { signals: ['line'], pollMs: false },
+  })
+
+  const hours = hoursLoad.data?.hours ?? null
+  const stored = ringingLoad.data ?? null
+  const ringing = stored && myCalls ? withMyPause(stored, myCalls.paused_until) : stored
+  return {
+    now,
+    nameOf,
+    hours,
+    hoursNotSet: !!hoursLoad.data && !hours,
+    hoursUnread: hoursLoad.failed,
+    ringing,
+    ringingLoad,
+    aiOff: aiOffLoad.data === true,
+    reloadAi: aiOffLoad.reload,
+    myCalls,
+    paused: pausedUntil(myCalls, now) !== null,
+    deviceId: computer.deviceId,
+    computerRing: computerRing(line, { computer, ringing, hours, now }),
+  }
+}

@@ -1,0 +1,36 @@
+import type { PracticeUser, ServerLine } from '#shared/lines.ts'
+import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
+import { firstName } from '#shared/words.ts'
+
+export const LINE_NAME_MAX = 60
+
+export const nameOfLine = (line: Pick<ServerLine, 'display_name'>, fallback = 'Line'): string =>
+  line.display_name.trim() || fallback
+
+export const nameOfUser = (user: PracticeUser | undefined): string => user?.name || user?.email || 'Someone'
+
+export const namesOf =
+  (users: readonly PracticeUser[] | undefined) =>
+  (userId: string | null): string =>
+    nameOfUser(users?.find(({ user_id }) => user_id === userId))
+
+/** The user id of the person whose direct line it is. */
+export const ownerIdOf = ({ owner }: ServerLine): string | null =>
+  (owner?.kind === 'person' && owner.person_user_id) || null
+
+export const ownerWords = (personName: string | null): string =>
+  personName === null ? 'Shared by the practice' : `${personName || 'A teammate'}’s direct line`
+
+export function ownerListWords(line: ServerLine): string | null {
+  const first = firstName(line.owner?.person_name)
+  return ownerIdOf(line) && (first ? `${first}’s line` : 'Direct line')
+}
+
+export function lineKindWords(line: ServerLine): string {
+  const lead = ownerIdOf(line) ? 'Direct line' : 'Line'
+  if (line.forwarded_from) return `${lead} · forwarded from ${formatPhone(line.forwarded_from.number)}`
+  return `${lead} · ${isTollFreeE164(line.telnyx_number) ? 'toll-free' : 'local'} number`
+}
+
+/** For a phrase that goes into the middle of a sentence. */
+export const lowerFirst = (text: string): string => text.charAt(0).toLowerCase() + text.slice(1)

@@ -1,0 +1,125 @@
+import './linesList.css'
+import { useEffect, useEffectEvent, useState } from 'react'
+
+import { StaleNote } from '#renderer/data/Loaded.tsx'
+import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { AddLineSheet } from '#renderer/lines/add/AddLineSheet.tsx'
+import { ForwardingSheet } from '#renderer/lines/forwarding/ForwardingSheet.tsx'
+import { forwardingLineOf } from '#renderer/lines/forwarding/useForwardingCheck.ts'
+import { namesOf } from '#renderer/lines/lineWords.ts'
+import { forwardingState } from '#renderer/lines/routing/lineStatus.ts'
+import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
+import { useReopen } from '#renderer/lines/useReopen.ts'
+import { useRingingOfAll } from '#renderer/lines/useRinging.ts'
+import { useServerLines } from '#renderer/lines/useServerLines.ts'
+import { useThisComputer } from '#renderer/lines/useThisComputer.ts'
+import { activeClosure } from '#shared/lineRouting.ts'
+import type { ServerLine } from '#shared/lines.ts'
+import { searchFor } from '#shared/words.ts'
+import { PhoneIcon } from '#ui/icons/icons.ts'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+import { Tinted } from '#ui/states/Tinted.tsx'
+import { useNow } from '#ui/useNow.ts'
+
+import { lineItem, type LinesListItem } from './lineItems.ts'
+import { LinesSpineList, LIST_WIDTH } from './LinesSpineList.tsx'
+
+export function LinesPage(props: PageProps<'LinesPage'>) {
+  const { session, admin, onOpen, onLinesChanged, startAdding } = props
+  const all = useServerLines()
+  const lines = all.data ?? []
+  const hours = usePracticeHours()
+  const nameOf = namesOf(usePracticeUsers().data)
+  const ringing = useRingingOfAll(lines.map(({ id }) => id))
+  const computer = useThisComputer()
+  const now = useNow().getTime()
+  const reopen = useReopen()
+  const [query, setQuery] = useState('')
+  const [checkedId, setCheckedId] = useState<string | null>(null)
+  const [adding, setAdding] = useState(false)
+
+  if (startAdding && admin && !adding) setAdding(true)
+  const consumeStart = useEffectEvent(props.onStartAddingConsumed)
+  useEffect(() => {
+    if (startAdding) consumeStart()
+  }, [startAdding])
+
+  if (adding) {
+    return (
+      <AddLineSheet
+        spine
+        session={session}
+        activeLines={lines.length}
+        onClose={() => setAdding(false)}
+        onAdded={() => void onLinesChanged()}
+        onOpenLine={onOpen}
+      />
+    )
+  }
+
+  function actionOf(line: ServerLine): NonNullable<LinesListItem['action']> | null {
+    if (activeClosure(line.closure, now))
+      return { label: 'Open', filled: true, busy: reopen.isBusy(line.id), onClick: () => reopen.run(line.id) }
+    const needsCheck = admin && (forwardingState(line, now) ?? 'works') !== 'works'
+    return needsCheck ? { label: 'Check forwarding', onClick: () => setCheckedId(line.id) } : null
+  }
+
+  // Until the hours have answered, a closed line would read "Open".
+  const loading = all.loading || (hours.loading && !all.failed)
+  const context = { hours: hours.data?.hours ?? null, hoursUnread: hours.failed, nameOf, now }
+  const matches = searchFor(query)
+  const items = (loading ? [] : lines)
+    .filter((line) => matches([line.display_name], [line.telnyx_number]))
+    .map((line) => ({
+      ...lineItem(line, { ...context, ringing: ringing[line.id] ?? null }, computer),
+      action: actionOf(line),
+      onOpen: () => onOpen(line.id),
+    }))
+  const checked = lines.find(({ id }) => id === checkedId)
+  const forwarding = checked && forwardingLineOf(checked, now)
+  const add = admin ? () => setAdding(true) : undefined
+  const ready = !loading && !all.failed
+  const isEmpty = ready && lines.length === 0
+
+  const note = !items.length && (
+    <p className="kivo-lines-list__note">
+      {isEmpty ? 'No lines yet.' : 'No line matches. Try another name or number.'}
+    </p>
+  )
+  const unready = all.failed ? <LoadError what="lines" onRetry={all.reload} /> : <SkeletonList label="Loading lines" />
+  const idle = isEmpty ? (
+    <EmptyState
+      icon={<PhoneIcon size={22} />}
+      title="No lines yet"
+      text="Add a line to start taking calls and texts."
+      action={add && <Tinted label="Add a line" onClick={add} />}
+    />
+  ) : (
+    'Choose a line to see what happens when someone calls it.'
+  )
+
+  return (
+    <>
+      <ListDetailLayout
+        listWidth={LIST_WIDTH}
+        list={
+          <LinesSpineList
+            items={items}
+            query={query}
+            onQuery={setQuery}
+            error={reopen.error}
+            notice={<StaleNote from={all} what="lines" />}
+            body={ready ? note : unready}
+            onAdd={isEmpty ? undefined : add}
+          />
+        }
+        detail={ready && <div className="kivo-lines-list__idle">{idle}</div>}
+      />
+      {forwarding && <ForwardingSheet line={forwarding} onClose={() => setCheckedId(null)} />}
+    </>
+  )
+}

@@ -1,0 +1,119 @@
+import './linesList.css'
+import { Input } from 'antd'
+import type { ReactNode } from 'react'
+
+import { PracticeBadge } from '#renderer/frame/practice/PracticeBadge.tsx'
+import { Banner } from '#ui/Banner.tsx'
+import { PlusIcon, SearchIcon } from '#ui/icons/icons.ts'
+import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
+import { StatusDot } from '#ui/spine/StatusDot.tsx'
+
+import type { LinesListItem } from './lineItems.ts'
+
+export const LIST_WIDTH = 340
+const SEARCH_ABOVE = 5
+
+export interface LinesSpineListProps {
+  items: readonly LinesListItem[]
+  selectedId?: string
+  onAdd?: (() => void) | undefined
+  query?: string
+  onQuery?: (query: string) => void
+  /** Replaces the rows. */
+  body?: ReactNode
+  error?: string | null
+  /** Above the rows, such as a note that they may be out of date. */
+  notice?: ReactNode
+  footer?: ReactNode
+  footerFirst?: boolean
+  sectionLabel?: string | undefined
+  extra?: ReactNode
+}
+
+export function LinesSpineList(props: LinesSpineListProps) {
+  const { items, selectedId, onAdd, query = '', onQuery, body, error, footer, footerFirst, sectionLabel } = props
+  return (
+    <nav className="kivo-lines-list" aria-label="Lines">
+      <div className="kivo-lines-list__head">
+        <h1 className="kivo-lines-list__title">
+          Lines {items.length > 0 && <span className="kivo-lines-list__count">{items.length}</span>}
+        </h1>
+        {onQuery && (items.length > SEARCH_ABOVE || query) && (
+          <Input
+            aria-label="Find a line"
+            placeholder="Find a line"
+            prefix={<SearchIcon size={14} />}
+            value={query}
+            onChange={({ target }) => onQuery(target.value)}
+          />
+        )}
+        {error && <Banner tone="urgent">{error}</Banner>}
+      </div>
+      <div className="kivo-lines-list__scroll">
+        {props.notice}
+        {footerFirst && footer}
+        {body || (
+          <>
+            {sectionLabel && <h2 className="kivo-lines-list__section">{sectionLabel}</h2>}
+            <ul className="kivo-lines-list__rows">
+              {items.map((item) => (
+                <LineRow key={item.id} item={item} selected={item.id === selectedId} />
+              ))}
+            </ul>
+            {props.extra}
+          </>
+        )}
+        {!footerFirst && footer}
+      </div>
+      {onAdd && (
+        <button type="button" className="kivo-btn-tinted kivo-lines-list__add" onClick={onAdd}>
+          <PlusIcon size={16} />
+          Add a line
+        </button>
+      )}
+    </nav>
+  )
+}
+
+function LineRow({ item, selected }: { item: LinesListItem; selected: boolean }) {
+  const { name, number, owner, detail, flag, mine, dot, action } = item
+  return (
+    <li className="kivo-lines-list__row">
+      <button
+        type="button"
+        className="kivo-lines-list__open"
+        aria-label={item.ariaLabel}
+        aria-current={selected ? 'page' : undefined}
+        onClick={item.onOpen}
+      >
+        <span className="kivo-lines-list__name">
+          {dot && <StatusDot tone={dot} />}
+          <PracticeBadge />
+          {name}
+        </span>
+        <span>
+          <PhoneDigits>{number}</PhoneDigits>
+          {owner && ` · ${owner}`}
+        </span>
+        {detail && <span>{detail}</span>}
+        {(flag || mine) && (
+          <span className="kivo-lines-list__tags">
+            {flag && <span data-tone={dot}>{flag}</span>}
+            {mine && <span data-tone="tint">Rings for you</span>}
+          </span>
+        )}
+      </button>
+      {action && (
+        <button
+          type="button"
+          className={`${action.filled ? 'kivo-btn-filled' : 'kivo-btn-tinted'} kivo-lines-list__action`}
+          aria-label={`${action.label}: ${name}`}
+          disabled={action.busy}
+          onClick={action.onClick}
+        >
+          {action.label}
+        </button>
+      )}
+    </li>
+  )
+}

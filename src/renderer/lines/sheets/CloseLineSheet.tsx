@@ -1,0 +1,122 @@
+import { Input } from 'antd'
+import { useState } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { Group, Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import { nameOfLine } from '#renderer/lines/lineWords.ts'
+import { reloadServerLines } from '#renderer/lines/useServerLines.ts'
+import { sidesOf } from '#shared/lineRouting.ts'
+import type { ServerLine } from '#shared/lines.ts'
+import { formatPhoneTyping, toUsE164 } from '#shared/phone.ts'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Field, FieldPair } from '#ui/Field.tsx'
+import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
+import { SegmentedControl } from '#ui/SegmentedControl.tsx'
+
+import { ForwardField, NOT_A_NUMBER } from './ForwardField.tsx'
+
+const REASON_MAX = 80
+const FULL_NUMBER_LENGTH = '(512) 555-0100'.length
+const MODE_WORD = { ai: 'AI receptionist', forward: 'forward', voicemail: 'voicemail' }
+const ENDS = [
+  { value: 'none', label: 'No end time' },
+  { value: 'set', label: 'Until a set time' },
+] as const
+
+export function CloseLineSheet({ line, onClose }: { line: ServerLine; onClose: () => void }) {
+  const { closed } = sidesOf(line.forwarding_rule)
+  const usual = closed.mode === 'ring' ? 'voicemail' : closed.mode
+  const [ends, setEnds] = useState<'none' | 'set'>('none')
+  const [date, setDate] = useState('')
+  const [time, setTime] = useState('')
+  const [choice, setChoice] = useState<'same' | typeof usual>('same')
+  const [typed, setTyped] = useState(formatPhoneTyping(closed.forwardTo ?? ''))
+  const [reason, setReason] = useState('')
+  const mode = choice === 'same' ? usual : choice
+  const number = mode === 'forward' ? toUsE164(typed) : null
+
+  const close = useAction(
+    async () => {
+      const until = ends === 'set' ? new Date(`${date}T${time}`) : null
+      if (until && !(until.getTime() > Date.now())) throw new Error('PAST')
+      await window.kivo.lineControls.close(line.id, {
+        until: until?.toISOString() ?? null,
+        mode,
+        ...(number && { forward_to: number }),
+        ...(reason.trim() && { reason: reason.trim() }),
+      })
+      await reloadServerLines()
+    },
+    { failure: 'Couldn’t close the line', codes: { PAST: 'Pick a time in the future' }, inline: true, onDone: onClose },
+  )
+
+  return (
+    <Dialog
+      title={`Close ${nameOfLine(line, 'this line')} for a while`}
+      centered
+      closeButton={false}
+      onClose={onClose}
+      busy={close.busy}
+      error={close.error}
+      action={{
+        label: 'Close line',
+        busyLabel: 'Closing…',
+        disabled: (ends === 'set' && !(date && time)) || (mode === 'forward' && !number),
+        onClick: close.run,
+      }}
+    >
+      <Stack>
+        <p>Calls follow what you choose below while it’s closed.</p>
+        <Group label="Until">
+          <SegmentedControl aria-label="Until" block options={ENDS} value={ends} onChange={setEnds} />
+        </Group>
+        {ends === 'set' && (
+          <FieldPair>
+            <Field label="Date">
+              {(control) => (
+                <Input {...control} type="date" value={date} onChange={({ target }) => setDate(target.value)} />
+              )}
+            </Field>
+            <Field label="Time">
+              {(control) => (
+                <Input {...control} type="time" value={time} onChange={({ target }) => setTime(target.value)} />
+              )}
+            </Field>
+          </FieldPair>
+        )}
+        <Group label="While closed">
+          <RadioCardGroup
+            aria-label="While closed"
+            compact
+            value={choice}
+            onChange={setChoice}
+            options={[
+              { value: 'same', label: `Same as when you’re closed: ${MODE_WORD[usual]}` },
+              { value: 'ai', label: 'AI receptionist' },
+              { value: 'voicemail', label: 'Take a voicemail' },
+              { value: 'forward', label: 'Forward to a number' },
+            ]}
+          />
+        </Group>
+        {mode === 'forward' && (
+          <ForwardField
+            value={typed}
+            onChange={setTyped}
+            error={!number && typed.length >= FULL_NUMBER_LENGTH && NOT_A_NUMBER}
+          />
+        )}
+        <Field label="Reason (optional, shown on Lines)">
+          {(control) => (
+            <Input
+              {...control}
+              placeholder="e.g. Lunch"
+              maxLength={REASON_MAX}
+              value={reason}
+              onChange={({ target }) => setReason(target.value)}
+            />
+          )}
+        </Field>
+      </Stack>
+    </Dialog>
+  )
+}

@@ -1,0 +1,213 @@
+import './hoursSheet.css'
+import { Button, Input, Select, Switch } from 'antd'
+import { useState } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { Group, Hint, Problem, Row } from '#renderer/lineDialogs/FormParts.tsx'
+import { useLineRecord } from '#renderer/lineDialogs/useLineRecord.ts'
+import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
+import { clockLabel, QUARTER_HOURS } from '#shared/booking.ts'
+import { formatDay, isDay } from '#shared/day.ts'
+import { knownZone } from '#shared/lineRouting.ts'
+import { DAY_KEYS, endsTooEarly, practiceHoursOf, type HoursRange, type PracticeHours } from '#shared/practiceHours.ts'
+import { recordOf } from '#shared/read.ts'
+import { capitalize, dots } from '#shared/words.ts'
+import { Banner } from '#ui/Banner.tsx'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+
+import { Sheet } from './Sheet.tsx'
+
+const HALF_HOURS = QUARTER_HOURS.filter((_time, index) => index % 2 === 0)
+const TIMES = { start: HALF_HOURS, end: [...HALF_HOURS.slice(1), '24:00'] }
+const timeWords = (time: string) => (time === '24:00' ? 'midnight' : clockLabel(time))
+
+const suggestedWeek = (): PracticeHours => ({
+  timezone: knownZone(Intl.DateTimeFormat().resolvedOptions().timeZone),
+  weekly: Object.fromEntries(DAY_KEYS.slice(0, 5).map((day) => [day, [{ start: '08:00', end: '18:00' }]])),
+  closed_days: [],
+})
+
+async function readHours() {
+  const stored = (await window.kivo.lineControls.hours())?.hours
+  return { hours: stored ?? suggestedWeek(), notSaved: !stored }
+}
+
+function withClosedDay(hours: PracticeHours, date: string): PracticeHours {
+  if (!isDay(date) || hours.closed_days.some((day) => day.date === date)) return hours
+  return { ...hours, closed_days: [...hours.closed_days, { date }].toSorted((a, b) => a.date.localeCompare(b.date)) }
+}
+
+export function HoursSheet({ admin, onClose }: { admin: boolean; onClose: () => void }) {
+  const shared = usePracticeHours()
+  const { value, change, failed, reload } = useLineRecord(readHours)
+  const [date, setDate] = useState('')
+  const save = useAction((hours: PracticeHours) => window.kivo.lineControls.setHours(hours), {
+    failure: 'Couldn’t save',
+    inline: true,
+    onDone(answer, sent) {
+      shared.set({ hours: practiceHoursOf(recordOf(answer).hours) ?? sent })
+      onClose()
+    },
+  })
+  const valid = value && !Object.values(value.hours.weekly).flat().some(endsTooEarly)
+
+  return (
+    <Sheet
+      title="Practice hours"
+      onClose={onClose}
+      error={save.error}
+      footerNote={value?.notSaved && 'Nothing saved yet'}
+      footerActions={
+        <>
+          <Button onClick={onClose}>{admin ? 'Cancel' : 'Close'}</Button>
+          {admin && (
+            // A date that was entered but not yet added is meant to be saved too.
+            <Button
+              type="primary"
+              loading={save.busy}
+              disabled={!valid}
+              onClick={() => value && save.run(withClosedDay(value.hours, date))}
+            >
+              Save hours
+            </Button>
+          )}
+        </>
+      }
+    >
+      {value ? (
+        <Week {...value} admin={admin} date={date} onDate={setDate} onChange={(hours) => change({ hours })} />
+      ) : failed ? (
+        <LoadError what="practice hours" onRetry={reload} />
+      ) : (
+        <SkeletonList label="Loading practice hours" />
+      )}
+    </Sheet>
+  )
+}
+
+interface WeekProps {
+  hours: PracticeHours
+  notSaved: boolean
+  admin: boolean
+  /** In the field for another closed day. */
+  date: string
+  onDate: (date: string) => void
+  onChange: (hours: PracticeHours) => void
+}
+
+function Week({ hours, notSaved, admin, date, onDate, onChange }: WeekProps) {
+  const zone = knownZone(hours.timezone)
+  const zoneWords = zone.replaceAll('_', ' ')
+  return (
+    <>
+      <p>
+        Set once for the practice. Lines, automatic texts, the AI receptionist and website chat follow them. Times are
+        in {zoneWords}.
+      </p>
+      {hours.timezone && zone !== hours.timezone && (
+        <Banner>
+          This computer doesn’t know the time zone “{hours.timezone}”, so it uses {zoneWords}.
+        </Banner>
+      )}
+      {notSaved && (
+        <Banner title="Not saved yet">
+          {admin ? 'These are suggested hours. Until you save' : 'Until an owner or admin saves them'}, your lines treat
+          every hour as open, so “When you’re closed” never runs.
+        </Banner>
+      )}
+      <div>
+        {DAY_KEYS.map((day) => (
+          <Day
+            key={day}
+            label={capitalize(day)}
+            ranges={hours.weekly[day] ?? []}
+            admin={admin}
+            onChange={(ranges) => onChange({ ...hours, weekly: { ...hours.weekly, [day]: ranges } })}
+          />
+        ))}
+      </div>
+      <Group label="Days closed">
+        {hours.closed_days.length === 0 && <Hint>None set</Hint>}
+        {hours.closed_days.map((day) => (
+          <div key={day.date} className="kivo-hours-sheet__closed">
+            {dots(formatDay(day.date, 'weekdayDate'), day.reason)}
+            {admin && (
+              <LinkButton
+                onClick={() => onChange({ ...hours, closed_days: hours.closed_days.filter((one) => one !== day) })}
+              >
+                Remove
+              </LinkButton>
+            )}
+          </div>
+        ))}
+        {admin && (
+          <Row>
+            <Input
+              type="date"
+              className="kivo-hours-sheet__date"
+              aria-label="Add a day closed"
+              value={date}
+              onChange={({ target }) => onDate(target.value)}
+            />
+            <Button
+              disabled={!isDay(date)}
+              onClick={() => {
+                onChange(withClosedDay(hours, date))
+                onDate('')
+              }}
+            >
+              Add
+            </Button>
+          </Row>
+        )}
+      </Group>
+    </>
+  )
+}
+
+interface DayProps {
+  label: string
+  ranges: HoursRange[]
+  admin: boolean
+  onChange: (ranges: HoursRange[]) => void
+}
+
+function Day({ label, ranges, admin, onChange }: DayProps) {
+  const timeSelect = (range: HoursRange, index: number, edge: keyof HoursRange) => (
+    <Select
+      className="kivo-hours-sheet__time"
+      aria-label={`${label} ${edge === 'start' ? 'opens' : 'closes'}${index > 0 ? ' again' : ''}`}
+      disabled={!admin}
+      status={endsTooEarly(range) ? 'error' : ''}
+      options={TIMES[edge].map((value) => ({ value, label: timeWords(value) }))}
+      labelRender={() => timeWords(range[edge])}
+      value={range[edge]}
+      onChange={(time) => onChange(ranges.with(index, { ...range, [edge]: time }))}
+    />
+  )
+  return (
+    <div className="kivo-hours-sheet__day">
+      <div className="kivo-hours-sheet__label">
+        <Switch
+          size="small"
+          aria-label={`Open on ${label}`}
+          disabled={!admin}
+          checked={ranges.length > 0}
+          onChange={(on) => onChange(on ? [{ start: '09:00', end: '17:00' }] : [])}
+        />
+        {label}
+      </div>
+      <div className="kivo-hours-sheet__ranges">
+        {ranges.length === 0 && <Hint>Closed</Hint>}
+        {ranges.map((range, index) => (
+          <Row key={index}>
+            {timeSelect(range, index, 'start')} to {timeSelect(range, index, 'end')}
+          </Row>
+        ))}
+        <Problem>{ranges.some(endsTooEarly) && 'Pick a closing time after the opening time.'}</Problem>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,101 @@
+import { Button } from 'antd'
+import { useState } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { Hint } from '#renderer/lineDialogs/FormParts.tsx'
+import { SIDE_LABEL } from '#renderer/lines/routing/flowRows.ts'
+import { showLineChange } from '#renderer/lines/useServerLines.ts'
+import { onPracticeHours, routeOf, sidesOf, type CallFlowMode, type Side } from '#shared/lineRouting.ts'
+import type { ServerLine } from '#shared/lines.ts'
+import { formatPhoneTyping, toUsE164 } from '#shared/phone.ts'
+import { recordOf } from '#shared/read.ts'
+import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
+
+import { ForwardField, NOT_A_NUMBER } from './ForwardField.tsx'
+import { Sheet } from './Sheet.tsx'
+
+const INTRO: Record<Side, string> = {
+  open: 'During your practice’s hours, calls to this line…',
+  closed: 'Outside your practice’s hours and on days closed, calls to this line…',
+}
+
+const CHOICES = [
+  { value: 'ring', label: 'Ring the people on this line' },
+  { value: 'ai', label: 'Go to the AI receptionist' },
+  { value: 'voicemail', label: 'Go to voicemail' },
+  { value: 'forward', label: 'Forward to a number' },
+] as const
+
+export interface StepSheetProps {
+  which: Side
+  line: ServerLine
+  aiOff: boolean
+  onClose: () => void
+  onSaved: () => void
+}
+
+export function StepSheet({ which, line, aiOff, onClose, onSaved }: StepSheetProps) {
+  const sides = sidesOf(onPracticeHours(line.forwarding_rule))
+  const [mode, setMode] = useState<CallFlowMode>(sides[which].mode)
+  const [typed, setTyped] = useState(formatPhoneTyping(sides[which].forwardTo ?? ''))
+  const [refused, setRefused] = useState(false)
+  const number = toUsE164(typed)
+
+  async function saveRule() {
+    const { lines, lineControls } = window.kivo
+    // The rule is saved whole, so it starts from what is stored now: a colleague may have changed the other side.
+    const stored = (await lineControls.all()).find(({ id }) => id === line.id)
+    if (!stored) throw new Error('This line has been removed.')
+    if (mode === 'ai' && aiOff)
+      await lines.updateAiAssistant(line.id, { ...recordOf(await lines.getAiAssistant(line.id)), enabled: true })
+    const rule = onPracticeHours(stored.forwarding_rule, { [which]: routeOf(mode, number) })
+    await lines.updateForwarding(line.id, rule)
+    return rule
+  }
+
+  const save = useAction(saveRule, {
+    failure: 'Couldn’t save',
+    inline: true,
+    onDone(forwarding_rule) {
+      showLineChange(line.id, { forwarding_rule })
+      onSaved()
+      onClose()
+    },
+  })
+
+  const unanswered = mode === 'ai' ? 'If the AI receptionist is turned off' : 'If nobody answers'
+  const closedChoice = CHOICES.find(({ value }) => value === sides.closed.mode)?.label ?? ''
+  return (
+    <Sheet
+      title={SIDE_LABEL[which]}
+      onClose={onClose}
+      error={save.error}
+      footerActions={
+        <Button
+          type="primary"
+          loading={save.busy}
+          onClick={() => (mode === 'forward' && !number ? setRefused(true) : save.run())}
+        >
+          Save
+        </Button>
+      }
+    >
+      <p>{INTRO[which]}</p>
+      <RadioCardGroup aria-label={SIDE_LABEL[which]} options={CHOICES} value={mode} onChange={setMode} />
+      {mode === 'forward' && (
+        <ForwardField value={typed} onChange={setTyped} error={refused && !number && NOT_A_NUMBER} />
+      )}
+      {mode === 'ai' && aiOff && <Hint>The AI receptionist is turned off. Saving turns it on.</Hint>}
+      {line.voicemail_enabled === false ? (
+        <Hint>Voicemail is off on this line, so callers can’t leave a message.</Hint>
+      ) : (
+        mode !== 'voicemail' && <Hint>{unanswered}, callers can leave a voicemail.</Hint>
+      )}
+      {line.forwarding_rule?.hours !== 'practice' && (
+        <Hint>
+          This line will follow your practice’s hours.{which === 'open' && ` When you’re closed: ${closedChoice}.`}
+        </Hint>
+      )}
+    </Sheet>
+  )
+}

@@ -1,0 +1,125 @@
+import { Button, Input, Select } from 'antd'
+import { useState } from 'react'
+
+import { useSaver } from '#renderer/data/useSaver.ts'
+import { Group, Hint, MasterSwitch, Problem } from '#renderer/lineDialogs/FormParts.tsx'
+import { lowerFirst, nameOfLine } from '#renderer/lines/lineWords.ts'
+import { showLineChange } from '#renderer/lines/useServerLines.ts'
+import type { ServerLine } from '#shared/lines.ts'
+import { DEFAULT_VOICE, STANDARD, VOICE_TIERS } from '#shared/lineSettings.ts'
+import { CheckIcon, PlayIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { usePreview } from '#ui/playUrl.ts'
+
+import { Sheet } from './Sheet.tsx'
+
+type Changes = Pick<ServerLine, 'voicemail_enabled' | 'voicemail_greeting' | 'voicemail_voice'>
+
+const SAVE_DELAY_MS = 500
+const GREETING_MAX = 500
+const VOICES = VOICE_TIERS.map(({ tierLabel, voices }) => ({
+  label: tierLabel,
+  options: voices.map(({ id, label, description }) => ({ value: id, label: `${label} · ${lowerFirst(description)}` })),
+}))
+
+async function spokenUrl(voice: string, text: string): Promise<string> {
+  const spoken = await window.kivo.lines.ttsPreview(voice, text)
+  if (!spoken) throw new Error('no_preview')
+  return `data:${spoken.mime};base64,${spoken.base64_audio}`
+}
+
+export function VoicemailSheet({ line, onClose }: { line: ServerLine; onClose: () => void }) {
+  // Only the fields that were touched are sent, so the others can't be overwritten.
+  const saver = useSaver<Changes>({
+    key: `lines:${line.id}:voicemail`,
+    saved: {},
+    delayMs: SAVE_DELAY_MS,
+    failure: 'Couldn’t save',
+    async save(changes) {
+      await window.kivo.lines.update(line.id, changes)
+      showLineChange(line.id, changes)
+    },
+  })
+  const [touched, setTouched] = useState(saver.value)
+  const shown = { ...line, ...touched }
+  const [text, setText] = useState(shown.voicemail_greeting || STANDARD)
+  const preview = usePreview()
+  const off = shown.voicemail_enabled === false
+  const voice = shown.voicemail_voice || DEFAULT_VOICE
+
+  function change(fields: Changes) {
+    setTouched({ ...touched, ...fields })
+    saver.change({ ...touched, ...fields })
+  }
+
+  function setGreeting(next: string) {
+    setText(next)
+    change({ voicemail_greeting: next === STANDARD || !next.trim() ? '' : next })
+  }
+
+  // A save that fails stays on screen. A second attempt to leave goes through.
+  const close = async () => (saver.failure || (await saver.flush())) && onClose()
+
+  const saved = saver.status === 'saved' && Object.keys(touched).length > 0
+  return (
+    <Sheet
+      title="Voicemail greeting"
+      onClose={() => void close()}
+      error={
+        saver.failure && (
+          <>
+            {saver.failure.text} <LinkButton onClick={() => void saver.flush()}>Try again</LinkButton>
+          </>
+        )
+      }
+      footerNote={<span role="status">{saved && <Hint icon={<CheckIcon size={14} />}>Saved</Hint>}</span>}
+      footerActions={
+        <Button type="primary" onClick={() => void close()}>
+          Done
+        </Button>
+      }
+    >
+      <p>What callers hear on {nameOfLine(line, 'this line')} before they leave a message.</p>
+      <MasterSwitch
+        title="Take voicemails on this line"
+        note="When off, callers can’t leave a message."
+        checked={!off}
+        onChange={(voicemail_enabled) => change({ voicemail_enabled })}
+      />
+      <Group
+        label="What it says"
+        action={<LinkButton onClick={() => setGreeting(STANDARD)}>Use the standard greeting</LinkButton>}
+      >
+        <Input.TextArea
+          aria-label="What it says"
+          autoSize={{ minRows: 3, maxRows: 8 }}
+          maxLength={GREETING_MAX}
+          placeholder={STANDARD}
+          disabled={off}
+          value={text}
+          onChange={({ target }) => setGreeting(target.value)}
+        />
+        <Hint>Read aloud by the voice below</Hint>
+      </Group>
+      <Group label="Voice">
+        <Select
+          aria-label="Voice"
+          disabled={off}
+          options={VOICES}
+          value={voice}
+          onChange={(voicemail_voice) => change({ voicemail_voice })}
+        />
+      </Group>
+      <div>
+        <Button
+          icon={<PlayIcon size={14} />}
+          disabled={off || !!preview.playing}
+          onClick={() => preview.play(voice, () => spokenUrl(voice, text.trim() || STANDARD))}
+        >
+          {preview.playing ? 'Playing…' : 'Listen'}
+        </Button>
+      </div>
+      <Problem>{preview.failed && 'Couldn’t play the greeting. Try again.'}</Problem>
+    </Sheet>
+  )
+}

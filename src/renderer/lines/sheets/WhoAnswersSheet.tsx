@@ -1,0 +1,186 @@
+import { Button, Select } from 'antd'
+import { useState } from 'react'
+
+import { Loaded } from '#renderer/data/Loaded.tsx'
+import { useAction } from '#renderer/data/useAction.ts'
+import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { Box, ControlRow, Hint } from '#renderer/lineDialogs/FormParts.tsx'
+import { nameOfLine, nameOfUser, ownerIdOf } from '#renderer/lines/lineWords.ts'
+import { isPaused } from '#renderer/lines/routing/whoRings.ts'
+import { useRinging } from '#renderer/lines/useRinging.ts'
+import { reloadServerLines, showLineChange } from '#renderer/lines/useServerLines.ts'
+import { deviceWord } from '#shared/devices.ts'
+import type { RingingPerson, ServerLine } from '#shared/lines.ts'
+import { DEFAULT_RING_SECONDS } from '#shared/lineSettings.ts'
+import { roleLabel } from '#shared/roles.ts'
+import { dots, firstName } from '#shared/words.ts'
+import { Avatar } from '#ui/Avatar.tsx'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { PlusIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { useNow } from '#ui/useNow.ts'
+import { useToast } from '#ui/useToast.ts'
+
+import { Sheet } from './Sheet.tsx'
+
+import './whoAnswers.css'
+
+const RING_LENGTHS = [10, 15, 20, 25, 30, 40, 50, 60].map((value) => ({ value, label: `${value} seconds` }))
+const KEY_NOT_CHANGED = 'They’re off the line. Its key couldn’t be changed just now; Kivo changes it as soon as it can.'
+
+function takeOwnerOffWords(name: string | null) {
+  const full = name?.trim() || 'This person'
+  const first = firstName(name) ?? 'this person'
+  return {
+    title: `Take ${first} off this line?`,
+    text: `This is ${full}’s direct line. Without ${first} it becomes a shared line, and the share card goes back to your practice colour. Clients who saved it still reach this number.`,
+    confirmLabel: `Take ${first} off`,
+    cancelLabel: `Keep ${first}`,
+  }
+}
+
+function devicesText(person: RingingPerson, now: number): string {
+  if (isPaused(person, now)) return 'Paused their calls'
+  const names = (on: boolean) =>
+    person.devices.flatMap(({ rings, name, platform }) => (rings === on ? name || deviceWord(platform) : [])).join(', ')
+  return dots(names(true), names(false) && `${names(false)} off`) || 'No devices signed in yet'
+}
+
+export interface WhoAnswersSheetProps {
+  line: ServerLine
+  admin: boolean
+  onClose: () => void
+  /** Someone joined or left the line. */
+  onChanged: () => void
+}
+
+export function WhoAnswersSheet({ line, admin, onClose, onChanged }: WhoAnswersSheetProps) {
+  const ringing = useRinging(line.id)
+  const now = useNow().getTime()
+  const confirm = useConfirm()
+  const toast = useToast()
+  const change = useAction((work: () => Promise<void>) => work(), { failure: 'Couldn’t save', inline: true })
+
+  const changePeople = (work: () => Promise<void>) =>
+    change.run(async () => {
+      await work()
+      await Promise.all([ringing.reload(), reloadServerLines()])
+      onChanged()
+    })
+
+  async function remove({ sub, name }: RingingPerson) {
+    if (sub === ownerIdOf(line) && !(await confirm(takeOwnerOffWords(name)))) return
+    changePeople(async () => {
+      const { keyRotated } = await window.kivo.lines.removeMember(line.id, sub)
+      if (!keyRotated) toast.warning(KEY_NOT_CHANGED, { seconds: 10 })
+    })
+  }
+
+  const setRingSeconds = (voicemail_ring_seconds: number) =>
+    change.run(async () => {
+      await window.kivo.lines.update(line.id, { voicemail_ring_seconds })
+      showLineChange(line.id, { voicemail_ring_seconds })
+    })
+
+  return (
+    <Sheet
+      title={`Who answers ${nameOfLine(line, 'this line')}`}
+      onClose={onClose}
+      error={change.error}
+      footerNote={change.busy && 'Saving…'}
+      footerActions={
+        <Button type="primary" onClick={onClose}>
+          Done
+        </Button>
+      }
+    >
+      <p>Their devices ring together when you’re open.</p>
+      <Box>
+        <ControlRow title="Ring for" note="Then the next step takes over">
+          <Select
+            aria-label="Ring for"
+            disabled={!admin || change.busy}
+            options={RING_LENGTHS}
+            popupMatchSelectWidth={false}
+            labelRender={({ value }) => `${value} seconds`}
+            value={line.voicemail_ring_seconds ?? DEFAULT_RING_SECONDS}
+            onChange={setRingSeconds}
+          />
+        </ControlRow>
+      </Box>
+      <Loaded from={ringing} what="the people on this line">
+        {(record) => (
+          <>
+            {!record?.people.length && <Hint>Nobody is on this line yet.</Hint>}
+            {record?.people.map((person) => (
+              <div key={person.sub} className="kivo-who-answers" role="group" aria-label={person.name || 'Someone'}>
+                <Avatar name={person.name || '?'} tone="soft" />
+                <ControlRow
+                  title={
+                    <>
+                      {person.name || 'Someone'}
+                      {person.me && ' (you)'}{' '}
+                      <span className="kivo-who-answers__role">{roleLabel(person.role ?? '')}</span>
+                    </>
+                  }
+                  note={devicesText(person, now)}
+                >
+                  {admin && (
+                    <LinkButton disabled={change.busy} onClick={() => void remove(person)}>
+                      Remove
+                    </LinkButton>
+                  )}
+                </ControlRow>
+              </div>
+            ))}
+            {admin && (
+              <AddSomeone
+                onLine={record?.people ?? []}
+                disabled={change.busy}
+                onChoose={(userId) => changePeople(() => window.kivo.lines.addMember(line.id, userId))}
+              />
+            )}
+          </>
+        )}
+      </Loaded>
+      <Hint>Each person chooses which of their own devices ring, from this line’s page.</Hint>
+    </Sheet>
+  )
+}
+
+interface AddSomeoneProps {
+  onLine: readonly RingingPerson[]
+  disabled: boolean
+  onChoose: (userId: string) => void
+}
+
+function AddSomeone({ onLine, disabled, onChoose }: AddSomeoneProps) {
+  const users = usePracticeUsers()
+  const [picking, setPicking] = useState(false)
+  if (!picking) {
+    return (
+      <div>
+        <Button icon={<PlusIcon size={14} />} disabled={disabled} onClick={() => setPicking(true)}>
+          Add someone
+        </Button>
+      </div>
+    )
+  }
+  const others = users.data?.filter(({ user_id }) => !onLine.some(({ sub }) => sub === user_id)) ?? []
+  return (
+    <Select<string>
+      autoFocus
+      defaultOpen
+      showSearch={{ optionFilterProp: 'label' }}
+      aria-label="Choose someone on your team"
+      placeholder="Choose someone on your team"
+      notFoundContent={users.failed ? 'Couldn’t load your team.' : users.loading ? 'Loading…' : 'Nobody else to add.'}
+      options={others.map((user) => ({ value: user.user_id, label: nameOfUser(user) }))}
+      onBlur={() => setPicking(false)}
+      onChange={(userId) => {
+        setPicking(false)
+        onChoose(userId)
+      }}
+    />
+  )
+}
