@@ -16,7 +16,8 @@ const PICTURES = process.env.TOUR_PICTURES
 
 function pathsOf(practiceBuild: boolean): string[] {
   const sections = practiceBuild ? GROUPS.flatMap(({ items }) => items.map(({ key }) => settingsPath(key))) : []
-  return [...new Set([...visibleRoutes(true, practiceBuild).map(({ path }) => path), ...sections])]
+  const line = practiceBuild ? ['', '/texts', '/details'].map((tab) => `/lines/willow-dana${tab}`) : []
+  return [...new Set([...visibleRoutes(true, practiceBuild).map(({ path }) => path), ...line, ...sections])]
 }
 
 /** Waits until nothing on the page is loading or moving any more. */

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import { recordOf, textOf } from '#shared/read.ts'
 
+import { callerIdOf } from './callerId.ts'
 import { holdsLinks } from './keyRecords.ts'
 import { profileOf, signOutDevice } from './personal/profile.ts'
 import { ok, refuse, type Routes } from './router.ts'
@@ -50,6 +51,7 @@ export function accountRoutes(world: World): Routes {
         practice: {
           practice_id: practiceId,
           name: practiceName(practiceId),
+          ...callerIdOf(world, practiceId ?? ''),
           timezone: 'America/Los_Angeles',
           role: members.find((one) => one.sub === person.sub)?.role,
         },

@@ -1,10 +1,12 @@
 import { randomUUID } from 'node:crypto'
 
 import { HOUR_MS } from '#shared/day.ts'
+import { modeNow, type RouteNow } from '#shared/lineRouting.ts'
+import { endsTooEarly, practiceHoursOf } from '#shared/practiceHours.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
 import { emergencyAddressRoutes } from './emergencyAddresses.ts'
-import { changeLine, ofLine, ofLineAsAdmin, setFields } from './lines.ts'
+import { adminsOnly, changeLine, ofLine, ofLineAsAdmin, setFields, type Line } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
 import { fullName, signedIn, type World } from './world.ts'
 
@@ -19,7 +21,7 @@ interface ControlRecords {
   checks: Record<string, number>
 }
 
-const controlRecords = (world: World) =>
+export const controlRecords = (world: World) =>
   world.feature<ControlRecords>('lineControls', () => ({ hours: {}, pauses: {}, silent: [], checks: {} }))
 
 export const practiceHoursOf = (world: World, practiceId: string) => controlRecords(world).hours[practiceId]
@@ -30,6 +32,13 @@ export function ringsOn(world: World, lineId: string, sub: string, deviceId: str
   const paused = Date.parse(pauses[sub]?.paused_until ?? '') > world.now()
   return !paused && !silent.includes(`${lineId}|${deviceId}`)
 }
+
+/** Where a call to the line goes at this moment. */
+export const routeNow = (world: World, line: Line): RouteNow =>
+  modeNow(line.fields ?? {}, practiceHoursOf(controlRecords(world).hours[line.practiceId]), world.now())
+
+/** The old numbers whose phone company has turned forwarding on. */
+export const forwardingNumbers = (world: World) => world.feature<string[]>('forwardingNumbers', () => [])
 
 /** Closing a line, its hours and its 911 address, and which computers ring. */
 export function lineControlRoutes(world: World): Routes {
@@ -43,22 +52,28 @@ export function lineControlRoutes(world: World): Routes {
     return pause
   }
 
-  function checkStatus(checkId: string) {
+  function checkStatus(checkId: string, oldNumber: string) {
     const started = controls().checks[checkId]
-    return started === undefined ? null : world.now() - started < CHECK_MS ? 'checking' : 'works'
+    if (started === undefined) return null
+    if (world.now() - started < CHECK_MS) return 'checking'
+    return forwardingNumbers(world).includes(oldNumber) ? 'works' : 'not_reaching'
   }
 
   return {
     'GET /practice/hours': signedIn(world, (_request, { practiceId }) =>
       ok({ hours: controls().hours[practiceId] ?? null }),
     ),
-    'PUT /practice/hours': signedIn(world, ({ body }, { practiceId }) => {
+    'PUT /practice/hours': adminsOnly(world, ({ body }, { practiceId }) => {
+      const hours = practiceHoursOf(recordOf(body).hours)
+      if (!hours || Object.values(hours.weekly).flat().some(endsTooEarly))
+        return refuse(422, 'INVALID_HOURS', {}, 'Each day must close after it opens.')
       controls().hours[practiceId] = recordOf(body).hours
       return ok({ hours: controls().hours[practiceId] })
     }),
     'POST /lines/:id/close': ofLine(world, (line, { body }, { person }) => {
       const { reason = null, until = null, mode, forward_to = null } = recordOf(body)
       if (!['ring', 'ai', 'voicemail', 'forward'].includes(textOf(mode))) return refuse(422, 'INVALID_MODE')
+      if (mode === 'forward' && !/^\+1\d{10}$/.test(textOf(forward_to))) return refuse(422, 'INVALID_FORWARD_TO')
       const closure = { closed_at: iso(world.now()), closed_by: person.sub, until, reason, mode, forward_to }
       changeLine(world, line, { closure })
       return ok({ closure })
@@ -133,9 +148,9 @@ export function lineControlRoutes(world: World): Routes {
     }),
     'GET /lines/:id/forwarding-check/:check': ofLine(world, (line, { params }) => {
       const id = params.check ?? ''
-      const status = checkStatus(id)
-      if (!status) return refuse(404, 'CHECK_NOT_FOUND')
       const forwarded = recordOf(line.fields?.forwarded_from)
+      const status = checkStatus(id, textOf(forwarded.number))
+      if (!status) return refuse(404, 'CHECK_NOT_FOUND')
       setFields(line, { forwarded_from: { ...forwarded, check: { status, at: iso(world.now()) } } })
       return ok({ id, status })
     }),

@@ -80,6 +80,7 @@ export function lineMemberRoutes(world: World): Routes {
     'DELETE /lines/:id/members/:sub': ofLineAsAdmin(world, (line, { params }) => {
       if (!line.members.includes(params.sub ?? '')) return refuse(404, 'NOT_A_MEMBER')
       endMembership(world, params.sub ?? '', { scope_type: 'line', scope_id: line.id })
+      if (recordOf(line.fields?.owner).person_user_id === params.sub) delete line.fields?.owner
       return ok()
     }),
 

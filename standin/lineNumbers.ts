@@ -4,9 +4,18 @@ import { isTollFreeE164 } from '#shared/phone.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
 import { emergencyRecords } from './emergencyAddresses.ts'
-import { isAdmin, lineAnswer, lineRecords, ofLineAsAdmin, type Line } from './lines.ts'
+import { isAdmin, lineAnswer, lineRecords, ofLineAsAdmin, setFields, type Line } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
 import { signedIn, timestamp, type World } from './world.ts'
+
+const CITIES: Record<string, [city: string, state: string]> = {
+  503: ['PORTLAND', 'OR'],
+  512: ['AUSTIN', 'TX'],
+  541: ['EUGENE', 'OR'],
+}
+
+const regionOf = (area: string) =>
+  (CITIES[area] ?? []).map((region_name, index) => ({ region_type: index ? 'state' : 'rate_center', region_name }))
 
 /** Finding a free number, making it a line, and giving a line up. */
 export function lineNumberRoutes(world: World): Routes {
@@ -15,12 +24,13 @@ export function lineNumberRoutes(world: World): Routes {
   return {
     'GET /lines/available': signedIn(world, ({ query }) => {
       const area = query.get('type') === 'toll_free' ? '833' : query.get('area_code') || '503'
+      if (!/^[2-9]\d\d$/.test(area)) return ok({ numbers: [] })
       const numbers = Array.from({ length: 60 }, (_, index) => `+1${area}5550${String(130 + index)}`)
       return ok({
         numbers: numbers
           .filter((number) => !isTaken(number) && number.includes(query.get('contains') ?? ''))
           .slice(0, Number(query.get('limit') ?? 20))
-          .map((phone_number) => ({ phone_number })),
+          .map((phone_number) => ({ phone_number, region: regionOf(area) })),
       })
     }),
 
@@ -38,6 +48,9 @@ export function lineNumberRoutes(world: World): Routes {
         return refuse(409, 'E911_ADDRESS_REQUIRED')
 
       const forwarded = textOf(given.forwarded_from)
+      const via = lineRecords(world).find(
+        (line) => line.practiceId === practiceId && line.id === given.emergency_line_id,
+      )
       const line: Line = {
         id: randomUUID(),
         practiceId,
@@ -49,6 +62,10 @@ export function lineNumberRoutes(world: World): Routes {
           created_at: timestamp(world),
           emergency_address_id: given.emergency_address_id ?? null,
           forwarded_from: forwarded ? { number: forwarded, check: null } : null,
+          ...(isTollFreeE164(number) && {
+            emergency_status: 'via_local_line',
+            emergency_via: via && { line_id: via.id, number: via.number, display_name: via.displayName },
+          }),
         },
       }
       lineRecords(world).push(line)
@@ -57,6 +74,8 @@ export function lineNumberRoutes(world: World): Routes {
 
     'DELETE /lines/:id': ofLineAsAdmin(world, (line) => {
       lineRecords(world).splice(lineRecords(world).indexOf(line), 1)
+      for (const other of lineRecords(world))
+        if (recordOf(other.fields?.emergency_via).line_id === line.id) setFields(other, { emergency_via: null })
       return ok()
     }),
   }

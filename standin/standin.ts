@@ -2,6 +2,7 @@ import { writeFileSync, renameSync } from 'node:fs'
 
 import { accountRoutes } from './account.ts'
 import { broadcastRoutes } from './broadcasts.ts'
+import { callerIdRoutes } from './callerId.ts'
 import { emergencyReportRoutes } from './calls/emergencyReports.ts'
 import { blockedCallRoutes } from './calls/history/blockedCalls.ts'
 import { callHistoryRoutes } from './calls/history/callHistory.ts'
@@ -98,6 +99,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       lineNumberRoutes(world),
       lineSettingRoutes(world),
       lineRoutes(world),
+      callerIdRoutes(world),
       lineMemberRoutes(world),
       lineControlRoutes(world),
       envelopeRoutes(world),

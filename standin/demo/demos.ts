@@ -8,6 +8,7 @@ import type { Demo, DemoService } from './demo.ts'
 import { faxDemo } from './faxDemo.ts'
 import { formsDemo } from './formsDemo.ts'
 import { groupTextDemo } from './groupTextDemo.ts'
+import { linesDemo } from './linesDemo.ts'
 import { noticesDemo } from './noticesDemo.ts'
 import { phoneDemo } from './phoneDemo.ts'
 import { scheduleDemo } from './scheduleDemo.ts'
@@ -19,6 +20,7 @@ import { webChatDemo } from './webChatDemo.ts'
 export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   // One line a feature, in the order of the cards on the stand-in's page.
   phoneDemo(telephony),
+  linesDemo(service),
   callHistoryDemo(service),
   scheduleDemo(service),
   textsDemo(service),

@@ -5,7 +5,7 @@ import { samePhone } from '#shared/phone.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 import { hangsUpBlocked } from '#standin/calls/history/blockedCalls.ts'
 import { leaveVoicemail, logCall } from '#standin/calls/history/callLogs.ts'
-import { ringsOn } from '#standin/lineControls.ts'
+import { ringsOn, routeNow } from '#standin/lineControls.ts'
 import { lineRecords, type Line } from '#standin/lines.ts'
 import { fullName, type World } from '#standin/world.ts'
 
@@ -126,7 +126,11 @@ export function createExchange(world: World, online: () => Computer[], faults: S
   function callIn(phone: Phone, to: string, offer: string) {
     const line = lineRecords(world).find(({ number }) => number === to)
     if (!line || hangsUpBlocked(world, line.id, phone.number)) return phone.send({ type: 'ended', how: 'declined' })
+    const { mode } = routeNow(world, line)
+    if (mode === 'forward') return phone.send({ type: 'ended', how: 'forwarded' })
     const call = begin({ line, direction: 'inbound', number: phone.number, offer, phone, sub: null })
+    if (mode !== 'ring')
+      return end(call, mode === 'voicemail' && line.fields?.voicemail_enabled === false ? 'missed' : mode)
     const { ring_targets = 'both' } = recordOf(line.fields?.forwarding_rule)
     announce(call, 'ring', { from_number: phone.number, to_number: line.number, ring_targets })
     for (const computer of online()) invite(call, computer)

@@ -3,6 +3,7 @@ const ENDINGS = {
   ended: 'The call has ended',
   missed: 'Nobody answered',
   declined: 'The call was declined',
+  forwarded: 'The call was forwarded to another number',
   voicemail: 'You left a voicemail',
   ai: 'The AI receptionist took the call',
 }

@@ -24,7 +24,8 @@ export interface GetFaxNumberPaneProps {
   /** The practice has no fax number yet, and none is moving in. */
   first: boolean
   onAdded: (number: FaxNumber) => void
-  onBring: () => void
+  /** Without it, bringing a number over isn't offered. */
+  onBring?: () => void
 }
 
 export function GetFaxNumberPane({ practice, first, onAdded, onBring }: GetFaxNumberPaneProps) {
@@ -91,12 +92,14 @@ export function GetFaxNumberPane({ practice, first, onAdded, onBring }: GetFaxNu
   const complete = areaCode.length === 3
   return (
     <FaxPane eyebrow="Step 1 of 2" title={first ? 'Get a fax number' : 'Add a fax number'}>
-      <FaxChoice
-        icon={ArrowLeftRightIcon}
-        title={FAX_COPY.bringTitle}
-        text="Keep the number offices already use. About 1–3 weeks. You’ll need a recent bill from your fax service."
-        onClick={onBring}
-      />
+      {onBring && (
+        <FaxChoice
+          icon={ArrowLeftRightIcon}
+          title={FAX_COPY.bringTitle}
+          text="Keep the number offices already use. About 1–3 weeks. You’ll need a recent bill from your fax service."
+          onClick={onBring}
+        />
+      )}
       <FaxChoice
         icon={PlusIcon}
         title={FAX_COPY.newTitle}

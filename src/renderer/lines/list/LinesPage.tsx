@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { faxSectionFirst } from '#renderer/fax/numbers/faxPorts.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { AddLineSheet } from '#renderer/lines/add/AddLineSheet.tsx'
 import { ForwardingSheet } from '#renderer/lines/forwarding/ForwardingSheet.tsx'
@@ -27,6 +28,7 @@ import { useNow } from '#ui/useNow.ts'
 
 import { lineItem, type LinesListItem } from './lineItems.ts'
 import { LinesSpineList, LIST_WIDTH } from './LinesSpineList.tsx'
+import { useFaxPanes } from './useFaxPanes.tsx'
 
 export function LinesPage(props: PageProps<'LinesPage'>) {
   const { session, admin, onOpen, onLinesChanged, startAdding } = props
@@ -38,6 +40,7 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
   const computer = useThisComputer()
   const now = useNow().getTime()
   const reopen = useReopen()
+  const fax = useFaxPanes(props)
   const [query, setQuery] = useState('')
   const [checkedId, setCheckedId] = useState<string | null>(null)
   const [adding, setAdding] = useState(false)
@@ -114,10 +117,13 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
             error={reopen.error}
             notice={<StaleNote from={all} what="lines" />}
             body={ready ? note : unready}
+            footer={fax.section}
+            footerFirst={faxSectionFirst(items.length)}
+            sectionLabel={fax.section ? 'Phone lines' : undefined}
             onAdd={isEmpty ? undefined : add}
           />
         }
-        detail={ready && <div className="kivo-lines-list__idle">{idle}</div>}
+        detail={fax.pane || (ready && <div className="kivo-lines-list__idle">{idle}</div>)}
       />
       {forwarding && <ForwardingSheet line={forwarding} onClose={() => setCheckedId(null)} />}
     </>
