@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import { HOUR_MS } from '#shared/day.ts'
 import { modeNow, type RouteNow } from '#shared/lineRouting.ts'
-import { endsTooEarly, practiceHoursOf } from '#shared/practiceHours.ts'
+import { endsTooEarly, practiceHoursOf as readHours } from '#shared/practiceHours.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
 import { emergencyAddressRoutes } from './emergencyAddresses.ts'
@@ -35,7 +35,7 @@ export function ringsOn(world: World, lineId: string, sub: string, deviceId: str
 
 /** Where a call to the line goes at this moment. */
 export const routeNow = (world: World, line: Line): RouteNow =>
-  modeNow(line.fields ?? {}, practiceHoursOf(controlRecords(world).hours[line.practiceId]), world.now())
+  modeNow(line.fields ?? {}, readHours(practiceHoursOf(world, line.practiceId)), world.now())
 
 /** The old numbers whose phone company has turned forwarding on. */
 export const forwardingNumbers = (world: World) => world.feature<string[]>('forwardingNumbers', () => [])
@@ -64,7 +64,7 @@ export function lineControlRoutes(world: World): Routes {
       ok({ hours: controls().hours[practiceId] ?? null }),
     ),
     'PUT /practice/hours': adminsOnly(world, ({ body }, { practiceId }) => {
-      const hours = practiceHoursOf(recordOf(body).hours)
+      const hours = readHours(recordOf(body).hours)
       if (!hours || Object.values(hours.weekly).flat().some(endsTooEarly))
         return refuse(422, 'INVALID_HOURS', {}, 'Each day must close after it opens.')
       controls().hours[practiceId] = recordOf(body).hours

@@ -1,0 +1,126 @@
+import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import type { ReactNode } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import { AutoReplyModal } from '#renderer/lineDialogs/autoReply/AutoReplyModal.tsx'
+import { CallRecordingModal } from '#renderer/lineDialogs/CallRecordingModal.tsx'
+import { RingbackMusicModal } from '#renderer/lineDialogs/RingbackMusicModal.tsx'
+import type { NewLine, ServerLine } from '#shared/lines.ts'
+import type { SessionContext } from '#shared/session.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { AddLineSheet } from './add/AddLineSheet.tsx'
+import { HoursSheet } from './sheets/HoursSheet.tsx'
+import { LineTexts } from './texts/LineTexts.tsx'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+const LINE: ServerLine = {
+  id: 'front',
+  display_name: 'Desk',
+  telnyx_number: '+15035550110',
+  emergency_status: 'active',
+}
+const modal = { line: LINE, onClose() {}, onChanged() {} }
+const patient = { timeout: 5000 }
+const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name })
+const toggle = (name: string) => screen.findByRole('switch', { name }, patient)
+
+/** Whatever isn't played fails, as it would offline. */
+function show(content: ReactNode, played: Parameters<typeof playKivo>[0] = {}) {
+  playKivo(played)
+  render(<KivoThemeProvider>{content}</KivoThemeProvider>)
+}
+
+test.each([
+  ['replies', <AutoReplyModal key="" admin {...modal} />, 'Save'],
+  ['recording', <CallRecordingModal key="" {...modal} />, 'Save'],
+  ['music', <RingbackMusicModal key="" {...modal} />, 'Save'],
+  ['hours', <HoursSheet key="" admin onClose={() => {}} />, 'Save hours'],
+  ['the texts tab', <LineTexts key="" admin line={LINE} hoursNotSet={false} />, null],
+])('%s: after a failed read there is nothing to save', async (_name, content, save) => {
+  show(content)
+  await screen.findByText('Try again', {}, patient)
+  expect(screen.queryAllByRole('switch')).toEqual([])
+  if (save) expect(button(save).disabled).toBe(true)
+})
+
+test('of two quick changes to the replies, a refused one takes back only itself, and the keywords survive', async () => {
+  const custom_rules = [{ trigger: 'keyword', keywords: ['parking'] }]
+  let stored: unknown = {
+    enabled: false,
+    custom_rules,
+    out_of_office: { enabled: true, starts_at: '2026-10-03T12:00Z' },
+  }
+  const updateAutoReply = vi
+    .fn(async (_id: string, rules: unknown) => (stored = rules))
+    .mockRejectedValueOnce(new Error('no'))
+  show(<LineTexts admin line={LINE} hoursNotSet={false} />, {
+    lines: { getAutoReply: async () => stored, getMissedCallText: async () => null, updateAutoReply },
+  })
+  const [closed, every] = [await toggle('Reply when you’re closed'), await toggle('Reply to every new text')]
+  expect((await toggle('Away message')).getAttribute('aria-checked')).toBe('false')
+  fireEvent.click(closed)
+  fireEvent.click(every)
+  await waitFor(() => expect(stored).toMatchObject({ enabled: true, acknowledgment: { enabled: true }, custom_rules }))
+  expect(stored).not.toHaveProperty('after_hours')
+  await waitFor(() => expect([closed, every].map((one) => one.getAttribute('aria-checked'))).toEqual(['false', 'true']))
+})
+
+test('recording can’t be saved with a notice that doesn’t mention it', async () => {
+  show(<CallRecordingModal {...modal} />, {
+    lines: { getCallRecording: async () => ({ enabled: true, consent_message: 'Hello' }) },
+  })
+  await screen.findByText('The notice must say the call is recorded.', {}, patient)
+  expect(button('Save').disabled).toBe(true)
+  fireEvent.change(screen.getByLabelText('Recording notice'), { target: { value: 'Esta llamada será GRABADA.' } })
+  expect(button('Save').disabled).toBe(false)
+})
+
+test('hours that end before they start can’t be saved', async () => {
+  const hours = { timezone: 'Mars/Olympus', weekly: { mon: [{ start: '17:00', end: '09:00' }] }, closed_days: [] }
+  show(<HoursSheet admin onClose={() => {}} />, { lineControls: { hours: async () => ({ hours }) } })
+  await screen.findByText('Pick a closing time after the opening time.', {}, patient)
+  screen.getByText(/doesn’t know the time zone “Mars\/Olympus”/)
+  expect(button('Save hours').disabled).toBe(true)
+})
+
+function addInDrawer(firstRun: boolean) {
+  const provision = vi.fn(async () => ({ id: 'new', telnyx_number: '', members_not_added: [] as string[] }) as NewLine)
+  const searchAvailable = vi.fn(async (_search: unknown): Promise<unknown[]> => [{ phone_number: '+15035550130' }])
+  const session = { user_email: 'dana@example.com' } as SessionContext
+  show(<AddLineSheet session={session} firstRun={firstRun} activeLines={0} onAdded={() => {}} onClose={() => {}} />, {
+    lines: { provision, searchAvailable },
+    lineControls: { all: async () => [LINE], emergencyAddresses: async () => null },
+  })
+  return { provision, searchAvailable }
+}
+
+test('after a change of filter nothing can be ordered until its search has answered', async () => {
+  const { provision, searchAvailable } = addInDrawer(false)
+  fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'Intake' } })
+  await screen.findByText('(503) 555-0130', {}, patient)
+  searchAvailable.mockRejectedValueOnce(new Error('offline')).mockResolvedValue([{ phone_number: '+18335550130' }])
+  fireEvent.click(await toggle('Add a toll-free number'))
+  expect(button('Add line').disabled).toBe(true)
+  await screen.findByText('Couldn’t search for numbers.', {}, patient)
+  expect(button('Add line').disabled).toBe(true)
+
+  fireEvent.click(button('Try again'))
+  await screen.findByText('(833) 555-0130', {}, patient)
+  fireEvent.click(button('Add line'))
+  const options = { emergencyLineId: 'front', emergencyAddressId: null, addSelf: true }
+  expect(provision).toHaveBeenCalledExactlyOnceWith('+18335550130', 'Intake', expect.objectContaining(options))
+})
+
+test('while an order’s outcome is unknown no other number can be picked; the first line then goes live', async () => {
+  const { provision } = addInDrawer(true)
+  provision.mockRejectedValueOnce(new Error('kivo_api_error|line_provision_failed|0|UNKNOWN|'))
+  const number = await screen.findByText('(503) 555-0130', {}, patient)
+  fireEvent.click(button('Get this number'))
+  await screen.findByText(/can’t tell whether the number was added/)
+  expect(number.closest('fieldset')?.disabled).toBe(true)
+  fireEvent.click(button('Get this number'))
+  await screen.findByText('Your line is live')
+})
