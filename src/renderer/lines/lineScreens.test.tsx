@@ -16,6 +16,8 @@ import { LineTexts } from './texts/LineTexts.tsx'
 
 afterEach(() => void vi.unstubAllGlobals())
 
+type Lines = typeof window.kivo.lines
+
 const LINE: ServerLine = {
   id: 'front',
   display_name: 'Desk',
@@ -34,16 +36,18 @@ function show(content: ReactNode, played: Parameters<typeof playKivo>[0] = {}) {
 }
 
 test.each([
-  ['replies', <AutoReplyModal key="" admin {...modal} />, 'Save'],
-  ['recording', <CallRecordingModal key="" {...modal} />, 'Save'],
-  ['music', <RingbackMusicModal key="" {...modal} />, 'Save'],
-  ['hours', <HoursSheet key="" admin onClose={() => {}} />, 'Save hours'],
-  ['the texts tab', <LineTexts key="" admin line={LINE} hoursNotSet={false} />, null],
-])('%s: after a failed read there is nothing to save', async (_name, content, save) => {
+  ['replies', <AutoReplyModal key="" admin {...modal} />],
+  ['recording', <CallRecordingModal key="" {...modal} />],
+  ['music', <RingbackMusicModal key="" {...modal} />],
+  ['hours', <HoursSheet key="" admin onClose={() => {}} />],
+  ['the texts tab', <LineTexts key="" admin line={LINE} hoursNotSet={false} />],
+])('%s: after a failed read there is nothing to save', async (_name, content) => {
   show(content)
   await screen.findByText('Try again', {}, patient)
   expect(screen.queryAllByRole('switch')).toEqual([])
-  if (save) expect(button(save).disabled).toBe(true)
+  expect(
+    screen.queryAllByRole<HTMLButtonElement>('button', { name: /^Save/ }).filter(({ disabled }) => !disabled),
+  ).toEqual([])
 })
 
 test('of two quick changes to the replies, a refused one takes back only itself, and the keywords survive', async () => {
@@ -54,7 +58,7 @@ test('of two quick changes to the replies, a refused one takes back only itself,
     out_of_office: { enabled: true, starts_at: '2026-10-03T12:00Z' },
   }
   const updateAutoReply = vi
-    .fn(async (_id: string, rules: unknown) => (stored = rules))
+    .fn<Lines['updateAutoReply']>(async (_id, rules) => (stored = rules))
     .mockRejectedValueOnce(new Error('no'))
   show(<LineTexts admin line={LINE} hoursNotSet={false} />, {
     lines: { getAutoReply: async () => stored, getMissedCallText: async () => null, updateAutoReply },
@@ -87,8 +91,10 @@ test('hours that end before they start can’t be saved', async () => {
 })
 
 function addInDrawer(firstRun: boolean) {
-  const provision = vi.fn(async () => ({ id: 'new', telnyx_number: '', members_not_added: [] as string[] }) as NewLine)
-  const searchAvailable = vi.fn(async (_search: unknown): Promise<unknown[]> => [{ phone_number: '+15035550130' }])
+  const provision = vi.fn<Lines['provision']>(
+    async () => ({ id: 'new', telnyx_number: '', members_not_added: [] as string[] }) as NewLine,
+  )
+  const searchAvailable = vi.fn<Lines['searchAvailable']>(async () => [{ phone_number: '+15035550130' }])
   const session = { user_email: 'dana@example.com' } as SessionContext
   show(<AddLineSheet session={session} firstRun={firstRun} activeLines={0} onAdded={() => {}} onClose={() => {}} />, {
     lines: { provision, searchAvailable },

@@ -4,7 +4,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { briefItem } from '#renderer/lines/list/lineItems.ts'
-import { LinesSpineList, LIST_WIDTH } from '#renderer/lines/list/LinesSpineList.tsx'
+import { LinesSpineList } from '#renderer/lines/list/LinesSpineList.tsx'
 import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import { ChevronLeftIcon, WifiOffIcon } from '#ui/icons/icons.ts'
@@ -45,7 +45,7 @@ export function LinePage(props: PageProps<'LinePage'>) {
 
   return (
     <ListDetailLayout
-      listWidth={LIST_WIDTH}
+      listWidth={236}
       list={
         <LinesSpineList
           items={items}

@@ -27,7 +27,7 @@ import { Tinted } from '#ui/states/Tinted.tsx'
 import { useNow } from '#ui/useNow.ts'
 
 import { lineItem, type LinesListItem } from './lineItems.ts'
-import { LinesSpineList, LIST_WIDTH } from './LinesSpineList.tsx'
+import { LinesSpineList } from './LinesSpineList.tsx'
 import { useFaxPanes } from './useFaxPanes.tsx'
 
 export function LinesPage(props: PageProps<'LinesPage'>) {
@@ -108,7 +108,7 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
   return (
     <>
       <ListDetailLayout
-        listWidth={LIST_WIDTH}
+        listWidth={360}
         list={
           <LinesSpineList
             items={items}
@@ -123,7 +123,13 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
             onAdd={isEmpty ? undefined : add}
           />
         }
-        detail={fax.pane || (ready && <div className="kivo-lines-list__idle">{idle}</div>)}
+        detail={
+          fax.pane ? (
+            <div className="kivo-lines-list__pane">{fax.pane}</div>
+          ) : (
+            ready && <div className="kivo-lines-list__idle">{idle}</div>
+          )
+        }
       />
       {forwarding && <ForwardingSheet line={forwarding} onClose={() => setCheckedId(null)} />}
     </>

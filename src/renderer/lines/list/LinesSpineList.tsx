@@ -10,7 +10,6 @@ import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
 import type { LinesListItem } from './lineItems.ts'
 
-export const LIST_WIDTH = 340
 const SEARCH_ABOVE = 5
 
 export interface LinesSpineListProps {
@@ -79,17 +78,19 @@ function LineRow({ item, selected }: { item: LinesListItem; selected: boolean })
   const { name, number, owner, detail, flag, mine, dot, action } = item
   return (
     <li className="kivo-lines-list__row">
-      <button
-        type="button"
-        className="kivo-lines-list__open"
-        aria-label={item.ariaLabel}
-        aria-current={selected ? 'page' : undefined}
-        onClick={item.onOpen}
-      >
+      <div className="kivo-lines-list__words">
         <span className="kivo-lines-list__name">
           {dot && <StatusDot tone={dot} />}
           <PracticeBadge />
-          {name}
+          <button
+            type="button"
+            className="kivo-lines-list__open"
+            aria-label={item.ariaLabel}
+            aria-current={selected ? 'page' : undefined}
+            onClick={item.onOpen}
+          >
+            {name}
+          </button>
         </span>
         <span>
           <PhoneDigits>{number}</PhoneDigits>
@@ -102,7 +103,7 @@ function LineRow({ item, selected }: { item: LinesListItem; selected: boolean })
             {mine && <span data-tone="tint">Rings for you</span>}
           </span>
         )}
-      </button>
+      </div>
       {action && (
         <button
           type="button"

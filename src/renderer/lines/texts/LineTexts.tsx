@@ -166,15 +166,18 @@ export function LineTexts({ line, hoursNotSet, admin }: LineTextsProps) {
           <>
             {replies.map(({ title, name = title, text, message, toggle }) => (
               <div key={title} className="kivo-line-texts__row">
-                <button
-                  type="button"
-                  className="kivo-line-texts__open"
-                  aria-label={message && `${name}. Change its message`}
-                  disabled={!admin}
-                  onClick={() => setEditing(message ?? 'all')}
-                >
-                  <span className="kivo-line-texts__title">{title}</span> {text}
-                </button>
+                <div className="kivo-line-texts__words">
+                  <button
+                    type="button"
+                    className="kivo-line-texts__open"
+                    aria-label={message && `${name}. Change its message`}
+                    disabled={!admin}
+                    onClick={() => setEditing(message ?? 'all')}
+                  >
+                    {title}
+                  </button>
+                  <p>{text}</p>
+                </div>
                 {toggle && <Switch {...toggle} aria-label={title} disabled={!admin || !!toggle.disabled} />}
               </div>
             ))}

@@ -13,12 +13,12 @@ const press = async (name: string) => fireEvent.click(await screen.findByRole('b
 
 test('an own name is folded, survives a failed save, and Undo goes back to following the suggestions', async () => {
   const practice = { caller_id_name: null as string | null, caller_id_suggestions: ['WILLOW THERAPY', 'WILLOW'] }
-  const setCallerIdName = vi.fn(async (name: string | null): Promise<CallerIdAnswer> => {
+  const setCallerIdName = vi.fn<(name: string | null) => Promise<CallerIdAnswer>>(async (name) => {
     practice.caller_id_name = name
     return { ok: true, caller_id: null }
   })
   playKivo({ settings: { getSnapshot: async () => ({ practice }) as never, setCallerIdName } })
-  const onValue = vi.fn()
+  const onValue = vi.fn<(name: string | null, dirty: boolean) => void>()
   render(
     <KivoThemeProvider>
       <PracticeCallerId practiceName="Willow Therapy" onValue={onValue} />
