@@ -315,6 +315,7 @@ function linkRoutes(world: World) {
         platform: one.platform,
         last_used_at: one.lastSeenAt,
       }))
+      world.signal({ type: 'practice_todos_changed' }, { practiceId })
       return ok({ ...request, waiting_for, approvers: approvers.map(approver) })
     }),
     'GET /link-requests/pending': signedIn(world, (_request, caller) => {

@@ -22,10 +22,11 @@ interface Invite {
 
 const WEEK_MS = 7 * DAY_MS
 
+export const invitesOf = (world: World) => world.feature<Invite[]>('invites', () => [])
+
 /** Who works in the practice, who is on a line, and who was invited. */
 export function lineMemberRoutes(world: World): Routes {
   const { records } = world
-  const invites = () => world.feature<Invite[]>('invites', () => [])
   const asAdmin = (handler: (request: Request, caller: Caller) => Answer): Handler =>
     signedIn(world, (request, caller) =>
       isAdmin(world, caller) ? handler(request, caller) : refuse(403, 'ADMIN_REQUIRED', {}, 'Only admins can do this.'),
@@ -96,17 +97,17 @@ export function lineMemberRoutes(world: World): Routes {
         created_at: timestamp(world),
         expires_at: new Date(world.now() + WEEK_MS).toISOString(),
       }
-      invites().push(invite)
+      invitesOf(world).push(invite)
       return ok({ invite })
     }),
     'GET /invites': signedIn(world, ({ query }, { practiceId }) => {
       const status = query.get('status')
       return ok({
-        invites: invites().filter((one) => one.practiceId === practiceId && (!status || one.status === status)),
+        invites: invitesOf(world).filter((one) => one.practiceId === practiceId && (!status || one.status === status)),
       })
     }),
     'POST /invites/:invite/revoke': asAdmin(({ params }, { practiceId }) => {
-      const invite = invites().find((one) => one.invite_id === params.invite && one.practiceId === practiceId)
+      const invite = invitesOf(world).find((one) => one.invite_id === params.invite && one.practiceId === practiceId)
       if (!invite) return refuse(404, 'INVITE_NOT_FOUND')
       invite.status = 'REVOKED'
       return ok()

@@ -51,6 +51,7 @@ import { waitlistRoutes } from './schedule/waitlist.ts'
 import { createSignal } from './signal.ts'
 import { signInRoutes } from './signIn.ts'
 import { storageRoutes } from './storage.ts'
+import { todayRoutes } from './today.ts'
 import { tollFreeRoutes } from './tollFree.ts'
 import { demoRecords, readRecords, type World } from './world.ts'
 
@@ -83,6 +84,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
     feature: <T>(name: string, first: () => T) => (records.features[name] ??= first()) as T,
   }
   const telephony = await startTelephony(world)
+  const keys = keyRoutes(world)
   // One line a feature.
   const router = createRouter(
     [
@@ -94,7 +96,8 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       storageRoutes(world),
       legalRoutes(world),
       signal.routes(world),
-      keyRoutes(world),
+      keys,
+      todayRoutes(world, keys['GET /link-requests/pending']),
       // Before the lines: "available" and "tts-preview" are no line's id.
       lineNumberRoutes(world),
       lineSettingRoutes(world),

@@ -29,6 +29,7 @@ session leaving: the call
 session left: call identities
 session left: conversation changes
 session left: link previews
+session left: backup check
 session left: member names
 session left: practice place
 session left: unsettled requests

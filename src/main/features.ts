@@ -20,6 +20,7 @@ import './practice/quickReplies/quickRepliesListeners.ts'
 import './messages/secure/secureChatListeners.ts'
 import './signIn/lockService.ts'
 import './signIn/wipeService.ts'
+import './today/practiceTodosService.ts'
 import { accountHandlers } from './account/accountIpc.ts'
 import { callHistoryHandlers } from './calls/history/callHistoryIpc.ts'
 import { callManagerHandlers } from './calls/manager/callManagerIpc.ts'
@@ -43,10 +44,12 @@ import { secureChatHandlers } from './messages/secure/secureChatIpc.ts'
 import { mailingListHandlers } from './newsletters/mailingListsIpc.ts'
 import { paymentHandlers } from './payments/paymentsIpc.ts'
 import { quickReplyHandlers } from './practice/quickReplies/quickRepliesIpc.ts'
+import { teamHandlers } from './practice/team/teamIpc.ts'
 import { chatbotHandlers } from './receptionist/chatbotIpc.ts'
 import { scheduleHandlers } from './schedule/scheduleIpc.ts'
 import { signInHandlers } from './signIn/signInIpc.ts'
 import { systemHandlers } from './system/systemIpc.ts'
+import { todayHandlers } from './today/todayIpc.ts'
 
 /** One line a feature. A channel that no table names answers NOT_BUILT. */
 export const handlerTables: HandlerTable[] = [
@@ -55,6 +58,8 @@ export const handlerTables: HandlerTable[] = [
   keyHandlers,
   accountHandlers,
   legalHandlers,
+  todayHandlers,
+  teamHandlers,
   contactHandlers,
   CONTACT_PAYMENTS_HANDLERS,
   paymentHandlers,

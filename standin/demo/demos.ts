@@ -15,6 +15,7 @@ import { scheduleDemo } from './scheduleDemo.ts'
 import { secureChatDemo } from './secureChatDemo.ts'
 import { sentFormsDemo } from './sentFormsDemo.ts'
 import { textsDemo } from './textsDemo.ts'
+import { todayDemo } from './todayDemo.ts'
 import { webChatDemo } from './webChatDemo.ts'
 
 export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
@@ -32,6 +33,7 @@ export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   formsDemo(service),
   faxDemo(service),
   sentFormsDemo(service),
+  todayDemo(service),
   computerDemo(service),
   contactsDemo(service),
 ]

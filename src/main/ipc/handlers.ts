@@ -33,3 +33,5 @@ export function checkedByFirstIssue<Schema extends z.ZodType, Result>(
 
 export const cutText = <Else>(value: unknown, length: number, otherwise: Else): string | Else =>
   typeof value === 'string' ? value.slice(0, length) : otherwise
+
+export const memberId = z.string().regex(/^[\w:.@-]{1,200}$/, 'Invalid id')

@@ -59,7 +59,7 @@ export const deviceLinks = {
     links: DeviceLink[]
   }>(),
   deny: call('DEVICE_LINKS_DENY', (requestId: string) => ({ requestId })).gives<void>(),
-  list: call('DEVICE_LINKS_LIST', (lineId: string, includeRevoked?: boolean) => ({ lineId, includeRevoked })).gives<
+  list: call('DEVICE_LINKS_LIST', (lineId?: string, includeRevoked?: boolean) => ({ lineId, includeRevoked })).gives<
     DeviceLink[]
   >(),
   revoke: call('DEVICE_LINKS_REVOKE', (linkId: string) => ({ linkId })).gives<void>(),

@@ -12,12 +12,18 @@ export const practice = {
   removeLogo: call('PRACTICE_LOGO_REMOVE'),
 }
 
+export interface DeviceRemoval {
+  removed: boolean
+  emailed: boolean
+  scope: 'practice' | 'device' | null
+}
+
 export const team = {
   members: call('TEAM_MEMBERS'),
   invites: call('TEAM_INVITES'),
   invite: call('TEAM_INVITE', (email: string, role: TeamRole, lineIds: string[]) => ({ email, role, lineIds })),
-  resendInvite: call('TEAM_RESEND_INVITE', (inviteId: string) => ({ inviteId })),
-  cancelInvite: call('TEAM_CANCEL_INVITE', (inviteId: string) => ({ inviteId })),
+  resendInvite: call('TEAM_RESEND_INVITE', (inviteId: string) => ({ inviteId })).gives<void>(),
+  cancelInvite: call('TEAM_CANCEL_INVITE', (inviteId: string) => ({ inviteId })).gives<void>(),
   setRole: call('TEAM_SET_ROLE', (userId: string, role: TeamRole) => ({ userId, role })),
   remove: call('TEAM_REMOVE', (userId: string) => ({ userId })),
   removeMember: call('TEAM_REMOVE_MEMBER', (userId: string, options?: { completeWithoutHandover?: boolean }) => ({
@@ -32,7 +38,10 @@ export const team = {
   resetTwoStep: call('TEAM_RESET_TWO_STEP', (userId: string) => ({ userId })),
   sendPasswordReset: call('TEAM_SEND_PASSWORD_RESET', (userId: string) => ({ userId })),
   memberDevices: call('TEAM_MEMBER_DEVICES', (userId: string) => ({ userId })),
-  removeMemberDevice: call('TEAM_REMOVE_MEMBER_DEVICE', (userId: string, deviceId: string) => ({ userId, deviceId })),
+  removeMemberDevice: call('TEAM_REMOVE_MEMBER_DEVICE', (userId: string, deviceId: string) => ({
+    userId,
+    deviceId,
+  })).gives<DeviceRemoval>(),
 }
 
 export const quickReplies = {

@@ -2,9 +2,10 @@ import { useLoad, type Load } from '#renderer/data/useLoad.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
 
-export const useWaitlist = (): Load<WaitlistEntry[]> =>
+export const useWaitlist = (enabled = true): Load<WaitlistEntry[]> =>
   useLoad({
     key: ['schedule', 'waitlist'],
     load: () => window.kivo.schedule.waitlist(),
+    enabled,
     live: { signals: ['waitlist'], pollMs: 5 * MINUTE_MS },
   })

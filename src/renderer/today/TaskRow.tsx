@@ -1,0 +1,39 @@
+import './taskRow.css'
+import type { ComponentType, ReactNode } from 'react'
+
+interface TaskRowProps {
+  icon: ComponentType<{ size?: number }>
+  tone?: 'urgent' | 'done' | undefined
+  title: string
+  detail: string
+  error?: string | null
+  /** Buttons or a status, at the row's end. */
+  actions?: ReactNode
+  children?: ReactNode
+}
+
+/** A row of the to-dos or of the first-run list. */
+export const TaskRow = ({ icon: Icon, tone, title, detail, error, actions, children }: TaskRowProps) => (
+  <li className="kivo-task-row">
+    <span className="kivo-task-row__icon" data-tone={tone} aria-hidden>
+      <Icon size={16} />
+    </span>
+    <div className="kivo-task-row__text">
+      <p className="kivo-task-row__title">{title}</p>
+      {detail && <p className="kivo-task-row__detail">{detail}</p>}
+      {children}
+      {error && (
+        <p className="kivo-task-row__error" role="alert">
+          {error}
+        </p>
+      )}
+    </div>
+    <div className="kivo-task-row__actions">{actions}</div>
+  </li>
+)
+
+export const TaskStatus = ({ children }: { children: string }) => (
+  <span className="kivo-task-row__detail" role="status">
+    {children}
+  </span>
+)

@@ -1,0 +1,44 @@
+import { useStore } from '#renderer/data/createStore.ts'
+import { isIncomplete } from '#renderer/data/gather.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { readVisits } from '#renderer/data/visits/readVisits.ts'
+import { LIVE, loadedAt, useRecentCalls, withTimeout } from '#renderer/today/sources.ts'
+import { addDay, dayOf, MINUTE_MS } from '#shared/day.ts'
+import type { LineRecord } from '#shared/lines.ts'
+
+const VISITS_EVERY_MS = 5 * MINUTE_MS
+
+/** The calls, the forms that came in, and the visits around today. */
+export function useTodayData(
+  lines: readonly LineRecord[],
+  { forms: readsForms, now }: { forms: boolean; now: number },
+) {
+  const calls = useRecentCalls()
+  const forms = useLoad({
+    key: ['today', 'forms'],
+    load: async () =>
+      (await withTimeout(window.kivo.formsInbox.list())).map(({ received_at, status }) => ({ received_at, status })),
+    live: LIVE,
+    enabled: readsForms,
+  })
+
+  const lineIds = lines.map(({ id }) => id)
+  const today = dayOf(now)
+  const visits = useLoad({
+    key: ['today', 'visits', lineIds, today],
+    load: () => withTimeout(readVisits(lineIds, { from: addDay(today, -1), to: addDay(today) })),
+    live: { pollMs: VISITS_EVERY_MS },
+    keepPrevious: true,
+  })
+
+  return {
+    calls: calls.data ?? [],
+    forms: forms.data ?? null,
+    visits: visits.data?.rows ?? [],
+    visitsFailed: isIncomplete(visits),
+    loadedAt: useStore(loadedAt),
+    refresh: () => {
+      for (const { reload } of [calls, forms, visits]) void reload()
+    },
+  }
+}

@@ -1,0 +1,202 @@
+import { isCrisisOutcome, nobodyAnswered, remoteNumber } from '#renderer/calls/model/callItems.ts'
+import type { CallbackRequest, CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
+import { DAY_MS } from '#shared/day.ts'
+import type { FormsInboxRow } from '#shared/formsInbox.ts'
+import type { ListedConversation, OpenOptOut } from '#shared/messages.ts'
+import { phoneKey } from '#shared/phone.ts'
+import type { SecureChatSession } from '#shared/secureChat.ts'
+
+import { PRIORITY, type JourneyReason, type NeedYouKind, type NeedYouRow } from './needYouRow.ts'
+
+const CALL_WINDOW_DAYS = 14
+
+interface WaitingJourney {
+  journey_id: string
+  submission_id: string | null
+  form_id: string | null
+  reason: JourneyReason
+  since: string
+}
+
+export interface NeedYouInput {
+  calls: readonly CallHistoryRow[]
+  voicemails: readonly VoicemailRecord[]
+  conversations: Iterable<ListedConversation>
+  secureChats: readonly SecureChatSession[]
+  callbacks: readonly CallbackRequest[]
+  optOuts: readonly OpenOptOut[]
+  journeys?: readonly WaitingJourney[]
+  submissions?: readonly FormsInboxRow[]
+  now: number
+}
+
+/** Empty for a withheld number. A number from abroad keeps its country code, so it can't pass for a US one. */
+const clientKey = (phone: string): string =>
+  phoneKey(phone) && (/^\+[^1]/.test(phone) ? phone.replaceAll(/\D/g, '') : phoneKey(phone))
+
+const newestFirst = <Item extends { created_at: number }>(items: readonly Item[]) =>
+  items.toSorted((one, other) => other.created_at - one.created_at)
+
+/** One row for each client. */
+function createRows() {
+  const rows = new Map<string, NeedYouRow>()
+
+  /** `ownKey` keeps callers without a number apart. */
+  function add(kind: NeedYouKind, event: Pick<NeedYouRow, 'phone' | 'lineId' | 'at'>, ownKey: string): NeedYouRow {
+    const key = clientKey(event.phone) || ownKey
+    const row = rows.get(key) ?? { key, kind, ...event, missedCount: 0 }
+    rows.set(key, row)
+    if (event.at > row.at) Object.assign(row, event)
+    if (PRIORITY.indexOf(kind) < PRIORITY.indexOf(row.kind)) row.kind = kind
+    return row
+  }
+
+  return { add, all: () => [...rows.values()] }
+}
+
+type Rows = ReturnType<typeof createRows>
+
+function addCalls(rows: Rows, { calls, voicemails, now }: NeedYouInput): void {
+  const reachedAt = new Map<string, number>()
+  for (const call of calls) {
+    const key = clientKey(remoteNumber(call))
+    if (key && (call.direction === 'outbound' || call.outcome === 'answered' || call.outcome === 'forwarded'))
+      reachedAt.set(key, Math.max(reachedAt.get(key) ?? 0, call.created_at))
+  }
+  const isWaiting = ({ from_number, created_at }: CallHistoryRow | VoicemailRecord) =>
+    created_at >= now - CALL_WINDOW_DAYS * DAY_MS && (reachedAt.get(clientKey(from_number)) ?? 0) <= created_at
+  const add = (
+    kind: NeedYouKind,
+    { from_number, line_id, created_at }: CallHistoryRow | VoicemailRecord,
+    callId: string,
+  ) => rows.add(kind, { phone: from_number, lineId: line_id, at: created_at }, `call:${callId}`)
+  const countMissed = (row: NeedYouRow, call: CallHistoryRow | undefined) => {
+    row.missedCount += 1
+    if (call) (row.doneCalls ??= []).push({ callId: call.id, lineId: call.line_id })
+  }
+
+  const withVoicemail = new Set(voicemails.map(({ call_id }) => call_id))
+  for (const call of newestFirst(calls)) {
+    if (call.direction !== 'inbound' || !isWaiting(call)) continue
+    if (isCrisisOutcome(call.outcome)) {
+      if (call.crisis_handled_at !== null) continue
+      add('crisis', call, call.id).crisis ??= {
+        callId: call.id,
+        lineId: call.line_id,
+        ...(call.screening && { screened: true }),
+      }
+    } else if (isUntouchedMiss(call) && !withVoicemail.has(call.id)) countMissed(add('missed', call, call.id), call)
+  }
+
+  const callsById = new Map(calls.map((call) => [call.id, call]))
+  for (const voicemail of newestFirst(voicemails)) {
+    const call = callsById.get(voicemail.call_id)
+    if (voicemail.listened_at !== null || !isWaiting(voicemail)) continue
+    if (call && (isMarked(call) || !(nobodyAnswered(call) || call.outcome === 'voicemail'))) continue
+    const row = add('missed', voicemail, voicemail.call_id)
+    row.voicemail ??= { id: voicemail.id, callId: voicemail.call_id, durationS: voicemail.duration_s }
+    countMissed(row, call)
+  }
+}
+
+const isMarked = ({ seen_at, done_at }: CallHistoryRow) => seen_at !== null || done_at !== null
+
+/** Calls that screening ended, or that the AI receptionist dealt with, are not waiting. */
+const isUntouchedMiss = (call: CallHistoryRow) =>
+  nobodyAnswered(call) && !isMarked(call) && call.screening?.action !== 'end' && !call.ai_transfer && !call.callback
+
+function addTexts(rows: Rows, { conversations, optOuts }: NeedYouInput): void {
+  for (const { id, contact_phone, line_id, last_message_at, unread_count, channel, preview } of conversations) {
+    if (unread_count <= 0 || (channel && channel !== 'sms')) continue
+    const event = { phone: contact_phone, lineId: line_id, at: last_message_at ?? 0 }
+    rows.add('message', event, `conversation:${id}`).message = {
+      conversationId: id,
+      unread: unread_count,
+      preview: preview && preview.direction !== 'outbound' ? preview.body : null,
+    }
+  }
+  for (const hint of newestFirst(optOuts)) {
+    const { contact_phone: phone, line_id: lineId, created_at: at, conversation_id: conversationId } = hint
+    if (hint.keyword !== 'cancel' || !hint.appointment_hint || !phone) continue
+    rows.add('optout', { phone, lineId, at }, `conversation:${conversationId}`).optOut ??= {
+      conversationId,
+      appointmentId: hint.appointment_id,
+      startsAt: hint.starts_at,
+      at,
+    }
+  }
+}
+
+function addCallbacks(rows: Rows, { callbacks }: NeedYouInput): void {
+  for (const {
+    id,
+    call_id,
+    line_id,
+    caller_phone,
+    caller_email,
+    best_time,
+    department,
+    created_at,
+    done_at,
+  } of newestFirst(callbacks)) {
+    if (done_at !== null || (!caller_phone && !caller_email)) continue
+    const event = { phone: caller_phone ?? '', lineId: line_id, at: created_at }
+    rows.add('callback', event, `callback:${id}`).callback ??= {
+      id,
+      callId: call_id,
+      bestTime: best_time,
+      department,
+      email: caller_email,
+    }
+  }
+}
+
+function journeyRows({ journeys = [], submissions = [], now }: NeedYouInput): NeedYouRow[] {
+  const unique = journeys.filter(
+    ({ journey_id }, index) => journeys.findIndex((one) => one.journey_id === journey_id) === index,
+  )
+  return unique.map(({ journey_id: id, submission_id, form_id, reason, since: sinceText }) => {
+    const submission = submissions.find((one) => one.submission_id === submission_id)
+    const since = Date.parse(sinceText) || now
+    return {
+      key: `journey:${id}`,
+      kind: 'journey',
+      phone: submission?.phone ?? '',
+      lineId: '',
+      at: since,
+      missedCount: 0,
+      journey: {
+        id,
+        submissionId: submission_id,
+        formId: form_id,
+        reason,
+        since,
+        name: submission?.name?.trim() || null,
+        formTitle: submission?.form_title ?? null,
+        email: submission?.email ?? null,
+      },
+    }
+  })
+}
+
+const secureRows = ({ secureChats }: NeedYouInput): NeedYouRow[] =>
+  secureChats
+    .filter(({ unread_count }) => unread_count > 0)
+    .map(({ session_id, line_id, patient_phone_display, unread_count, last_activity_at }) => ({
+      key: `secure:${session_id}`,
+      kind: 'secure',
+      phone: patient_phone_display ?? '',
+      lineId: line_id,
+      at: last_activity_at,
+      missedCount: 0,
+      secure: { sessionId: session_id, unread: unread_count },
+    }))
+
+/** Who is waiting for the practice: the most pressing kind first, and within a kind the newest. */
+export function buildNeedYou(input: NeedYouInput): NeedYouRow[] {
+  const rows = createRows()
+  for (const addSource of [addCalls, addTexts, addCallbacks]) addSource(rows, input)
+  return [...rows.all(), ...journeyRows(input), ...secureRows(input)].toSorted(
+    (one, other) => PRIORITY.indexOf(one.kind) - PRIORITY.indexOf(other.kind) || other.at - one.at,
+  )
+}

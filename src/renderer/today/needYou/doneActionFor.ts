@@ -1,0 +1,34 @@
+import type { NeedYouRow } from './needYouRow.ts'
+
+export interface NeedYouDoneAction {
+  id: 'callback' | 'journey' | 'missed' | 'optout'
+  label: string
+  /** Rejects with the sentence to show. */
+  run: () => Promise<void>
+}
+
+const action = (id: NeedYouDoneAction['id'], run: NeedYouDoneAction['run']) => ({ id, label: 'Marked done', run })
+
+function throwUnlessOk(result: { ok: true } | { ok: false; error: string }): void {
+  if (!result.ok) throw new Error(result.error)
+}
+
+/** Null for rows that only an answer settles: crisis calls, texts and secure chats. */
+export function doneActionFor({
+  kind,
+  callback,
+  journey,
+  optOut,
+  doneCalls = [],
+}: NeedYouRow): NeedYouDoneAction | null {
+  const { kivo } = window
+  if (kind === 'callback' && callback) return action(kind, () => kivo.callbacks.markDone(callback.id))
+  if (kind === 'journey' && journey)
+    return action(kind, async () => throwUnlessOk(await kivo.clientJourney.markDone(journey.id)))
+  if (kind === 'optout' && optOut)
+    return action(kind, async () => void (await kivo.messages.markOptOutHandled(optOut.conversationId, true)))
+  if (kind !== 'missed' || doneCalls.length === 0) return null
+  return action(kind, async () => {
+    for (const { lineId, callId } of doneCalls) throwUnlessOk(await kivo.calls.markDone(lineId, callId))
+  })
+}

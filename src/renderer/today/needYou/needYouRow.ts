@@ -1,0 +1,53 @@
+/** In the order of their rank: a row that holds several kinds takes the first. */
+export const PRIORITY = ['crisis', 'optout', 'callback', 'missed', 'journey', 'message', 'secure'] as const
+
+export type NeedYouKind = (typeof PRIORITY)[number]
+export type JourneyReason = 'not_booked' | 'no_email' | 'reply_failed'
+
+/** Everything that one client is waiting for. */
+export interface NeedYouRow {
+  key: string
+  kind: NeedYouKind
+  /** The number, line and time of the newest event. */
+  phone: string
+  lineId: string
+  at: number
+  /** Missed calls and unheard voicemails. */
+  missedCount: number
+  /** The calls that marking the row done marks. */
+  doneCalls?: { callId: string; lineId: string }[]
+  crisis?: { callId: string; lineId: string; screened?: true }
+  voicemail?: { id: string; callId: string; durationS: number | null }
+  message?: { conversationId: string; unread: number; preview: string | null }
+  optOut?: { conversationId: string; appointmentId: string | null; startsAt: number | null; at: number }
+  callback?: {
+    id: string
+    callId: string | null
+    bestTime: string | null
+    department: string | null
+    email: string | null
+  }
+  journey?: {
+    id: string
+    submissionId: string | null
+    formId: string | null
+    reason: JourneyReason
+    since: number
+    name: string | null
+    formTitle: string | null
+    email: string | null
+  }
+  secure?: { sessionId: string; unread: number }
+}
+
+/** Identifies a row's present state, so that ticking it can't hide what the same client does later. */
+export const eventKey = ({ key, kind, at }: NeedYouRow): string => `${key}|${kind}|${at}`
+
+export function needCounts(rows: readonly NeedYouRow[]) {
+  const count = (...kinds: NeedYouKind[]) => rows.filter(({ kind }) => kinds.includes(kind)).length
+  return {
+    all: rows.length,
+    calls: count('crisis', 'callback', 'missed'),
+    messages: count('message', 'optout', 'secure'),
+  }
+}

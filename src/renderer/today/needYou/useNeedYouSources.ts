@@ -1,0 +1,80 @@
+import { useEffect, useMemo, useState } from 'react'
+
+import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
+import { useConversations } from '#renderer/messages/useConversations.ts'
+import { LIVE, NEED_YOU_SOURCE_TIMEOUT_MS, useRecentCalls, withTimeout } from '#renderer/today/sources.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { useNow } from '#ui/useNow.ts'
+import { useStableCallback } from '#ui/useStableCallback.ts'
+
+import { buildNeedYou } from './buildNeedYou.ts'
+import { needCounts } from './needYouRow.ts'
+
+/** Loads every source on its own. One that fails keeps its last good answer, and sets `failed`. */
+export function useNeedYouSources(lines: readonly LineRecord[]) {
+  const { kivo } = window
+  const calls = useRecentCalls(LIVE)
+  const voicemails = useLoad({
+    key: ['today', 'voicemails'],
+    load: () => withTimeout(kivo.voicemails.listAll({ limit: 200 })),
+    live: LIVE,
+  })
+  const callbacks = useLoad({
+    key: ['today', 'callbacks'],
+    load: () => withTimeout(kivo.callbacks.listOpen()),
+    live: LIVE,
+  })
+  const optOuts = useLoad({
+    key: ['today', 'optOuts'],
+    load: () => withTimeout(kivo.messages.optOutHints()),
+    live: { ...LIVE, signals: ['sms'] },
+  })
+  const conversations = useConversations()
+  const secureChats = useSecureChats(lines)
+  useLiveRefresh(() => Promise.all([conversations.reload(), secureChats.reload()]), {
+    pageEvents: ['kivo:need-you-stale'],
+    focus: false,
+    pollMs: false,
+  })
+
+  const now = useNow().getTime()
+  const rows = useMemo(
+    () =>
+      buildNeedYou({
+        calls: calls.data ?? [],
+        voicemails: voicemails.data ?? [],
+        callbacks: callbacks.data ?? [],
+        optOuts: optOuts.data ?? [],
+        conversations: conversations.data?.values() ?? [],
+        secureChats: secureChats.sessions,
+        now,
+      }),
+    [calls.data, voicemails.data, callbacks.data, optOuts.data, conversations.data, secureChats.sessions, now],
+  )
+
+  const sources = [calls, voicemails, callbacks, optOuts, conversations, secureChats]
+  const waiting = sources.some(({ loading }) => loading)
+  const overdue = useOverdue(waiting)
+  const loading = waiting && !overdue
+  const failed = overdue || sources.some((source) => source.failed || source.stale)
+  const refresh = useStableCallback(() => {
+    for (const { reload } of sources) void reload()
+  })
+  return useMemo(() => ({ rows, counts: needCounts(rows), loading, failed, refresh }), [rows, loading, failed, refresh])
+}
+
+/** The sources that Messages owns have no time-out of their own. */
+function useOverdue(waiting: boolean): boolean {
+  const [overdue, setOverdue] = useState(false)
+  useEffect(() => {
+    if (!waiting) return
+    const timer = window.setTimeout(() => setOverdue(true), NEED_YOU_SOURCE_TIMEOUT_MS)
+    return () => {
+      window.clearTimeout(timer)
+      setOverdue(false)
+    }
+  }, [waiting])
+  return overdue
+}

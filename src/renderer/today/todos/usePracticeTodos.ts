@@ -1,0 +1,40 @@
+import { createStore, useStore } from '#renderer/data/createStore.ts'
+import { reloadQueries } from '#renderer/data/queryClient.ts'
+import type { LiveOptions } from '#renderer/data/useLiveRefresh.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { withTimeout } from '#renderer/today/sources.ts'
+import type { PracticeTodo } from '#shared/practiceTodos.ts'
+
+import type { ApprovedDeviceRow } from './todoRules.ts'
+
+const KEY = ['today', 'todos'] as const
+const NONE: PracticeTodo[] = []
+const approvedRows = createStore<ApprovedDeviceRow[]>([])
+
+export const refreshTodos = () => reloadQueries(KEY)
+export const forgetApproved = (id: string) => approvedRows.set((rows) => rows.filter((row) => row.id !== id))
+export const noteApproved = (row: ApprovedDeviceRow) =>
+  approvedRows.set((rows) => [...rows.filter(({ id }) => id !== row.id), row])
+
+/** The provider keeps this live; other callers share its result. A failed load keeps the last items. */
+export function usePracticeTodos(live?: LiveOptions) {
+  const { data, failed, stale } = useLoad({ key: KEY, load: () => withTimeout(window.kivo.practiceTodos.list()), live })
+  return {
+    status: !data ? ('unknown' as const) : data.available ? ('available' as const) : ('unavailable' as const),
+    items: data?.available ? data.items : NONE,
+    failed: failed || stale,
+    approved: useStore(approvedRows),
+  }
+}
+
+export type PracticeTodos = ReturnType<typeof usePracticeTodos>
+
+/** The service's list then covers closed lines and 911 addresses, so the screens make no rows of their own for those. */
+export const serverOwnsSystemRows = ({ status }: PracticeTodos): boolean => status === 'available'
+
+export const hasUrgentTodo = ({ items }: PracticeTodos): boolean => items.some(({ severity }) => severity === 'urgent')
+
+export function navDot(todos: PracticeTodos): 'coral' | 'tint' | undefined {
+  if (hasUrgentTodo(todos)) return 'coral'
+  return todos.items.some(({ severity }) => severity === 'attention') ? 'tint' : undefined
+}

@@ -1,0 +1,33 @@
+import { randomUUID } from 'node:crypto'
+
+import { invitesOf } from '#standin/lineMembers.ts'
+import { todosChanged, twoStepReminders } from '#standin/today.ts'
+
+import type { Demo, DemoService } from './demo.ts'
+import { DEMO, minutesAgo } from './demoPractice.ts'
+
+export function todayDemo({ world }: DemoService): Demo {
+  function expireInvite(): string {
+    invitesOf(world).push({
+      invite_id: randomUUID(),
+      practiceId: DEMO.practiceId,
+      intended_email: 'lee.marsh@example.com',
+      role: 'member',
+      line_ids: [],
+      status: 'OPEN',
+      created_at: minutesAgo(world, 8 * 24 * 60),
+      expires_at: minutesAgo(world, 24 * 60),
+    })
+    todosChanged(world, DEMO.practiceId)
+    return 'Today has a new to-do.'
+  }
+
+  return {
+    title: 'To-dos',
+    seed: () => {
+      twoStepReminders(world)[DEMO.colleague] = null
+      todosChanged(world, DEMO.practiceId)
+    },
+    actions: () => [{ label: 'An invite expires', run: expireInvite }],
+  }
+}
