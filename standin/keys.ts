@@ -106,15 +106,19 @@ function lineKeyRoutes(world: World) {
         .map((scope) => scope.scope_id)
         .filter((id) => keyOf(world, lineScope(id)) && !copies.some((copy) => copy.line_id === id))
       const approvers = approversOf(world, practiceId, person.sub, deviceId).map(approver)
+      // Someone on a line gets the practice key along with the line's.
+      const practice = practiceScope(practiceId)
+      const lacksPracticeKey =
+        lines.length === 0 && !!keyOf(world, practice) && copiesFor(world, caller, practice).length === 0
       const details = {
         standing,
-        needs_approval: { line_ids: missing, practice: false },
+        needs_approval: { line_ids: missing, practice: lacksPracticeKey },
         unlinked_line_ids: lines
           .map((one) => one.scope_id)
           .filter((id) => linkOf(world, deviceId, lineScope(id))?.revoked),
         approvers,
         recovery_required: false,
-        member_can_approve: missing.length > 0,
+        member_can_approve: missing.length > 0 || lacksPracticeKey,
       }
       if (standing !== 'waiting') return ok({ keys: copies, link: details })
       const { status, body } = refuse(409, 'LINK_APPROVAL_REQUIRED')
@@ -256,11 +260,15 @@ function linkRoutes(world: World) {
     for (const one of records().requests)
       if (one.status === 'waiting' && Date.parse(one.code_expires_at) < world.now()) one.status = 'expired'
   }
-  /** Another device of the same person, or someone who shares a line with them. */
-  const mayAnswer = ({ practiceId, person, deviceId }: Caller, request: { requester_sub: string; device_id: string }) =>
+  /** Another device of the same person, someone who shares a line with them, or for the practice key any colleague. */
+  const mayAnswer = (
+    { practiceId, person, deviceId }: Caller,
+    request: { requester_sub: string; device_id: string; scope_type: string },
+  ) =>
     request.device_id !== deviceId &&
     standingOf(world, practiceId, person.sub, deviceId) === 'linked' &&
     (request.requester_sub === person.sub ||
+      request.scope_type === 'practice' ||
       linesOf(world, practiceId, person.sub).some((line) => line.members.includes(request.requester_sub)))
 
   return {

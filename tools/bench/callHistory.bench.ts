@@ -14,7 +14,7 @@ const FRAME_BUDGET_MS = 50
 const OUTCOMES = ['answered', 'missed', 'answered', 'ai_handled', 'answered', 'voicemail']
 
 /** About fifty calls a day from 800 numbers; every sixth left a voicemail of 50 KB. */
-function storeCalls(file: string): void {
+export function storeCalls(file: string): void {
   const db = new Sqlite(file)
   const call = db.prepare(
     `INSERT INTO calls (id, line_id, direction, from_number, to_number, duration_s, outcome, created_at)

@@ -24,7 +24,7 @@ const LONG_THREADS = 9
 const phoneOf = (conversation: number) => `+1503555${String(conversation).padStart(4, '0')}`
 const median = (all: number[]) => all.toSorted((a, b) => a - b)[Math.floor(all.length / 2)] ?? Number.NaN
 
-const HELPERS = `
+export const HELPERS = `
   window.until = (look) => new Promise((done) => {
     const check = () => look() ? done() : requestAnimationFrame(check)
     check()
@@ -88,7 +88,7 @@ const TYPING = `(async () => {
 })()`
 
 /** One text and one picture come the real way; the rest are copies of their rows. */
-async function fill(world: World, { inPage }: StartedKivo, file: string): Promise<void> {
+export async function fill(world: World, { inPage }: StartedKivo, file: string): Promise<void> {
   while (!currentVersion(keyOf(world, { scope_type: 'line', scope_id: LINE }))) await wait(50)
   const noise = sharp(randomBytes(900 * 700 * 3), { raw: { width: 900, height: 700, channels: 3 } })
   const picture = await noise.jpeg({ quality: 88 }).toBuffer()
@@ -121,7 +121,10 @@ async function fill(world: World, { inPage }: StartedKivo, file: string): Promis
 }
 
 /** The longest time for which the main process and the page were each held up during the work. */
-async function blocksDuring(kivo: StartedKivo, work: () => Promise<unknown>): Promise<{ main: number; page: number }> {
+export async function blocksDuring(
+  kivo: StartedKivo,
+  work: () => Promise<unknown>,
+): Promise<{ main: number; page: number }> {
   const desk = remoteOf<DeskOperations>(kivo.process)
   await Promise.all([desk.longestBlock(), kivo.inPage('longestBlock = 0')])
   await work()

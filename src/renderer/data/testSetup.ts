@@ -1,8 +1,11 @@
 // Test files share one document, so each test takes down what it drew and cached.
-import { cleanup } from '@testing-library/react'
+import { cleanup, configure } from '@testing-library/react'
 import { afterEach } from 'vitest'
 
 import { resetPage } from './resets.ts'
+
+// A page's first import has to be compiled, which takes seconds on a busy machine.
+configure({ asyncUtilTimeout: 15_000 })
 
 afterEach(() => {
   cleanup()

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 
-import { pages, parts, sections, todaySources } from './routes.tsx'
-import type { PageName, PartName, TodaySources } from './shell/feature.ts'
+import { pages, parts, sections } from './routes.tsx'
+import type { PageName, PartName } from './shell/feature.ts'
 import type { SectionName } from './shell/sectionName.ts'
 
 type State = 'built' | 'missing'
 
 /** The screens say "Not built yet" for what is missing. Whoever builds it changes its word here. */
-const STATES: Record<PageName | SectionName | PartName | keyof TodaySources, State> = {
-  TodayPage: 'missing',
+const STATES: Record<PageName | SectionName | PartName, State> = {
+  TodayPage: 'built',
   SchedulePage: 'built',
   PaymentsPage: 'missing',
   CallsPage: 'built',
@@ -65,8 +65,8 @@ const STATES: Record<PageName | SectionName | PartName | keyof TodaySources, Sta
   OnboardingWizard: 'missing',
 
   ClosedPracticeScreen: 'built',
-  NeedYouProvider: 'missing',
-  PracticeTodosProvider: 'missing',
+  NeedYouProvider: 'built',
+  PracticeTodosProvider: 'built',
   SendFormsProvider: 'built',
   IncidentBanner: 'built',
   ShellNotices: 'built',
@@ -75,15 +75,10 @@ const STATES: Record<PageName | SectionName | PartName | keyof TodaySources, Sta
   CallOverlay: 'built',
   SearchPalette: 'built',
   SendFaxHost: 'built',
-
-  todayVisits: 'missing',
-  todayOpenings: 'missing',
-  todayForms: 'missing',
-  todayFaxes: 'missing',
 }
 
 test('the list of missing parts is accurate', () => {
-  const handedOver = { ...pages, ...sections, ...parts, ...todaySources }
+  const handedOver = { ...pages, ...sections, ...parts }
   const stateOf = (name: string): State => (name in handedOver ? 'built' : 'missing')
   expect(Object.fromEntries(Object.keys(STATES).map((name) => [name, stateOf(name)]))).toEqual(STATES)
 })

@@ -11,12 +11,13 @@ import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
 import { newslettersFeature } from '#renderer/newsletters/newslettersFeature.ts'
 import { paymentsFeature } from '#renderer/payments/paymentsFeature.ts'
 import { scheduleFeature } from '#renderer/schedule/scheduleFeature.ts'
+import { todayFeature } from '#renderer/today/todayFeature.ts'
 
 import { helpFeature } from './help/helpFeature.ts'
 import { noticesFeature } from './notices/noticesFeature.ts'
 import { onFirstUse, type Preloadable } from './onFirstUse.tsx'
 import { searchFeature } from './search/searchFeature.ts'
-import type { Feature, PageName, PageProps, PartName, PartProps, SectionProps, TodaySources } from './shell/feature.ts'
+import type { Feature, PageName, PageProps, PartName, PartProps, SectionProps } from './shell/feature.ts'
 import type { SectionName } from './shell/sectionName.ts'
 
 // One feature a line, so that parallel changes merge.
@@ -35,6 +36,7 @@ export const features: readonly Feature[] = [
   paymentsFeature,
   scheduleFeature,
   searchFeature,
+  todayFeature,
 ]
 
 /** Of each module, the component that has the name under which the module was registered. */
@@ -48,7 +50,5 @@ const componentsOf = (kind: 'pages' | 'sections' | 'parts'): object =>
 export const pages: { readonly [Name in PageName]?: ComponentType<PageProps<Name>> } = componentsOf('pages')
 export const sections: { readonly [Name in SectionName]?: ComponentType<SectionProps> } = componentsOf('sections')
 export const parts: { readonly [Name in PartName]?: Preloadable<PartProps[Name]> } = componentsOf('parts')
-
-export const todaySources: Partial<TodaySources> = Object.assign({}, ...features.map(({ today }) => today))
 
 export const searchSources = features.flatMap(({ searchData }) => searchData ?? [])

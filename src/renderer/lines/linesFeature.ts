@@ -6,5 +6,4 @@ export const linesFeature: Feature = {
     LinePage: () => import('./line/LinePage.tsx'),
   },
   parts: { ClosedLineReminder: () => import('./closed/ClosedLineReminder.tsx') },
-  navSigns: () => import('./closed/useNavSigns.ts'),
 }

@@ -3,16 +3,7 @@ import { createStore } from '#renderer/data/createStore.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import type { LiveOptions } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-
-export const NEED_YOU_SOURCE_TIMEOUT_MS = 10_000
-
-/** One slow source must not keep the rest of the day from showing. */
-export function withTimeout<T>(read: Promise<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
-    const timer = window.setTimeout(() => reject(new Error('timeout')), NEED_YOU_SOURCE_TIMEOUT_MS)
-    read.then(resolve, reject).finally(() => window.clearTimeout(timer))
-  })
-}
+import { withTimeout } from '#renderer/data/withTimeout.ts'
 
 /** Texts arrive in bursts and change nothing about calls or forms. */
 export const LIVE: LiveOptions = {

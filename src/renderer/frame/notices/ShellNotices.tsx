@@ -8,16 +8,14 @@ import {
   TEXTING_PAUSED_EVENT,
   textingPausedNotice,
 } from '#renderer/messages/texting/textingPause.ts'
+import { serverOwnsSystemRows, usePracticeTodos } from '#renderer/today/todos/usePracticeTodos.ts'
 import { emergencyAlertText } from '#shared/emergencyWording.ts'
 import { Banner } from '#ui/Banner.tsx'
 
 import { EmergencySetup } from './EmergencySetup.tsx'
 import { useEmergencyAlerts } from './useEmergencyAlerts.ts'
 
-export interface ShellNoticesProps extends Pick<ShellProps, 'admin' | 'lines' | 'onNavigate'> {
-  /** The service's to-do list tells of the texting limit itself. */
-  limitsAreTodos?: boolean
-}
+type ShellNoticesProps = Pick<ShellProps, 'admin' | 'lines' | 'onNavigate'>
 
 function TextingPauseBanner() {
   const [resumesAt, setResumesAt] = useState(() => currentTextingPause())
@@ -28,8 +26,9 @@ function TextingPauseBanner() {
 }
 
 /** What concerns the whole practice rather than one page, most urgent first. */
-export function ShellNotices({ admin, lines, onNavigate, limitsAreTodos = false }: ShellNoticesProps) {
+export function ShellNotices({ admin, lines, onNavigate }: ShellNoticesProps) {
   const { alerts, dismiss } = useEmergencyAlerts()
+  const limitsAreTodos = serverOwnsSystemRows(usePracticeTodos())
   return (
     <>
       {alerts.map(({ key, name, lineId, code }) => (

@@ -62,9 +62,9 @@ const page = () => screen.getByRole('main')
 
 test('stored lines open the shell while the service is slow; a path that came too early opens then', async () => {
   navigateTo('/calls')
-  navigateTo('/conversations/l1::+15551234567')
+  navigateTo('/support')
   await open()
-  expect(location.hash).toBe('#/messages/%2B15551234567')
+  expect(location.hash).toBe('#/help')
 })
 
 test('"no line" is not shown just because the service couldn’t be reached', async () => {

@@ -157,14 +157,6 @@ export type PartName = keyof PartProps
 /** From outside in; each may use those before it. The shell waits for them, so their modules stay small. */
 export const PROVIDERS = ['NeedYouProvider', 'PracticeTodosProvider', 'SendFormsProvider'] as const
 
-/** What other features contribute to Today. Each rejects when its read fails; its feature declares the row type. */
-export interface TodaySources {
-  todayVisits: (shell: ShellProps) => Promise<unknown[]>
-  todayOpenings: (shell: ShellProps) => Promise<unknown[]>
-  todayForms: (shell: ShellProps) => Promise<unknown[]>
-  todayFaxes: (shell: ShellProps) => Promise<unknown[]>
-}
-
 export interface SearchedFaxes {
   newCount: number
   /** Null while they aren't known. */
@@ -201,7 +193,6 @@ export interface Feature {
   sections?: { readonly [Name in SectionName]?: Loads<Name, SectionProps> }
   /** Loaded in the same way when they are first mounted. */
   parts?: { readonly [Name in PartName]?: Loads<Name, PartProps[Name]> }
-  today?: Partial<TodaySources>
   /** The feature's own part, read each time the search opens. */
   searchData?: SearchSource
   /** Loads a hook that runs below the providers for as long as the shell is open. */

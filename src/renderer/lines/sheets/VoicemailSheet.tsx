@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { useSaver } from '#renderer/data/useSaver.ts'
 import { Group, Hint, MasterSwitch, Problem } from '#renderer/lineDialogs/FormParts.tsx'
 import { lowerFirst, nameOfLine } from '#renderer/lines/lineWords.ts'
+import { spokenUrl } from '#renderer/lines/spokenUrl.ts'
 import { showLineChange } from '#renderer/lines/useServerLines.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { DEFAULT_VOICE, STANDARD, VOICE_TIERS } from '#shared/lineSettings.ts'
@@ -21,12 +22,6 @@ const VOICES = VOICE_TIERS.map(({ tierLabel, voices }) => ({
   label: tierLabel,
   options: voices.map(({ id, label, description }) => ({ value: id, label: `${label} · ${lowerFirst(description)}` })),
 }))
-
-async function spokenUrl(voice: string, text: string): Promise<string> {
-  const spoken = await window.kivo.lines.ttsPreview(voice, text)
-  if (!spoken) throw new Error('no_preview')
-  return `data:${spoken.mime};base64,${spoken.base64_audio}`
-}
 
 export function VoicemailSheet({ line, onClose }: { line: ServerLine; onClose: () => void }) {
   // Only the fields that were touched are sent, so the others can't be overwritten.

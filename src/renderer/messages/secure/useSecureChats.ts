@@ -1,11 +1,13 @@
 import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { withTimeout } from '#renderer/data/withTimeout.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import type { SecureChatSession } from '#shared/secureChat.ts'
 
 import { isSecureChatEvent } from './secureChatWords.ts'
 
 interface SecureChats {
+  lineIds: string[]
   sessions: SecureChatSession[]
   /** At least one line couldn't be read. */
   incomplete: boolean
@@ -18,9 +20,12 @@ export const reloadSecureChats = () => reloadQueries(KEY)
 
 /** A line that can't be read keeps its last list, or an open chat would close under the person who is typing in it. */
 async function listSecureChats(lineIds: string[]): Promise<SecureChats> {
-  const answers = await Promise.all(lineIds.map((id) => window.kivo.secureChat.listSessions(id).catch(() => null)))
+  const answers = await Promise.all(
+    lineIds.map((id) => withTimeout(window.kivo.secureChat.listSessions(id)).catch(() => null)),
+  )
   const last = queryClient.getQueryData<SecureChats>([...KEY, lineIds])?.sessions ?? []
   return {
+    lineIds,
     sessions: lineIds.flatMap((id, index) => answers[index] ?? last.filter(({ line_id }) => line_id === id)),
     incomplete: answers.includes(null),
   }
@@ -28,12 +33,14 @@ async function listSecureChats(lineIds: string[]): Promise<SecureChats> {
 
 export function useSecureChats(lines: readonly Pick<LineRecord, 'id'>[]) {
   const lineIds = lines.map(({ id }) => id)
-  const { data, loading, reload } = useLoad({
+  const { data, reload } = useLoad({
     key: [...KEY, lineIds],
     load: () => listSecureChats(lineIds),
     live: { signals: isSecureChatEvent },
     keepPrevious: true,
   })
   const { sessions = NONE, incomplete = false } = data ?? {}
+  // The list for the previous lines stays on screen, but says nothing about a line that was added.
+  const loading = !data || lineIds.some((id) => !data.lineIds.includes(id))
   return { sessions, loading, failed: incomplete && sessions.length === 0, stale: incomplete, reload }
 }

@@ -138,8 +138,8 @@ interface TodayFacts {
   urgent: number
   needYou: number
   todos: number
-  /** Still loading, or failed. */
-  todosUnknown: boolean
+  /** The to-dos, the faxes or the first-run list are still loading, or failed. */
+  othersUnknown: boolean
   firstRun: boolean
 }
 
@@ -151,11 +151,11 @@ export function todayState({
   urgent,
   needYou,
   todos,
-  todosUnknown,
+  othersUnknown,
   firstRun,
 }: TodayFacts): TodayState {
   if (urgent + needYou > 0) return 'day'
   if (loading) return 'loading'
   if (failed) return 'error'
-  return todos === 0 && !todosUnknown && !firstRun ? 'caught-up' : 'day'
+  return todos === 0 && !othersUnknown && !firstRun ? 'caught-up' : 'day'
 }

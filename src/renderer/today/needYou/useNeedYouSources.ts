@@ -2,9 +2,10 @@ import { useEffect, useMemo, useState } from 'react'
 
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { SOURCE_TIMEOUT_MS, withTimeout } from '#renderer/data/withTimeout.ts'
 import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
 import { useConversations } from '#renderer/messages/useConversations.ts'
-import { LIVE, NEED_YOU_SOURCE_TIMEOUT_MS, useRecentCalls, withTimeout } from '#renderer/today/sources.ts'
+import { LIVE, useRecentCalls } from '#renderer/today/sources.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { useNow } from '#ui/useNow.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
@@ -65,12 +66,12 @@ export function useNeedYouSources(lines: readonly LineRecord[]) {
   return useMemo(() => ({ rows, counts: needCounts(rows), loading, failed, refresh }), [rows, loading, failed, refresh])
 }
 
-/** The sources that Messages owns have no time-out of their own. */
+/** The conversations have no time-out of their own. */
 function useOverdue(waiting: boolean): boolean {
   const [overdue, setOverdue] = useState(false)
   useEffect(() => {
     if (!waiting) return
-    const timer = window.setTimeout(() => setOverdue(true), NEED_YOU_SOURCE_TIMEOUT_MS)
+    const timer = window.setTimeout(() => setOverdue(true), SOURCE_TIMEOUT_MS)
     return () => {
       window.clearTimeout(timer)
       setOverdue(false)

@@ -62,7 +62,7 @@ export function TodoRow({ todo, onNavigate, reopenLine, onApprove }: TodoRowProp
     (chosen: PracticeTodoAction) => {
       const route = todoRoute(chosen)
       if (route.kind === 'navigate') return onNavigate(route.path)
-      return route.kind === 'external' ? openLink.run(route.url) : inline[route.action](chosen.target ?? '')
+      return route.kind === 'external' ? openLink(route.url) : inline[route.action](chosen.target ?? '')
     },
     { inline: true },
   )

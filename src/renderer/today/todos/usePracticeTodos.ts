@@ -2,7 +2,7 @@ import { createStore, useStore } from '#renderer/data/createStore.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import type { LiveOptions } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { withTimeout } from '#renderer/today/sources.ts'
+import { withTimeout } from '#renderer/data/withTimeout.ts'
 import type { PracticeTodo } from '#shared/practiceTodos.ts'
 
 import type { ApprovedDeviceRow } from './todoRules.ts'

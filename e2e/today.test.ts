@@ -1,0 +1,87 @@
+import type { Page } from 'playwright-core'
+import { expect, test, vi } from 'vitest'
+
+import type { OwnLinkRequest } from '#shared/deviceLinks.ts'
+import { logCall } from '#standin/calls/history/callLogs.ts'
+import { lineRecords } from '#standin/lines.ts'
+
+import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
+import { accessibilityFaults } from './support/axe.ts'
+import { launchKivo } from './support/launch.ts'
+import { signIn } from './support/signIn.ts'
+import { button, go, run, serve, soon } from './support/steps.ts'
+
+const LINE = 'willow-front'
+const CALLER = '+15035550142'
+
+const missedCall = (page: Page) => page.getByText(/^Missed call · no voicemail/)
+
+async function caughtUp() {
+  const desk = await atTheDesk()
+  await button(desk.page, 'Hide this list').click()
+  await desk.page.getByText('All caught up.').waitFor()
+  return desk
+}
+
+async function approveSam({ page, service }: Awaited<ReturnType<typeof atTheDesk>>) {
+  const sams = await signIn(await launchKivo({ service }), { email: 'sam@example.com' })
+  const { request_id } = await run<OwnLinkRequest>(sams, 'deviceLinks.requestOwn()')
+  await button(page, 'Review').click()
+  await page.getByText(/^Ask Sam to read the code/).waitFor()
+  expect(await accessibilityFaults(page)).toEqual([])
+  await button(page, 'Approve').click()
+  await button(page, 'Remove computer').waitFor()
+  await run(sams, `deviceLinks.pollOwn('${request_id}')`)
+  return sams
+}
+
+test('a Done reaches a colleague, and hides nothing that the same caller does later', async () => {
+  const desk = await caughtUp()
+  const { page, service } = desk
+  const sams = await approveSam(desk)
+  logCall(service.world, LINE, { phone: CALLER, outcome: 'missed' })
+  await readFeeds(sams)
+  await missedCall(sams).waitFor()
+
+  await page.getByRole('checkbox', { name: 'Done' }).click()
+  await missedCall(sams).waitFor({ state: 'detached' })
+
+  logCall(service.world, LINE, { phone: CALLER, outcome: 'crisis_escalated' })
+  await page.getByRole('heading', { name: /555-0142 may be in crisis/ }).waitFor()
+  expect(await accessibilityFaults(page)).toEqual([])
+  await button(page, 'Mark handled').click()
+  await page.getByRole('menuitem', { name: 'Reached another way' }).click()
+  await page.getByText('Nothing needs you').waitFor()
+})
+
+test('a colleague on no line gets the practice key from here', async () => {
+  const desk = await caughtUp()
+  for (const line of lineRecords(desk.service.world)) line.members = line.members.filter((sub) => sub !== 'kivo:sam')
+  const sams = await approveSam(desk)
+  await vi.waitFor(async () => expect(await run(sams, 'people.state()')).toBe('ready'), soon)
+})
+
+test('the day never claims to be caught up or current when it can’t know', async () => {
+  const service = await serve()
+  service.router.fail('GET /secure-chat/sessions', { kind: 'silent' }, Infinity)
+  const page = await signIn(await launchKivo({ service }))
+  await page.getByText('Your day didn’t load').waitFor()
+  await readFeeds(page)
+  logCall(service.world, LINE, { phone: CALLER, outcome: 'missed' })
+  await missedCall(page).waitFor()
+  await page.getByText('Part of your day didn’t load').waitFor()
+  service.router.heal()
+  await button(page, 'Try again').click()
+  await page.getByText('Part of your day didn’t load').waitFor({ state: 'detached' })
+
+  await page.context().setOffline(true)
+  const note = page.getByText(/^Showing your day as of/)
+  const asOf = await note.innerText()
+  await page.evaluate('{ const { now } = Date; Date.now = () => now() + 5 * 60_000 }')
+  await go(page, '/help')
+  await go(page, '/dashboard')
+  await button(page, 'Retry').click()
+  await run(page, 'calls.listAll()')
+  expect(await note.innerText()).toBe(asOf)
+  await missedCall(page).waitFor()
+})

@@ -1,0 +1,98 @@
+import { useStore } from '#renderer/data/createStore.ts'
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { storedValue } from '#renderer/data/storedValue.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { withTimeout } from '#renderer/data/withTimeout.ts'
+import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { listOf, recordOf, textOf, textsIn } from '#shared/read.ts'
+
+import { firstRunItems, type FirstRunFacts } from './firstRunItems.ts'
+
+/** Both hold the ids of practices. */
+const hiddenFor = storedValue('kivo.firstRun.hidden', textsIn)
+const heardFor = storedValue('kivo.firstRun.greetingHeard', textsIn)
+
+const CLOSED_STAGES = ['done', 'cancelled', 'expired']
+
+const orNull = <T>(read: Promise<T>) => withTimeout(read).catch(() => null)
+
+function einOk(business: Record<string, unknown>): boolean | null {
+  if (business.error !== undefined || Object.keys(business).length === 0) return null
+  const digits = (value: unknown) => textOf(value).replaceAll(/\D/g, '').length
+  return business.brand_registered === true || digits(business.ein) >= 4 || digits(business.ein_last4) === 4
+}
+
+/** Each source falls back on its own, so that this never rejects. */
+async function readFacts() {
+  const { lineControls, lines, profile, users, forms, porting } = window.kivo
+  const [identity, businessInfo, hours, serverLines, devices, people, formList, ports, server] = await Promise.all([
+    orNull(lineControls.practiceIdentity()),
+    orNull(lines.getBusinessInfo()),
+    orNull(lineControls.hours()),
+    orNull(lineControls.all()),
+    orNull(profile.devices()),
+    orNull(users.list()),
+    orNull(forms.list()),
+    orNull(porting.list()),
+    orNull(lineControls.onboardingState()),
+  ])
+  const business = recordOf(businessInfo)
+  const transfers = listOf(ports)
+    .map(recordOf)
+    .filter(({ stage, line_id, kind }) => !CLOSED_STAGES.includes(textOf(stage)) && !line_id && kind !== 'fax')
+  const draftTransfers = transfers.filter(({ stage }) => stage === 'draft').length
+  return {
+    openTransfers: transfers.length - draftTransfers,
+    draftTransfers,
+    identity,
+    einOk: einOk(business),
+    hoursSet: hours && hours.hours !== null,
+    customGreeting: !!serverLines?.some(({ voicemail_greeting }) => textOf(voicemail_greeting).trim()),
+    texting: business.brand_status === 'approved' || !!serverLines?.some(({ sms_enabled }) => sms_enabled),
+    phoneDevice: !!devices?.some(({ platform, os }) => ['ios', 'android'].includes(platform ?? os ?? '')),
+    people: listOf(people).length,
+    forms: formList && formList.forms.length,
+    server,
+    email: null,
+  } satisfies Partial<FirstRunFacts>
+}
+
+export function useFirstRun({
+  session,
+  lines,
+  admin,
+  owner,
+}: Pick<ShellProps, 'session' | 'lines' | 'admin' | 'owner'>) {
+  const practiceId = session.practice_id ?? ''
+  const hidden = useStore(hiddenFor).includes(practiceId)
+  const greetingHeard = useStore(heardFor).includes(practiceId)
+  const enabled = admin && !hidden
+  const { data, reload } = useLoad({
+    key: ['today', 'firstRun', practiceId, lines.length],
+    load: readFacts,
+    enabled,
+    live: { pageEvents: ['kivo:practice-hours-saved'], focus: false, pollMs: false },
+    keepPrevious: true,
+  })
+
+  const facts = enabled &&
+    data && {
+      ...data,
+      lines: lines.length,
+      owner,
+      greetingHeard,
+      texting: data.texting || lines.some(({ sms_enabled }) => sms_enabled),
+      portalUrl: kivoConfig.authPortalUrl,
+    }
+  const withPractice = (ids: string[]) => [...new Set([...ids, practiceId])]
+  return {
+    items: facts ? firstRunItems(facts) : null,
+    hidden,
+    loading: enabled && !data,
+    hide: () => hiddenFor.set(withPractice),
+    heard: () => heardFor.set(withPractice),
+    reload,
+  }
+}
+
+export type FirstRunState = ReturnType<typeof useFirstRun>

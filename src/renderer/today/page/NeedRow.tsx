@@ -1,0 +1,130 @@
+import type { ReactNode } from 'react'
+
+import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
+import { appointmentPath, openDialer } from '#renderer/frame/shell/navigation.ts'
+import { secureChatTitle } from '#renderer/messages/secure/secureChatWords.ts'
+import { spineWhen } from '#renderer/today/day/dayModel.ts'
+import { doneActionFor } from '#renderer/today/needYou/doneActionFor.ts'
+import { eventKey, type NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
+import { rowDetail, waitingFor } from '#renderer/today/needYou/needYouWords.ts'
+import { dots } from '#shared/words.ts'
+import {
+  CalendarXIcon,
+  MessageIcon,
+  MessageLockIcon,
+  MissedVoicemailIcon,
+  PersonPlusIcon,
+  PhoneCallbackIcon,
+  PhoneMissedIcon,
+  SirenIcon,
+} from '#ui/icons/icons.ts'
+import { SpineAction } from '#ui/spine/SpineAction.tsx'
+import { SpineRow } from '#ui/spine/SpineRow.tsx'
+import { kivoWords } from '#ui/spine/spineText.ts'
+
+import { callPath, textsPath } from './todayRules.ts'
+import { useCallBack } from './useCallBack.ts'
+import type { RowContext } from './useRowNames.ts'
+
+const LOOK = {
+  crisis: { status: 'urgent', icon: SirenIcon },
+  callback: { status: 'attention', icon: PhoneCallbackIcon },
+  missed: { status: 'attention', icon: PhoneMissedIcon },
+  journey: { status: 'attention', icon: PersonPlusIcon },
+  optout: { status: 'attention', icon: CalendarXIcon },
+  message: { status: 'none', icon: MessageIcon },
+  secure: { status: 'none', icon: MessageLockIcon },
+} as const
+
+function titleOf({ kind, phone, journey, callback }: NeedYouRow, { names }: RowContext): string {
+  if (kind === 'secure') return secureChatTitle(phone)
+  if (kind === 'journey') return journey?.name || (phone && names.person(phone)) || journey?.email || 'A new client'
+  return phone ? names.person(phone) : (callback?.email ?? 'A caller')
+}
+
+function detailFor(row: NeedYouRow, { names, now }: RowContext): string {
+  const detail = kivoWords(rowDetail(row))
+  if (row.kind !== 'journey' || !row.journey) return dots(detail, names.lineAmongSeveral(row.lineId))
+  return dots(row.journey.formTitle ?? 'New client inquiry', detail, waitingFor(row.journey.since, now))
+}
+
+/** If the mark fails, the row simply stays. */
+function optOutSeen({ optOut }: NeedYouRow): void {
+  if (optOut)
+    void window.kivo.messages.markOptOutHandled(optOut.conversationId, true).then(markNeedYouStale, markNeedYouStale)
+}
+
+function useActions(row: NeedYouRow, { onNavigate }: RowContext): { action?: ReactNode; hoverActions?: ReactNode } {
+  const { phone, voicemail, secure, journey, optOut } = row
+  const calling = useCallBack(row)
+
+  const button = (label: string, onClick: () => void, tone: 'primary' | 'quiet' = 'primary', disabled = false) => (
+    <SpineAction key={label} tone={tone} disabled={disabled} onClick={onClick}>
+      {label}
+    </SpineAction>
+  )
+  const link = (label: string, path: string) => button(label, () => onNavigate(path))
+  const text = phone && button('Text', () => onNavigate(textsPath(phone)), 'quiet')
+  const callBack = (tone: 'primary' | 'quiet') => phone && button('Call back', calling.run, tone, calling.busy)
+  const afterSeen = (then: () => void) => () => {
+    optOutSeen(row)
+    then()
+  }
+
+  switch (row.kind) {
+    case 'callback':
+      return { action: phone && button('Call back', () => openDialer(phone)), hoverActions: text }
+    case 'crisis':
+    case 'missed':
+      if (!voicemail) return { action: callBack('primary'), hoverActions: text }
+      return { action: link('Play', callPath(voicemail.callId)), hoverActions: phone && [text, callBack('quiet')] }
+    case 'message':
+      return { action: link('Reply', textsPath(phone)) }
+    case 'secure':
+      return { action: link('Open', `/messages/secure/${encodeURIComponent(secure?.sessionId ?? '')}`) }
+    case 'journey':
+      return {
+        action: link(
+          'Open',
+          `/forms/inbox${journey?.submissionId ? `/${encodeURIComponent(journey.submissionId)}` : ''}`,
+        ),
+        hoverActions: phone && [button('Call', () => openDialer(phone), 'quiet'), text],
+      }
+    case 'optout': {
+      const path = optOut?.appointmentId ? appointmentPath(optOut.appointmentId, optOut.startsAt) : textsPath(phone)
+      const open = afterSeen(() => onNavigate(path))
+      return {
+        action: button('Open', open),
+        hoverActions: button('Call', afterSeen(calling.run), 'quiet', calling.busy),
+      }
+    }
+  }
+}
+
+interface NeedRowProps {
+  row: NeedYouRow
+  context: RowContext
+  onDone: (row: NeedYouRow) => Promise<void>
+}
+
+export function NeedRow({ row, context, onDone }: NeedRowProps) {
+  const { kind, phone } = row
+  const title = titleOf(row, context)
+  const done = doneActionFor(row)
+  const opensContact = phone && kind !== 'secure' && kind !== 'journey'
+  return (
+    <SpineRow
+      id={eventKey(row)}
+      {...spineWhen(row.at, context.now)}
+      {...useActions(row, context)}
+      status={LOOK[kind].status}
+      icon={kind === 'missed' && row.voicemail ? MissedVoicemailIcon : LOOK[kind].icon}
+      title={title}
+      subtitle={detailFor(row, context)}
+      onOpen={opensContact ? () => context.onOpenContact(phone) : undefined}
+      openLabel={`${title}. Open contact`}
+      onDone={done ? () => onDone(row) : undefined}
+      doneLabel={done?.label}
+    />
+  )
+}

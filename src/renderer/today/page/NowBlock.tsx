@@ -1,0 +1,109 @@
+import './nowBlock.css'
+import { MarkHandledButton } from '#renderer/calls/crisis/MarkHandledButton.tsx'
+import type { E911Row } from '#renderer/lines/emergency/e911State.ts'
+import { spineWhen } from '#renderer/today/day/dayModel.ts'
+import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
+import { rowDetail } from '#renderer/today/needYou/needYouWords.ts'
+import { dots } from '#shared/words.ts'
+import { PhoneIcon, SirenIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
+import { kivoWords } from '#ui/spine/spineText.ts'
+import { StatusDot } from '#ui/spine/StatusDot.tsx'
+
+import { callPath, firstWord, linePath } from './todayRules.ts'
+import { useCallBack } from './useCallBack.ts'
+import type { RowContext } from './useRowNames.ts'
+
+interface CardProps<Row> {
+  row: Row
+  context: RowContext
+  filled: boolean
+}
+
+const buttonClass = (filled: boolean) => (filled ? 'kivo-btn-filled' : 'kivo-btn-tinted')
+
+function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, filled }: CardProps<NeedYouRow>) {
+  const { phone, crisis } = row
+  const calling = useCallBack(row)
+  const { time, ampm } = spineWhen(row.at, now)
+  const savedName = names.saved(phone)
+  return (
+    <article className="kivo-now__card">
+      <p className="kivo-now__meta">{dots(`${time} ${ampm}`, names.line(crisis?.lineId ?? row.lineId))}</p>
+      <h3 className="kivo-now__heading">
+        <StatusDot tone="urgent" label="Possible crisis" />
+        <span>
+          {phone ? (
+            <button type="button" onClick={() => onOpenContact(phone)}>
+              {names.person(phone)}
+            </button>
+          ) : (
+            'A caller'
+          )}{' '}
+          may be in crisis
+        </span>
+      </h3>
+      <p className="kivo-now__text">{kivoWords(rowDetail(row))}</p>
+      <div className="kivo-now__actions">
+        {phone && (
+          <button type="button" className={buttonClass(filled)} disabled={calling.busy} onClick={() => calling.run()}>
+            <PhoneIcon size={16} />
+            {savedName ? `Call ${firstWord(savedName)} back` : 'Call back'}
+          </button>
+        )}
+        {crisis && (
+          <>
+            <LinkButton onClick={() => onNavigate(callPath(crisis.callId))}>Play call</LinkButton>
+            <MarkHandledButton lineId={crisis.lineId} callId={crisis.callId} />
+          </>
+        )}
+      </div>
+    </article>
+  )
+}
+
+const EmergencyCard = ({ row, context, filled }: CardProps<E911Row>) => (
+  <article className="kivo-now__card">
+    <p className="kivo-now__meta">{row.lineName}</p>
+    <h3 className="kivo-now__heading">
+      <StatusDot tone="urgent" />
+      {row.title}
+    </h3>
+    <p className="kivo-now__text">{row.detail}</p>
+    <div className="kivo-now__actions">
+      <button
+        type="button"
+        className={buttonClass(filled)}
+        onClick={() => context.onNavigate(linePath(row.lineId, 'details'))}
+      >
+        <SirenIcon size={16} />
+        Fix 911
+      </button>
+    </div>
+  </article>
+)
+
+interface NowBlockProps {
+  crises: readonly NeedYouRow[]
+  e911: readonly E911Row[]
+  context: RowContext
+  /** The screen already shows its one filled button. */
+  filledTaken: boolean
+}
+
+/** What can't wait: possible crisis calls, and lines whose 911 calls would fail. */
+export function NowBlock({ crises, e911, context, filledTaken }: NowBlockProps) {
+  const filled = filledTaken ? null : (crises.find(({ phone }) => phone) ?? e911[0])
+  return (
+    <section className="kivo-now" aria-label="Now">
+      <SectionMarker variant="eyebrow">Now</SectionMarker>
+      {crises.map((row) => (
+        <CrisisCard key={row.key} row={row} context={context} filled={row === filled} />
+      ))}
+      {e911.map((row) => (
+        <EmergencyCard key={row.key} row={row} context={context} filled={row === filled} />
+      ))}
+    </section>
+  )
+}

@@ -1,0 +1,128 @@
+import './today.css'
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { FaxHint } from '#renderer/fax/numbers/FaxHint.tsx'
+import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { FirstRunList } from '#renderer/today/firstRun/FirstRunList.tsx'
+import { PracticeTodosGroup } from '#renderer/today/todos/PracticeTodosGroup.tsx'
+import { formatDate } from '#shared/day.ts'
+import { Banner } from '#ui/Banner.tsx'
+import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { MomentState } from '#ui/moments/MomentState.tsx'
+import { Page } from '#ui/page/Page.tsx'
+import { Toolbar } from '#ui/page/Toolbar.tsx'
+import { SpineDoneProvider } from '#ui/spine/SpineDoneProvider.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+import { useOnline } from '#ui/states/useOnline.ts'
+
+import { DaySpine } from './DaySpine.tsx'
+import { NowBlock } from './NowBlock.tsx'
+import { LinesSection, WeekFigures } from './sideSections.tsx'
+import { Summary } from './Summary.tsx'
+import { TODAY_COPY } from './todayCopy.ts'
+import { lineSummaries, nowLabel } from './todayRules.ts'
+import { useToday, type Today } from './useToday.ts'
+
+interface DayProps {
+  today: Today
+  /** The time of the last load, while the computer is offline. */
+  asOf: string | null
+}
+
+/** Says why the day may not be the whole truth. */
+function Caveat({ today: { incomplete, todos, refresh }, asOf }: DayProps) {
+  if (asOf)
+    return (
+      <Banner tone="neutral" title={TODAY_COPY.offlineTitle} action="Retry" onAction={refresh}>
+        {TODAY_COPY.offlineText(asOf)}
+      </Banner>
+    )
+  if (!incomplete && !todos.failed) return null
+  return (
+    <Banner title={TODAY_COPY.incompleteTitle} action={TODAY_COPY.retry} onAction={refresh}>
+      {incomplete ? TODAY_COPY.incompleteText : TODAY_COPY.todosFailed}
+    </Banner>
+  )
+}
+
+function Body({ today, asOf }: DayProps) {
+  switch (today.state) {
+    case 'loading':
+      return (
+        <div className="kivo-today__loading">
+          <KivoLoader variant="trace" size={72} label={TODAY_COPY.loading} />
+          <p aria-hidden>{TODAY_COPY.loading}</p>
+        </div>
+      )
+    case 'error':
+      return <LoadError what="day" title={TODAY_COPY.errorTitle} text={TODAY_COPY.errorText} onRetry={today.refresh} />
+    case 'caught-up':
+      return (
+        <>
+          <MomentState name="all-caught-up" title={TODAY_COPY.caughtUpTitle} text={TODAY_COPY.caughtUpText} />
+          {(today.visits.length + today.aiRows.length > 0 || today.data.visitsFailed) && (
+            <DaySpine today={today} asOf={asOf} />
+          )}
+        </>
+      )
+    case 'day':
+      return <DaySpine today={today} asOf={asOf} />
+  }
+}
+
+export function TodayPage(shell: PageProps<'TodayPage'>) {
+  const { session, admin, lines, onNavigate } = shell
+  const today = useToday(shell)
+  const { state, context, counts, closed, faxes } = today
+  const asOf = useOnline() ? null : nowLabel(today.data.loadedAt ?? context.now)
+  const loaded = state === 'day' || state === 'caught-up'
+  const reminderShown = closed.reminder !== null
+
+  return (
+    <SpineDoneProvider>
+      <Page header={<Toolbar title={TODAY_COPY.title} subtitle={formatDate(context.now, 'longWeekdayMonthDay')} />}>
+        <div className="kivo-today">
+          <div className="kivo-today__columns">
+            <div className="kivo-today__main">
+              {loaded && today.summary.length > 0 && <Summary parts={today.summary} />}
+              {loaded && <Caveat today={today} asOf={asOf} />}
+              {state !== 'loading' && (
+                <PracticeTodosGroup
+                  todos={today.todos}
+                  admin={admin}
+                  onNavigate={onNavigate}
+                  reopenLine={closed.reopen}
+                />
+              )}
+              {today.firstRun && (
+                <FirstRunList {...shell} state={today.firstRun} filledTaken={reminderShown || counts.urgent > 0} />
+              )}
+              <Body today={today} asOf={asOf} />
+            </div>
+            {loaded && (
+              <aside className="kivo-today__side" aria-label="Now, this week and lines">
+                {counts.urgent > 0 && (
+                  <NowBlock
+                    crises={today.need.now}
+                    e911={today.e911.now}
+                    context={context}
+                    filledTaken={reminderShown}
+                  />
+                )}
+                {kivoConfig.practiceScope && (
+                  <FaxHint session={session} admin={admin} place="today" onSetUp={() => onNavigate('/lines?fax=get')} />
+                )}
+                <WeekFigures week={today.week} faxesIn={faxes.receivedThisWeek} />
+                <LinesSection
+                  lines={lineSummaries(lines, new Set(closed.rows.map(({ lineId }) => lineId)))}
+                  faxNumbers={faxes.numbers}
+                  onNavigate={onNavigate}
+                />
+              </aside>
+            )}
+          </div>
+        </div>
+      </Page>
+      {today.opening.dialog}
+    </SpineDoneProvider>
+  )
+}

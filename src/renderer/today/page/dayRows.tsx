@@ -1,0 +1,78 @@
+// The rows of the day that can't be marked done.
+import { useAction } from '#renderer/data/useAction.ts'
+import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
+import type { ClosedLineRow } from '#renderer/lines/closed/closedLineRows.ts'
+import type { E911Row } from '#renderer/lines/emergency/e911State.ts'
+import { spineWhen, type AiTodayRow, type VisitRow } from '#renderer/today/day/dayModel.ts'
+import { dots } from '#shared/words.ts'
+import { CalendarIcon, CalendarXIcon, DoorClosedIcon, SirenIcon, VideoIcon } from '#ui/icons/icons.ts'
+import { SpineAction } from '#ui/spine/SpineAction.tsx'
+import { SpineRow } from '#ui/spine/SpineRow.tsx'
+
+import { callPath, linePath } from './todayRules.ts'
+import type { RowContext } from './useRowNames.ts'
+
+const opening = (onOpen: () => void) => ({
+  onOpen,
+  hoverActions: (
+    <SpineAction tone="quiet" onClick={onOpen}>
+      Open
+    </SpineAction>
+  ),
+})
+
+export const EmergencyRow = ({ row, context }: { row: E911Row; context: RowContext }) => (
+  <SpineRow
+    id={row.key}
+    status="attention"
+    icon={SirenIcon}
+    title={row.title}
+    subtitle={dots(row.detail, row.lineName)}
+    action={<SpineAction onClick={() => context.onNavigate(linePath(row.lineId, 'details'))}>Fix 911</SpineAction>}
+  />
+)
+
+export function ClosedRow({ row, reopen }: { row: ClosedLineRow; reopen: (lineId: string) => Promise<void> }) {
+  const { run, busy } = useAction(reopen, { failure: 'Couldn’t open the line. Try again.' })
+  return (
+    <SpineRow
+      id={row.key}
+      status="attention"
+      icon={DoorClosedIcon}
+      title={row.title}
+      subtitle={row.detail}
+      action={
+        <SpineAction disabled={busy} onClick={() => run(row.lineId)}>
+          Open line
+        </SpineAction>
+      }
+    />
+  )
+}
+
+export const AiRow = ({ row, context: { names, now, onNavigate } }: { row: AiTodayRow; context: RowContext }) => (
+  <SpineRow
+    id={row.key}
+    kind="ai"
+    {...spineWhen(row.at, now)}
+    title={`Kivo answered ${row.phone ? names.person(row.phone) : 'a caller'}`}
+    subtitle={dots(row.detail, names.lineAmongSeveral(row.lineId))}
+    {...opening(() => onNavigate(callPath(row.callId)))}
+  />
+)
+
+export function VisitSpineRow({ row, context: { names, now, onNavigate } }: { row: VisitRow; context: RowContext }) {
+  const { id, start, clientName, clientPhone } = row.item
+  return (
+    <SpineRow
+      id={row.key}
+      kind="visit"
+      {...spineWhen(start, now)}
+      status={row.status}
+      icon={row.status === 'attention' ? CalendarXIcon : row.video ? VideoIcon : CalendarIcon}
+      title={clientName || (clientPhone && names.person(clientPhone)) || 'Client'}
+      subtitle={row.detail}
+      {...opening(() => onNavigate(appointmentPath(id, start)))}
+    />
+  )
+}

@@ -1,0 +1,72 @@
+import './sideSections.css'
+import type { ComponentType, ReactNode } from 'react'
+
+import type { WeekStats } from '#renderer/today/day/dayModel.ts'
+import type { FaxNumber } from '#shared/fax.ts'
+import { AiMark } from '#ui/ai/AiMark.tsx'
+import { FaxIcon, PhoneLineIcon } from '#ui/icons/icons.ts'
+import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
+
+import { linePath, type lineSummaries } from './todayRules.ts'
+
+const Figure = ({ value, word }: { value: ReactNode; word: string }) => (
+  <li>
+    <strong>{value}</strong> {word}
+  </li>
+)
+
+/** `faxesIn` is null for a practice without a fax number. */
+export const WeekFigures = ({ week, faxesIn }: { week: WeekStats; faxesIn: number | null }) => (
+  <section aria-label="This week">
+    <SectionMarker variant="eyebrow">This week</SectionMarker>
+    <ul className="kivo-week-figures">
+      <Figure value={week.calls} word={week.calls === 1 ? 'call' : 'calls'} />
+      <Figure value={week.answeredPct === null ? '–' : `${week.answeredPct}%`} word="answered" />
+      {faxesIn !== null && <Figure value={faxesIn} word="faxes in" />}
+      {faxesIn === null && week.forms !== null && <Figure value={week.forms} word="forms back" />}
+    </ul>
+  </section>
+)
+
+interface LineButtonProps {
+  icon: ComponentType<{ size?: number }>
+  name: string
+  closed?: boolean
+  onClick: () => void
+  children: ReactNode
+}
+
+const LineButton = ({ icon: Icon, name, closed, onClick, children }: LineButtonProps) => (
+  <button type="button" className="kivo-today-line" onClick={onClick}>
+    <Icon size={20} />
+    <span className="kivo-today-line__name">{name}</span>
+    <span className="kivo-today-line__status" data-closed={closed || undefined}>
+      {children}
+    </span>
+  </button>
+)
+
+interface LinesSectionProps {
+  lines: ReturnType<typeof lineSummaries>
+  faxNumbers: readonly FaxNumber[]
+  onNavigate: (path: string) => void
+}
+
+export function LinesSection({ lines, faxNumbers, onNavigate }: LinesSectionProps) {
+  if (lines.length + faxNumbers.length === 0) return null
+  return (
+    <section aria-label="Lines">
+      <SectionMarker variant="eyebrow">Lines</SectionMarker>
+      {lines.map(({ id, name, closed, ai, status }) => (
+        <LineButton key={id} icon={PhoneLineIcon} name={name} closed={closed} onClick={() => onNavigate(linePath(id))}>
+          {ai ? <AiMark size={14}>{status}</AiMark> : status}
+        </LineButton>
+      ))}
+      {faxNumbers.map(({ id, displayName }) => (
+        <LineButton key={id} icon={FaxIcon} name={displayName} onClick={() => onNavigate('/lines?fax=number')}>
+          Receiving
+        </LineButton>
+      ))}
+    </section>
+  )
+}

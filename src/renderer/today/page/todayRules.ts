@@ -1,0 +1,30 @@
+import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { spineTime } from '#ui/spine/spineText.ts'
+
+export const splitNeedYou = (rows: readonly NeedYouRow[]) => ({
+  now: rows.filter(({ kind }) => kind === 'crisis'),
+  spine: rows.filter(({ kind }) => kind !== 'crisis').toSorted((one, other) => other.at - one.at),
+})
+
+export const splitE911 = <Row extends { tone: string }>(rows: readonly Row[]) => ({
+  now: rows.filter(({ tone }) => tone === 'urgent'),
+  spine: rows.filter(({ tone }) => tone !== 'urgent'),
+})
+
+export const nowLabel = (now: number): string => spineTime(new Date(now)).time
+
+export const firstWord = (name: string): string => name.trim().split(/\s+/)[0] ?? ''
+
+export const lineSummaries = (lines: readonly LineRecord[], closedLineIds: ReadonlySet<string>) =>
+  lines.map(({ id, display_name, telnyx_number, ai_enabled }) => {
+    const number = formatPhone(telnyx_number)
+    const closed = closedLineIds.has(id)
+    const ai = !closed && !!ai_enabled
+    return { id, name: display_name || number, closed, ai, status: closed ? 'Closed' : ai ? 'Kivo AI on' : number }
+  })
+
+export const callPath = (callId: string): string => `/calls?call=${encodeURIComponent(callId)}`
+export const textsPath = (phone: string): string => `/messages/${encodeURIComponent(phone)}`
+export const linePath = (lineId: string, tab = ''): string => `/lines/${encodeURIComponent(lineId)}${tab && `/${tab}`}`

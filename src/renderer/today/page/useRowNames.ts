@@ -1,0 +1,31 @@
+import { useContactNames } from '#renderer/data/useContactNames.ts'
+import { rowPlace } from '#renderer/frame/practice/rowPlace.ts'
+import { useMultiPractice } from '#renderer/frame/practice/usePractice.ts'
+import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { lineName } from '#renderer/messages/texting/lineName.ts'
+import { formatPhone } from '#shared/phone.ts'
+
+/** How Today's rows name people and lines. The phones are looked up together. */
+export function useRowNames({ lines, practiceName }: ShellProps, phones: readonly (string | null)[]) {
+  const saved = useContactNames(phones)
+  const multiPractice = useMultiPractice()
+  const plainLine = (lineId: string | null) => lineName(lines.find(({ id }) => id === lineId))
+  const line = (lineId: string | null) => plainLine(lineId) && rowPlace(practiceName, plainLine(lineId), multiPractice)
+  return {
+    saved: (phone: string) => saved[phone],
+    person: (phone: string) => saved[phone] ?? formatPhone(phone),
+    /** Empty for a line that isn't known. */
+    line,
+    plainLine,
+    /** Empty too while the practice has only one line. */
+    lineAmongSeveral: (lineId: string) => (lines.length > 1 ? line(lineId) : ''),
+  }
+}
+
+export type RowNames = ReturnType<typeof useRowNames>
+
+/** What every row of the screen is given. */
+export interface RowContext extends Pick<ShellProps, 'onNavigate' | 'onOpenContact'> {
+  names: RowNames
+  now: number
+}

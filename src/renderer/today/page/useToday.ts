@@ -1,0 +1,96 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { useClosedLines } from '#renderer/lines/closed/useClosedLines.ts'
+import { aiRowsToday, summaryParts, todayState, visitsLeftToday, weekStats } from '#renderer/today/day/dayModel.ts'
+import { useTodayData } from '#renderer/today/day/useTodayData.ts'
+import { showFirstRun } from '#renderer/today/firstRun/firstRunItems.ts'
+import { useFirstRun } from '#renderer/today/firstRun/useFirstRun.ts'
+import { useNeedYou } from '#renderer/today/needYou/useNeedYou.ts'
+import {
+  hasUrgentTodo,
+  refreshTodos,
+  serverOwnsSystemRows,
+  usePracticeTodos,
+} from '#renderer/today/todos/usePracticeTodos.ts'
+import { useNow } from '#ui/useNow.ts'
+
+import { splitE911, splitNeedYou } from './todayRules.ts'
+import { useOpeningOffer } from './useOpeningOffer.tsx'
+import { useRowNames, type RowContext } from './useRowNames.ts'
+import { useTickedRows } from './useTickedRows.ts'
+import { useTodayFaxes } from './useTodayFaxes.ts'
+
+/** Everything that the screen shows, gathered from its models. */
+export function useToday(shell: ShellProps) {
+  const { lines, admin, onNavigate, onOpenContact } = shell
+  const now = useNow().getTime()
+  const needYou = useNeedYou()
+  const { rows, commitDone } = useTickedRows()
+  const data = useTodayData(lines, { forms: kivoConfig.practiceScope, now })
+  const faxes = useTodayFaxes(admin, now)
+  const todos = usePracticeTodos()
+  const closed = useClosedLines(shell)
+  const setsUp = admin && kivoConfig.practiceScope
+  const firstRun = useFirstRun({ ...shell, admin: setsUp })
+
+  const need = splitNeedYou(rows)
+  const ownRows = !serverOwnsSystemRows(todos)
+  const closedRows = ownRows ? closed.rows : []
+  const e911 = splitE911(ownRows ? closed.e911 : [])
+  const aiRows = aiRowsToday(data.calls, now)
+  const visits = visitsLeftToday(data.visits, now, new Set(rows.flatMap(({ optOut }) => optOut?.appointmentId ?? [])))
+
+  const phones = [...rows.filter(({ kind }) => kind !== 'secure'), ...aiRows].map(({ phone }) => phone)
+  const names = useRowNames(shell, [...phones, ...visits.map(({ item }) => item.clientPhone)])
+  const context: RowContext = { names, now, onNavigate, onOpenContact }
+  const opening = useOpeningOffer(context)
+
+  const counts = {
+    urgent: need.now.length + e911.now.length,
+    needYou: need.spine.length + closedRows.length + e911.spine.length + faxes.rows.length + (opening.row ? 1 : 0),
+    todos: ownRows ? 0 : todos.items.length + todos.approved.length,
+  }
+  const incomplete = needYou.failed || faxes.failed
+  const showsFirstRun = showFirstRun({ ...firstRun, admin: setsUp })
+  const state = todayState({
+    ...counts,
+    loading: needYou.loading,
+    failed: needYou.failed,
+    othersUnknown: todos.status === 'unknown' || todos.failed || faxes.loading || faxes.failed || firstRun.loading,
+    firstRun: showsFirstRun,
+  })
+
+  return {
+    state,
+    counts,
+    incomplete,
+    summary: summaryParts({
+      ...counts,
+      visitsLeft: visits.length,
+      aiToday: aiRows.length,
+      mayReassure: !incomplete && !hasUrgentTodo(todos),
+    }),
+    context,
+    need,
+    commitDone,
+    e911,
+    closed,
+    closedRows,
+    faxes,
+    opening,
+    aiRows,
+    visits,
+    data,
+    week: weekStats(data.calls, data.forms, now),
+    todos,
+    firstRun: showsFirstRun ? firstRun : null,
+    refresh: () => {
+      needYou.refresh()
+      data.refresh()
+      void refreshTodos()
+      void faxes.reload()
+    },
+  }
+}
+
+export type Today = ReturnType<typeof useToday>
