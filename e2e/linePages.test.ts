@@ -57,7 +57,7 @@ test('a number whose answer is lost is bought once, rings here, calls out as its
   await page.getByRole('button', { name: /^Intake, .*forwarded from \(512\) 555-0196/ }).click(soon)
   await press(page, 'Call from this line')
   await page.getByRole('textbox', { name: 'Phone number' }).fill(CLIENTS.maya.phone, soon)
-  await press(page, 'Call')
+  await page.getByRole('dialog').getByRole('button', { name: 'Call', exact: true }).click(soon)
   await maya.shows(`${NEW} is calling`)
   await maya.press('Answer')
   await maya.press('Hang up')
@@ -101,6 +101,10 @@ test('a line’s changes reach the service, keep what they don’t touch, and le
 
   const down = { kind: 'answer', answer: refuse(503, 'UNAVAILABLE') } as const
   service.router.fail('GET /practice/emergency-addresses', down, Infinity)
+  await page.getByRole('tab', { name: 'Texts' }).click()
+  await page.getByRole('switch', { name: 'Text back missed calls' }).click(soon)
+  await expect.poll(() => fields()?.missed_call_text, soon).toMatchObject({ enabled: true })
+  expect(await accessibilityFaults(page)).toEqual([])
   await page.getByRole('tab', { name: 'Details' }).click()
   await page.getByRole('button', { name: /^Call recording/ }).click(soon)
   await page.getByRole('switch', { name: 'Record all calls' }).click(soon)
