@@ -85,6 +85,7 @@ test('a packet is created once, keeps quick changes, and can’t be edited while
     await button(page, `Remove, ${name}`).waitFor()
     await page.getByRole('menu').waitFor({ state: 'detached' })
   }
+  await page.mouse.move(0, 0)
   await page.getByText('Link on · Saved').waitFor()
   expect(await accessibilityFaults(page)).toEqual([])
 

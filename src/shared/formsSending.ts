@@ -24,11 +24,11 @@ export const dueIso = (day: string): string | null =>
 
 export const normalEmail = (email: string): string => email.trim().toLowerCase()
 
-export const validEmail = (text: string): boolean =>
+const validEmail = (text: string): boolean =>
   text.trim().length <= MAX_CLIENT_EMAIL && /^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/.test(text.trim())
 
 /** A number abroad can have ten digits too, and would be stored as a stranger's US number. */
-export const validPhone = (text: string): boolean =>
+const validPhone = (text: string): boolean =>
   /^1?\d{10}$/.test(text.replace(/\D/g, '')) && readDialled(text).kind !== 'abroad'
 
 export type SendErrors = { [Field in SendField]?: string }

@@ -34,8 +34,12 @@ export function createServiceClock(localNow: () => number) {
     onResponse: responded.add,
     offsetMs,
     now: (): number => localNow() + offsetMs(),
-    /** The earliest that the service's clock can have read at a local time. For finding what a request created. */
-    earliestAt: (localTime: number): number => localTime + (range?.min ?? 0),
+    /**
+     * The earliest that the service can have dated something done at a local time, for finding what a request created.
+     * Its records may carry whole seconds only.
+     */
+    earliestAt: (localTime: number): number =>
+      Math.floor((localTime + (range?.min ?? 0)) / DATE_RESOLUTION_MS) * DATE_RESOLUTION_MS,
   }
 }
 

@@ -36,6 +36,7 @@ export function PacketsPage({ admin, subPath, onNavigate, spine = PACKET_BUILDER
   const chosen = named ?? (spine ? undefined : packets.data?.[0])
   const loading = packets.loading || forms.loading
 
+  const reload = async () => void (await Promise.all([packets.reload(), forms.reload()]))
   const back = () => onNavigate(LIST_PATH)
   const open = ({ bundle_id }: Packet) => onNavigate(`${LIST_PATH}/${encodeURIComponent(bundle_id)}`)
 
@@ -83,7 +84,6 @@ export function PacketsPage({ admin, subPath, onNavigate, spine = PACKET_BUILDER
 
   return (
     <Page
-      narrow={spine}
       header={
         <Toolbar
           title="Packets"
@@ -100,7 +100,7 @@ export function PacketsPage({ admin, subPath, onNavigate, spine = PACKET_BUILDER
       }
     >
       <Loaded
-        from={{ ...packets, data: loading ? undefined : packets.data }}
+        from={{ ...packets, data: loading ? undefined : packets.data, reload }}
         what="packets"
         placeholder={<SkeletonList rows={4} label="Loading packets" />}
       >

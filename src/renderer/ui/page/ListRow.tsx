@@ -56,13 +56,13 @@ export function ListRow({
             title={tooltip(title)}
           >
             {title}
-          </span>
+          </span>{' '}
           {subtitle && (
             <span className="kivo-row__subtitle" title={tooltip(subtitle)}>
               {subtitle}
             </span>
           )}
-        </span>
+        </span>{' '}
         {(meta || status) && (
           <span className="kivo-row__meta">
             {meta && <span>{meta}</span>}
