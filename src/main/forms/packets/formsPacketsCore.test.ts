@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
+import { parseApiError } from '#shared/apiErrorText.ts'
 
 import { createFormsPacketsCore } from './formsPacketsCore.ts'
 import { normalizeItems, statsOf } from './packetRecords.ts'
@@ -55,10 +56,8 @@ test.each([
     if (!readable) routes[GET] = refuses(503)
     return lost ? new AnswerLostError('lost') : gives({})
   }
-  const result = await core.save('p1', { enabled: false }).catch(String)
-  expect(result).toEqual(
-    saved ? expect.objectContaining({ bundle_id: 'p1', enabled: false }) : expect.stringContaining('UNKNOWN'),
-  )
+  const result = await core.save('p1', { enabled: false }).catch(parseApiError)
+  expect(result).toMatchObject(saved ? { bundle_id: 'p1', enabled: false } : { code: 'UNKNOWN' })
 })
 
 test('a packet that can’t be read whole is listed as such, and unread statistics are not zero', async () => {
