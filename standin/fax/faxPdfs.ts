@@ -1,6 +1,9 @@
 import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
 
 const LETTER: [number, number] = [612, 792]
+// By its full name, so that a bundled benchmark finds it too.
+const SCAN = createRequire(import.meta.url).resolve('#standin/fax/scannedPage.g4')
 
 /** A heading and lines of text, or a scan as a fax machine sends it (CCITT Group 4, 1728 by 2236 pixels). */
 export type Sheet = string[] | 'scan'
@@ -19,7 +22,7 @@ export async function pdfOf(sheets: Sheet[]): Promise<Buffer> {
     const page = pdf.addPage(LETTER)
     if (sheet === 'scan') {
       const [Width, Height] = [1728, 2236]
-      const image = pdf.context.stream(readFileSync(new URL('./scannedPage.g4', import.meta.url)), {
+      const image = pdf.context.stream(readFileSync(SCAN), {
         Type: 'XObject',
         Subtype: 'Image',
         Width,

@@ -18,6 +18,7 @@ import { FAX_COPY } from './model/faxCopy.ts'
 import { reloadFaxes } from './model/useFaxes.ts'
 import { FaxContactDetail } from './offices/FaxContactDetail.tsx'
 import { FaxContactModal, type EditedOffice } from './offices/FaxContactModal.tsx'
+import { preparePdf } from './pdf/pdfRenderer.ts'
 import { openSendFax, takeFaxStart } from './send/openSendFax.ts'
 
 export function FaxesPage(props: PageProps<'FaxesPage'>) {
@@ -35,6 +36,10 @@ export function FaxesPage(props: PageProps<'FaxesPage'>) {
   useEffect(() => {
     if (send) answerSendRoute()
   }, [send])
+
+  useEffect(() => {
+    if (state === 'list') preparePdf()
+  }, [state])
 
   if (state === 'nonumber' || state === 'numbers-error') {
     return (

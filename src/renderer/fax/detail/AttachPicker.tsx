@@ -19,7 +19,7 @@ interface ChoiceProps {
   onCreate: (() => void) | undefined
 }
 
-export function rankClients(people: readonly PersonRecord[], query: string, number: string | null): PersonRecord[] {
+function rankClients(people: readonly PersonRecord[], query: string, number: string | null): PersonRecord[] {
   const [matches, start] = [searchFor(query), query.trim().toLowerCase()]
   const rankOf = (person: PersonRecord) =>
     person.phones.some((phone) => samePhone(phone, number))

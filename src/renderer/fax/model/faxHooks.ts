@@ -1,16 +1,15 @@
 // The practice's offices, numbers and saved names, each read once for all screens.
 import { useMemo } from 'react'
 
-import { queryClient, reloadQueries, setQuery } from '#renderer/data/queryClient.ts'
+import { queryClient, setQuery } from '#renderer/data/queryClient.ts'
 import { useDirectory } from '#renderer/data/useDirectory.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { clinicianOptions } from '#shared/contacts.ts'
 import { byName, type FaxContact, type FaxNumber, type SavedFaxLabel } from '#shared/fax.ts'
 
-import { FOCUS_REREAD_MS } from './useFaxes.ts'
+import { CONTACTS_KEY, FOCUS_REREAD_MS } from './useFaxes.ts'
 
-const CONTACTS = ['fax', 'contacts'] as const
-const NUMBERS = ['fax', 'numbers'] as const
+const NUMBERS_KEY = ['fax', 'numbers'] as const
 const NONE: never[] = []
 
 export interface FaxContactsState {
@@ -27,29 +26,27 @@ async function readContacts() {
 
 export function useFaxContacts(enabled = true): FaxContactsState {
   const { data, failed, reload } = useLoad({
-    key: CONTACTS,
+    key: CONTACTS_KEY,
     load: readContacts,
     enabled,
     freshMs: FOCUS_REREAD_MS,
-    live: {
-      subscribe: (changed) => window.kivo.fax.onChange((change) => change?.kind !== 'fax' && changed()),
-      pollMs: false,
-    },
+    live: { pollMs: false },
   })
   if (!enabled || !data) return { status: !enabled ? 'idle' : failed ? 'error' : 'loading', items: NONE, reload }
   return { ...data, reload }
 }
 
 const changeContacts = (edit: (items: FaxContact[]) => FaxContact[]) =>
-  setQuery<Pick<FaxContactsState, 'status' | 'items'>>(CONTACTS, ({ items }) => ({ status: 'ok', items: edit(items) }))
+  setQuery<Pick<FaxContactsState, 'status' | 'items'>>(CONTACTS_KEY, ({ items }) => ({
+    status: 'ok',
+    items: edit(items),
+  }))
 
 export const upsertFaxContact = (contact: FaxContact): void =>
   changeContacts((items) => byName([...items.filter(({ id }) => id !== contact.id), contact]))
 
 export const dropFaxContact = (contactId: string): void =>
   changeContacts((items) => items.filter(({ id }) => id !== contactId))
-
-export const reloadFaxContacts = (): Promise<void> => reloadQueries(CONTACTS)
 
 interface OwnNumbers {
   numbers: FaxNumber[]
@@ -77,7 +74,7 @@ async function readNumbers(): Promise<OwnNumbers> {
 }
 
 export function useFaxNumbers(enabled = true): FaxNumbersState {
-  const { data, failed, reload } = useLoad({ key: NUMBERS, load: readNumbers, enabled })
+  const { data, failed, reload } = useLoad({ key: NUMBERS_KEY, load: readNumbers, enabled })
   if (!enabled) return { ...NUMBERS_IDLE, loaded: false, error: null, reload }
   return {
     ...(data ?? NUMBERS_IDLE),
@@ -87,11 +84,9 @@ export function useFaxNumbers(enabled = true): FaxNumbersState {
   }
 }
 
-export const reloadFaxNumbers = (): Promise<void> => reloadQueries(NUMBERS)
-
 /** Shows an ordered or renamed number at once. */
 export function upsertFaxNumber(number: FaxNumber): void {
-  setQuery<OwnNumbers>(NUMBERS, ({ numbers, ...rest }) => ({
+  setQuery<OwnNumbers>(NUMBERS_KEY, ({ numbers, ...rest }) => ({
     ...rest,
     numbers: numbers.some(({ id }) => id === number.id)
       ? numbers.map((other) => (other.id === number.id ? number : other))
@@ -100,7 +95,7 @@ export function upsertFaxNumber(number: FaxNumber): void {
 }
 
 export function releaseFaxNumber(number: FaxNumber): void {
-  setQuery<OwnNumbers>(NUMBERS, ({ numbers, released, off }) => ({
+  setQuery<OwnNumbers>(NUMBERS_KEY, ({ numbers, released, off }) => ({
     off,
     numbers: numbers.filter(({ id }) => id !== number.id),
     released: [...released, { ...number, status: 'released' }],
@@ -109,8 +104,10 @@ export function releaseFaxNumber(number: FaxNumber): void {
 
 // For callers outside a component; they reject when the read fails.
 const RECENT = { staleTime: FOCUS_REREAD_MS, retry: false }
-export const currentFaxContacts = () => queryClient.fetchQuery({ queryKey: CONTACTS, queryFn: readContacts, ...RECENT })
-export const currentFaxNumbers = () => queryClient.fetchQuery({ queryKey: NUMBERS, queryFn: readNumbers, ...RECENT })
+export const currentFaxContacts = () =>
+  queryClient.fetchQuery({ queryKey: CONTACTS_KEY, queryFn: readContacts, ...RECENT })
+export const currentFaxNumbers = () =>
+  queryClient.fetchQuery({ queryKey: NUMBERS_KEY, queryFn: readNumbers, ...RECENT })
 
 export function useFaxLabels(enabled = true): SavedFaxLabel[] {
   const { data } = useLoad({

@@ -10,6 +10,7 @@ import { newestFirst, type FaxAnswer, type FaxFeatures, type FaxRecord } from '#
 
 export const FOCUS_REREAD_MS = 30_000
 const KEY = ['fax', 'list'] as const
+export const CONTACTS_KEY = ['fax', 'contacts'] as const
 
 interface FaxList {
   status: 'ok' | 'off'
@@ -107,11 +108,12 @@ export async function saveDone({ id }: Pick<FaxRecord, 'id'>, done: boolean): Pr
 let followers = 0
 let unsubscribe: (() => void) | undefined
 
-/** However many screens show faxes, a change is read once. */
+/** However many screens show faxes or offices, a change is read once. The sidebar's count keeps this subscribed. */
 function followChanges(): () => void {
   if (followers++ === 0) {
     unsubscribe = window.kivo.fax.onChange((changed) => {
       if (changed?.kind !== 'fax_contact') void refreshFax(changed?.faxId ?? null)
+      if (changed?.kind !== 'fax') void reloadQueries(CONTACTS_KEY)
     })
   }
   return () => {

@@ -7,6 +7,8 @@ export type PdfDoc = Pick<PDFDocumentProxy, 'numPages' | 'getPage'> & { destroy:
 const assets = (folder: string) => new URL(`/pdf/${folder}/`, location.href).href
 /** Browsers refuse larger canvases; a page that is far taller than wide is drawn at a lower resolution. */
 const TALLEST_PX = 8192
+/** The worker for the next document starts once this one is likely to be drawn. */
+const NEXT_WORKER_MS = 400
 
 let loading: Promise<typeof import('pdfjs-dist')> | null = null
 let spareWorker: PDFWorker | null = null
@@ -25,10 +27,14 @@ function loadPdfRenderer() {
   return loading
 }
 
+function startWorker({ PDFWorker, VerbosityLevel }: typeof import('pdfjs-dist')): PDFWorker {
+  return PDFWorker.create({ verbosity: VerbosityLevel.ERRORS })
+}
+
 /** Starts a worker ahead of need, for example while the file is still being fetched. */
 export function preparePdf(): void {
   loadPdfRenderer().then(
-    ({ PDFWorker }) => (spareWorker ??= new PDFWorker()),
+    (renderer) => (spareWorker ??= startWorker(renderer)),
     () => {
       // `openPdf` loads again and reports the failure.
     },
@@ -37,15 +43,16 @@ export function preparePdf(): void {
 
 /** Rejects for a damaged file and for one that needs a password. The caller destroys the document. */
 export async function openPdf(bytes: Uint8Array): Promise<PdfDoc> {
-  const { getDocument, PDFWorker, VerbosityLevel } = await loadPdfRenderer()
+  const renderer = await loadPdfRenderer()
   // Each document has its own worker, so a hostile file can stall only itself and nothing of it stays in memory.
-  const worker = spareWorker ?? new PDFWorker()
+  const worker = spareWorker ?? startWorker(renderer)
   spareWorker = null
-  const task = getDocument({
+  setTimeout(preparePdf, NEXT_WORKER_MS)
+  const task = renderer.getDocument({
     // The renderer takes the buffer over.
     data: bytes.slice(),
     worker,
-    verbosity: VerbosityLevel.ERRORS,
+    verbosity: renderer.VerbosityLevel.ERRORS,
     isEvalSupported: false,
     useWasm: false,
     useSystemFonts: true,

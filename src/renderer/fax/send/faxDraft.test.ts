@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+
+import type { FaxNumber, FaxRecord } from '#shared/fax.ts'
+
+import { draftOf, faxSendBlocker, resolveDraft, typedRecipient } from './faxDraft.ts'
+
+const TO = '+15125550142'
+const context = { numbers: [{ id: 'n1' } as FaxNumber], faxContacts: [], contactsOn: true, faxes: [] }
+
+test.each([
+  { typed: '1 512 555 0142', to: TO },
+  { typed: '+1 512 555 0142', to: TO },
+  { typed: '+47 22 33 44 55', to: null },
+  { typed: '0472233445 5', to: null },
+  { typed: '011 47 22 33 44 55', to: null },
+  { typed: '512555014299', to: null },
+])('"$typed", typed or pasted, is the recipient $to', ({ typed, to }) => {
+  const keyByKey = typed.split('').reduce((text, key) => typedRecipient(text + key), '')
+  for (const toText of [keyByKey, typedRecipient(typed)])
+    expect(resolveDraft({ ...draftOf({}), toText }, context).to).toBe(to)
+})
+
+test.each([
+  { why: 'only failed sends', fax: { direction: 'outbound', status: 'failed' }, first: true },
+  { why: 'only received faxes', fax: { direction: 'inbound', status: 'received' }, first: true },
+  { why: 'a delivered fax', fax: { direction: 'outbound', status: 'delivered' }, first: false },
+])('a number with $why gets the cover and the warning: $first', ({ fax, first }) => {
+  const faxes = [{ ...fax, number: TO } as FaxRecord]
+  expect(resolveDraft(draftOf({ to: TO }), { ...context, faxes })).toMatchObject({ firstFax: first, cover: first })
+})
+
+test('50 pages may go with a cover page, 51 may not', () => {
+  const resolved = resolveDraft(draftOf({ to: TO, coverOn: true }), context)
+  expect([50, 51].map((pages) => faxSendBlocker(resolved, pages))).toEqual([
+    null,
+    expect.stringContaining('up to 50 pages'),
+  ])
+})
