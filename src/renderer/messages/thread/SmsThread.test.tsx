@@ -6,13 +6,14 @@ import { resetPage } from '#renderer/data/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { testConversation, testText } from '#renderer/messages/testTexts.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
-import type { DecryptedMessage } from '#shared/messages.ts'
+import { UNREADABLE_TEXT, type DecryptedMessage } from '#shared/messages.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { addFiles } from './attachedFiles.ts'
 import { conversationDraftKey } from './outbox.ts'
 import { SmsThread } from './SmsThread.tsx'
 import { optOutCaption } from './threadWords.ts'
+import { reloadThread } from './useThread.ts'
 
 afterEach(() => {
   vi.unstubAllGlobals()
@@ -27,7 +28,7 @@ function openThread(texts: DecryptedMessage[], { conv = testConversation() } = {
     markOptOutHandled: vi.fn<KivoBridge['messages']['markOptOutHandled']>(async () => 1),
     preview: vi.fn<KivoBridge['links']['preview']>(async () => null),
   }
-  playKivo({ messages: { ...calls, listDecrypted: async () => texts }, conversations: calls, links: calls })
+  playKivo({ messages: { ...calls, listDecrypted: async () => [...texts] }, conversations: calls, links: calls })
   const thread = (
     <SmsThread conv={conv} lines={[]} name="Maya" saved={false} onOpenContact={String} onSecureChat={String} />
   )
@@ -59,6 +60,15 @@ test('a refused text that had files is never sent again without them', async () 
   fireEvent.click(await screen.findByRole('button', { name: 'Send again' }))
   await screen.findByText('This text had files. Attach them again, then send it.')
   expect([field().value, send.mock.calls]).toEqual(['Hello', []])
+})
+
+test('a damaged text shows its words once it has been fetched again', async () => {
+  const texts = [testText({ body: UNREADABLE_TEXT })]
+  openThread(texts)
+  await screen.findByText(UNREADABLE_TEXT.slice(1, -1))
+  texts[0] = testText({ body: 'Repaired' })
+  await act(() => reloadThread('c1'))
+  await screen.findByText('Repaired')
 })
 
 const CANCEL = {

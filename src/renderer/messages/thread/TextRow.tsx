@@ -27,9 +27,8 @@ function timeOf({ status, created_at }: DecryptedMessage): string | undefined {
   return status === 'pending' ? 'Sending' : timeLabel(created_at)
 }
 
-/** Every reload brings new records; a row renders again only if something that can change about a text has. */
-const lookOf = ({ item, newDay, first, last }: TextRowProps) =>
-  JSON.stringify([newDay, first, last, item.status, item.created_at, item.attachments_count, item.opt_out])
+/** A reload may bring a new record of an unchanged text; only a real change renders its row again. */
+const lookOf = ({ item, newDay, first, last }: TextRowProps) => JSON.stringify([newDay, first, last, item])
 
 export const TextRow = memo(
   function TextRow({ item: message, newDay, first, last, thread }: TextRowProps) {
