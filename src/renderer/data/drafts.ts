@@ -1,3 +1,4 @@
+import { createStore, type Store } from './createStore.ts'
 import { onReset } from './resets.ts'
 
 // Unsent drafts. They live in the page's session storage and never reach a file.
@@ -36,7 +37,17 @@ export function saveDraft(key: string, text: string): void {
 
 export const clearDraft = (key: string): void => saveDraft(key, '')
 
+const draftStores = new Set<Pick<Store<unknown>, 'reset'>>()
+
+/** For drafts that stay in memory alone. They are cleared with all the others. */
+export function createDraftStore<State>(initial: State): Store<State> {
+  const store = createStore(initial)
+  draftStores.add(store)
+  return store
+}
+
 export function clearAllDrafts(): void {
+  for (const store of draftStores) store.reset()
   try {
     for (const key of Object.keys(sessionStorage)) if (key.startsWith(PREFIX)) sessionStorage.removeItem(key)
   } catch {

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 
-import { createStore, useStore } from '#renderer/data/createStore.ts'
+import { useStore } from '#renderer/data/createStore.ts'
+import { createDraftStore } from '#renderer/data/drafts.ts'
 import { isSent, type SecureChatMessage } from '#shared/secureChat.ts'
 
 interface Draft {
@@ -9,8 +10,8 @@ interface Draft {
   unsent?: { messageId: string; typed: string }
 }
 
-/** By session id. In memory only, and outside the pane, so that a lock or a look at another chat loses nothing. */
-const drafts = createStore<Record<string, Draft>>({})
+/** By session id. In memory only, and outside the pane, so that a look at another chat loses nothing. */
+const drafts = createDraftStore<Record<string, Draft>>({})
 
 export function useSecureDraft(sessionId: string, messages: SecureChatMessage[]) {
   const draft = useStore(drafts, (all) => all[sessionId])
