@@ -15,7 +15,7 @@ import { accessibilityFaults } from './support/axe.ts'
 import { clientBrowser } from './support/clientBrowser.ts'
 import { filesWith } from './support/filesWith.ts'
 import { PASSWORD } from './support/portal.ts'
-import { button, go, soon } from './support/steps.ts'
+import { button, go, run, soon } from './support/steps.ts'
 
 const SESSIONS = '/secure-chat/sessions'
 const UNAVAILABLE = { kind: 'answer', answer: refuse(503, 'UNAVAILABLE') } as const
@@ -154,4 +154,21 @@ test('a message sent while the computer was offline is fetched without the page,
   await button(page, /unread, secure chat/).click()
   await page.getByText('Are you there?').waitFor()
   await button(page, /unread, secure chat/).waitFor({ state: 'detached' })
+}, 60_000)
+
+test('a chat that is opened behind the lock screen stays unread until the unlock', async () => {
+  const { service, page, invite } = await withInviteDialog()
+  const client = playSecureChat(service.world, await invite())
+  await run(page, 'session.lockNow()')
+  const password = page.getByPlaceholder('Enter your password')
+  await password.waitFor()
+  client.write('Are you there?')
+  await go(page, `/secure-chat/${client.chat.id}`)
+  await page.getByText('Are you there?').waitFor({ state: 'attached' })
+  await password.fill(PASSWORD)
+  const chats = () => run(page, "secureChat.listSessions('willow-front')")
+  expect(await chats()).toMatchObject([{ unread_count: 1 }])
+
+  await password.press('Enter')
+  await vi.waitFor(async () => expect(await chats()).toMatchObject([{ unread_count: 0 }]), soon)
 }, 60_000)

@@ -5,6 +5,7 @@ import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { autoReadsOpenThread } from '#renderer/messages/texting/autoReadsOpenThread.ts'
 import type { SecureChatPage, SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
+import { useCovered } from '#ui/theme/covered.ts'
 
 import { advanceSecureStatus, isSecureChatEvent, sendFailureText } from './secureChatWords.ts'
 import { reloadSecureChats } from './useSecureChats.ts'
@@ -54,8 +55,10 @@ export function useSecureThread(session: SecureChatSession) {
   )
   const [photoSends, setPhotoSends] = useState<Record<string, PhotoSend>>({})
 
-  useEffect(() => void markReadIfSeen(session_id, data), [session_id, data])
-  useLiveRefresh(() => markReadIfSeen(session_id, data), {})
+  // A click on a notice opens the chat behind the lock screen, where nobody can read it.
+  const shown = useCovered() ? undefined : data
+  useEffect(() => void markReadIfSeen(session_id, shown), [session_id, shown])
+  useLiveRefresh(() => markReadIfSeen(session_id, shown), {})
 
   const sendPhoto = useCallback(
     async (messageId: string) => {
