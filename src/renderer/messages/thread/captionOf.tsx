@@ -68,7 +68,12 @@ function optOutNote(hint: OptOutHint, actions: ThreadActions): ReactNode {
     <>
       <span>{caption.text}</span>
       {caption.actions && appointment_id && (
-        <LinkButton onClick={() => navigateTo(appointmentPath(appointment_id, starts_at))}>Open appointment</LinkButton>
+        <>
+          <LinkButton onClick={() => navigateTo(appointmentPath(appointment_id, starts_at))}>
+            Open appointment
+          </LinkButton>
+          <span aria-hidden>·</span>
+        </>
       )}
       {caption.actions && <LinkButton onClick={() => actions.call()}>Call</LinkButton>}
     </>
