@@ -1,5 +1,7 @@
+import { replaceEqualDeep } from '@tanstack/react-query'
 import { useCallback, useEffect, useState } from 'react'
 
+import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
@@ -25,7 +27,7 @@ export function useShellLines() {
     })
     try {
       const fresh = await lines.refresh()
-      show(() => ({ lines: fresh, status: 'known' }))
+      show((before) => replaceEqualDeep(before, { lines: fresh, status: 'known' } as const))
     } catch {
       const kept = await stored
       show((before) => {
@@ -36,5 +38,7 @@ export function useShellLines() {
   }, [start])
 
   useEffect(() => void reload(), [reload])
+  // Kivo stays open for weeks, in which carriers may approve a line for texting.
+  useLiveRefresh(reload, { signals: ['line'], focus: false, pollMs: false })
   return { ...state, reload }
 }
