@@ -3,11 +3,14 @@ import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 
 import { unreachable } from '#standin/broadcasts.ts'
+import { changeLine, lineRecords } from '#standin/lines.ts'
 import { limitReached, sentTexts, textFromClient } from '#standin/messages.ts'
 import { refuse } from '#standin/router.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
+import { launchKivo } from './support/launch.ts'
+import { signIn } from './support/signIn.ts'
 import { button, go, run, soon } from './support/steps.ts'
 
 const FRONT = 'willow-front'
@@ -151,3 +154,26 @@ test('a text refused for the daily limit stays in its thread, pauses New text, a
   await run(page, 'lineSync.syncAll()')
   expect(sentTexts(service.world)).toHaveLength(1)
 })
+
+test('the composer follows when a line loses or gains its approval for texting', async () => {
+  const { service, field } = await withThread()
+  for (const sms_enabled of [false, true]) {
+    for (const line of lineRecords(service.world)) changeLine(service.world, line, { sms_enabled })
+    await field.waitFor({ state: sms_enabled ? 'visible' : 'detached' })
+  }
+})
+
+test('a new colleague sees the line’s earlier texts as soon as their computer is approved, and can reply', async () => {
+  const { service, page, log } = await withThread()
+  const sams = await signIn(await launchKivo({ service }), { email: 'sam@example.com' })
+  await go(sams, '/messages')
+  await sams.getByText('No texts yet').waitFor()
+  await vi.waitFor(() => expect(service.signal.listening()).toBe(2), soon)
+  const { request_id } = await run<{ request_id: string }>(sams, 'deviceLinks.requestOwn()')
+  await run(page, `deviceLinks.approve('${request_id}', ['${FRONT}'])`)
+  await run(sams, `deviceLinks.pollOwn('${request_id}')`)
+
+  await rowOf(sams, 'Can I come at 4?').click()
+  await sams.getByRole('textbox', { name: `Text ${CLIENT_SHOWN}` }).pressSequentially('4 works\n')
+  await log.getByText('4 works').waitFor()
+}, 90_000)

@@ -20,6 +20,7 @@ import {
   openKeysFromTransfer,
   openKeysWithPassword,
   reconcileContacts,
+  syncLines,
   rendererMayRead,
   restoreKeyVault as restoreKeyVaultHook,
   wipeKeyScopes,
@@ -146,7 +147,8 @@ const ownLink = createOwnLink({
   practiceIsMissing: practiceContext.isMissing,
   linkRevoked,
   importSealed: deviceLinks.importSealed,
-  reopenKeys: keyVault.reopen,
+  // The feeds were skipped for want of a key, and nothing else would read them before the next text arrives.
+  reopenKeys: () => keyVault.reopen().finally(() => void syncLines.run()),
   readStanding: (): Promise<void> => lineKeyManager.readStanding(),
   signing: deviceSigning,
   info,

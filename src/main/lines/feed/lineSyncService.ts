@@ -1,7 +1,7 @@
 import { sealPayload } from '#main/core/crypto/lineSealedBox.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
-import { getActiveSession } from '#main/core/lateBound.ts'
+import { getActiveSession, syncLines } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
@@ -39,4 +39,5 @@ export const lineSyncService = createLineSync({
   warn: logger.warn,
 })
 
+syncLines.bind(lineSyncService.syncAll)
 onLineSync('before', 'line_key_updates_check_failed', updateLineKeys)
