@@ -12,6 +12,7 @@ export interface BridgeLink {
 type Message = [id: number, channel: string, marked: boolean, values: unknown[]]
 
 const BINDING = '__shellPost'
+const PIECES_AT_ONCE = 4
 const { pack, unpack } = createPacker({
   encode: (bytes) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64'),
   decode: (text) => new Uint8Array(Buffer.from(text, 'base64')),
@@ -36,6 +37,8 @@ export async function linkBridge(session: Session, frameId: string, bridge: stri
   let receiver: string | null = null
   let incoming = ''
   let answerLast = false
+  const unsent: { objectId: string; text: string; more: boolean }[] = []
+  let isPaused = false
 
   session.on('Runtime.executionContextCreated', ({ context: { id, auxData } }) => {
     if (!auxData?.isDefault || auxData.frameId !== frameId) return
@@ -75,15 +78,27 @@ export async function linkBridge(session: Session, frameId: string, bridge: stri
     (flush) => process.nextTick(flush),
     (pieces) => {
       if (!receiver) return
-      for (const [at, piece] of pieces.entries()) {
-        session.tell('Runtime.callFunctionOn', {
-          objectId: receiver,
-          functionDeclaration: 'function (text, more) { this(more, text) }',
-          arguments: [{ value: piece }, ...(at < pieces.length - 1 ? [{ value: true }] : [])],
-        })
-      }
+      const objectId = receiver
+      for (const [at, text] of pieces.entries()) unsent.push({ objectId, text, more: at < pieces.length - 1 })
+      if (!isPaused) sendPieces()
     },
   )
+
+  // The page runs nothing else while pieces keep arriving, so a long message pauses until the page has caught up.
+  function sendPieces() {
+    const sent = unsent.splice(0, PIECES_AT_ONCE).map(({ objectId, text, more }) =>
+      session
+        .send('Runtime.callFunctionOn', {
+          objectId,
+          functionDeclaration: 'function (text, more) { this(more, text) }',
+          arguments: [{ value: text }, ...(more ? [{ value: true }] : [])],
+        })
+        // The document that it was meant for is gone.
+        .catch(() => {}),
+    )
+    isPaused = unsent.length > 0
+    if (isPaused) void Promise.all(sent).then(sendPieces)
+  }
 
   // Anything after a reply goes into a separate message: the page must process the reply before later events.
   function post(entry: unknown[], isAnswer: boolean) {

@@ -1,3 +1,5 @@
+import { setImmediate } from 'node:timers/promises'
+
 import { AnswerTooLargeError, type HttpRequest } from '#main/core/api/httpRequest.ts'
 import type { FileToSave, Saved } from '#main/core/desktop/saveAs.ts'
 import { shortError } from '#main/core/logEvent.ts'
@@ -87,7 +89,10 @@ export function createReceivePhotos(deps: ReceivePhotosDeps, keys: SessionKeys) 
     }
     const { bytes, mime, width, height } = rebuilt.image
     const meta = { ...claimed, mime, width, height, size: bytes.length, name: safeImageName(claimed.name, mime) }
+    // With a large photo each step takes a while, so other work gets a turn between them.
+    await setImmediate()
     const [imageEnc, metaEnc] = [await practice.encryptImage(bytes), await practice.encryptMeta(meta)]
+    await setImmediate()
     practice.assertCurrent()
     store.saveRebuiltImage(message_id, imageEnc, metaEnc, now())
     info('secure_chat_image_stored', { message_id, bytes: bytes.length })
@@ -151,6 +156,7 @@ export function createReceivePhotos(deps: ReceivePhotosDeps, keys: SessionKeys) 
 
   async function getImage(sessionId: string, messageId: string): Promise<SecureImageAnswer> {
     const photo = await ensureImage(sessionId, messageId)
+    await setImmediate()
     return photo.ok ? { ok: true, mime: photo.meta.mime, data_b64: photo.bytes.toString('base64') } : photo
   }
 
