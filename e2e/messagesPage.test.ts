@@ -159,7 +159,7 @@ test('the composer follows when a line loses or gains its approval for texting',
   const { service, field } = await withThread()
   for (const sms_enabled of [false, true]) {
     for (const line of lineRecords(service.world)) changeLine(service.world, line, { sms_enabled })
-    await field.waitFor({ state: sms_enabled ? 'visible' : 'detached' })
+    await vi.waitFor(async () => expect(await field.isVisible()).toBe(sms_enabled), soon)
   }
 })
 

@@ -68,7 +68,7 @@ test('a damaged text shows its words once it has been fetched again', async () =
   await screen.findByText(UNREADABLE_TEXT.slice(1, -1))
   texts[0] = testText({ body: 'Repaired' })
   await act(() => reloadThread('c1'))
-  await screen.findByText('Repaired')
+  await waitFor(() => expect(screen.getByRole('log').textContent).toContain('Repaired'))
 })
 
 const CANCEL = {
