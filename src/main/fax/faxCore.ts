@@ -9,6 +9,7 @@ import type {
   NewClientFromFax,
   SentFax,
 } from '#shared/fax.ts'
+import { createInTurn } from '#shared/inTurn.ts'
 import { faxE164 } from '#shared/phone.ts'
 import { recordOf } from '#shared/read.ts'
 
@@ -31,6 +32,7 @@ export function createFaxCore(deps: FaxCoreDeps) {
   const { faxOf, faxesOf, forget, clear, ...reading } = createFaxReading(deps, features)
   /** Faxes that a send from this computer has accounted for; no other send may adopt them. */
   const claimed = new Set<string>()
+  const inTurn = createInTurn()
 
   async function patch(faxId: string, body: object): Promise<Changed> {
     const answer = await request(faxApiPath(faxId), { method: 'PATCH', body, usable: hasRow })
@@ -98,7 +100,7 @@ export function createFaxCore(deps: FaxCoreDeps) {
     const candidates = (await faxesOf(items)).filter(
       (fax) => fax.mine && fax.faxNumberId === faxNumberId && fax.createdAt >= earliest && !claimed.has(fax.id),
     )
-    const found = candidates.find(({ number }) => number === to)
+    const found = candidates.findLast(({ number }) => number === to)
     if (!found && candidates.some(({ number }) => number === null)) throw new Error('FAX_RECIPIENT_UNREADABLE')
     const data = found && items.find((row) => recordOf(row).id === found.id)
     return data ? { status: 201, outcome: 'done', data: { data } } : null
@@ -117,7 +119,8 @@ export function createFaxCore(deps: FaxCoreDeps) {
     const answer = await sendOnce(
       { operation: 'fax', target: to, content: [input.faxNumberId, input.cover, input.pdfB64] },
       (id) => ({ ...sendBody(input, to), request_id: id }),
-      ({ body }) => post(body),
+      // One at a time to each number, so that a lost send can't adopt the fax of one that is still unanswered.
+      ({ body }) => inTurn(to, () => post(body)),
       ({ at }) => findSent(input.faxNumberId, to, at),
     )
     const fax = await faxOf(recordOf(answer.data).data)

@@ -1,7 +1,6 @@
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { refusalText } from '#renderer/fax/model/refusalText.ts'
 import { formatDate } from '#shared/day.ts'
-import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import { dots } from '#shared/words.ts'
 
 import { fromBase64, type DocSource } from './useSendPages.ts'
@@ -14,15 +13,10 @@ export interface ClientForm {
 }
 
 async function readForms(submissionIds: readonly string[]) {
-  return listOf(await window.kivo.formsInbox.list())
-    .map(recordOf)
-    .map((row) => ({
-      id: textOf(row.submission_id),
-      name: textOrNull(row.form_title) ?? 'Form',
-      at: numberOrNull(row.received_at),
-    }))
-    .filter(({ id }) => submissionIds.includes(id))
-    .sort((one, other) => (other.at ?? 0) - (one.at ?? 0))
+  return (await window.kivo.formsInbox.list())
+    .filter(({ submission_id }) => submissionIds.includes(submission_id))
+    .map((row) => ({ id: row.submission_id, name: row.form_title || 'Form', at: row.received_at }))
+    .sort((one, other) => other.at - one.at)
     .slice(0, MOST_FORMS)
 }
 
