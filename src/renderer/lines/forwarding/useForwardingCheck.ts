@@ -8,8 +8,8 @@ import type { ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { useMounted } from '#ui/useMounted.ts'
 
-export const FORWARDING_POLL_MS = 3000
-export const MAX_POLLS = 20
+const FORWARDING_POLL_MS = 3000
+const MAX_POLLS = 20
 
 /** Both numbers are in display form. */
 export interface ForwardingLine {

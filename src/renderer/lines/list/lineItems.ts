@@ -24,7 +24,7 @@ export interface LinesListItem {
   action?: { label: string; onClick: () => void; filled?: boolean; busy?: boolean } | null
 }
 
-export function lineDot({ tone, e911Tone, closed }: { tone: string; e911Tone: string | null; closed: boolean }): Dot {
+function lineDot({ tone, e911Tone, closed }: { tone: string; e911Tone: string | null; closed: boolean }): Dot {
   if (tone === 'urgent' || e911Tone === 'urgent') return 'urgent'
   return closed || tone === 'attention' || e911Tone === 'attention' ? 'attention' : null
 }

@@ -19,7 +19,7 @@ export function changeWords(at: number, now: number, zone?: string): string {
 }
 
 /** The end of a closure, on this computer's clock: "5 pm", "tomorrow 5:30 pm". */
-export const untilWords = (at: number, now: number): string => changeWords(at, now).replace(':00', '')
+const untilWords = (at: number, now: number): string => changeWords(at, now).replace(':00', '')
 
 export type ForwardingState = 'works' | 'not_reaching' | 'checking' | 'unchecked'
 

@@ -3,7 +3,7 @@ import { modeNow, ringsComputers } from '#shared/lineRouting.ts'
 import type { RingingDevice, RingingPeople, RingingPerson, ServerLine } from '#shared/lines.ts'
 import type { PracticeHours } from '#shared/practiceHours.ts'
 
-export function computerLabel(userAgent: string): string {
+function computerLabel(userAgent: string): string {
   if (userAgent.includes('Mac')) return 'This Mac'
   return userAgent.includes('Windows') ? 'This PC' : 'This computer'
 }
