@@ -217,3 +217,18 @@ test('a full disk fails the write, and writing resumes when there is room', () =
   fill()
   expect(count(db, 'messages')).toBe(2_000)
 })
+
+test('a sign-out on a full disk removes the texts, and the device rows return with the room', () => {
+  const { database, file } = openOnDisk()
+  addText(database.getDb())
+  database.getDb().exec(`INSERT INTO device_keys (device_id, created_at) VALUES ('d1', 5)`)
+  const full = vi.spyOn(Sqlite.prototype, 'transaction').mockImplementation(() => {
+    throw new Sqlite.SqliteError('database or disk is full', 'SQLITE_FULL')
+  })
+  database.purgeLineData({ keepDeviceKeys: true })
+  database.compactDatabase()
+  expect(readFileSync(file).includes('5125550143')).toBe(false)
+
+  full.mockRestore()
+  expect([count(database.getDb(), 'messages'), count(database.getDb(), 'device_keys')]).toEqual([0, 1])
+})

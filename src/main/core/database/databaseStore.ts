@@ -44,6 +44,8 @@ export function runMigrations(db: Database, migrations: Migration[] = MIGRATIONS
 
 const isDamage = (error: unknown) => error instanceof Sqlite.SqliteError && /^SQLITE_(NOTADB|CORRUPT)/.test(error.code)
 
+const isDiskFailure = (error: unknown) => error instanceof Sqlite.SqliteError && /^SQLITE_(FULL|IOERR)/.test(error.code)
+
 /** Rescued with the device rows, so that a repair needs no new sign-in and the lines keep ringing. */
 const SESSION_TABLES = ['session']
 
@@ -60,6 +62,8 @@ export function createDatabase({ file, onReplaced, info, warn, error }: Database
   let connection: Database | null = null
   // Closed by a wipe until the next sign-in, so that work which resumes late writes nothing.
   let writesClosed = false
+  // This computer's rows between the deletion of the file and its successor, which a full disk can delay.
+  let unrestored: DeviceRowSnapshot | null = null
 
   function open(): Database {
     const db = new Sqlite(file())
@@ -91,15 +95,28 @@ export function createDatabase({ file, onReplaced, info, warn, error }: Database
       // A migration that a power cut undoes simply runs again.
       db.pragma('synchronous = NORMAL')
       runMigrations(db)
+      if (unrestored) restore(db, unrestored)
     } catch (failure) {
       if (!isDamage(failure)) error('db_migration_failed', { error: String(failure) })
+      // The next use tries again, instead of working with half the tables.
+      if (isDiskFailure(failure)) close()
+      else unrestored = null
       throw failure
     } finally {
-      // The service may drop what this computer has stored, so writes must survive a power cut.
-      db.pragma('synchronous = FULL')
-      if (writesClosed) installWriteGuard(db)
+      if (db.open) {
+        // The service may drop what this computer has stored, so writes must survive a power cut.
+        db.pragma('synchronous = FULL')
+        if (writesClosed) installWriteGuard(db)
+      }
     }
     return db
+  }
+
+  function restore(db: Database, rows: DeviceRowSnapshot): void {
+    restoreDeviceRows(db, rows)
+    unrestored = null
+    checkpointDatabase()
+    info('local_database_recreated', { kept_tables: rows.length })
   }
 
   /** Closes the database, and reads what it can of it. */
@@ -134,8 +151,10 @@ export function createDatabase({ file, onReplaced, info, warn, error }: Database
       work()
     } catch (failure) {
       warn('db_step_failed', { step, reason: shortError(failure) })
-      const rescued = rescue()
-      recreateDatabase(keepDeviceRows ? rescued : [])
+      const rescued = unrestored ?? rescue()
+      deleteDatabase(keepDeviceRows ? rescued : [])
+      // The rows are gone with the file. A failure to make the next one is logged, and retried at its first use.
+      quietly(getDb)
     }
   }
 
@@ -173,11 +192,14 @@ export function createDatabase({ file, onReplaced, info, warn, error }: Database
 
   /** Starts over with an empty file that holds only this computer's own rows. */
   function recreateDatabase(keep: DeviceRowSnapshot): void {
+    deleteDatabase(keep)
+    getDb()
+  }
+
+  function deleteDatabase(keep: DeviceRowSnapshot): void {
     close()
     for (const path of dbFilePaths()) rmSync(path, { force: true })
-    restoreDeviceRows(getDb(), keep)
-    checkpointDatabase()
-    info('local_database_recreated', { kept_tables: keep.length })
+    unrestored = keep
   }
 
   function close(): void {
