@@ -7,6 +7,17 @@ import { Banner } from '#ui/Banner.tsx'
 import { TROUBLE_COPY } from './troubleCopy.ts'
 import type { ComputerTroubles } from './useComputerTroubles.ts'
 
+/** The shell makes room for the banner, which would otherwise cover its controls for as long as the fault lasts. */
+function reserveHeight(banner: HTMLDivElement) {
+  const { style } = document.documentElement
+  const observer = new ResizeObserver(() => style.setProperty('--kivo-trouble-height', `${banner.offsetHeight}px`))
+  observer.observe(banner)
+  return () => {
+    observer.disconnect()
+    style.removeProperty('--kivo-trouble-height')
+  }
+}
+
 /** Stands above every screen, the lock included, for as long as the fault does. */
 export function TroubleBanner({ troubles, act, busy }: ComputerTroubles) {
   const [dismissed, setDismissed] = useState<ComputerTrouble[]>([])
@@ -14,7 +25,7 @@ export function TroubleBanner({ troubles, act, busy }: ComputerTroubles) {
   if (!trouble) return null
   const { title, text, action } = TROUBLE_COPY[trouble]
   return (
-    <div className="kivo-trouble-banner">
+    <div ref={reserveHeight} className="kivo-trouble-banner">
       <Banner
         tone={action ? 'urgent' : 'attention'}
         title={title}
