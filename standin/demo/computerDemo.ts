@@ -27,7 +27,7 @@ export function computerDemo({ world, router, signal }: DemoService): Demo {
         label: 'Lock this computer',
         run: () => {
           endSession('AUTH_EXPIRED')
-          return 'The sign-in has expired, so Kivo locks in a moment.'
+          return 'The sign-in has expired, so Kivo locks in a moment. On Linux only a new sign-in opens it.'
         },
       },
       {

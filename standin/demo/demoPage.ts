@@ -7,7 +7,7 @@ import type { Demo, DemoAction, DemoField } from './demo.ts'
 const STYLE = `
   main { max-width: 72rem; margin: 2.5rem auto 6rem; padding: 0 1.5rem; }
   .cards { columns: 21rem; margin-top: 1.5rem; }
-  .card { margin-bottom: 1rem; break-inside: avoid; }
+  .card { margin-bottom: 1rem; break-inside: avoid; scroll-margin-top: 1rem; }
   form:has(label) + form, form + form:has(label) { padding-top: 0.9rem; border-top: 1px solid var(--line); }
   b { color: var(--ink); }
   [role='status'] { position: fixed; inset: auto 0 1.5rem; width: fit-content; margin: auto; padding: 0.7rem 1.1rem;
@@ -28,6 +28,8 @@ function actionHtml(title: string, { label, fields = [] }: DemoAction): string {
     ${fields.map(fieldHtml).join('')}<button>${escapeHtml(label)}</button></form>`
 }
 
+const anchorOf = (title: string) => title.replaceAll(/\W+/g, '-')
+
 function cardHtml({ title, actions, links }: Demo): string {
   const content = [
     ...(links?.() ?? []).map(
@@ -35,7 +37,9 @@ function cardHtml({ title, actions, links }: Demo): string {
     ),
     ...(actions?.() ?? []).map((action) => actionHtml(title, action)),
   ]
-  return content.length > 0 ? `<section class="card"><h2>${escapeHtml(title)}</h2>${content.join('')}</section>` : ''
+  return content.length > 0
+    ? `<section class="card" id="${anchorOf(title)}"><h2>${escapeHtml(title)}</h2>${content.join('')}</section>`
+    : ''
 }
 
 function loginsHtml({ records }: World): string {
@@ -74,7 +78,7 @@ export function demoPageRoutes(world: World, demos: Demo[]): Routes {
     },
     'POST /': async ({ query, bytes }) => {
       outcome = await play(query, Object.fromEntries(new URLSearchParams(bytes.toString('utf8'))))
-      return { status: 303, headers: { Location: '/' } }
+      return { status: 303, headers: { Location: `/#${anchorOf(query.get('demo') ?? '')}` } }
     },
   }
 }

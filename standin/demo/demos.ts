@@ -20,11 +20,12 @@ import { webChatDemo } from './webChatDemo.ts'
 
 export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   // One line a feature, in the order of the cards on the stand-in's page.
+  textsDemo(service),
+  computerDemo(service),
   phoneDemo(telephony),
   linesDemo(service),
   callHistoryDemo(service),
   scheduleDemo(service),
-  textsDemo(service),
   accountDemo(service),
   noticesDemo(service),
   secureChatDemo(service),
