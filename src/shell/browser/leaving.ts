@@ -14,7 +14,7 @@ const SAME_MOMENT_MS = 50
 
 /** The beforeunload dialog doesn't say whether the window is closing or the page is navigating. */
 export function handleBeforeUnload(session: Session, { frameId, origin, isSent, mayClose, refused }: Leaving) {
-  let wish = { at: 0, url: '' }
+  let navigation = { at: 0, url: '' }
 
   function mayGo(url: string): boolean {
     const own = URL.canParse(url) && new URL(url).origin === origin
@@ -22,12 +22,12 @@ export function handleBeforeUnload(session: Session, { frameId, origin, isSent, 
     return own
   }
 
-  session.on('Page.frameRequestedNavigation', (wished) => {
-    if (wished.frameId === frameId) wish = { at: Date.now(), url: wished.url }
+  session.on('Page.frameRequestedNavigation', (requested) => {
+    if (requested.frameId === frameId) navigation = { at: Date.now(), url: requested.url }
   })
   session.on('Page.javascriptDialogOpening', ({ type }) => {
-    const wished = Date.now() - wish.at < SAME_MOMENT_MS
-    const may = () => isSent() || (wished ? mayGo(wish.url) : mayClose())
+    const requested = Date.now() - navigation.at < SAME_MOMENT_MS
+    const may = () => isSent() || (requested ? mayGo(navigation.url) : mayClose())
     session.tell('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' && may() })
   })
 }
