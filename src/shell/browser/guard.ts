@@ -26,8 +26,10 @@ const DEVELOPERS_KEYS =
 /** Guards a page and all its frames. An out-of-process frame may have started before its guard is installed. */
 export async function installGuard(session: Session, options: GuardOptions, begun = false): Promise<void> {
   const { browser, development, hear } = options
-  session.on('Target.attachedToTarget', ({ sessionId }) => {
+  session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const frame = browser.session(sessionId)
+    // The browser pauses new workers too, whatever the filter says. They have no keys to guard.
+    if (targetInfo.type === 'worker') return frame.tell('Runtime.runIfWaitingForDebugger')
     const guarded = installGuard(frame, options, true).catch(() => {})
     void guarded.then(() => frame.tell('Runtime.runIfWaitingForDebugger'))
   })
@@ -44,7 +46,7 @@ export async function installGuard(session: Session, options: GuardOptions, begu
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
-      filter: [{ type: 'iframe' }, { exclude: true }],
+      filter: [{ type: 'iframe' }, { type: 'worker' }, { exclude: true }],
     }),
     session.send('Page.enable'),
     session.send('Runtime.enable'),
