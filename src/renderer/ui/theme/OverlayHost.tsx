@@ -6,6 +6,9 @@ import { ConfirmHost } from '#ui/dialogs/ConfirmHost.tsx'
 
 import { CoveredContext } from './covered.ts'
 
+/** Below the banner about a fault of this computer, when there is one. */
+const TOAST_TOP = 'calc(8px + var(--kivo-trouble-height, 0px))'
+
 export interface OverlayHostProps {
   children: ReactNode
   /** Takes everything inside away from pointer, keyboard and screen reader, and closes its dialogs and toasts. */
@@ -19,7 +22,7 @@ export function OverlayHost({ children, inert = false }: OverlayHostProps) {
   return (
     <div ref={setHost} className="kivo-overlay-host" inert={inert}>
       <ConfigProvider getPopupContainer={place.getContainer}>
-        <App component={false} message={place} notification={place}>
+        <App component={false} message={{ ...place, top: TOAST_TOP }} notification={place}>
           <CoveredContext value={inert}>
             <ConfirmHost>{children}</ConfirmHost>
           </CoveredContext>
