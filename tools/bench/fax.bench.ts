@@ -18,14 +18,14 @@ const inSteps = (steps: string) => `(async () => {
   ${UNTIL}
   const button = (name) => until(() => [...document.querySelectorAll('button:enabled')].find((one) => one.textContent === name))
   const drawn = (page) => until(() => document.querySelector('canvas[aria-label^="Page ' + page + ' "][aria-busy="false"]'))
-  ${steps}
+  ;${steps}
 })()`
 
 /** The longest that the steps kept a timer of the page waiting, in milliseconds. */
 const longestBlock = (steps: string) =>
   inSteps(`let [longest, last] = [0, performance.now()]
   const timer = setInterval(() => { longest = Math.max(longest, performance.now() - last); last = performance.now() })
-  ${steps}
+  ;${steps}
   clearInterval(timer)
   return longest`)
 
