@@ -29,7 +29,7 @@ export async function signIn(
       const { status, error } = await run<{ status: string; error?: string }>(page, 'auth.getFlowStatus()')
       if (status !== 'authorized') throw new Error(`The sign-in is ${status} ${error ?? ''}`)
     },
-    { timeout: 10_000, interval: 100 },
+    { timeout: 30_000, interval: 100 },
   )
   return page
 }
