@@ -10,6 +10,7 @@ import { MapPinIcon, VideoIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
+import { useFocusBack } from '#ui/useFocusBack.ts'
 
 import { ChoiceChips } from './ChoiceChips.tsx'
 import { ClientField } from './ClientField.tsx'
@@ -42,6 +43,7 @@ const PLACES = [
 ]
 
 export function NewAppointmentSheet(props: NewAppointmentProps) {
+  useFocusBack()
   const form = useNewAppointment(props)
   const { client, calendar, line, date, slot, busy, unsure } = form
   const length = calendar?.config?.slot_duration_minutes

@@ -12,14 +12,14 @@ export function useBookedToast(): (booked: Booked) => void {
   const toast = useToast()
   const { canSend, open } = useSendForms()
   return ({ client, confirmation }) => {
-    if (confirmation === 'failed' || confirmation === 'unknown') toast.warning(NOT_TEXTED[confirmation], { seconds: 8 })
-    else if (!canSend) toast.success('Booked.')
-    else {
+    const notTexted = confirmation === 'failed' || confirmation === 'unknown'
+    if (notTexted) toast.warning(NOT_TEXTED[confirmation], { seconds: 8 })
+    if (canSend) {
       const contact = { name: client.fullName || client.name, email: client.email, phone: client.phone }
       toast.success('Booked. Forms to fill out before the visit?', {
         key: `booked-${client.id}`,
         action: { label: 'Send forms', onClick: () => open({ contact }) },
       })
-    }
+    } else if (!notTexted) toast.success('Booked.')
   }
 }

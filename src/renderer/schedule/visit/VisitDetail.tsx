@@ -42,7 +42,12 @@ export function VisitDetail({ children, ...props }: VisitProps & { contactLabel:
     }
   }, [])
   return (
-    <div ref={detail} className="kivo-schedule__stack kivo-visit-detail" tabIndex={-1}>
+    <div
+      ref={detail}
+      className="kivo-schedule__stack kivo-visit-detail"
+      tabIndex={-1}
+      onKeyDown={({ key }) => key === 'Escape' && schedule.select(null)}
+    >
       {children}
       {item.group ? <GroupMembers {...props} /> : <VisitActions {...props} />}
       {schedule.actionError && (

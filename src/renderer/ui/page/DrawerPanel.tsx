@@ -30,7 +30,7 @@ export function DrawerPanel({
 }: DrawerPanelProps) {
   const panel = useRef<HTMLDivElement>(null)
 
-  // The framework focuses the layer around the dialog, of which a screen reader says nothing.
+  // The framework would take the focus from a field to the layer around the dialog, which screen readers pass over.
   function takeFocus(isOpen: boolean) {
     if (!isOpen || !panel.current || panel.current.contains(document.activeElement)) return
     panel.current.tabIndex = -1
@@ -55,6 +55,7 @@ export function DrawerPanel({
       rootClassName={cx('kivo-drawer', className)}
       footer={footer || null}
       panelRef={panel}
+      autoFocus={false}
       afterOpenChange={takeFocus}
     >
       {children}
