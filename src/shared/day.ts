@@ -100,8 +100,13 @@ export function dayLabel(at: number, now: number): string {
   return formatDate(at, offset >= -6 ? 'weekday' : 'monthDay')
 }
 
-/** "9:05 am" */
-export const timeLabel = (at: number, zone?: string): string => formatDate(at, 'clock', zone).toLowerCase()
+/** "9:05 am". Local times skip the formatter, because a full page writes hundreds of them. */
+export function timeLabel(at: number, zone?: string): string {
+  const date = new Date(at)
+  const hour = date.getHours()
+  if (zone || Number.isNaN(hour)) return formatDate(at, 'clock', zone).toLowerCase()
+  return `${hour % 12 || 12}:${String(date.getMinutes()).padStart(2, '0')} ${hour < 12 ? 'am' : 'pm'}`
+}
 
 /** "Tue Mar 4, 2:30 pm" */
 export const apptLabel = (at: number, zone?: string): string =>
