@@ -8,7 +8,7 @@ const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']
 
 /** Controls whose spoken name has the visible words, but not in one run: "Call back" is read out as "Call Maya back". */
 const REWORDED =
-  '[aria-label^="Call "][aria-label$=" back"], [aria-label="Filter by tag"], .kivo-contact-list__row, .kivo-about-block__note, .kivo-spine-view__day, .kivo-hour-grid__block'
+  '[aria-label^="Call "][aria-label$=" back"], [aria-label="Filter by tag"], .kivo-contact-list__row, .kivo-about-block__note, .kivo-spine-view__day'
 
 /** Each entry names a rule of WCAG 2.2 AA and the element that breaks it. */
 export async function accessibilityFaults(page: Page): Promise<string[]> {

@@ -42,7 +42,7 @@ export function ClassicDetail(props: VisitProps) {
               <Fact term={<VideoIcon size={16} />} small={<VideoLink {...props} />}>
                 {item.videoLink && 'Video visit'}
               </Fact>
-              <Fact term={<GlobeIcon size={16} />} small={bookedLabel(item)}>
+              <Fact term={<GlobeIcon size={16} />} small={bookedLabel(item, schedule.now)}>
                 {sourceLabel(item)}
               </Fact>
             </>

@@ -1,5 +1,5 @@
 import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
-import { dayOffset, formatDate, timeLabel } from '#shared/day.ts'
+import { apptLabel, dayOffset, formatDate, timeLabel } from '#shared/day.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { firstName, plural } from '#shared/words.ts'
 
@@ -34,10 +34,11 @@ export function placesLeft({ members, capacity }: NonNullable<ScheduleItem['grou
   return members.length >= capacity ? 'Full' : `${plural(capacity - members.length, 'place')} left`
 }
 
-/** "Mon 9:05 am"; empty when the service didn't say. */
-export function bookedLabel({ createdAt }: ScheduleItem): string {
+/** "Mon 9:05 am", with the date once the weekday would be ambiguous; empty when the service didn't say. */
+export function bookedLabel({ createdAt }: ScheduleItem, now: number): string {
   const at = Date.parse(createdAt ?? '')
-  return Number.isNaN(at) ? '' : `${dayShort(at)} ${timeLabel(at)}`
+  if (Number.isNaN(at)) return ''
+  return dayOffset(at, now) < -6 ? apptLabel(at) : `${dayShort(at)} ${timeLabel(at)}`
 }
 
 export function sourceLabel({ kind, source, formName }: ScheduleItem): string {

@@ -50,7 +50,7 @@ export function ScheduleSpineDetail(props: VisitProps) {
           <>
             <Fact term="Video">{item.videoLink && <VideoLink {...props} />}</Fact>
             <Fact term="Phone">{clientName && formatPhone(clientPhone)}</Fact>
-            <Fact term="Booked">{bookedLabel(item)}</Fact>
+            <Fact term="Booked">{bookedLabel(item, schedule.now)}</Fact>
           </>
         )}
       </Facts>

@@ -127,9 +127,11 @@ function Visits({ schedule, label }: Props & { label: string }) {
     const calendarName = calendars.length > 1 ? schedule.calendarOf(item).name : ''
     const [title, past] = [visitTitle(item), item.end <= now]
     const details = visitSubtitle(item, { flagged, calendarName, waiting: schedule.waitingFor(item) })
-    const name = dots(title, details, past && 'over')
     const subtitle = view === 'week' ? visitWeekSubtitle(item, flagged) : details
-    return { title, subtitle, name, tooltip: name, dot: visitDot(item, flagged), past }
+    // Speech control finds a block by its visible words, so its name begins with them.
+    const name = dots(title, view === 'week' && subtitle, details, past && 'over')
+    const tooltip = dots(title, details, past && 'over')
+    return { title, subtitle, name, tooltip, dot: visitDot(item, flagged), past }
   }
 
   return (
