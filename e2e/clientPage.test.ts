@@ -13,7 +13,7 @@ import { DEMO } from '#standin/demo/demoPractice.ts'
 import { inboxKeysOf } from '#standin/forms/formRecords.ts'
 import { inboxEnvelopes } from '#standin/forms/submissions.ts'
 import { keyRecords } from '#standin/keyRecords.ts'
-import { appointments } from '#standin/schedule/records.ts'
+import { pageBookings } from '#standin/schedule/records.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
@@ -170,7 +170,7 @@ test('by keyboard alone a client books a time, signs and sends; nobody else is o
   expect(await accessibilityFaults(page)).toEqual([])
   const [{ phone, visit }] = received()
   expect(phone).toBe('(503) 555-0111')
-  expect(appointments(service.world)).toMatchObject([{ starts_at: visit.slot_start }])
+  expect(pageBookings(service.world)).toMatchObject([{ slot_start: visit.slot_start }])
 
   const [download] = await Promise.all([page.waitForEvent('download'), press('Tab', 'Enter')])
   expect(await readFile(await download.path(), 'utf8')).toContain(

@@ -6,20 +6,24 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 
 import type { SchedulingConfig } from '#shared/booking.ts'
 import { addDay, dayOf, formatDate } from '#shared/day.ts'
+import { buildElement } from '#shared/formspec/elementTypes.ts'
 import { savePerson } from '#standin/contacts/people.ts'
 import { contactOf } from '#standin/demo/contactsDemo.ts'
 import { CLIENTS, DEMO } from '#standin/demo/demoPractice.ts'
+import { inboxKeysOf } from '#standin/forms/formRecords.ts'
 import { keyOf } from '#standin/keyRecords.ts'
 import { sentTexts } from '#standin/messages.ts'
 import { messagingSettingsOf } from '#standin/messagingSettings.ts'
 import { refuse } from '#standin/router.ts'
 import { enableBooking } from '#standin/schedule/calendars.ts'
 import { momentIn } from '#standin/schedule/openTimes.ts'
-import { appointments, book, joinWaitlist, lineById, settingsOf } from '#standin/schedule/records.ts'
+import { appointments, book, joinWaitlist, lineById, pageBookings, settingsOf } from '#standin/schedule/records.ts'
 import { openSession } from '#standin/world.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
+import { clientBrowser } from './support/clientBrowser.ts'
+import { publish } from './support/clientForms.ts'
 import { button, go, soon } from './support/steps.ts'
 
 const { maya, theo, grace } = CLIENTS
@@ -46,7 +50,8 @@ async function withCalendar(settings: Partial<SchedulingConfig> = {}) {
 async function chooseMayaTomorrowAt(page: Page, time: string) {
   await page.getByRole('complementary').getByRole('button', { name: 'Book a visit' }).click()
   const sheet = page.getByRole('dialog', { name: 'New appointment' })
-  await sheet.getByRole('combobox', { name: 'Client' }).fill('555-0142')
+  // The client field has the focus from the start.
+  await sheet.getByRole('combobox', { name: 'Client' }).and(page.locator(':focus')).fill('555-0142')
   await page.getByTitle('Maya Chen · (503) 555-0142').click()
   await sheet.getByRole('radiogroup', { name: 'Day' }).getByRole('radio').nth(1).check()
   await sheet.getByRole('radio', { name: time, exact: true }).check()
@@ -69,6 +74,7 @@ test('a booking whose answer is lost exists once, and shows in the contact’s s
   await sheet.getByRole('button', { name: 'Check' }).click()
   await sheet.waitFor({ state: 'detached' })
   expect([appointments(world).length, sentTexts(world).length]).toEqual([1, 1])
+  await button(page, 'Send forms').waitFor()
   await button(page, 'Next day').click()
   await page.getByRole('button', { name: /^Maya Chen · 1 of 2/ }).click()
   await button(page, 'Open contact').click()
@@ -164,4 +170,36 @@ test('an opening offered without an answer texts nobody twice; a sealed number i
   await button(page, 'Text from this computer').click()
   await page.getByText('Text sent from this computer').waitFor()
   expect(sentTexts(world)).toHaveLength(3)
+})
+
+test('a time booked on a booking page shows without any line calendar, and goes to its waitlist once cancelled', async () => {
+  const { service, page } = await atTheDesk()
+  const { world } = service
+  messagingSettingsOf(world, DEMO.practiceId).quiet_hours.enabled = false
+  await vi.waitFor(() => expect(inboxKeysOf(world, DEMO.practiceId)).not.toEqual([]), soon)
+  const { hosted } = publish(world, [
+    buildElement('phone', { id: 'phone' }),
+    buildElement('scheduling', { id: 'visit' }),
+  ])
+  const client = await clientBrowser(hosted)
+  await client.getByRole('textbox').fill(maya.phone.slice(2))
+  await client.getByRole('radio', { name: /m$/ }).first().click()
+  await client.getByText(/^We hold/).waitFor()
+  await client.getByRole('button').last().click()
+  const { hold_id, form_id, slot_start } = await vi.waitUntil(() => pageBookings(world)[0], soon)
+  joinWaitlist(world, null, caller(theo), { form_id, source: 'booking_page', client_phone: theo.phone })
+
+  await go(page, `/schedule?appointment=${hold_id}&at=${slot_start}`)
+  await page.getByText('Booking pages · Booked on Intake').waitFor()
+  await page.getByRole('radio', { name: 'Week' }).click()
+  expect(await accessibilityFaults(page)).toEqual([])
+  await button(page, 'Cancel appointment').click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('radio').last().click()
+  await dialog.getByRole('button', { name: 'Cancel appointment' }).click()
+  await page.getByRole('button', { name: /1 waiting · new/ }).click()
+  await button(page, 'Offer this time').click()
+  await page.getByRole('radio', { name: /^This time: /, checked: true }).waitFor()
+  await button(page, 'Offer to 1 person').click()
+  await page.getByText('1 person offered the time: 1 text sent.').waitFor()
 })

@@ -29,7 +29,8 @@ export const APPOINTMENT_KINDS = ['appointments', 'clinician_day', 'appointment_
 function membersOf(world: World, practiceId: string, audience: Record<string, unknown>): Resolved | Answer {
   const { kind, line_id, clinician_sub } = audience
   const lineIds = lineRecords(world).flatMap((line) => (line.practiceId === practiceId ? line.id : []))
-  const onLine = (row: { line_id: string }) => lineIds.includes(row.line_id) && (!line_id || row.line_id === line_id)
+  const onLine = (row: { line_id: string | null }) =>
+    lineIds.includes(row.line_id ?? '') && (!line_id || row.line_id === line_id)
   const booked = appointments(world).filter((one) => onLine(one) && one.status === 'booked')
 
   // The service has only a hash of a sealed number, and recognises it among the numbers that the sender's computer opened.

@@ -82,6 +82,21 @@ const FORMS = {
       },
     ],
   },
+  'free-consultation': {
+    name: 'Free consultation',
+    public_description: 'Half an hour to see whether we are a good fit.',
+    elements: [
+      NAME,
+      ...REACH,
+      {
+        id: 'visit',
+        type: 'scheduling',
+        label: 'Select a time',
+        required: true,
+        scheduling_config: { ...FIRST_SETTINGS, slot_duration_minutes: 30, waitlist_enabled: true },
+      },
+    ],
+  },
   'consent-to-treatment': {
     name: 'Consent to treatment',
     public_description: null,
@@ -115,7 +130,12 @@ export function demoForm(world: World, form_slug: DemoFormSlug): HostedForm {
   const known = hostedForms(world).find((one) => one.practiceId === DEMO.practiceId && one.form_slug === form_slug)
   if (known) return known
   const { elements, ...form } = FORMS[form_slug]
-  const form_spec = { ...buildEmptyForm('secure_intake').spec, id: form_slug, name: form.name, elements }
+  const form_spec = {
+    ...buildEmptyForm('secure_intake').spec,
+    id: form_slug,
+    name: form.name,
+    elements: structuredClone(elements),
+  }
   return addForm(world, DEMO.practiceId, {
     ...form,
     form_slug,

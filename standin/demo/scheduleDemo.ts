@@ -1,12 +1,13 @@
 import type { SchedulingConfig } from '#shared/booking.ts'
 import { addDays, apptLabel, startOfDay } from '#shared/day.ts'
-import { bookingPages, bookOnPage } from '#standin/schedule/bookingPages.ts'
+import { bookOnPage } from '#standin/schedule/bookingPages.ts'
 import { bookableSettings, enableBooking } from '#standin/schedule/calendars.ts'
 import { nextOpenTimes } from '#standin/schedule/openTimes.ts'
 import { appointments, book, joinWaitlist, lineById, tellOfWaitlist } from '#standin/schedule/records.ts'
 import type { World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'
+import { demoForm } from './demoForms.ts'
 import { clientField, CLIENTS, DEMO, worldAgo } from './demoPractice.ts'
 
 const { maya, jordan, priya, theo, grace, noah } = CLIENTS
@@ -50,9 +51,7 @@ function seed(world: World): void {
     book(lastWeek, lineId, new Date(at(days, hour)).toISOString(), caller(client), { clinician_sub, ...more })
   }
 
-  const url = 'https://forms.kivo.example/willow/consultation'
-  const page = { id: 'consultation', practiceId: DEMO.practiceId, name: 'Free consultation', url, video_link: null }
-  bookingPages(world).push(page)
+  const page = demoForm(world, 'free-consultation')
   bookOnPage(worldAgo(world, 300), page, at(0, 13), { name: 'Ines Duarte', phone: '+15035550131' })
 
   joinWaitlist(lastWeek, DEMO.ownersLine, caller(maya), {
@@ -86,7 +85,7 @@ export function scheduleDemo({ world }: DemoService): Demo {
     )
     if (!visit) return 'The front desk has no visit coming up.'
     visit.status = 'cancelled'
-    tellOfWaitlist(world, visit.line_id, 'opening', visit.starts_at)
+    tellOfWaitlist(world, visit, 'opening', visit.starts_at)
     return `${apptLabel(Date.parse(visit.starts_at))} has opened up.`
   }
 

@@ -7,10 +7,18 @@ import { messagingSettingsOf } from '#standin/messagingSettings.ts'
 import { ok, refuse, type Answer, type Routes } from '#standin/router.ts'
 import { signedIn, timestamp, type World } from '#standin/world.ts'
 
-import { bookingPages, pageBookings } from './bookingPages.ts'
 import { bookableSettings } from './calendars.ts'
 import { momentIn, openTimesOn } from './openTimes.ts'
-import { appointments, book, FIRST_SETTINGS, lineById, ofPractice, settingsOf, tellOfWaitlist } from './records.ts'
+import {
+  appointments,
+  book,
+  FIRST_SETTINGS,
+  lineById,
+  ofPractice,
+  pageBookings,
+  settingsOf,
+  tellOfWaitlist,
+} from './records.ts'
 
 /** Both ends come as days in the calendar's zone, or as moments. */
 function isWithin(query: URLSearchParams, startsAt: string, zone = FIRST_SETTINGS.timezone): boolean {
@@ -21,10 +29,7 @@ function isWithin(query: URLSearchParams, startsAt: string, zone = FIRST_SETTING
 }
 
 export function appointmentRoutes(world: World): Routes {
-  const bookingsOf = (practiceId: string) =>
-    pageBookings(world).filter(({ form_id }) =>
-      bookingPages(world).some((page) => page.id === form_id && page.practiceId === practiceId),
-    )
+  const bookingsOf = (practiceId: string) => pageBookings(world).filter(ofPractice(world, practiceId))
 
   function cancel(visit: { status: string } | undefined, bookedAt: unknown, details: unknown): Answer {
     if (!visit) return refuse(404, 'APPOINTMENT_NOT_FOUND')
@@ -68,7 +73,7 @@ export function appointmentRoutes(world: World): Routes {
         .find(({ id }) => id === params.id)
       const answer = cancel(visit, visit?.created_at, body)
       if (visit && answer.status === 200 && Date.parse(visit.starts_at) > world.now())
-        tellOfWaitlist(world, visit.line_id, 'opening', visit.starts_at)
+        tellOfWaitlist(world, visit, 'opening', visit.starts_at)
       return answer
     }),
 
@@ -89,7 +94,10 @@ export function appointmentRoutes(world: World): Routes {
     }),
     'POST /scheduling/bookings/:id/cancel': signedIn(world, ({ params, body }, { practiceId }) => {
       const booking = bookingsOf(practiceId).find(({ hold_id }) => hold_id === params.id)
-      return cancel(booking, booking?.held_at, body)
+      const answer = cancel(booking, booking?.held_at, body)
+      if (booking && answer.status === 200 && Date.parse(booking.slot_start) > world.now())
+        tellOfWaitlist(world, booking, 'opening', booking.slot_start)
+      return answer
     }),
     'GET /scheduling/bookings/:id/reminders': signedIn(world, ({ params }, { practiceId }) => {
       const visit = appointments(world).find(({ id }) => id === params.id)

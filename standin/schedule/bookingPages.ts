@@ -1,38 +1,31 @@
+// A booking page is a hosted form with a booking step.
 import { randomUUID } from 'node:crypto'
 
-import { HOUR_MS } from '#shared/day.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { schedulingConfigFrom } from '#shared/booking.ts'
+import { MINUTE_MS } from '#shared/day.ts'
+import { listOf, recordOf, textOrNull } from '#shared/read.ts'
 import { safeVideoLink } from '#shared/videoLink.ts'
-import { adminsOnly } from '#standin/lines.ts'
+import { hostedForms, ofForm, practiceOf, type HostedForm } from '#standin/forms/formRecords.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import { signedIn, timestamp, type World } from '#standin/world.ts'
 
-/** A hosted form with a booking step that keeps hours of its own. */
-interface BookingPage {
-  id: string
-  practiceId: string
-  name: string
-  url: string
-  video_link: string | null
-}
+import { pageBookings } from './records.ts'
 
-interface PageBooking extends Record<string, unknown> {
-  hold_id: string
-  form_id: string
-  slot_start: string
-  status: string
-}
+const bookingStepOf = ({ config }: HostedForm) =>
+  listOf(recordOf(config?.form_spec).elements)
+    .map(recordOf)
+    .find(({ type }) => type === 'scheduling')
 
-export const bookingPages = (world: World) => world.feature<BookingPage[]>('bookingPages', () => [])
-export const pageBookings = (world: World) => world.feature<PageBooking[]>('pageBookings', () => [])
+export const pageSettingsOf = (form: HostedForm) =>
+  schedulingConfigFrom(recordOf(bookingStepOf(form)?.scheduling_config))
 
-export function bookOnPage(world: World, page: BookingPage, at: number, client: { name: string; phone: string }): void {
+export function bookOnPage(world: World, form: HostedForm, at: number, client: { name: string; phone: string }): void {
   pageBookings(world).push({
     hold_id: randomUUID(),
-    form_id: page.id,
-    form_name: page.name,
+    form_id: form.form_id,
+    form_name: form.name,
     slot_start: new Date(at).toISOString(),
-    slot_end: new Date(at + HOUR_MS / 2).toISOString(),
+    slot_end: new Date(at + pageSettingsOf(form).slot_duration_minutes * MINUTE_MS).toISOString(),
     status: 'confirmed',
     client_name: client.name,
     client_phone: client.phone,
@@ -41,17 +34,28 @@ export function bookOnPage(world: World, page: BookingPage, at: number, client: 
 }
 
 export function bookingPageRoutes(world: World): Routes {
-  const pagesOf = (practiceId: string) => bookingPages(world).filter((page) => page.practiceId === practiceId)
+  const linkTo = (form: HostedForm) => ({
+    id: form.form_id,
+    kind: 'form',
+    name: form.name,
+    url: `${world.origin()}/f/${practiceOf(world, form.practiceId)?.slug}/${form.form_slug}`,
+    has_scheduling: bookingStepOf(form) !== undefined,
+    video_link: pageSettingsOf(form).video_link ?? null,
+  })
   return {
     'GET /forms/sendable-links': signedIn(world, (_request, { practiceId }) =>
-      ok({ data: pagesOf(practiceId).map((page) => ({ ...page, kind: 'form', has_scheduling: true })) }),
+      ok({
+        data: hostedForms(world)
+          .filter((form) => form.practiceId === practiceId && form.is_enabled && form.hosted_page_enabled)
+          .map(linkTo),
+      }),
     ),
-    'PUT /forms/:id/video-link': adminsOnly(world, ({ params, body }, { practiceId }) => {
-      const page = pagesOf(practiceId).find(({ id }) => id === params.id)
-      const video_link = textOrNull(recordOf(body).video_link)
-      if (!page) return refuse(404, 'FORM_NOT_FOUND', {}, 'This form is gone.')
+    'PUT /forms/:id/video-link': ofForm(world, (form, { body }) => {
+      const [step, video_link] = [bookingStepOf(form), textOrNull(recordOf(body).video_link)]
+      if (!step) return refuse(404, 'NO_CALENDAR', {}, 'This form has no booking step.')
       if (video_link !== safeVideoLink(video_link)) return refuse(422, 'INVALID_LINK', {}, 'Use an https:// link.')
-      page.video_link = video_link
+      const modality_options = video_link ? ['in_person', 'virtual'] : []
+      step.scheduling_config = { ...pageSettingsOf(form), video_link, modality_options }
       return ok({ video_link })
     }),
   }

@@ -3,7 +3,7 @@ import { addDay, dayOf, formatDate, MINUTE_MS } from '#shared/day.ts'
 import type { OpenSlot, OpenTimes } from '#shared/schedule.ts'
 import type { World } from '#standin/world.ts'
 
-import { appointments } from './records.ts'
+import { bookedTimes } from './records.ts'
 
 /** The moment at which a zone's clock shows that day and time. */
 export function momentIn(zone: string, day: string, time: string): number {
@@ -14,7 +14,7 @@ export function momentIn(zone: string, day: string, time: string): number {
   return guess + (wanted - shown(guess))
 }
 
-export function openTimesOn(world: World, lineId: string, settings: SchedulingConfig, day: string): OpenTimes {
+export function openTimesOn(world: World, calendarId: string, settings: SchedulingConfig, day: string): OpenTimes {
   const { timezone, slot_duration_minutes, buffer_minutes, advance_days_min, advance_days_max } = settings
   const today = dayOf(world.now(), timezone)
   const ranges = rangesFor(settings, new Date(day).getUTCDay())
@@ -22,7 +22,7 @@ export function openTimesOn(world: World, lineId: string, settings: SchedulingCo
   if (!bookable || ranges.length === 0 || settings.blocked_dates?.includes(day)) return { closed: true, slots: [] }
 
   const [length, gap] = [slot_duration_minutes * MINUTE_MS, buffer_minutes * MINUTE_MS]
-  const booked = appointments(world).filter((one) => one.line_id === lineId && one.status === 'booked')
+  const booked = bookedTimes(world, calendarId)
   const slots: OpenSlot[] = []
   for (const { start_time, end_time } of ranges) {
     const last = momentIn(timezone, day, end_time) - length

@@ -4,6 +4,7 @@ import { schedulingConfigFrom, type SchedulingConfig } from '#shared/booking.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import { isRecordObject } from '#shared/read.ts'
 import { phoneHash, sealedToLine } from '#standin/envelopes.ts'
+import { hostedForms } from '#standin/forms/formRecords.ts'
 import { lineRecords, type Line } from '#standin/lines.ts'
 import { timestamp, type World } from '#standin/world.ts'
 
@@ -17,9 +18,20 @@ export interface Appointment extends Record<string, unknown> {
   contact_hash: string
 }
 
+/** A time booked on a booking page that keeps hours of its own. */
+interface PageBooking extends Record<string, unknown> {
+  hold_id: string
+  form_id: string
+  slot_start: string
+  slot_end: string
+  status: string
+}
+
 export interface Waiting extends Record<string, unknown> {
   id: string
-  line_id: string
+  /** Null for someone who waits on a booking page's own calendar. */
+  line_id: string | null
+  form_id?: string
   status: 'waiting' | 'offered'
   contact_hash: string
   /** Known to the service only for someone who joined on a booking page. */
@@ -42,12 +54,33 @@ export const FIRST_SETTINGS: SchedulingConfig = {
 }
 
 export const appointments = (world: World) => world.feature<Appointment[]>('appointments', () => [])
+export const pageBookings = (world: World) => world.feature<PageBooking[]>('pageBookings', () => [])
 export const waitlist = (world: World) => world.feature<Waiting[]>('waitlist', () => [])
 
 export const lineById = (world: World, lineId: unknown) => lineRecords(world).find(({ id }) => id === lineId)
 
-export const ofPractice = (world: World, practiceId: string) => (row: { line_id: string }) =>
-  lineById(world, row.line_id)?.practiceId === practiceId
+/** A calendar belongs to a line, or else to a booking page. */
+interface OnCalendar {
+  line_id?: unknown
+  form_id?: unknown
+}
+
+export const calendarIdOf = ({ line_id, form_id }: OnCalendar) => line_id ?? form_id
+
+export function practiceIdOf(world: World, { line_id, form_id }: OnCalendar): string | undefined {
+  return (line_id ? lineById(world, line_id) : hostedForms(world).find((one) => one.form_id === form_id))?.practiceId
+}
+
+export const ofPractice = (world: World, practiceId: string) => (row: OnCalendar) =>
+  practiceIdOf(world, row) === practiceId
+
+/** The live visits of a line's or a booking page's calendar. */
+export const bookedTimes = (world: World, calendarId: string) => [
+  ...appointments(world).filter((one) => one.line_id === calendarId && one.status === 'booked'),
+  ...pageBookings(world)
+    .filter((one) => one.form_id === calendarId && one.status === 'confirmed')
+    .map(({ slot_start, slot_end }) => ({ starts_at: slot_start, ends_at: slot_end })),
+]
 
 export const settingsOf = (line: Line | undefined): SchedulingConfig | null =>
   isRecordObject(line?.fields?.scheduling) ? schedulingConfigFrom(line.fields.scheduling) : null
@@ -57,26 +90,33 @@ function sealedClient(world: World, lineId: string, client: Client) {
   return { contact_sealed_b64, key_version, contact_hash: phoneHash(client.from_number) }
 }
 
-export function tellOfWaitlist(world: World, line_id: string, event: 'opening' | 'joined', slot_start?: string): void {
-  const practiceId = lineById(world, line_id)?.practiceId
-  const waiting = waitlist(world).filter((one) => one.line_id === line_id && one.status === 'waiting').length
+export function tellOfWaitlist(world: World, on: OnCalendar, event: 'opening' | 'joined', slot_start?: string): void {
+  const [practiceId, line_id] = [practiceIdOf(world, on), on.line_id ?? null]
+  const waiting = waitlist(world).filter(
+    (one) => calendarIdOf(one) === calendarIdOf(on) && one.status === 'waiting',
+  ).length
   const frame = { type: 'envelope:new', content_type: 'scheduling_waitlist', line_id, event, slot_start, waiting }
   if (practiceId && waiting > 0) world.signal({ ...frame, envelope_id: randomUUID() }, { practiceId })
 }
 
 /** Without `more`, a caller who asked the AI receptionist. */
-export function joinWaitlist(world: World, line_id: string, client: Client, more: Partial<Waiting> = {}): Waiting {
+export function joinWaitlist(
+  world: World,
+  line_id: string | null,
+  client: Client,
+  more: Partial<Waiting> = {},
+): Waiting {
   const entry: Waiting = {
     id: randomUUID(),
     line_id,
     status: 'waiting',
     source: 'ai_receptionist',
     created_at: timestamp(world),
-    ...sealedClient(world, line_id, client),
+    ...(line_id ? sealedClient(world, line_id, client) : { contact_hash: phoneHash(client.from_number) }),
     ...more,
   }
   waitlist(world).push(entry)
-  tellOfWaitlist(world, line_id, 'joined')
+  tellOfWaitlist(world, entry, 'joined')
   return entry
 }
 

@@ -3,14 +3,14 @@ import { randomUUID } from 'node:crypto'
 import { addDay, apptLabel, dayOf, formatDate } from '#shared/day.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 import { unreachable } from '#standin/broadcasts.ts'
-import { lineAnswer, type Line } from '#standin/lines.ts'
+import { lineAnswer, lineRecords, type Line } from '#standin/lines.ts'
 import { sendText } from '#standin/messages.ts'
 import { messagingSettingsOf } from '#standin/messagingSettings.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import { signedIn, timestamp, type World } from '#standin/world.ts'
 
 import { momentIn } from './openTimes.ts'
-import { lineById, ofPractice, settingsOf, waitlist, type Waiting } from './records.ts'
+import { calendarIdOf, ofPractice, practiceIdOf, settingsOf, waitlist, type Waiting } from './records.ts'
 
 const REACH: Record<string, number> = { first: 1, first_3: 3, everyone: Infinity }
 
@@ -44,6 +44,10 @@ export function waitlistRoutes(world: World): Routes {
       offer_texted: texted || entry.offer_texted,
     })
 
+  /** A booking page has no line, so its texts go from the practice's first one. */
+  const senderOf = (practiceId: string, lineId: unknown) =>
+    lineRecords(world).find((line) => line.practiceId === practiceId && line.id === (lineId ?? line.id))
+
   function whyNoText(line: Line, { client_phone }: Waiting): string | null {
     if (!client_phone) return 'no_number'
     if (!lineAnswer(world, line).sms_enabled) return 'sms_not_enabled'
@@ -59,7 +63,7 @@ export function waitlistRoutes(world: World): Routes {
     ),
     'POST /scheduling/waitlist/:id/offer': signedIn(world, ({ params, body }, { practiceId }) => {
       const entry = entriesOf(practiceId).find(({ id }) => id === params.id)
-      const line = lineById(world, entry?.line_id)
+      const line = senderOf(practiceId, entry?.line_id)
       if (!entry || !line) return refuse(404, 'NOT_FOUND', {}, 'They’re no longer on the waitlist.')
       const wanted = recordOf(body).text === true
       const reason = wanted ? whyNoText(line, entry) : null
@@ -75,12 +79,14 @@ export function waitlistRoutes(world: World): Routes {
       return ok()
     }),
     'POST /scheduling/waitlist/offer-opening': signedIn(world, ({ body }, { practiceId }) => {
-      const { line_id, mode, slot_start = null, who, channels, dry_run = false } = recordOf(body)
+      const { line_id = null, form_id = null, mode, slot_start = null, who, channels, dry_run = false } = recordOf(body)
       const { sms, email } = recordOf(channels)
-      const line = lineById(world, line_id)
-      if (line?.practiceId !== practiceId || !settingsOf(line))
+      const line = senderOf(practiceId, line_id)
+      if (!line || practiceIdOf(world, { line_id, form_id }) !== practiceId || (line_id && !settingsOf(line)))
         return refuse(404, 'NO_CALENDAR', {}, 'Booking isn’t set up for this calendar.')
-      const waiting = entriesOf(practiceId).filter((one) => one.line_id === line.id && one.status === 'waiting')
+      const waiting = entriesOf(practiceId).filter(
+        (one) => calendarIdOf(one) === (line_id ?? form_id) && one.status === 'waiting',
+      )
       const preview = offerWords(world, line, Date.parse(textOf(slot_start)))
       const waitUntil = quietUntil(world, practiceId)
       const send_at = waitUntil && new Date(waitUntil).toISOString()
@@ -109,7 +115,7 @@ export function waitlistRoutes(world: World): Routes {
         who,
         slot_start,
         line_id,
-        form_id: null,
+        form_id,
         waiting: waiting.length,
         offered: results.length,
         quiet_hours: waitUntil !== null,

@@ -5,12 +5,13 @@ import { capacityOf, schedulingConfigFrom } from '#shared/booking.ts'
 import { addDay, dayOf, isDay, MINUTE_MS } from '#shared/day.ts'
 import { toE164Number } from '#shared/phone.ts'
 import { listOf, recordOf, textOf } from '#shared/read.ts'
-import { publishedForm } from '#standin/forms/formRecords.ts'
+import { hostedForms, publishedForm } from '#standin/forms/formRecords.ts'
 import { lineRecords } from '#standin/lines.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from '#standin/router.ts'
+import { bookOnPage } from '#standin/schedule/bookingPages.ts'
 import { bookableSettings } from '#standin/schedule/calendars.ts'
 import { openTimesOn } from '#standin/schedule/openTimes.ts'
-import { appointments, book, joinWaitlist } from '#standin/schedule/records.ts'
+import { book, bookedTimes, joinWaitlist } from '#standin/schedule/records.ts'
 import type { World } from '#standin/world.ts'
 
 import type { BookingRequest } from './contract.ts'
@@ -20,7 +21,7 @@ const MAX_RANGE_DAYS = 30
 
 interface Hold {
   hold_id: string
-  line_id: string
+  calendarId: string
   start: string
   expires_at: string
 }
@@ -32,7 +33,7 @@ function dropHold(world: World, holdId: unknown) {
   if (index >= 0) holds(world).splice(index, 1)
 }
 
-/** A step with hours of its own books into the practice's first line here, which keeps one calendar for both. */
+/** A step books into the line's calendar that it names, or else keeps a calendar of its own under the form's id. */
 function calendarOf(world: World, formId: string, elementId: unknown) {
   const form = publishedForm(world, formId)
   const step = listOf(recordOf(form?.form_spec).elements)
@@ -40,23 +41,26 @@ function calendarOf(world: World, formId: string, elementId: unknown) {
     .find(({ id, type }) => id === elementId && type === 'scheduling')
   const own = schedulingConfigFrom(recordOf(step?.scheduling_config))
   const line = lineRecords(world).find(
-    ({ id, practiceId }) => practiceId === form?.practiceId && id === (own.calendar_line_id ?? id),
+    ({ id, practiceId }) => practiceId === form?.practiceId && id === own.calendar_line_id,
   )
-  if (!step || !line) return null
-  return { lineId: line.id, settings: (own.calendar_line_id && bookableSettings(world, line)) || own }
+  if (!step) return null
+  const ofLine = bookableSettings(world, line)
+  return line && ofLine
+    ? { id: line.id, lineId: line.id, settings: ofLine }
+    : { id: formId, lineId: null, settings: own }
 }
 
 type Calendar = NonNullable<ReturnType<typeof calendarOf>>
 
 /** `day` is the practice's. Someone else's hold takes a place as a booking does. */
-function slotsOn(world: World, { lineId, settings }: Calendar, day: string, ownHold?: unknown) {
+function slotsOn(world: World, { id, settings }: Calendar, day: string, ownHold?: unknown) {
   const capacity = capacityOf(settings)
   const held = holds(world).filter(
-    (one) => one.line_id === lineId && one.hold_id !== ownHold && Date.parse(one.expires_at) > world.now(),
+    (one) => one.calendarId === id && one.hold_id !== ownHold && Date.parse(one.expires_at) > world.now(),
   )
-  const booked = appointments(world).filter((one) => one.line_id === lineId && one.status === 'booked')
+  const booked = bookedTimes(world, id)
   const taken = [...held.map(({ start }) => start), ...booked.map(({ starts_at }) => starts_at)].map(Date.parse)
-  return openTimesOn(world, lineId, settings, day).slots.map(({ start, end, available }) => {
+  return openTimesOn(world, id, settings, day).slots.map(({ start, end, available }) => {
     const slots_remaining = capacity - taken.filter((at) => at === Date.parse(start)).length
     return { start, end, capacity, slots_remaining, available: available && slots_remaining > 0 }
   })
@@ -80,7 +84,8 @@ export function confirmBooking(
   submission_id: string,
 ): void {
   const calendar = calendarOf(world, formId, element_id)
-  if (!calendar) return
+  const form = hostedForms(world).find(({ form_id }) => form_id === formId)
+  if (!calendar || !form) return
   const caller = { name: client.name, from_number: toE164Number(client.phone) ?? '' }
   const origin = { form_id: formId, submission_id, clinician_sub: choice.clinician_sub, modality: choice.modality }
   dropHold(world, choice.hold_id)
@@ -88,13 +93,21 @@ export function confirmBooking(
     joinWaitlist(world, calendar.lineId, caller, {
       ...origin,
       source: 'booking_page',
+      form_name: form.name,
       client_phone: caller.from_number,
       date: choice.waitlist_date,
     })
+  } else if (!calendar.lineId) {
+    bookOnPage(world, form, Date.parse(textOf(choice.slot_start)), { name: client.name, phone: caller.from_number })
   } else {
     const start = textOf(choice.slot_start)
     const ends_at = new Date(Date.parse(start) + calendar.settings.slot_duration_minutes * MINUTE_MS).toISOString()
-    book(world, calendar.lineId, start, caller, { ...origin, ends_at })
+    book(world, calendar.lineId, start, caller, {
+      ...origin,
+      ends_at,
+      booking_page_name: form.name,
+      video_link: calendar.settings.video_link,
+    })
   }
 }
 
@@ -127,7 +140,7 @@ export function formBookingRoutes(world: World): Routes {
       const start = textOf(recordOf(body).start)
       if (!isOpen(world, calendar, start)) return refuse(409, 'SLOT_TAKEN')
       const hold = { hold_id: randomUUID(), expires_at: new Date(world.now() + HOLD_MS).toISOString() }
-      holds(world).push({ ...hold, line_id: calendar.lineId, start })
+      holds(world).push({ ...hold, calendarId: calendar.id, start })
       return ok(hold)
     }),
     'DELETE /client/:id/holds/:hold': ({ params }) => {
