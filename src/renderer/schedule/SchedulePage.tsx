@@ -1,8 +1,5 @@
 import './schedule.css'
-import { useEffect } from 'react'
-
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
 
 import { NewAppointmentSheet } from './booking/NewAppointmentSheet.tsx'
 import { useBookedToast } from './booking/useBookedToast.ts'
@@ -11,7 +8,6 @@ import { BookingSettings } from './settings/BookingSettings.tsx'
 import { ScheduleSpineView } from './spine/ScheduleSpineView.tsx'
 import { reloadSchedule, useSchedule, type ScheduleProps } from './useSchedule.ts'
 import { CancelDialog } from './visit/CancelDialog.tsx'
-import { noteWaitlistOpening } from './waitlist/waitlistAttention.ts'
 import { WaitlistView } from './waitlist/WaitlistView.tsx'
 
 const SCHEDULE_SPINE_ENABLED = kivoConfig.scheduleSpine
@@ -20,15 +16,6 @@ export function SchedulePage({ spine = SCHEDULE_SPINE_ENABLED, ...props }: Sched
   const schedule = useSchedule({ ...props, spine })
   const tellBooked = useBookedToast()
   const { screen, lineCalendars, filter, cancelling, openSchedule } = schedule
-
-  useEffect(
-    () =>
-      window.kivo.signal.onEnvelope((change) => {
-        if (change.type !== 'waitlist' || change.event !== 'opening') return
-        noteWaitlistOpening(change.lineId ?? FORMS_CALENDAR, Date.now(), change.slotStart ?? null)
-      }),
-    [],
-  )
 
   if (screen === 'settings') {
     const back = () => {

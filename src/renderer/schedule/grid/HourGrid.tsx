@@ -67,7 +67,7 @@ export function HourGrid({ schedule, label, hourPx, shortPx, withNowLabel, colum
           {groupTools.selecting && <span className="kivo-hour-grid__check">{pressed && <CheckIcon size={11} />}</span>}
           {dot && <StatusDot tone="attention" />}
           {title}
-        </strong>
+        </strong>{' '}
         <small>{subtitle}</small>
       </button>
     )
