@@ -195,7 +195,7 @@ test('a time booked on a booking page shows without any line calendar, and goes 
   expect(await accessibilityFaults(page)).toEqual([])
   await button(page, 'Cancel appointment').click()
   const dialog = page.getByRole('dialog')
-  await dialog.getByRole('radio').last().click()
+  await dialog.getByText('The practice', { exact: true }).click()
   await dialog.getByRole('button', { name: 'Cancel appointment' }).click()
   await page.getByRole('button', { name: /1 waiting · new/ }).click()
   await button(page, 'Offer this time').click()
