@@ -71,6 +71,21 @@ test('an admin hands the practice key to a colleague, refuses a stranger and res
   expect(sam?.secondFactor).toBe(false)
 })
 
+test('a new colleague’s computer asks by itself, and once approved it opens the line and the contacts', async () => {
+  const { service, page } = await atTheDesk()
+  await expect.poll(() => run(page, 'people.state()'), soon).toBe('ready')
+  await run(page, `people.create({ first_name: 'Maya', phones: ['+15035550142'] })`)
+  const sams = await signIn(await launchKivo({ service }), { email: 'sam@example.com' })
+  await button(sams, 'Contacts').click()
+  await sams.getByText('Contacts are on their way').waitFor()
+
+  await openSection(page, 'Security', 'Security')
+  await button(page.getByRole('group', { name: /^Sam Okafor wants/ }), 'Approve').click()
+  // The request is polled every half minute, and the practice key every two.
+  await sams.getByRole('button', { name: /^Maya, / }).waitFor({ timeout: 150_000 })
+  expect(await run(sams, 'lineKeys.hasLines()')).toBe(true)
+}, 240_000)
+
 test('coming back from the two-step set-up during a call leaves the call alive', async () => {
   const { service, kivo, page, onCard, callIs, hears } = await atARingingDesk()
   const client = await (await outsidePhones(service))('+15035550142', 600)

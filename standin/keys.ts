@@ -110,8 +110,14 @@ function lineKeyRoutes(world: World) {
       const practice = practiceScope(practiceId)
       const lacksPracticeKey =
         lines.length === 0 && !!keyOf(world, practice) && copiesFor(world, caller, practice).length === 0
+      // A newcomer's computer links itself to their own forms inbox, which lets it into no line.
+      const isNewcomer =
+        standing === 'linked' &&
+        approvers.length === 0 &&
+        missing.length > 0 &&
+        !lines.some((scope) => linkOf(world, deviceId, scope))
       const details = {
-        standing,
+        standing: isNewcomer ? 'first_device' : standing,
         needs_approval: { line_ids: missing, practice: lacksPracticeKey },
         unlinked_line_ids: lines
           .map((one) => one.scope_id)

@@ -173,7 +173,14 @@ const backgroundRequest = createBackgroundLinkRequest({
 })
 linkApproval.onSessionEnded(backgroundRequest.stop)
 
-export const deviceLinksService = { ...deviceLinks, ...ownLink, requestInBackground: backgroundRequest.start }
+async function approve(requestId: string, lineIds: readonly string[]) {
+  const approved = await deviceLinks.approve(requestId, lineIds)
+  // An approval for lines doesn't carry the practice key, without which a new colleague sees no contacts.
+  practiceKeys.sync().catch((error: unknown) => warn('practice_key_sync_failed', { error: String(error) }))
+  return approved
+}
+
+export const deviceLinksService = { ...deviceLinks, ...ownLink, approve, requestInBackground: backgroundRequest.start }
 
 const backupLocal = createKeyBackupLocal(createRecordFile(inUserData(KEY_BACKUP_FILE), 'key_backup_local', warn))
 
