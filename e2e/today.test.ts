@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
-import type { OwnLinkRequest } from '#shared/deviceLinks.ts'
 import { logCall } from '#standin/calls/history/callLogs.ts'
+import { keyRecords } from '#standin/keyRecords.ts'
 import { lineRecords } from '#standin/lines.ts'
 
 import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
@@ -25,7 +25,7 @@ async function caughtUp() {
 
 async function approveSam({ page, service }: Awaited<ReturnType<typeof atTheDesk>>) {
   const sams = await signIn(await launchKivo({ service }), { email: 'sam@example.com' })
-  const { request_id } = await run<OwnLinkRequest>(sams, 'deviceLinks.requestOwn()')
+  const { request_id } = await vi.waitUntil(() => keyRecords(service.world).requests[0], { ...soon, timeout: 30_000 })
   await button(page, 'Review').click()
   await page.getByText(/^Ask Sam to read the code/).waitFor()
   expect(await accessibilityFaults(page)).toEqual([])

@@ -110,12 +110,12 @@ function lineKeyRoutes(world: World) {
       const practice = practiceScope(practiceId)
       const lacksPracticeKey =
         lines.length === 0 && !!keyOf(world, practice) && copiesFor(world, caller, practice).length === 0
-      // A newcomer's computer links itself to their own forms inbox, which lets it into no line.
+      // A newcomer's computer links itself to their own forms inbox, which opens nothing of the practice.
       const isNewcomer =
         standing === 'linked' &&
         approvers.length === 0 &&
-        missing.length > 0 &&
-        !lines.some((scope) => linkOf(world, deviceId, scope))
+        (missing.length > 0 || lacksPracticeKey) &&
+        !(lacksPracticeKey ? [practice] : lines).some((scope) => linkOf(world, deviceId, scope))
       const details = {
         standing: isNewcomer ? 'first_device' : standing,
         needs_approval: { line_ids: missing, practice: lacksPracticeKey },
