@@ -1,5 +1,5 @@
-import { addDay, dayOf, formatDate, formatDay, MINUTE_MS } from './day.ts'
-import type { DayKey, PracticeHours } from './practiceHours.ts'
+import { addDay, dayOf, formatDate, MINUTE_MS } from './day.ts'
+import { DAY_KEYS, type DayKey, type PracticeHours } from './practiceHours.ts'
 import { oneOf } from './read.ts'
 
 const MODES = ['ring', 'ai', 'voicemail', 'forward'] as const
@@ -45,10 +45,15 @@ export const ringsComputers = (ringTargets: unknown): boolean => ringTargets ===
 
 const DEFAULT_ZONE = 'America/Chicago'
 
+const knownZones = new Set<string>()
+
 /** An empty zone, or one that this computer doesn't know, counts as the default zone. */
 export function knownZone(zone: string | null | undefined): string {
+  if (!zone) return DEFAULT_ZONE
   try {
-    return zone && formatDate(0, 'clock24', zone) ? zone : DEFAULT_ZONE
+    if (!knownZones.has(zone)) formatDate(0, 'clock24', zone)
+    knownZones.add(zone)
+    return zone
   } catch {
     return DEFAULT_ZONE
   }
@@ -60,26 +65,27 @@ export function minutes(time: string): number {
   return Number(hour) * 60 + Number(minute)
 }
 
+const weekdayOf = (date: string) => DAY_KEYS[(new Date(date).getUTCDay() + 6) % 7] as DayKey
+
 /** The wall clock of a zone. */
 export function localParts(at: number, zone: string | null | undefined): { day: DayKey; date: string; minute: number } {
   const known = knownZone(zone)
-  return {
-    day: formatDate(at, 'shortWeekday', known).toLowerCase() as DayKey,
-    date: dayOf(at, known),
-    minute: minutes(formatDate(at, 'clock24', known)),
-  }
+  const date = dayOf(at, known)
+  return { day: weekdayOf(date), date, minute: minutes(formatDate(at, 'clock24', known)) }
 }
+
+const rangesOnDate = (hours: PracticeHours, date: string) =>
+  hours.closed_days.some((closed) => closed.date === date) ? [] : (hours.weekly[weekdayOf(date)] ?? [])
 
 /** The ranges of the day on which `at` falls in the practice's zone; none on a closed day. */
-export function rangesOnDay(hours: PracticeHours, at: number) {
-  const { day, date } = localParts(at, hours.timezone)
-  return hours.closed_days.some((closed) => closed.date === date) ? [] : (hours.weekly[day] ?? [])
-}
+export const rangesOnDay = (hours: PracticeHours, at: number) =>
+  rangesOnDate(hours, localParts(at, hours.timezone).date)
 
-export function practiceOpen(hours: PracticeHours, at: number): boolean {
-  const { minute } = localParts(at, hours.timezone)
-  return rangesOnDay(hours, at).some(({ start, end }) => minutes(start) <= minute && minute < minutes(end))
-}
+const openByClock = (hours: PracticeHours, { date, minute }: { date: string; minute: number }) =>
+  rangesOnDate(hours, date).some(({ start, end }) => minutes(start) <= minute && minute < minutes(end))
+
+export const practiceOpen = (hours: PracticeHours, at: number): boolean =>
+  openByClock(hours, localParts(at, hours.timezone))
 
 /** The instant at which a zone's clock shows that date and minute. The second pass covers days when clocks change. */
 export function zonedInstant(date: string, minute: number, zone: string | null | undefined): number {
@@ -102,14 +108,16 @@ const MINUTES_A_DAY = 24 * 60
 
 export function nextChange(hours: PracticeHours | null, now: number): HoursChange | null {
   if (!hours) return null
-  const open = practiceOpen(hours, now)
-  const today = localParts(now, hours.timezone).date
+  const clock = localParts(now, hours.timezone)
+  const open = openByClock(hours, clock)
   for (let days = 0; days <= DAYS_AHEAD; days++) {
-    const date = addDay(today, days)
-    const ranges = hours.weekly[formatDay(date, 'shortWeekday').toLowerCase() as DayKey] ?? []
+    const date = addDay(clock.date, days)
+    const ranges = rangesOnDate(hours, date)
     // Closed days start and end at midnight.
     const candidates = new Set([0, ...ranges.flatMap(({ start, end }) => [minutes(start), minutes(end)])])
     for (const minute of [...candidates].filter((one) => one < MINUTES_A_DAY).toSorted((a, b) => a - b)) {
+      // Converting between zones is the slow part, so it is left for the times that could be a change.
+      if (openByClock(hours, { date, minute }) === open) continue
       const at = zonedInstant(date, minute, hours.timezone)
       if (at > now && practiceOpen(hours, at) !== open) return { at, open: !open }
     }

@@ -1,6 +1,6 @@
 import './linesList.css'
 import { Input } from 'antd'
-import type { ReactNode } from 'react'
+import { memo, type ReactNode } from 'react'
 
 import { PracticeBadge } from '#renderer/frame/practice/PracticeBadge.tsx'
 import { Banner } from '#ui/Banner.tsx'
@@ -74,35 +74,46 @@ export function LinesSpineList(props: LinesSpineListProps) {
   )
 }
 
+// The page draws again as each of its reads answers, mostly with the same words.
+const RowBadge = memo(PracticeBadge)
+const RowFacts = memo(function RowFacts(facts: Omit<LinesListItem, 'name' | 'ariaLabel' | 'onOpen' | 'action'>) {
+  const { number, owner, detail, flag, mine, dot } = facts
+  return (
+    <>
+      <span>
+        <PhoneDigits>{number}</PhoneDigits>
+        {owner && ` · ${owner}`}
+      </span>
+      {detail && <span>{detail}</span>}
+      {(flag || mine) && (
+        <span className="kivo-lines-list__tags">
+          {flag && <span data-tone={dot}>{flag}</span>}
+          {mine && <span data-tone="tint">Rings for you</span>}
+        </span>
+      )}
+    </>
+  )
+})
+
 function LineRow({ item, selected }: { item: LinesListItem; selected: boolean }) {
-  const { name, number, owner, detail, flag, mine, dot, action } = item
+  const { name, ariaLabel, onOpen, action, ...facts } = item
   return (
     <li className="kivo-lines-list__row">
       <div className="kivo-lines-list__words">
         <span className="kivo-lines-list__name">
-          {dot && <StatusDot tone={dot} />}
-          <PracticeBadge />
+          {item.dot && <StatusDot tone={item.dot} />}
+          <RowBadge />
           <button
             type="button"
             className="kivo-lines-list__open"
-            aria-label={item.ariaLabel}
+            aria-label={ariaLabel}
             aria-current={selected ? 'page' : undefined}
-            onClick={item.onOpen}
+            onClick={onOpen}
           >
             {name}
           </button>
         </span>
-        <span>
-          <PhoneDigits>{number}</PhoneDigits>
-          {owner && ` · ${owner}`}
-        </span>
-        {detail && <span>{detail}</span>}
-        {(flag || mine) && (
-          <span className="kivo-lines-list__tags">
-            {flag && <span data-tone={dot}>{flag}</span>}
-            {mine && <span data-tone="tint">Rings for you</span>}
-          </span>
-        )}
+        <RowFacts {...facts} />
       </div>
       {action && (
         <button

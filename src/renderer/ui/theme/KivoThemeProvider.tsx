@@ -8,6 +8,7 @@ import { ConfirmHost } from '#ui/dialogs/ConfirmHost.tsx'
 
 import { resolveScheme } from './appearance.ts'
 import { BUTTON, SELECT, SPIN } from './busyIndicators.tsx'
+import { styleCache } from './styleCache.ts'
 import { buildThemeConfig, FRAMEWORK_VARIABLES } from './themeConfig.ts'
 import { useAppearance } from './useAppearance.ts'
 import { useReducedMotion } from './useReducedMotion.ts'
@@ -32,7 +33,7 @@ export function KivoThemeProvider({ children }: { children: ReactNode }) {
   const [outer] = useState(() => ({ token: { motion: reduceMotion }, cssVar: { key: `${FRAMEWORK_VARIABLES}-outer` } }))
 
   return (
-    <StyleProvider layer>
+    <StyleProvider layer cache={styleCache}>
       <ConfigProvider theme={outer}>
         <ConfigProvider theme={theme} spin={SPIN} button={BUTTON} select={SELECT}>
           <App component={false}>
