@@ -27,7 +27,7 @@ test('a number whose answer is lost is bought once, rings here, calls out as its
   await go(page, '/lines?add=1')
   await page.getByRole('textbox', { name: 'Name' }).fill('Intake', soon)
   await click(page, 'Forward my number')
-  await press(page, 'Continue')
+  await page.getByRole('textbox', { name: 'Name' }).press('Enter')
   await page.getByRole('textbox', { name: 'Your number' }).fill('5125550196', soon)
   await press(page, 'Continue')
   await sees(page, '1200 SW Willow St')
@@ -68,6 +68,11 @@ test('a number whose answer is lost is bought once, rings here, calls out as its
   await sees(page, 'This line is closed')
   await maya.call(NEW)
   await maya.shows('You left a voicemail')
+
+  service.router.fail('POST /lines/:id/reopen', { kind: 'lost-answer' })
+  await press(page, 'Open line')
+  await sees(page, 'Close for a while…')
+  expect(await page.getByText('can’t tell whether').count()).toBe(0)
 }, 240_000)
 
 test('a line’s changes reach the service, keep what they don’t touch, and leave the default 911 address alone', async () => {

@@ -12,7 +12,7 @@ import { createLineNumbers, provisionOptionsFrom } from './lineNumbers.ts'
 const TOKEN = testToken({ sub: 'ana' })
 const NUMBER = '+15035550123'
 
-function newNumbers(routes: Parameters<typeof createTestRequest>[0]) {
+function newNumbers(routes: Parameters<typeof createTestRequest>[0], sameSession = true) {
   const played = createTestRequest(routes)
   const store = createLinesStore(createTestDatabase().getDb)
   const added: string[] = []
@@ -22,7 +22,7 @@ function newNumbers(routes: Parameters<typeof createTestRequest>[0]) {
     request: played.request,
     requireSession: async () => ({}),
     activeSession: async () => ({ practiceId: 'p', token: TOKEN, tokenExpiry: null, userEmail: 'ana@example.com' }),
-    epochGuard: () => () => true,
+    epochGuard: () => () => sameSession,
     store,
     unsettled: createUnsettled({ now: () => 0, newId: () => 'id' }),
     ensureLineKeypair: async () => 'unknown',
@@ -58,6 +58,12 @@ test('a new number succeeds once it is the practice’s, and says who isn’t on
     'provision_refresh_failed',
     'line_provisioned_client',
   ])
+})
+
+test('an order that outlives its session does nothing more with the next one', async () => {
+  const numbers = newNumbers({ 'POST /lines': gives({ data: { id: 'n' } }) }, false)
+  expect(await numbers.provision(NUMBER, 'New', { addSelf: true })).toMatchObject({ members_not_added: ['ana'] })
+  expect([numbers.added, numbers.store.list(), numbers.logged]).toEqual([[], [], ['provision_session_ended']])
 })
 
 test.each([

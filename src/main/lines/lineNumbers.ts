@@ -64,7 +64,12 @@ export function createLineNumbers(deps: LineNumbersDeps) {
       session.practiceId,
       deps.now(),
     )
-    if (isCurrent()) store.save([{ line: record, members: null }])
+    // Another person's or practice's session must not be used for the rest.
+    if (!isCurrent()) {
+      warn('provision_session_ended', { line_id: id })
+      return { ...record, members_not_added: members.map(({ userId }) => userId) }
+    }
+    store.save([{ line: record, members: null }])
     await makeKey(id)
     const notAdded: string[] = []
     for (const { userId, role } of members) {

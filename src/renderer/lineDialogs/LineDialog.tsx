@@ -26,6 +26,8 @@ export interface LineDialogProps<Value> extends LineModalProps {
   read: () => Promise<Value>
   write: (value: Value) => Promise<unknown>
   canSave?: (value: Value) => boolean
+  /** Why the record can't be saved; said on "Save", beside the button, since the field may be scrolled away. */
+  refusalOf?: (value: Value) => string | null
   savedText: string
   failure?: string
   children: (value: Value, change: (fields: Partial<Value>) => void) => ReactNode
@@ -36,7 +38,11 @@ export function LineDialog<Value extends object>(props: LineDialogProps<Value>) 
   const { line, title, width = 520, canSave = () => true, failure = 'Failed to save', onClose } = props
   const toast = useToast()
   const { value, change, failed, reload } = useLineRecord(props.read)
-  const save = useAction(props.write, {
+  function write(record: Value) {
+    const message = props.refusalOf?.(record)
+    return message ? { ok: false, message } : props.write(record)
+  }
+  const save = useAction(write, {
     failure,
     inline: true,
     onDone() {

@@ -9,7 +9,7 @@ import { CheckIcon, LinkIcon, PlayIcon, StopIcon } from '#ui/icons/icons.ts'
 import { usePreview } from '#ui/playUrl.ts'
 import { TabBar } from '#ui/TabBar.tsx'
 
-import { Group, Hint, MasterSwitch, Problem } from './FormParts.tsx'
+import { Group, Hint, MasterSwitch } from './FormParts.tsx'
 import { LineDialog, type LineModalProps } from './LineDialog.tsx'
 
 const CDN_BASE = `${kivoConfig.tunesUrl}/v1`
@@ -24,7 +24,10 @@ const isBuiltIn = ({ track_id, audio_url }: HoldMusic) =>
   TRACKS.some(({ id }) => id === track_id || remoteCopy(id) === audio_url)
 
 // Music that is on without a source would leave callers in silence.
-const canSave = (music: HoldMusic) => !music.enabled || isBuiltIn(music) || /^https:\/\/\S/.test(music.audio_url)
+function refusalOf(music: HoldMusic): string | null {
+  if (!music.enabled || isBuiltIn(music) || /^https:\/\/\S/.test(music.audio_url)) return null
+  return music.audio_url ? 'Audio URL must start with https://' : 'Choose a track or enter an audio URL.'
+}
 
 interface EditorProps {
   music: HoldMusic
@@ -47,7 +50,7 @@ export function RingbackMusicModal(props: LineModalProps) {
       savedText="Ringback music saved"
       read={read}
       write={(hold_music) => window.kivo.lines.update(id, { hold_music })}
-      canSave={canSave}
+      refusalOf={refusalOf}
     >
       {(music, change) => (
         <>
@@ -83,9 +86,6 @@ function Sources({ music, change }: EditorProps) {
           <Hint>Must be publicly accessible. Kivo streams it during calls.</Hint>
         </Group>
       )}
-      <Problem>
-        {!canSave(music) && !'https://'.startsWith(music.audio_url) && 'Audio URL must start with https://'}
-      </Problem>
     </>
   )
 }

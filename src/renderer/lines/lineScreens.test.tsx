@@ -82,6 +82,25 @@ test('recording can’t be saved with a notice that doesn’t mention it', async
   expect(button('Save').disabled).toBe(false)
 })
 
+const AWAY = { enabled: true, message: 'Away', starts_at: '2026-10-03T12:00Z', ends_at: '2026-10-09T12:00Z' }
+
+test.each([
+  [
+    /^The business hours end/,
+    { after_hours: { enabled: true, schedule: [{ days: [], start_time: '17:00', end_time: '09:00' }] } },
+  ],
+  [/period ends before/, { out_of_office: { ...AWAY, ends_at: '2026-10-01T12:00Z' } }],
+])('reply times that end before they start are refused: %s', async (words, rules) => {
+  const updateAutoReply = vi.fn<Lines['updateAutoReply']>()
+  show(<AutoReplyModal admin {...modal} />, {
+    lines: { getAutoReply: async () => ({ enabled: true, ...rules }), updateAutoReply },
+  })
+  await toggle('Auto-Replies')
+  fireEvent.click(button('Save'))
+  await screen.findByText(words, {}, patient)
+  expect(updateAutoReply).not.toHaveBeenCalled()
+})
+
 test('hours that end before they start can’t be saved', async () => {
   const hours = { timezone: 'Mars/Olympus', weekly: { mon: [{ start: '17:00', end: '09:00' }] }, closed_days: [] }
   show(<HoursSheet admin onClose={() => {}} />, { lineControls: { hours: async () => ({ hours }) } })

@@ -1,9 +1,22 @@
+import { failureOf } from '#renderer/data/failure.ts'
 import { useAction } from '#renderer/data/useAction.ts'
+import { activeClosure } from '#shared/lineRouting.ts'
 
 import { showLineChange } from './useServerLines.ts'
 
+async function reopen(lineId: string): Promise<void> {
+  const { lineControls } = window.kivo
+  try {
+    await lineControls.reopen(lineId)
+  } catch (error) {
+    if (failureOf(error).kind !== 'unknown') throw error
+    const lines = await lineControls.all().catch(() => [])
+    if (!lines.some(({ id, closure }) => id === lineId && !activeClosure(closure, Date.now()))) throw error
+  }
+}
+
 export const useReopen = () =>
-  useAction((lineId: string) => window.kivo.lineControls.reopen(lineId), {
+  useAction(reopen, {
     failure: 'Couldn’t open the line. Try again.',
     inline: true,
     keyOf: (lineId) => lineId,

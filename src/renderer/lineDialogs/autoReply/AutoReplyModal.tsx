@@ -53,6 +53,16 @@ async function readRules(lineId: string): Promise<AutoReplyRules> {
   return { ...emptyRules, ...Object.fromEntries(stored.filter(([, value]) => value !== null)) }
 }
 
+const slotReversed = (slot: HourSlot) => slot.end_time <= slot.start_time
+const awayReversed = (away: AutoReplyRules['out_of_office']) => Date.parse(away.ends_at) <= Date.parse(away.starts_at)
+
+function refusalOf({ enabled, after_hours: closed, out_of_office: away }: AutoReplyRules, admin: boolean) {
+  if (!enabled) return null
+  const [slot] = closed.schedule ?? []
+  if (closed.enabled && slot && slotReversed(slot)) return 'The business hours end before they start.'
+  return admin && away.enabled && awayReversed(away) ? 'The out-of-office period ends before it starts.' : null
+}
+
 export function AutoReplyModal({ admin, ...props }: LineModalProps & { admin: boolean }) {
   return (
     <LineDialog
@@ -62,6 +72,7 @@ export function AutoReplyModal({ admin, ...props }: LineModalProps & { admin: bo
       savedText="Auto-reply settings saved"
       failure="Failed to save auto-reply settings"
       read={() => readRules(props.line.id)}
+      refusalOf={(rules) => refusalOf(rules, admin)}
       write={(rules) => window.kivo.lines.updateAutoReply(props.line.id, rules)}
     >
       {(rules, change) => (
@@ -155,7 +166,7 @@ function Replies({ rules, change, admin }: RepliesProps) {
             <Moment label="Starts" value={away.starts_at} onChange={(starts_at) => changeAway({ starts_at })} />
             <Moment label="Ends" value={away.ends_at} onChange={(ends_at) => changeAway({ ends_at })} />
           </Row>
-          <Problem>{Date.parse(away.ends_at) <= Date.parse(away.starts_at) && 'This ends before it starts.'}</Problem>
+          <Problem>{awayReversed(away) && 'This ends before it starts.'}</Problem>
         </ReplySection>
       )}
       <CustomRules rules={rules.custom_rules} onChange={(custom_rules) => change({ custom_rules })} />
@@ -205,7 +216,7 @@ function BusinessHours({ slot, onChange }: { slot: HourSlot; onChange: (slot: Ho
       <Row>
         {timeField('start_time', 'Opens', '09:00')} to {timeField('end_time', 'Closes', '17:00')}
       </Row>
-      <Problem>{slot.end_time <= slot.start_time && 'These hours end before they start.'}</Problem>
+      <Problem>{slotReversed(slot) && 'These hours end before they start.'}</Problem>
     </Group>
   )
 }

@@ -108,10 +108,12 @@ function Steps({ form, onClose }: { form: NewLine; onClose: () => void }) {
   const { step, draft } = form
   const index = NEW_LINE_STEPS.findIndex(({ key }) => key === step)
   const [previous, next] = [NEW_LINE_STEPS[index - 1], NEW_LINE_STEPS[index + 1]]
+  const advance = next && newStepReady(step, draft) ? () => form.change({ step: next.key }) : undefined
   return (
     <AddLineSpineFrame
       title={TITLE}
       steps={newLineSpine(step, draft)}
+      onEnter={advance}
       onCancel={onClose}
       {...newStepHead(step, draft)}
       footerActions={
@@ -122,11 +124,7 @@ function Steps({ form, onClose }: { form: NewLine; onClose: () => void }) {
             </Button>
           )}
           {next ? (
-            <Button
-              type="primary"
-              disabled={!newStepReady(step, draft)}
-              onClick={() => form.change({ step: next.key })}
-            >
+            <Button type="primary" disabled={!advance} onClick={() => advance?.()}>
               Continue
             </Button>
           ) : (

@@ -1,5 +1,5 @@
 import './stepFrame.css'
-import { useEffect, useRef, type ReactNode } from 'react'
+import { useEffect, useRef, type KeyboardEvent, type ReactNode } from 'react'
 
 import { Stack } from '#renderer/lineDialogs/FormParts.tsx'
 import { CheckIcon, ChevronLeftIcon, XIcon } from '#ui/icons/icons.ts'
@@ -22,6 +22,8 @@ export interface AddLineSpineFrameProps {
   steps: readonly StepRow[]
   numbered?: boolean
   onCancel: () => void
+  /** Enter in one of the step's own fields. */
+  onEnter?: (() => void) | undefined
   cancelLabel?: string
   switchBack?: { label: string; onClick: () => void }
   eyebrow?: string
@@ -44,6 +46,12 @@ export function AddLineSpineFrame(props: AddLineSpineFrameProps) {
   useEffect(() => {
     if (!main.current?.contains(document.activeElement)) main.current?.focus()
   }, [eyebrow, heading])
+
+  // React also passes on the keys of a dialog that a step has opened, and a select uses Enter to choose.
+  function onKeyDown({ key, target, nativeEvent }: KeyboardEvent) {
+    const inField = target instanceof HTMLInputElement && target.role !== 'combobox' && main.current?.contains(target)
+    if (key === 'Enter' && inField && !nativeEvent.isComposing) props.onEnter?.()
+  }
 
   return (
     <div className="kivo-step-frame">
@@ -74,7 +82,7 @@ export function AddLineSpineFrame(props: AddLineSpineFrameProps) {
         )}
       </nav>
       <div className="kivo-step-frame__main">
-        <div ref={main} className="kivo-step-frame__body" tabIndex={-1}>
+        <div ref={main} className="kivo-step-frame__body" tabIndex={-1} onKeyDown={onKeyDown}>
           <Stack>
             {(eyebrow || heading) && (
               <header className="kivo-step-frame__head">

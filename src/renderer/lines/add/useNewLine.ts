@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import { routeE911Gate } from '#renderer/data/apiErrorMessage.ts'
 import { failureOf } from '#renderer/data/failure.ts'
+import { sameSession } from '#renderer/data/resets.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import { useEmergencyAddresses } from '#renderer/lines/emergency/useEmergencyAddresses.ts'
@@ -11,6 +12,7 @@ import { reloadServerLines, useServerLines } from '#renderer/lines/useServerLine
 import { formatPhone, isTollFreeE164, toUsE164 } from '#shared/phone.ts'
 import type { SessionContext } from '#shared/session.ts'
 import { andList, dots } from '#shared/words.ts'
+import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { newStepReady, problemStepForError, type How, type NewLineDraft, type StepKey } from './addLineSteps.ts'
@@ -120,6 +122,7 @@ export function useNewLine({ session, firstRun, onAdded }: NewLineOptions) {
 
   async function order(number: string) {
     const { lines, lineControls } = window.kivo
+    const isCurrent = sameSession()
     const line = await lines
       .provision(number, name, {
         assignedMembers: members.map((userId) => ({ userId, role: 'member' })),
@@ -131,6 +134,7 @@ export function useNewLine({ session, firstRun, onAdded }: NewLineOptions) {
       })
       .catch(refusal)
     if ('ok' in line) return line
+    if (!isCurrent()) return { ok: false as const }
 
     const warn = (text: string) => toast.warning(text, { seconds: WARNING_SECONDS })
     const missing = andList(line.members_not_added.map(labelOf))
@@ -169,7 +173,8 @@ export function useNewLine({ session, firstRun, onAdded }: NewLineOptions) {
     error: add.error,
     /** While an order runs or its outcome is unknown, picking another number could buy two. */
     locked: add.busy || add.failure?.kind === 'unknown',
-    add: () => pick && add.run(pick.number),
+    // Cut off by a sign-out or a practice switch, the line would be left with nobody on it.
+    add: () => pick && finishBeforeLeaving(add.attempt(pick.number)),
     change: (fields: Partial<Entries>) => {
       if (draft.problem === 'number') add.clear()
       change(fields)

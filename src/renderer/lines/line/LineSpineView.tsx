@@ -68,7 +68,7 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
       onBack()
     },
   })
-  const error = reopen.error ?? remove.error
+  const error = (line.closure && reopen.error) || remove.error
 
   const fix = useE911Fix(line, onChanged)
   const state = e911State(line, facts.now)
@@ -93,7 +93,7 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
       {tab === 'calls' && (
         <>
           <CallFlow line={line} facts={facts} admin={admin} onOpen={setSheet} />
-          <MyDevices lineId={line.id} facts={facts} onPause={pause.run} />
+          <MyDevices lineId={line.id} facts={facts} onPause={pause.run} onResume={resume.run} />
         </>
       )}
       {tab === 'texts' && <LineTexts line={line} admin={admin} hoursNotSet={!facts.hours && !facts.hoursUnread} />}

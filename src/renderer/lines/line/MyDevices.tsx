@@ -18,7 +18,14 @@ const COMPUTER_NOTE: Record<ComputerRing, string> = {
   not_ringing: 'not right now · calls aren’t set to ring',
 }
 
-export function MyDevices({ lineId, facts, onPause }: { lineId: string; facts: LineFacts; onPause: () => void }) {
+export interface MyDevicesProps {
+  lineId: string
+  facts: LineFacts
+  onPause: () => void
+  onResume: () => void
+}
+
+export function MyDevices({ lineId, facts, onPause, onResume }: MyDevicesProps) {
   const { ringing, ringingLoad, deviceId, computerRing, myCalls, paused } = facts
   // Shown while a device's request runs, so that a refusal takes back only that switch.
   const [wanted, setWanted] = useState<Record<string, boolean>>({})
@@ -38,10 +45,15 @@ export function MyDevices({ lineId, facts, onPause }: { lineId: string; facts: L
       title="Rings for you on"
       description={paused ? 'Your calls are paused on every line.' : 'Only you see and change this'}
       action={
-        myCalls &&
-        !paused && (
-          <button type="button" className="kivo-link" title={PAUSE_HINT} onClick={() => onPause()}>
-            Pause my calls
+        // The banner with the same button is usually scrolled out of sight here.
+        myCalls && (
+          <button
+            type="button"
+            className="kivo-link"
+            title={paused ? undefined : PAUSE_HINT}
+            onClick={() => (paused ? onResume() : onPause())}
+          >
+            {paused ? 'Resume calls' : 'Pause my calls'}
           </button>
         )
       }

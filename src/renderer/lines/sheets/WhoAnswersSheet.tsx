@@ -1,5 +1,5 @@
 import { Button, Select } from 'antd'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
@@ -157,10 +157,17 @@ interface AddSomeoneProps {
 function AddSomeone({ onLine, disabled, onChoose }: AddSomeoneProps) {
   const users = usePracticeUsers()
   const [picking, setPicking] = useState(false)
+
+  // A change takes away the control that had the focus.
+  const button = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    if (!disabled && document.activeElement === document.body) button.current?.focus()
+  }, [disabled])
+
   if (!picking) {
     return (
       <div>
-        <Button icon={<PlusIcon size={14} />} disabled={disabled} onClick={() => setPicking(true)}>
+        <Button ref={button} icon={<PlusIcon size={14} />} disabled={disabled} onClick={() => setPicking(true)}>
           Add someone
         </Button>
       </div>
