@@ -60,6 +60,12 @@ export function failureOf(error: unknown, { failure, codes = {} }: FailureWords 
   return { kind: 'refused', code, text: errText(message, failure) }
 }
 
+/** For the read that precedes a write: when it gets no answer, the write was certainly not sent. */
+export const readBeforeWrite = <Value>(read: Promise<Value>): Promise<Value> =>
+  read.catch((error: unknown) => {
+    throw failureOf(error).kind === 'unknown' ? new Error('NOT_SENT', { cause: error }) : error
+  })
+
 export type Settled<Result> = { result: Exclude<Result, { ok: false }>; failure: null } | { failure: Failure }
 
 /** Runs a request; a throw and an `{ ok: false }` result both count as a failure. */

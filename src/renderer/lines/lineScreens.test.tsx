@@ -12,6 +12,7 @@ import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { AddLineSheet } from './add/AddLineSheet.tsx'
 import { HoursSheet } from './sheets/HoursSheet.tsx'
+import { StepSheet } from './sheets/StepSheet.tsx'
 import { LineTexts } from './texts/LineTexts.tsx'
 
 afterEach(() => void vi.unstubAllGlobals())
@@ -148,4 +149,12 @@ test('while an order’s outcome is unknown no other number can be picked; the f
   expect(number.closest('fieldset')?.disabled).toBe(true)
   fireEvent.click(button('Get this number'))
   await screen.findByText('Your line is live')
+})
+
+test('a side whose fresh read gets no answer is reported as not sent', async () => {
+  show(<StepSheet which="open" aiOff={false} {...modal} onSaved={() => {}} />, {
+    lineControls: { all: () => Promise.reject(new Error('UNKNOWN')) },
+  })
+  fireEvent.click(button('Save'))
+  expect((await screen.findByRole('alert', {}, patient)).textContent).toMatch(/^Nothing was sent/)
 })

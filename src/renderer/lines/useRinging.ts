@@ -1,3 +1,4 @@
+import { queryClient } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { RingingPeople } from '#shared/lines.ts'
 
@@ -7,11 +8,15 @@ const LIVE = { signals: ['line', 'my-calls'], pollMs: false } as const
 export const useRinging = (lineId: string) =>
   useLoad({ key: ['lines', 'ringing', lineId], load: () => window.kivo.lineControls.ringing(lineId), live: LIVE })
 
-/** By line id. A line whose read failed has null, and its status then names nobody. */
-export function useRingingOfAll(lineIds: readonly string[]): Record<string, RingingPeople | null> {
-  const read = async (id: string) => [id, await window.kivo.lineControls.ringing(id).catch(() => null)] as const
+type ByLine = Record<string, RingingPeople | null>
+
+/** A line whose read fails keeps its last answer, so that "Rings nobody" doesn't turn into "Open". */
+export function useRingingOfAll(lineIds: readonly string[]): ByLine {
+  const key = ['lines', 'ringingOfAll', lineIds] as const
+  const last = (id: string) => queryClient.getQueryData<ByLine>(key)?.[id] ?? null
+  const read = async (id: string) => [id, await window.kivo.lineControls.ringing(id).catch(() => last(id))] as const
   const { data = {} } = useLoad({
-    key: ['lines', 'ringingOfAll', lineIds],
+    key,
     load: async () => Object.fromEntries(await Promise.all(lineIds.map(read))),
     live: LIVE,
     keepPrevious: true,

@@ -1,6 +1,7 @@
 import { Button } from 'antd'
 import { useState } from 'react'
 
+import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { Hint } from '#renderer/lineDialogs/FormParts.tsx'
 import { SIDE_LABEL } from '#renderer/lines/routing/flowRows.ts'
@@ -44,7 +45,7 @@ export function StepSheet({ which, line, aiOff, onClose, onSaved }: StepSheetPro
   async function saveRule() {
     const { lines, lineControls } = window.kivo
     // The rule is saved whole, so it starts from what is stored now: a colleague may have changed the other side.
-    const stored = (await lineControls.all()).find(({ id }) => id === line.id)
+    const stored = (await readBeforeWrite(lineControls.all())).find(({ id }) => id === line.id)
     if (!stored) throw new Error('This line has been removed.')
     if (mode === 'ai' && aiOff)
       await lines.updateAiAssistant(line.id, { ...recordOf(await lines.getAiAssistant(line.id)), enabled: true })

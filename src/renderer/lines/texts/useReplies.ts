@@ -1,3 +1,4 @@
+import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePatched } from '#renderer/data/usePatched.ts'
 import {
@@ -20,7 +21,7 @@ function useWholeRecord<Value extends object>(
     return isRecordObject(stored) ? (stored as Value) : empty
   }
   async function send(changes: Partial<Value>) {
-    const next = { ...(await read()), ...changes }
+    const next = { ...(await readBeforeWrite(read())), ...changes }
     await put(next)
     return next
   }
