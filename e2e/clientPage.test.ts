@@ -90,7 +90,7 @@ test.each(['hosted', 'embedded'] as const)(
   },
 )
 
-test('a signed form with a photo arrives sealed and once, without hidden answers, although its first answer was lost', async () => {
+test('a signed form with a photo arrives sealed and once, without hidden answers, although a response was lost and the client changed an answer', async () => {
   const after = (field: string) => ({ visibility: { when: { field, op: 'exists' as const } } })
   const { service, page, received } = await openForm([
     buildElement('name', { id: 'name' }),
@@ -122,8 +122,10 @@ test('a signed form with a photo arrives sealed and once, without hidden answers
   await button(page, 'Try again').click()
   const hasInk = "document.querySelector('canvas').getContext('2d').getImageData(0, 0, 600, 200).data.some(Boolean)"
   await expect.poll(() => page.evaluate(hasInk), soon).toBe(true)
+  await page.getByLabel('First').fill('May')
   await button(page, 'Submit').click()
   await page.getByText('Your answers were sent to Willow Counseling.').waitFor()
+  await page.getByText(/your latest changes weren’t sent/).waitFor()
 
   expect(received()).toEqual([
     {

@@ -10,12 +10,14 @@ import { renderForm, type FormState, type SubmissionRecord } from '#renderer/for
 import { completeFormSpec } from '#shared/formspec/formDefaults.ts'
 import type { ThemeSpec } from '#shared/formspec/formSpec.ts'
 import { resolveDevice, type Device } from '#shared/formspec/spans.ts'
-import type { ClientForm, SubmissionReceipt } from '#standin/forms/clientPage/contract.ts'
+import type { ClientForm } from '#standin/forms/clientPage/contract.ts'
 
-import { createSender } from './createSender.ts'
+import { createSender, type Sent } from './createSender.ts'
 import { bookingCallbacks } from './hostRequests.ts'
 
 const PREVIEW_ONLY = 'This is a preview. Nothing was sent.'
+const CHANGES_NOT_SENT =
+  'Your earlier answers had already arrived, so your latest changes weren’t sent. Please contact the practice about them.'
 
 const form = JSON.parse(document.currentScript?.dataset.form ?? '') as ClientForm
 const spec = completeFormSpec(form.form_spec, { kind: 'secure_intake', name: form.title })
@@ -40,7 +42,7 @@ const mount = frame?.formMount ?? h('main')
 
 let values: FormValues = {}
 let state: FormState = 'default'
-let receipt: SubmissionReceipt = {}
+let sent: Sent | undefined
 /** Replaces the form's own words for a failed send. */
 let failure: string | null = null
 let device: Device
@@ -54,18 +56,23 @@ function draw() {
     practice: { name: form.practice_name },
     showHipaaBadge: form.show_hipaa_badge,
     device,
-    values,
+    values: sent?.earlierAnswers ?? values,
     state,
-    ...receipt,
+    ...sent?.receipt,
     ...(send && bookingCallbacks(form.form_id)),
     onChange: (changed) => (values = changed),
     onSubmit: submit,
     onRetry: () => moveTo('default', '[type="submit"]'),
     onReset: () => {
       values = {}
+      sent = undefined
       moveTo('default', '.kivo-field :is(input, select, textarea)')
     },
   })
+  if (sent?.earlierAnswers)
+    mount
+      .querySelector('.kivo-form > *')
+      ?.append(h('p', 'kivo-state-view__message kivo-state-view__message--confirm', CHANGES_NOT_SENT))
 }
 
 /** Drawing removes whatever had the focus, so each move names its successor. */
@@ -84,7 +91,7 @@ async function submit(record: SubmissionRecord) {
   moveTo('submitting')
   failure = send ? null : PREVIEW_ONLY
   try {
-    if (send) receipt = await send(record)
+    if (send) sent = await send(record)
     moveTo(send ? 'success' : 'submit_error', '.kivo-form > *')
   } catch (error) {
     console.warn('The form was not sent.', error)

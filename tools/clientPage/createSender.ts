@@ -22,9 +22,18 @@ function sealedTo(publicKey: string, message: Uint8Array | string): string {
   return sodium.to_base64(sodium.crypto_box_seal(message, sodium.from_base64(publicKey, ORIGINAL)), ORIGINAL)
 }
 
+const newRequest = () => ({ id: crypto.randomUUID(), attempts: [] as { answers: FormValues; fields: string }[] })
+
+export interface Sent {
+  receipt: SubmissionReceipt
+  /** What the practice got instead, when an earlier attempt with other answers had arrived. */
+  earlierAnswers: FormValues | undefined
+}
+
 export function createSender({ form_id, recipients }: ClientForm, spec: FormSpec, submitPath: string) {
   const uploaded = new WeakMap<File, object>()
-  let last = { answers: '', requestId: '' }
+  // An attempt may have arrived although its response was lost, so all of them share one id until a receipt comes.
+  let pending = newRequest()
 
   async function upload(file: File): Promise<object> {
     const [key, nonce] = [sodium.crypto_secretbox_keygen(), sodium.randombytes_buf(sodium.crypto_secretbox_NONCEBYTES)]
@@ -77,19 +86,14 @@ export function createSender({ form_id, recipients }: ClientForm, spec: FormSpec
     return answered('scheduling').map(({ id }) => ({ element_id: id, choice: recordOf(fields[id]), client }))
   }
 
-  return async function send({
-    __hp,
-    __submit_elapsed_ms: _elapsed,
-    ...answers
-  }: SubmissionRecord): Promise<SubmissionReceipt> {
+  return async function send({ __hp, __submit_elapsed_ms: _elapsed, ...answers }: SubmissionRecord): Promise<Sent> {
     await sodium.ready
     const fields = await fieldsOf(answers)
-    // The last try may have arrived although its answer was lost. Changed answers are a new submission.
-    if (JSON.stringify(fields) !== last.answers)
-      last = { answers: JSON.stringify(fields), requestId: crypto.randomUUID() }
+    const attempt = pending.attempts.push({ answers, fields: JSON.stringify(fields) }) - 1
     const payload = JSON.stringify({ form_id, submitted_at: new Date().toISOString(), fields })
     const submission: SealedSubmission = {
-      request_id: last.requestId,
+      request_id: pending.id,
+      attempt,
       envelopes: recipients.map(({ public_key_b64, ...recipient }) => ({
         ...recipient,
         ciphertext_b64: sealedTo(public_key_b64, payload),
@@ -98,7 +102,8 @@ export function createSender({ form_id, recipients }: ClientForm, spec: FormSpec
       honeypot: __hp,
     }
     const receipt = await askHost<SubmissionReceipt>('POST', submitPath, JSON.stringify(submission))
-    last = { answers: '', requestId: '' }
-    return receipt
+    const accepted = pending.attempts[receipt.attempt ?? attempt]
+    pending = newRequest()
+    return { receipt, earlierAnswers: accepted?.fields === JSON.stringify(fields) ? undefined : accepted?.answers }
   }
 }

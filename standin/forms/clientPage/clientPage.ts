@@ -59,7 +59,7 @@ export function receiveSubmission(
 ): Answer {
   const receipts = world.feature<Record<string, SubmissionReceipt>>('submissionReceipts', () => ({}))
   const form = publishedForm(world, formId)
-  const { request_id, envelopes, bookings = [], honeypot } = recordOf(body) as Partial<SealedSubmission>
+  const { request_id, attempt = 0, envelopes, bookings = [], honeypot } = recordOf(body) as Partial<SealedSubmission>
   const key = `${formId} ${request_id}`
   if (receipts[key]) return ok(receipts[key])
   if (!form) return refuse(404, 'FORM_NOT_FOUND')
@@ -72,7 +72,7 @@ export function receiveSubmission(
 
   const { submission_id } = acceptSubmission(world, formId, { envelopes: copies }, packet)
   for (const booking of bookings) confirmBooking(world, formId, booking, submission_id)
-  receipts[key] = accepted(submission_id)
+  receipts[key] = { ...accepted(submission_id), attempt }
   return ok(receipts[key])
 }
 

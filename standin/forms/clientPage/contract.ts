@@ -27,14 +27,17 @@ export interface BookingRequest {
 }
 
 export interface SealedSubmission {
-  /** The same when unchanged answers are sent again. */
+  /** The same for every attempt at one submission, whatever was changed in between. */
   request_id: string
+  attempt: number
   envelopes: { recipient_key_id: string; key_version: number; ciphertext_b64: string }[]
   bookings: BookingRequest[]
   honeypot: string
 }
 
 export interface SubmissionReceipt {
+  /** The attempt that was accepted: an earlier one, when only its response was lost. */
+  attempt?: number
   /** A path on this site, such as a packet's next form. */
   continueAction?: { label: string; href: string }
   pendingConfirmation?: boolean
