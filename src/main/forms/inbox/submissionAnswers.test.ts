@@ -18,6 +18,12 @@ test.each([
     gives: { text: 'Tue, Mar 4 at 2:30 PM' },
   },
   {
+    why: 'a place on the waitlist does not read as a booked day',
+    value: { waitlist: true, waitlist_date: '2025-03-04', clinician_sub: 'sam' },
+    gives: { text: 'Waitlist for Tue, Mar 4' },
+  },
+  { why: 'an endless word is split', value: 'W'.repeat(301), gives: { text: `${'W'.repeat(300)} W` } },
+  {
     why: 'another record reads as its plain values',
     value: { line1: ' 1 Elm ', no: 4, in: {} },
     gives: { text: '1 Elm, 4' },
@@ -57,6 +63,7 @@ test.each([
     gives: { name: 'Ana Ruiz' },
   },
   { fields: { guardian: { full_name: 'Ben' }, name: 'Typed', client: { firstName: 'Ana' } }, gives: { name: 'Ana' } },
+  { fields: { name: 'W'.repeat(20_000) }, gives: { name: 'W'.repeat(254) } },
   { fields: { last_name: 'Ruiz', first_name: 'Ana' }, gives: { name: 'Ana Ruiz' } },
   {
     fields: { note: 'a@b.co', email: 'c@d.co', phone: '555 010', cell: '503 555 0142' },

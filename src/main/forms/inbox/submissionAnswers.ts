@@ -1,4 +1,4 @@
-import { formatDate } from '#shared/day.ts'
+import { formatDate, formatDay, isDay } from '#shared/day.ts'
 import { validIso, type AnswerFile, type InboxAnswer, type SubmissionContact } from '#shared/formsInbox.ts'
 import { isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import { capitalize } from '#shared/words.ts'
@@ -9,6 +9,14 @@ const SAFE_IMAGE = /^data:image\/(?:png|jpeg);base64,[A-Za-z0-9+/=]+$/
 const OTHER = '__other__'
 /** The form page adds these to tell people from robots. */
 const NOT_ANSWERS = ['__hp', '__submit_elapsed_ms']
+/** Room for the longest valid email address. */
+const CONTACT_LENGTH = 254
+
+/**
+ * Wrapping one endless word takes a browser quadratic time: 20,000 letters stop the page, and with it the calls, for
+ * seconds. No real word or link needs this many.
+ */
+const wrappable = (text: string): string => text.replace(/[^ \n]{300}(?=[^ \n])/gu, '$& ')
 
 type FileRef = Record<string, unknown> & { blob_id: string }
 
@@ -35,6 +43,12 @@ function slotText(start: unknown): string {
   return Number.isNaN(at) ? '' : `${formatDate(at, 'weekdayMonthDay')} at ${formatDate(at, 'clock')}`
 }
 
+function waitlistText({ waitlist, waitlist_date }: Record<string, unknown>): string {
+  if (waitlist !== true) return ''
+  const day = textOf(waitlist_date)
+  return isDay(day) ? `Waitlist for ${formatDay(day, 'weekdayMonthDay')}` : 'Waitlist'
+}
+
 function valueText(value: unknown): string {
   if (typeof value === 'number') return String(value)
   if (typeof value === 'boolean') return value ? 'Yes' : 'No'
@@ -42,7 +56,13 @@ function valueText(value: unknown): string {
     return joined(value.some(isFileRef) ? value.filter(isFileRef).map(fileNameOf) : value.map(valueText))
   if (!isRecordObject(value)) return trimmed(value)
   const plain = Object.values(value).filter((part) => typeof part === 'string' || typeof part === 'number')
-  return nameText(value) || slotText(value.slot_start) || trimmed(value.typed_name) || joined(plain.map(valueText))
+  return (
+    nameText(value) ||
+    slotText(value.slot_start) ||
+    waitlistText(value) ||
+    trimmed(value.typed_name) ||
+    joined(plain.map(valueText))
+  )
 }
 
 /** "Other" reads as the words that the client wrote for it. */
@@ -71,7 +91,7 @@ const humanize = (id: string): string => capitalize(id.replace(/[\s_-]+/g, ' ').
 
 const answerFile = (file: FileRef, index: number): AnswerFile => ({
   blob_id: file.blob_id,
-  file_name: fileNameOf(file),
+  file_name: wrappable(fileNameOf(file)),
   content_type: trimmed(file.content_type) || 'application/octet-stream',
   size_bytes: numberOrNull(file.size_bytes) ?? numberOrNull(Number(textOf(file.size_bytes))) ?? 0,
   index,
@@ -83,24 +103,24 @@ export function answersFor(fields: Fields, labels: LabelMap = {}, options: Optio
   const ids = new Set([...Object.keys(labels).filter((id) => values.has(id)), ...values.keys()])
   return [...ids].map((id): InboxAnswer => {
     const value = values.get(id)
-    const question = { id, label: own(labels, id) || humanize(id) }
+    const question = { id, label: wrappable(own(labels, id) || humanize(id)) }
     const files = fileRefsFor(fields, id).map(answerFile)
-    if (files.length > 0) return { ...question, kind: 'files', text: valueText(value), files }
+    if (files.length > 0) return { ...question, kind: 'files', text: wrappable(valueText(value)), files }
     if (isRecordObject(value) && ('drawn_signature' in value || 'typed_name' in value)) {
       const image = textOf(value.drawn_signature)
       return {
         ...question,
         kind: 'signature',
-        text: trimmed(value.typed_name),
+        text: wrappable(trimmed(value.typed_name)),
         signatureImage: SAFE_IMAGE.test(image) ? image : null,
-        signedDate: textOrNull(trimmed(value.signed_date)),
+        signedDate: textOrNull(wrappable(trimmed(value.signed_date))),
         signedAt: validIso(value.captured_at),
       }
     }
     return {
       ...question,
       kind: 'text',
-      text: valueText(choiceValue(value, own(options, id), own(fields, `${id}__other`))),
+      text: wrappable(valueText(choiceValue(value, own(options, id), own(fields, `${id}__other`)))),
     }
   })
 }
@@ -128,9 +148,8 @@ export function contactFrom(fields: Fields, labels: LabelMap = {}): SubmissionCo
       (label) => /\bname$/.test(label) && !SOMEONE_ELSE.test(label) && !/first|last|practice|company/.test(label),
     ) ||
     joined([textWhere((label) => label.includes('first')), textWhere((label) => label.includes('last'))], ' ')
-  return {
-    name: name || null,
-    email: textWhere((label, text) => /e-?mail/.test(label) || looksLikeEmail(text)) || null,
-    phone: textWhere((label, text) => /phone|mobile|cell/.test(label) && text.replace(/\D/g, '').length >= 7) || null,
-  }
+  const email = textWhere((label, text) => /e-?mail/.test(label) || looksLikeEmail(text))
+  const phone = textWhere((label, text) => /phone|mobile|cell/.test(label) && text.replace(/\D/g, '').length >= 7)
+  const cut = (text: string) => text.slice(0, CONTACT_LENGTH) || null
+  return { name: cut(name), email: cut(email), phone: cut(phone) }
 }
