@@ -60,6 +60,8 @@ export interface InboxState {
   newCount: number
   failures: number
   syncing: boolean
+  /** The last sync read nothing from the service, so an empty list proves nothing. */
+  unreachable: boolean
   lastSyncedAt: number | null
 }
 

@@ -142,9 +142,9 @@ test('a page that arrives after a practice switch is dropped, and the new practi
 test('an unlinked computer says so until a page arrives', async () => {
   const { inbox, world } = setUp()
   world.intercept = () => refuses(403, 'DEVICE_NOT_LINKED')
-  expect((await inbox.sync()).keys).toBe('not_linked')
+  expect(await inbox.sync()).toMatchObject({ keys: 'not_linked', unreachable: true, lastSyncedAt: null })
   world.intercept = () => undefined
-  expect((await inbox.sync()).keys).toBe('ready')
+  expect(await inbox.sync()).toMatchObject({ keys: 'ready', unreachable: false })
 })
 
 test('automations set tags and statuses, also ahead of the submission, but never over a person’s later choice', async () => {

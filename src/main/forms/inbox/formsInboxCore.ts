@@ -72,6 +72,7 @@ export function createFormsInbox(deps: InboxDeps) {
       newCount: run ? submissions.newCount(run.practiceId) : 0,
       failures: run ? syncStore.failureCount(run.practiceId) : 0,
       syncing: queue().syncing,
+      unreachable: inbox.isUnreachable(),
       lastSyncedAt: inbox.lastSyncedAt(),
     }
   }

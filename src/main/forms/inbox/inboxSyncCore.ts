@@ -17,6 +17,7 @@ export function createInboxSync(deps: InboxDeps) {
   const { request, syncStore, submissions, now, info, warn } = deps
   const takeIn = createEnvelopeIntake(deps)
   let notLinked = false
+  let unreachable = false
   let lastSyncedAt: number | null = null
 
   async function fetchPage(run: InboxRun, cursor: string | null) {
@@ -73,13 +74,14 @@ export function createInboxSync(deps: InboxDeps) {
 
     const end = await walk()
     const { stored, failed, notStored, pages } = total
+    unreachable = pages === 0
+    // A pass that was refused its first page, as while offline, has learned nothing and left no gap.
+    if (unreachable) return
     if (notStored > 0) info('forms_inbox_store_failed', { count: notStored, pages })
     const settled = { needs_full_pass: 0, resume_cursor: before.resume_cursor }
     const full = { ...settled, last_full_pass_at: now(), resume_cursor: typeof end === 'string' ? null : end.resumeAt }
-    // A pass that was refused its first page, as while offline, has left no gap.
-    const afterFailure = pages === 0 ? {} : unfinished
     lastSyncedAt = now()
-    const state = end === 'failed' || notStored > 0 ? afterFailure : end === 'stopped' ? settled : full
+    const state = end === 'failed' || notStored > 0 ? unfinished : end === 'stopped' ? settled : full
     syncStore.saveState(practiceId, { ...state, last_synced_at: lastSyncedAt })
     if (stored + failed === 0) return
     info('forms_inbox_synced', { stored, failed, pages, complete: end === 'complete' && notStored === 0 })
@@ -139,9 +141,11 @@ export function createInboxSync(deps: InboxDeps) {
     retryFailures,
     runStatusSync,
     isNotLinked: () => notLinked,
+    isUnreachable: () => unreachable,
     lastSyncedAt: () => lastSyncedAt,
     reset: () => {
       notLinked = false
+      unreachable = false
       lastSyncedAt = null
     },
   }

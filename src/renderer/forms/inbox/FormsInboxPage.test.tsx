@@ -13,7 +13,15 @@ import { groupInbox } from './inboxItems.ts'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-const READY: InboxState = { available: true, keys: 'ready', newCount: 0, failures: 0, syncing: false, lastSyncedAt: 1 }
+const READY: InboxState = {
+  available: true,
+  keys: 'ready',
+  newCount: 0,
+  failures: 0,
+  syncing: false,
+  unreachable: false,
+  lastSyncedAt: 1,
+}
 
 const row = (submission_id: string, more: Partial<FormsInboxRow> = {}): FormsInboxRow => ({
   submission_id,
@@ -87,6 +95,7 @@ test('a packet is one item in packet order, as new as its newest form, and new w
 test.each([
   { played: { list: () => Promise.reject(new Error('SQLITE_IOERR')) }, shows: 'Couldn’t load your inbox' },
   { played: { state: async () => ({ ...READY, keys: 'waiting' as const }) }, shows: 'Use your recovery code' },
+  { played: { state: async () => ({ ...READY, unreachable: true }) }, shows: 'Couldn’t load your inbox' },
   { played: {}, shows: 'No submissions yet' },
 ])('without rows, a member reads "$shows"', async ({ played, shows }) => {
   openInbox([], played)

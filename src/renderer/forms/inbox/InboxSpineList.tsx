@@ -22,7 +22,7 @@ import { Tinted } from '#ui/states/Tinted.tsx'
 
 import { FORMS_INBOX_SPINE_COPY as COPY, INBOX_TAB_EMPTY, INBOX_TAB_LABEL, KEY_TEXT } from './inboxCopy.ts'
 import { inboxRowSubtitle, type InboxFilter, type InboxItem } from './inboxItems.ts'
-import { reloadInbox, type Inbox } from './useInbox.ts'
+import { reloadInbox, syncInbox, type Inbox } from './useInbox.ts'
 
 const FIRST_SCREEN_ROWS = 20
 
@@ -111,8 +111,8 @@ export function NoSubmissions({ load, isFirstTime, onShare }: NoSubmissionsProps
     return (
       <EmptyState icon={<KeyIcon size={22} />} {...KEY_TEXT[keys]} action={keys === 'waiting' && <RestoreKeys />} />
     )
-  if (load.failed || load.stale)
-    return <LoadError what="submissions" title={COPY.errorTitle} text={COPY.errorText} onRetry={load.reload} />
+  if (load.failed || load.stale || load.data?.state.unreachable)
+    return <LoadError what="submissions" title={COPY.errorTitle} text={COPY.errorText} onRetry={syncInbox} />
   if (!isFirstTime) return <PageEmptyState kind="forms-inbox" onAction={onShare} />
   const { action: label, ...words } = EMPTY_COPY['forms-inbox']
   return <MomentState name="forms-inbox-first" {...words} action={onShare && { label, onClick: onShare }} />

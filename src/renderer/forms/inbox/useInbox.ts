@@ -8,6 +8,13 @@ const KEY = ['forms', 'inbox'] as const
 
 export const reloadInbox = () => reloadQueries(KEY)
 
+/** What is stored stays readable when the sync fails, and the main process has logged why. */
+export const syncInbox = () =>
+  window.kivo.formsInbox
+    .sync()
+    .catch(() => {})
+    .then(reloadInbox)
+
 /** What this computer has stored. Opening the screen also asks the service for news. */
 export function useInbox() {
   const load = useLoad({
@@ -21,11 +28,7 @@ export function useInbox() {
 
   const [synced, setSynced] = useState(false)
   useEffect(() => {
-    // What is stored stays readable when the sync fails, and the main process has logged why.
-    void window.kivo.formsInbox
-      .sync()
-      .then(reloadInbox, () => {})
-      .then(() => setSynced(true))
+    void syncInbox().then(() => setSynced(true))
   }, [])
 
   const changeRows = (change: (rows: FormsInboxRow[]) => FormsInboxRow[]) =>
