@@ -92,3 +92,18 @@ export function signedAtText(iso: string | null, timeZone: string | null): strin
   const [at, zone] = [Date.parse(iso), validTz(timeZone) ? timeZone : undefined]
   return `Signed ${formatDate(at, 'date', zone)}, ${formatDate(at, 'clock', zone)}`
 }
+
+/**
+ * Wrapping one endless word takes a browser quadratic time: 20,000 letters stop the page, and with it the calls, for
+ * seconds. No real word or link needs this many.
+ */
+const wrappable = (text: string): string => text.replace(/[^ \n]{300}(?=[^ \n])/gu, '$& ')
+
+/** The answer as it is drawn on the screen or in a PDF. */
+export function wrappableAnswer(answer: InboxAnswer): InboxAnswer {
+  const words = { label: wrappable(answer.label), text: wrappable(answer.text) }
+  if (answer.kind === 'text') return { ...answer, ...words }
+  if (answer.kind === 'signature')
+    return { ...answer, ...words, signedDate: answer.signedDate && wrappable(answer.signedDate) }
+  return { ...answer, ...words, files: answer.files.map((file) => ({ ...file, file_name: wrappable(file.file_name) })) }
+}

@@ -1,6 +1,6 @@
 import { formatDate } from '#shared/day.ts'
 import { escapeHtml } from '#shared/escapeHtml.ts'
-import { signedAtText, type InboxAnswer } from '#shared/formsInbox.ts'
+import { signedAtText, wrappableAnswer, type InboxAnswer } from '#shared/formsInbox.ts'
 import { fileSize, plural } from '#shared/words.ts'
 
 export interface PdfInput {
@@ -58,9 +58,9 @@ function answerHtml(answer: InboxAnswer, timeZone: string | null): string {
 export function buildSubmissionPdfHtml({ person, packetTitle, forms, timeZone, exportedAt }: PdfInput): string {
   const title = packetTitle ?? forms[0]?.title ?? 'Form submission'
   const sections = forms.map(({ title, receivedAt, answers }) => {
-    const rows = answers?.map(
-      (answer) => `<tr><th>${escapeHtml(answer.label)}</th><td>${answerHtml(answer, timeZone)}</td></tr>`,
-    )
+    const rows = answers
+      ?.map(wrappableAnswer)
+      .map((answer) => `<tr><th>${escapeHtml(answer.label)}</th><td>${answerHtml(answer, timeZone)}</td></tr>`)
     return `<section><h2>${escapeHtml(title)}</h2>
       ${muted(`Received ${formatDate(receivedAt, 'weekdayDate')}, ${formatDate(receivedAt, 'clock')}`)}
       ${rows ? `<table>${rows.join('')}</table>` : line('This form couldn’t be opened on this computer. Its answers are not in this file.')}

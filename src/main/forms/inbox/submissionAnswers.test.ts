@@ -22,7 +22,6 @@ test.each([
     value: { waitlist: true, waitlist_date: '2025-03-04', clinician_sub: 'sam' },
     gives: { text: 'Waitlist for Tue, Mar 4' },
   },
-  { why: 'an endless word is split', value: 'W'.repeat(301), gives: { text: `${'W'.repeat(300)} W` } },
   {
     why: 'another record reads as its plain values',
     value: { line1: ' 1 Elm ', no: 4, in: {} },

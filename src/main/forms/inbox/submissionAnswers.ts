@@ -12,12 +12,6 @@ const NOT_ANSWERS = ['__hp', '__submit_elapsed_ms']
 /** Room for the longest valid email address. */
 const CONTACT_LENGTH = 254
 
-/**
- * Wrapping one endless word takes a browser quadratic time: 20,000 letters stop the page, and with it the calls, for
- * seconds. No real word or link needs this many.
- */
-const wrappable = (text: string): string => text.replace(/[^ \n]{300}(?=[^ \n])/gu, '$& ')
-
 type FileRef = Record<string, unknown> & { blob_id: string }
 
 const isFileRef = (value: unknown): value is FileRef =>
@@ -91,7 +85,7 @@ const humanize = (id: string): string => capitalize(id.replace(/[\s_-]+/g, ' ').
 
 const answerFile = (file: FileRef, index: number): AnswerFile => ({
   blob_id: file.blob_id,
-  file_name: wrappable(fileNameOf(file)),
+  file_name: fileNameOf(file),
   content_type: trimmed(file.content_type) || 'application/octet-stream',
   size_bytes: numberOrNull(file.size_bytes) ?? numberOrNull(Number(textOf(file.size_bytes))) ?? 0,
   index,
@@ -103,24 +97,24 @@ export function answersFor(fields: Fields, labels: LabelMap = {}, options: Optio
   const ids = new Set([...Object.keys(labels).filter((id) => values.has(id)), ...values.keys()])
   return [...ids].map((id): InboxAnswer => {
     const value = values.get(id)
-    const question = { id, label: wrappable(own(labels, id) || humanize(id)) }
+    const question = { id, label: own(labels, id) || humanize(id) }
     const files = fileRefsFor(fields, id).map(answerFile)
-    if (files.length > 0) return { ...question, kind: 'files', text: wrappable(valueText(value)), files }
+    if (files.length > 0) return { ...question, kind: 'files', text: valueText(value), files }
     if (isRecordObject(value) && ('drawn_signature' in value || 'typed_name' in value)) {
       const image = textOf(value.drawn_signature)
       return {
         ...question,
         kind: 'signature',
-        text: wrappable(trimmed(value.typed_name)),
+        text: trimmed(value.typed_name),
         signatureImage: SAFE_IMAGE.test(image) ? image : null,
-        signedDate: textOrNull(wrappable(trimmed(value.signed_date))),
+        signedDate: textOrNull(trimmed(value.signed_date)),
         signedAt: validIso(value.captured_at),
       }
     }
     return {
       ...question,
       kind: 'text',
-      text: wrappable(valueText(choiceValue(value, own(options, id), own(fields, `${id}__other`)))),
+      text: valueText(choiceValue(value, own(options, id), own(fields, `${id}__other`))),
     }
   })
 }

@@ -147,3 +147,10 @@ test('a submission that does not open says so, and cannot be exported', async ()
   await screen.findByText('“Intake” couldn’t be opened on this computer.')
   expect(screen.getByRole('button', { name: 'Download PDF' })).toHaveProperty('disabled', true)
 })
+
+test('an endless word is drawn in pieces, so that wrapping it cannot freeze the page', async () => {
+  const answers = [{ id: 'q', label: 'Story', kind: 'text' as const, text: 'W'.repeat(301) }]
+  openInbox([row('Ana')], { get: async (id) => ({ ...row(id), submitted_at: null, answers }) })
+  await press(/^Ana, New/)
+  expect((await screen.findByText(/^WWW/)).textContent).toBe(`${'W'.repeat(300)} W`)
+})

@@ -3,7 +3,13 @@ import { Fragment } from 'react'
 
 import { formName } from '#renderer/forms/inbox/inboxItems.ts'
 import { dayLabel, timeLabel } from '#shared/day.ts'
-import { signedAtText, type AnswerOf, type InboxAnswer, type SubmissionDetail } from '#shared/formsInbox.ts'
+import {
+  signedAtText,
+  wrappableAnswer,
+  type AnswerOf,
+  type InboxAnswer,
+  type SubmissionDetail,
+} from '#shared/formsInbox.ts'
 import { dots, fileSize } from '#shared/words.ts'
 import { FileIcon, ImageIcon } from '#ui/icons/icons.ts'
 
@@ -32,7 +38,7 @@ function groupAnswers(answers: InboxAnswer[]) {
 }
 
 export function FormBlock({ detail, inPacket, timeZone, now, onSave }: FormBlockProps) {
-  const { rows, long, signatures, files } = groupAnswers(detail.answers)
+  const { rows, long, signatures, files } = groupAnswers(detail.answers.map(wrappableAnswer))
   const day = dayLabel(detail.received_at, now)
   const Heading = inPacket ? 'h4' : 'h3'
   return (
