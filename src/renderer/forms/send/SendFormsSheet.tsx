@@ -11,6 +11,7 @@ import { Field } from '#ui/Field.tsx'
 import { MailIcon } from '#ui/icons/icons.ts'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
 import { phoneFieldText } from '#ui/PhoneField.tsx'
+import { showWhenMounted } from '#ui/showWhenMounted.ts'
 import { useFocusBack } from '#ui/useFocusBack.ts'
 
 import { ClientDetailsFields } from './ClientDetailsFields.tsx'
@@ -121,18 +122,13 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
           </div>
         </Section>
         {send.error && !errors.atField && (
-          <p ref={reveal} className="kivo-send-sheet__error" role="alert">
+          <p ref={showWhenMounted} className="kivo-send-sheet__error" role="alert">
             {send.error}
           </p>
         )}
       </form>
     </DrawerPanel>
   )
-}
-
-/** In a low window the end of the sheet is out of sight. */
-function reveal(line: HTMLElement | null) {
-  line?.scrollIntoView({ block: 'nearest' })
 }
 
 function Section({ label, children }: { label: string; children: ReactNode }) {

@@ -9,6 +9,7 @@ import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { EMERGENCY_TEXT } from '#shared/emergencyWording.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
+import { showWhenMounted } from '#ui/showWhenMounted.ts'
 
 import { AddressesUnread } from './AddressesUnread.tsx'
 import { EmergencyAddressModal } from './EmergencyAddressModal.tsx'
@@ -102,7 +103,7 @@ export function E911LocationPanel({ onClose, onDone }: E911LocationPanelProps) {
           <LinkButton onClick={() => openLink(kivoConfig.e911LabelUrl)}>{EMERGENCY_TEXT.printLabel}</LinkButton>
         </div>
         {save.error && (
-          <p ref={scrollIntoView} className="kivo-e911-panel__error" role="alert">
+          <p ref={showWhenMounted} className="kivo-e911-panel__error" role="alert">
             {save.error}
           </p>
         )}
@@ -119,8 +120,4 @@ export function E911LocationPanel({ onClose, onDone }: E911LocationPanelProps) {
       )}
     </DrawerPanel>
   )
-}
-
-function scrollIntoView(element: HTMLElement | null): void {
-  element?.scrollIntoView({ block: 'nearest' })
 }

@@ -10,6 +10,7 @@ import { MapPinIcon, VideoIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
+import { showWhenMounted } from '#ui/showWhenMounted.ts'
 import { useFocusBack } from '#ui/useFocusBack.ts'
 
 import { ChoiceChips } from './ChoiceChips.tsx'
@@ -105,17 +106,13 @@ export function NewAppointmentSheet(props: NewAppointmentProps) {
           </label>
         )}
         {form.error && (
-          <p ref={showError} className="kivo-schedule__error" role="alert">
+          <p ref={showWhenMounted} className="kivo-schedule__error" role="alert">
             {form.error} {unsure && <LinkButton onClick={form.check}>Check</LinkButton>}
           </p>
         )}
       </div>
     </DrawerPanel>
   )
-}
-
-function showError(line: HTMLElement | null): void {
-  line?.scrollIntoView({ block: 'nearest' })
 }
 
 function Times({ form: { calendar, times, slots, slot, choose }, date }: FormProps & { date: string }) {

@@ -16,6 +16,7 @@ import { CheckIcon, LockIcon, ResetIcon, SpamIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { DetailPane } from '#ui/page/DetailPane.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
+import { showWhenMounted } from '#ui/showWhenMounted.ts'
 import { DONE_TIMING } from '#ui/spine/doneController.ts'
 import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
 import { SpineDoneContext } from '#ui/spine/spineDone.ts'
@@ -162,7 +163,11 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
           />
         </div>
         {hint && <p id={hintId}>{hint}</p>}
-        {action.error && <p role="alert">{action.error}</p>}
+        {action.error && (
+          <p ref={showWhenMounted} role="alert">
+            {action.error}
+          </p>
+        )}
         {notice && <p role="status">{notice}</p>}
         {canUndo && item.status === 'done' && (
           <p className="kivo-inbox-detail__undo" role="status">
