@@ -16,8 +16,7 @@ const bookingStepOf = ({ config }: HostedForm) =>
     .map(recordOf)
     .find(({ type }) => type === 'scheduling')
 
-export const pageSettingsOf = (form: HostedForm) =>
-  schedulingConfigFrom(recordOf(bookingStepOf(form)?.scheduling_config))
+const pageSettingsOf = (form: HostedForm) => schedulingConfigFrom(recordOf(bookingStepOf(form)?.scheduling_config))
 
 export function bookOnPage(world: World, form: HostedForm, at: number, client: { name: string; phone: string }): void {
   pageBookings(world).push({
