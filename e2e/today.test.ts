@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { logCall } from '#standin/calls/history/callLogs.ts'
 import { keyRecords } from '#standin/keyRecords.ts'
 import { lineRecords } from '#standin/lines.ts'
+import { refuse } from '#standin/router.ts'
 
 import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
@@ -61,11 +62,22 @@ test('a colleague on no line gets the practice key from here', async () => {
   await vi.waitFor(async () => expect(await run(sams, 'people.state()')).toBe('ready'), soon)
 })
 
+test('a feed that can’t be read at the start is not taken for a quiet night', async () => {
+  const service = await serve()
+  service.router.fail('GET /lines/:id/envelopes', { kind: 'answer', answer: refuse(503, 'UNAVAILABLE') }, Infinity)
+  const page = await signIn(await launchKivo({ service }))
+  await page.getByText('Your day didn’t load', { exact: true }).waitFor()
+  expect(await page.getByText('Nothing needs you').count()).toBe(0)
+  service.router.heal()
+  await button(page, 'Try again').click()
+  await page.getByText('Nothing needs you').waitFor()
+})
+
 test('the day never claims to be caught up or current when it can’t know', async () => {
   const service = await serve()
   service.router.fail('GET /secure-chat/sessions', { kind: 'silent' }, Infinity)
   const page = await signIn(await launchKivo({ service }))
-  await page.getByText('Your day didn’t load').waitFor()
+  await page.getByText('Your day didn’t load', { exact: true }).waitFor()
   await readFeeds(page)
   logCall(service.world, LINE, { phone: CALLER, outcome: 'missed' })
   await missedCall(page).waitFor()

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 
+import { logCall } from '#standin/calls/history/callLogs.ts'
 import { invitesOf } from '#standin/lineMembers.ts'
 import { todosChanged, twoStepReminders } from '#standin/today.ts'
 
 import type { Demo, DemoService } from './demo.ts'
-import { DEMO, minutesAgo } from './demoPractice.ts'
+import { clientField, DEMO, minutesAgo } from './demoPractice.ts'
 
 export function todayDemo({ world }: DemoService): Demo {
   function expireInvite(): string {
@@ -22,12 +23,20 @@ export function todayDemo({ world }: DemoService): Demo {
     return 'Today has a new to-do.'
   }
 
+  function aiAnswers({ from: phone = '' }): string {
+    logCall(world, DEMO.frontDesk, { phone, outcome: 'ai_handled', duration_s: 48 })
+    return 'Today lists the call.'
+  }
+
   return {
-    title: 'To-dos',
+    title: 'Today',
     seed: () => {
       twoStepReminders(world)[DEMO.colleague] = null
       todosChanged(world, DEMO.practiceId)
     },
-    actions: () => [{ label: 'An invite expires', run: expireInvite }],
+    actions: () => [
+      { label: 'An invite expires', run: expireInvite },
+      { label: 'Kivo answers a call', fields: [clientField], run: aiAnswers },
+    ],
   }
 }

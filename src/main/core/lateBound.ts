@@ -71,7 +71,7 @@ export const restoreKeyVault = lateBound<() => Promise<void>>('restoreKeyVault')
 /** Called with the person's lines whenever the service lists them. */
 export const noteServiceLines = lateBound<(lines: Record<string, unknown>[]) => void>('noteServiceLines')
 /** Reads the feeds of all lines. */
-export const syncLines = lateBound<() => Promise<void>>('syncLines')
+export const syncLines = lateBound<() => Promise<unknown>>('syncLines')
 /** The practice key is open: what the practice shares can be read into the contacts. */
 export const reconcileContacts = lateBound<() => Promise<unknown>>('reconcileContacts')
 /** Reads the practice's team chat. */

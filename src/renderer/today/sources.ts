@@ -1,9 +1,13 @@
 // The reads that the "need you" model and the rest of Today share.
-import { createStore } from '#renderer/data/createStore.ts'
+import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { sameSession } from '#renderer/data/resets.ts'
+import { storedValue } from '#renderer/data/storedValue.ts'
 import type { LiveOptions } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { withTimeout } from '#renderer/data/withTimeout.ts'
+import { numberOrNull } from '#shared/read.ts'
+
+const CALLS_KEY = ['today', 'calls'] as const
 
 /** Texts arrive in bursts and change nothing about calls or forms. */
 export const LIVE: LiveOptions = {
@@ -11,8 +15,11 @@ export const LIVE: LiveOptions = {
   pageEvents: ['kivo:need-you-stale'],
 }
 
-/** When the calls were last read while online. The read is local, so it also succeeds offline, with old data. */
-export const loadedAt = createStore<number | null>(null)
+/**
+ * When the calls were last read while online. The read is local, so it also succeeds offline, with old data. Stored,
+ * because Kivo may be started offline.
+ */
+export const loadedAt = storedValue('kivo.today.loadedAt', numberOrNull)
 
 async function readCalls() {
   const isCurrent = sameSession()
@@ -22,4 +29,6 @@ async function readCalls() {
 }
 
 /** The provider keeps this live; other callers share its result. */
-export const useRecentCalls = (live?: LiveOptions) => useLoad({ key: ['today', 'calls'], load: readCalls, live })
+export const useRecentCalls = (live?: LiveOptions) => useLoad({ key: CALLS_KEY, load: readCalls, live })
+
+export const reloadRecentCalls = () => reloadQueries(CALLS_KEY)

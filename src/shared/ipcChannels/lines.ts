@@ -272,7 +272,8 @@ export const lineControls = {
 
 export const lineSync = {
   sync: call('LINE_SYNC', (lineId: string) => ({ lineId })).gives<{ ok: boolean; count: number }>(),
-  syncAll: call('LINE_SYNC_ALL').gives<void>(),
+  /** False when a line's feed couldn't be read. */
+  syncAll: call('LINE_SYNC_ALL').gives<boolean>(),
 }
 
 export const users = {

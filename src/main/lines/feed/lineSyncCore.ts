@@ -191,16 +191,22 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     return { ok, count, again: openItems.due(lineId, keyVersions()).length > 0 ? 'later' : null }
   }
 
-  async function syncAll(): Promise<void> {
+  /** Resolves with whether every line that this computer holds a key for could be read. */
+  async function syncAll(): Promise<boolean> {
     const isCurrent = deps.epochGuard()
     await bringKeys()
     if (deps.now() - lastBeside > PRACTICE_KEY_SYNC_MS) {
       lastBeside = deps.now()
       for (const { failed, run } of stepsAt('beside')) void attempt(run, warnOf(warn, failed))
     }
-    for (const lineId of deps.lineIds())
-      if (isCurrent()) await attempt(() => sync(lineId), warnOf(warn, 'line_sync_all_error', { line_id: lineId }))
+    let allRead = true
+    for (const lineId of deps.lineIds()) {
+      if (!isCurrent()) return false
+      const result = await sync(lineId).catch(warnOf(warn, 'line_sync_all_error', { line_id: lineId }))
+      if (!result || (!result.ok && deps.keyVersions(lineId).length > 0)) allRead = false
+    }
     if (isCurrent()) for (const { failed, run } of stepsAt('last')) void attempt(run, warnOf(warn, failed))
+    return allRead
   }
 
   return { sync, syncAll, fetchAgain }

@@ -138,7 +138,7 @@ interface TodayFacts {
   urgent: number
   needYou: number
   todos: number
-  /** The to-dos, the faxes or the first-run list are still loading, or failed. */
+  /** Some source is still loading, or failed. */
   othersUnknown: boolean
   firstRun: boolean
 }

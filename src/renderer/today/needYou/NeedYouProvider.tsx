@@ -1,12 +1,10 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect } from 'react'
 
-import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
 import type { PartProps } from '#renderer/frame/shell/feature.ts'
 import { noteWaitlistOpening } from '#renderer/schedule/waitlist/waitlistAttention.ts'
 import { useOnPathChange } from '#renderer/today/useOnPathChange.ts'
 
-import { catchUpOnce } from './catchUpOnce.ts'
 import { NeedYouContext } from './useNeedYou.ts'
 import { useNeedYouSources } from './useNeedYouSources.ts'
 
@@ -14,13 +12,6 @@ import { useNeedYouSources } from './useNeedYouSources.ts'
 export function NeedYouProvider({ lines, children }: PartProps['NeedYouProvider']) {
   const needYou = useNeedYouSources(lines)
   useOnPathChange(needYou.refresh)
-
-  const lineIds = lines.map(({ id }) => id)
-  const catchUp = async () => (await catchUpOnce(lineIds)) && needYou.refresh()
-  const catchUpNow = useEffectEvent(catchUp)
-  const lineKey = lineIds.join(',')
-  useEffect(() => void catchUpNow(), [lineKey])
-  useLiveRefresh(catchUp, {})
 
   useEffect(
     () =>

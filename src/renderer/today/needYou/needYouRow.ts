@@ -41,7 +41,7 @@ export interface NeedYouRow {
 }
 
 /** Identifies a row's present state, so that ticking it can't hide what the same client does later. */
-export const eventKey = ({ key, kind, at }: NeedYouRow): string => `${key}|${kind}|${at}`
+export const eventKey = ({ key, kind, at, callback }: NeedYouRow): string => [key, kind, at, callback?.id].join('|')
 
 export function needCounts(rows: readonly NeedYouRow[]) {
   const count = (...kinds: NeedYouKind[]) => rows.filter(({ kind }) => kinds.includes(kind)).length

@@ -12,6 +12,7 @@ import { useStableCallback } from '#ui/useStableCallback.ts'
 
 import { buildNeedYou } from './buildNeedYou.ts'
 import { needCounts } from './needYouRow.ts'
+import { useCatchUp } from './useCatchUp.ts'
 
 /** Loads every source on its own. One that fails keeps its last good answer, and sets `failed`. */
 export function useNeedYouSources(lines: readonly LineRecord[]) {
@@ -34,6 +35,7 @@ export function useNeedYouSources(lines: readonly LineRecord[]) {
   })
   const conversations = useConversations()
   const secureChats = useSecureChats(lines)
+  const catchUp = useCatchUp(lines)
   useLiveRefresh(() => Promise.all([conversations.reload(), secureChats.reload()]), {
     pageEvents: ['kivo:need-you-stale'],
     focus: false,
@@ -55,18 +57,32 @@ export function useNeedYouSources(lines: readonly LineRecord[]) {
     [calls.data, voicemails.data, callbacks.data, optOuts.data, conversations.data, secureChats.sessions, now],
   )
 
-  const sources = [calls, voicemails, callbacks, optOuts, conversations, secureChats]
-  const waiting = sources.some(({ loading }) => loading)
+  const sources = [calls, voicemails, callbacks, optOuts, conversations, secureChats, catchUp]
+  const reloadAll = useStableCallback(() => Promise.all(sources.map(({ reload }) => reload())))
+  const reopening = useReloadAfterLock(reloadAll)
+  const waiting = reopening || sources.some(({ loading }) => loading)
   const overdue = useOverdue(waiting)
   const loading = waiting && !overdue
-  const failed = overdue || sources.some((source) => source.failed || source.stale)
-  const refresh = useStableCallback(() => {
-    for (const { reload } of sources) void reload()
-  })
+  const failed = overdue || (!reopening && sources.some((source) => source.failed || source.stale))
+  const refresh = useStableCallback(() => void reloadAll())
   return useMemo(() => ({ rows, counts: needCounts(rows), loading, failed, refresh }), [rows, loading, failed, refresh])
 }
 
-/** The conversations have no time-out of their own. */
+/** Reads that the lock refused say nothing about the day, so it counts as loading until they have been repeated. */
+function useReloadAfterLock(reload: () => Promise<unknown>): boolean {
+  const [reloading, setReloading] = useState(false)
+  useEffect(
+    () =>
+      window.kivo.session.onUnlocked(() => {
+        setReloading(true)
+        void reload().finally(() => setReloading(false))
+      }),
+    [reload],
+  )
+  return reloading
+}
+
+/** The conversations and the catch-up have no time-out of their own. */
 function useOverdue(waiting: boolean): boolean {
   const [overdue, setOverdue] = useState(false)
   useEffect(() => {

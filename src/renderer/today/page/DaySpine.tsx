@@ -1,28 +1,43 @@
+import { useDeferredValue } from 'react'
+
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { NowLine } from '#ui/spine/NowLine.tsx'
 import { TimeSpine } from '#ui/spine/TimeSpine.tsx'
+import { useStableCallback } from '#ui/useStableCallback.ts'
 
 import { AiRow, ClosedRow, EmergencyRow, VisitSpineRow } from './dayRows.tsx'
 import { FaxRow } from './FaxRow.tsx'
-import { NeedRow } from './NeedRow.tsx'
+import { detailFor, NeedRow, titleOf } from './NeedRow.tsx'
 import { TODAY_COPY } from './todayCopy.ts'
-import { nowLabel } from './todayRules.ts'
+import { asOfLabel, nowLabel } from './todayRules.ts'
 import type { Today } from './useToday.ts'
 
-/** What waits, then the present moment, then the visits ahead. `asOf` is set while the computer is offline. */
-export function DaySpine({ today, asOf }: { today: Today; asOf: string | null }) {
-  const { context, data } = today
+const FIRST_SCREEN_ROWS = 20
+
+/** What waits, then the present moment, then the visits ahead. */
+export function DaySpine({ today }: { today: Today }) {
+  const { context, data, asOf } = today
   const caughtUp = today.state === 'caught-up'
+  const shared = {
+    now: context.now,
+    onNavigate: useStableCallback(context.onNavigate),
+    onOpenContact: useStableCallback(context.onOpenContact),
+    onDone: useStableCallback(today.commitDone),
+  }
   const waiting = [
     ...today.need.spine.map((row) => ({
       at: row.at,
-      node: <NeedRow key={row.key} row={row} context={context} onDone={today.commitDone} />,
+      node: (
+        <NeedRow key={row.key} row={row} title={titleOf(row, context)} detail={detailFor(row, context)} {...shared} />
+      ),
     })),
     ...today.faxes.rows.map((fax) => ({
       at: fax.createdAt,
       node: <FaxRow key={fax.id} fax={fax} context={context} />,
     })),
   ].toSorted((one, other) => other.at - one.at)
+  // The first screenful is drawn at once and the rest in the background.
+  const room = useDeferredValue(Infinity, FIRST_SCREEN_ROWS)
 
   return (
     <div>
@@ -33,14 +48,14 @@ export function DaySpine({ today, asOf }: { today: Today; asOf: string | null })
         {today.closedRows.map((row) => (
           <ClosedRow key={row.key} row={row} reopen={today.closed.reopen} />
         ))}
-        {waiting.map(({ node }) => node)}
+        {waiting.slice(0, room).map(({ node }) => node)}
         {today.opening.row}
         {today.aiRows.map((row) => (
           <AiRow key={row.key} row={row} context={context} />
         ))}
         <NowLine
-          time={asOf ?? nowLabel(context.now)}
-          label={asOf ? `As of ${asOf}` : caughtUp ? TODAY_COPY.laterToday : 'Now'}
+          time={nowLabel(asOf ?? context.now)}
+          label={asOf ? `As of ${asOfLabel(asOf, context.now)}` : caughtUp ? TODAY_COPY.laterToday : 'Now'}
         />
         {today.visits.map((row) => (
           <VisitSpineRow key={row.key} row={row} context={context} />

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { memo, type ReactNode } from 'react'
 
 import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
 import { appointmentPath, openDialer } from '#renderer/frame/shell/navigation.ts'
@@ -36,13 +36,13 @@ const LOOK = {
   secure: { status: 'none', icon: MessageLockIcon },
 } as const
 
-function titleOf({ kind, phone, journey, callback }: NeedYouRow, { names }: RowContext): string {
+export function titleOf({ kind, phone, journey, callback }: NeedYouRow, { names }: RowContext): string {
   if (kind === 'secure') return secureChatTitle(phone)
   if (kind === 'journey') return journey?.name || (phone && names.person(phone)) || journey?.email || 'A new client'
   return phone ? names.person(phone) : (callback?.email ?? 'A caller')
 }
 
-function detailFor(row: NeedYouRow, { names, now }: RowContext): string {
+export function detailFor(row: NeedYouRow, { names, now }: RowContext): string {
   const detail = kivoWords(rowDetail(row))
   if (row.kind !== 'journey' || !row.journey) return dots(detail, names.lineAmongSeveral(row.lineId))
   return dots(row.journey.formTitle ?? 'New client inquiry', detail, waitingFor(row.journey.since, now))
@@ -54,7 +54,10 @@ function optOutSeen({ optOut }: NeedYouRow): void {
     void window.kivo.messages.markOptOutHandled(optOut.conversationId, true).then(markNeedYouStale, markNeedYouStale)
 }
 
-function useActions(row: NeedYouRow, { onNavigate }: RowContext): { action?: ReactNode; hoverActions?: ReactNode } {
+function useActions(
+  row: NeedYouRow,
+  onNavigate: RowContext['onNavigate'],
+): { action?: ReactNode; hoverActions?: ReactNode } {
   const { phone, voicemail, secure, journey, optOut } = row
   const calling = useCallBack(row)
 
@@ -101,30 +104,44 @@ function useActions(row: NeedYouRow, { onNavigate }: RowContext): { action?: Rea
   }
 }
 
-interface NeedRowProps {
+interface NeedRowProps extends Pick<RowContext, 'onNavigate' | 'onOpenContact'> {
   row: NeedYouRow
-  context: RowContext
+  title: string
+  detail: string
+  now: number
   onDone: (row: NeedYouRow) => Promise<void>
 }
 
-export function NeedRow({ row, context, onDone }: NeedRowProps) {
+/** Every load builds all rows anew, so they are compared by content: a new text redraws only its own row. */
+const sameProps = ({ row, ...before }: NeedRowProps, after: NeedRowProps) =>
+  Object.entries(before).every(([name, value]) => after[name as keyof NeedRowProps] === value) &&
+  (row === after.row || JSON.stringify(row) === JSON.stringify(after.row))
+
+export const NeedRow = memo(function NeedRow({
+  row,
+  title,
+  detail,
+  now,
+  onNavigate,
+  onOpenContact,
+  onDone,
+}: NeedRowProps) {
   const { kind, phone } = row
-  const title = titleOf(row, context)
   const done = doneActionFor(row)
   const opensContact = phone && kind !== 'secure' && kind !== 'journey'
   return (
     <SpineRow
       id={eventKey(row)}
-      {...spineWhen(row.at, context.now)}
-      {...useActions(row, context)}
+      {...spineWhen(row.at, now)}
+      {...useActions(row, onNavigate)}
       status={LOOK[kind].status}
       icon={kind === 'missed' && row.voicemail ? MissedVoicemailIcon : LOOK[kind].icon}
       title={title}
-      subtitle={detailFor(row, context)}
-      onOpen={opensContact ? () => context.onOpenContact(phone) : undefined}
+      subtitle={detail}
+      onOpen={opensContact ? () => onOpenContact(phone) : undefined}
       openLabel={`${title}. Open contact`}
       onDone={done ? () => onDone(row) : undefined}
       doneLabel={done?.label}
     />
   )
-}
+}, sameProps)

@@ -12,28 +12,21 @@ import { Page } from '#ui/page/Page.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
 import { SpineDoneProvider } from '#ui/spine/SpineDoneProvider.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
-import { useOnline } from '#ui/states/useOnline.ts'
 
 import { DaySpine } from './DaySpine.tsx'
 import { NowBlock } from './NowBlock.tsx'
 import { LinesSection, WeekFigures } from './sideSections.tsx'
 import { Summary } from './Summary.tsx'
 import { TODAY_COPY } from './todayCopy.ts'
-import { lineSummaries, nowLabel } from './todayRules.ts'
+import { asOfLabel, lineSummaries } from './todayRules.ts'
 import { useToday, type Today } from './useToday.ts'
 
-interface DayProps {
-  today: Today
-  /** The time of the last load, while the computer is offline. */
-  asOf: string | null
-}
-
 /** Says why the day may not be the whole truth. */
-function Caveat({ today: { incomplete, todos, refresh }, asOf }: DayProps) {
+function Caveat({ today: { incomplete, todos, refresh, asOf, context } }: { today: Today }) {
   if (asOf)
     return (
       <Banner tone="neutral" title={TODAY_COPY.offlineTitle} action="Retry" onAction={refresh}>
-        {TODAY_COPY.offlineText(asOf)}
+        {TODAY_COPY.offlineText(asOfLabel(asOf, context.now))}
       </Banner>
     )
   if (!incomplete && !todos.failed) return null
@@ -44,7 +37,7 @@ function Caveat({ today: { incomplete, todos, refresh }, asOf }: DayProps) {
   )
 }
 
-function Body({ today, asOf }: DayProps) {
+function Body({ today }: { today: Today }) {
   switch (today.state) {
     case 'loading':
       return (
@@ -59,13 +52,11 @@ function Body({ today, asOf }: DayProps) {
       return (
         <>
           <MomentState name="all-caught-up" title={TODAY_COPY.caughtUpTitle} text={TODAY_COPY.caughtUpText} />
-          {(today.visits.length + today.aiRows.length > 0 || today.data.visitsFailed) && (
-            <DaySpine today={today} asOf={asOf} />
-          )}
+          {(today.visits.length + today.aiRows.length > 0 || today.data.visitsFailed) && <DaySpine today={today} />}
         </>
       )
     case 'day':
-      return <DaySpine today={today} asOf={asOf} />
+      return <DaySpine today={today} />
   }
 }
 
@@ -73,7 +64,6 @@ export function TodayPage(shell: PageProps<'TodayPage'>) {
   const { session, admin, lines, onNavigate } = shell
   const today = useToday(shell)
   const { state, context, counts, closed, faxes } = today
-  const asOf = useOnline() ? null : nowLabel(today.data.loadedAt ?? context.now)
   const loaded = state === 'day' || state === 'caught-up'
   const reminderShown = closed.reminder !== null
 
@@ -84,7 +74,7 @@ export function TodayPage(shell: PageProps<'TodayPage'>) {
           <div className="kivo-today__columns">
             <div className="kivo-today__main">
               {loaded && today.summary.length > 0 && <Summary parts={today.summary} />}
-              {loaded && <Caveat today={today} asOf={asOf} />}
+              {loaded && <Caveat today={today} />}
               {state !== 'loading' && (
                 <PracticeTodosGroup
                   todos={today.todos}
@@ -96,7 +86,7 @@ export function TodayPage(shell: PageProps<'TodayPage'>) {
               {today.firstRun && (
                 <FirstRunList {...shell} state={today.firstRun} filledTaken={reminderShown || counts.urgent > 0} />
               )}
-              <Body today={today} asOf={asOf} />
+              <Body today={today} />
             </div>
             {loaded && (
               <aside className="kivo-today__side" aria-label="Now, this week and lines">

@@ -1,4 +1,5 @@
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
+import { dayOffset, formatDate } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { spineTime } from '#ui/spine/spineText.ts'
@@ -14,6 +15,12 @@ export const splitE911 = <Row extends { tone: string }>(rows: readonly Row[]) =>
 })
 
 export const nowLabel = (now: number): string => spineTime(new Date(now)).time
+
+/** A clock time alone would pass for today's. */
+export const asOfLabel = (at: number, now: number): string =>
+  dayOffset(at, now) === 0
+    ? nowLabel(at)
+    : `${nowLabel(at)} ${spineTime(new Date(at)).ampm} on ${formatDate(at, 'monthDay')}`
 
 export const firstWord = (name: string): string => name.trim().split(/\s+/)[0] ?? ''
 

@@ -12,6 +12,7 @@ import {
   serverOwnsSystemRows,
   usePracticeTodos,
 } from '#renderer/today/todos/usePracticeTodos.ts'
+import { useOnline } from '#ui/states/useOnline.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { splitE911, splitNeedYou } from './todayRules.ts'
@@ -24,6 +25,7 @@ import { useTodayFaxes } from './useTodayFaxes.ts'
 export function useToday(shell: ShellProps) {
   const { lines, admin, onNavigate, onOpenContact } = shell
   const now = useNow().getTime()
+  const online = useOnline()
   const needYou = useNeedYou()
   const { rows, commitDone } = useTickedRows()
   const data = useTodayData(lines, { forms: kivoConfig.practiceScope, now })
@@ -51,12 +53,14 @@ export function useToday(shell: ShellProps) {
     todos: ownRows ? 0 : todos.items.length + todos.approved.length,
   }
   const incomplete = needYou.failed || faxes.failed
+  const unsure = incomplete || faxes.loading || todos.status === 'unknown' || todos.failed
   const showsFirstRun = showFirstRun({ ...firstRun, admin: setsUp })
   const state = todayState({
     ...counts,
     loading: needYou.loading,
-    failed: needYou.failed,
-    othersUnknown: todos.status === 'unknown' || todos.failed || faxes.loading || faxes.failed || firstRun.loading,
+    // The error would hide the offline note and the visits, so those days carry a note instead.
+    failed: needYou.failed && online && visits.length + aiRows.length === 0,
+    othersUnknown: unsure || firstRun.loading,
     firstRun: showsFirstRun,
   })
 
@@ -64,11 +68,13 @@ export function useToday(shell: ShellProps) {
     state,
     counts,
     incomplete,
+    /** When the day was last current, while the computer is offline. */
+    asOf: online ? null : (data.loadedAt ?? now),
     summary: summaryParts({
       ...counts,
       visitsLeft: visits.length,
       aiToday: aiRows.length,
-      mayReassure: !incomplete && !hasUrgentTodo(todos),
+      mayReassure: !unsure && !hasUrgentTodo(todos),
     }),
     context,
     need,
