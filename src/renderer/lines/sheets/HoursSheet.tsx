@@ -2,6 +2,7 @@ import './hoursSheet.css'
 import { Button, Input, Select, Switch } from 'antd'
 import { useState } from 'react'
 
+import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { Group, Hint, Problem, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { useLineRecord } from '#renderer/lineDialogs/useLineRecord.ts'
@@ -48,6 +49,7 @@ export function HoursSheet({ admin, onClose }: { admin: boolean; onClose: () => 
     inline: true,
     onDone(answer, sent) {
       shared.set({ hours: practiceHoursOf(recordOf(answer).hours) ?? sent })
+      tellPages('kivo:practice-hours-saved', null)
       onClose()
     },
   })
