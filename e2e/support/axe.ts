@@ -13,8 +13,9 @@ const REWORDED =
 /** Each entry names a rule of WCAG 2.2 AA and the element that breaks it. */
 export async function accessibilityFaults(page: Page): Promise<string[]> {
   if (!(await page.evaluate("'axe' in window"))) await page.evaluate(AXE)
-  return page.evaluate<string[]>(`axe.run({ runOnly: ${JSON.stringify(RULES)} }).then(({ violations }) =>
+  const options = JSON.stringify({ runOnly: RULES, elementRef: true })
+  return page.evaluate<string[]>(`axe.run(${options}).then(({ violations }) =>
     violations.flatMap(({ id, nodes }) => nodes
-      .filter(({ target }) => id !== 'label-content-name-mismatch' || !document.querySelector(target[0])?.matches('${REWORDED}'))
+      .filter(({ element }) => id !== 'label-content-name-mismatch' || !element.matches('${REWORDED}'))
       .map(({ target }) => id + ': ' + target.join(' '))))`)
 }
