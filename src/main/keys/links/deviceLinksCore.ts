@@ -18,6 +18,7 @@ import { zeroEntries } from '#main/keys/keyScope.ts'
 import type { LineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
+import { createInTurn } from '#shared/inTurn.ts'
 import type { DeviceLink, LinkRequest, SealedScopeKey } from '#shared/keyApi.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
@@ -160,7 +161,12 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     return found
   }
 
-  const distributeLineKey: DeviceLinkOperations['distributeLineKey'] = async (
+  // A hand-over replaces the one before it, so one that was sealed earlier must not arrive later.
+  const inTurn = createInTurn()
+  const distributeLineKey: DeviceLinkOperations['distributeLineKey'] = (lineId, options) =>
+    inTurn(lineId, () => handOverLineKey(lineId, options))
+
+  const handOverLineKey: DeviceLinkOperations['distributeLineKey'] = async (
     lineId,
     { onlySub, pendingOnly = false, keyVersion } = {},
   ) => {
