@@ -10,7 +10,7 @@ import { accessibilityFaults } from './support/axe.ts'
 import { launchKivo } from './support/launch.ts'
 import { PASSWORD } from './support/portal.ts'
 import { signIn } from './support/signIn.ts'
-import { run, serve, soon, type Service } from './support/steps.ts'
+import { go, run, serve, soon, type Service } from './support/steps.ts'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const palette = (page: Page) => page.getByRole('dialog', { name: 'Search and actions' })
@@ -105,6 +105,8 @@ test('an admin sets up 911, and the shell tells of a 911 call, an incident, a cl
   expect(emergencyRecords(service.world, 'willow')).toMatchObject({ acknowledged: true, addresses: [{}] })
   expect(frontDesk()).toMatchObject({ emergency_status: 'active' })
 
+  // A page whose own controls neither repeat the notices nor lie under their cards.
+  await go(page, '/calls')
   await expect.poll(() => service.signal.listening(), soon).toBe(1)
   await play(service, 'Sam dials an emergency number', { code: '911' })
   await page.getByRole('alert').getByText('Sam Okafor on Front desk called 911').waitFor()

@@ -61,9 +61,9 @@ test('a browser sign-in opens the shell; later the password does, also after an 
   await kivo.killApplication()
   await kivo.startAgain()
   const morning = await kivo.screen()
-  await morning.getByPlaceholder('Password').waitFor()
+  await morning.getByPlaceholder('Password').fill(PASSWORD)
   for (const session of service.world.records.sessions) session.ended = { code: 'AUTH_EXPIRED' }
-  await unlock(morning)
+  await morning.keyboard.press('Enter')
   await morning.getByText('Get started with Kivo').waitFor()
 })
 
