@@ -43,7 +43,7 @@ function pastTime(time: string | null, now: number): string {
   return dayOffset(at, now) < -6 ? formatDate(at, 'monthDay') : weekdayTime(at)
 }
 
-export function dueText(time: string, now: number): string {
+function dueText(time: string, now: number): string {
   const at = Date.parse(time)
   if (Number.isNaN(at)) return ''
   const day = nearDay(at, now)
