@@ -61,8 +61,29 @@ function frozen<T extends object>(record: T): T {
   return Object.freeze(record)
 }
 
+const PIECES_AT_ONCE = 4
+const unsent: Record<number, string> = create(null)
+let [queued, sent] = [0, 0]
+
+// Unlike a timer, a message isn't slowed down while the window is hidden.
+const turns = new MessageChannel()
+const askForTurn = turns.port2.postMessage.bind(turns.port2, null)
+turns.port1.addEventListener('message', sendPieces)
+turns.port1.start()
+
+/** A long message leaves over several turns, so that the page stays responsive. Later ones keep their place behind it. */
+function sendPieces(): void {
+  for (const until = sent + PIECES_AT_ONCE; sent < until && sent < queued; sent += 1) {
+    shellPost(unsent[sent] ?? '')
+    delete unsent[sent]
+  }
+  if (sent < queued) askForTurn()
+}
+
 const outgoing = createBatch(globalThis.queueMicrotask, (pieces) => {
-  for (let at = 0; at < pieces.length; at += 1) shellPost((at < pieces.length - 1 ? '+' : '.') + pieces[at])
+  const isIdle = sent === queued
+  for (let at = 0; at < pieces.length; at += 1) unsent[queued++] = (at < pieces.length - 1 ? '+' : '.') + pieces[at]
+  if (isIdle) sendPieces()
 })
 
 function post(id: number, channel: string, values: unknown[]): void {
