@@ -34,7 +34,8 @@ const LEAVE = inSteps(`location.hash = '/faxes'; await new Promise((later) => se
 /** The library as the build ships it, with the bytes already in the page. */
 function bare(): string {
   const asset = (name: RegExp) => `/assets/${readdirSync('dist/renderer/assets').find((file) => name.test(file))}`
-  return inSteps(`const { getDocument } = await import('${asset(/^pdf-.*\.js$/)}')
+  return inSteps(`const { getDocument, GlobalWorkerOptions } = await import('${asset(/^pdf\.min-/)}')
+  GlobalWorkerOptions.workerSrc = '${asset(/^pdf\.worker\.min-/)}'
   const task = getDocument({ data: window.benchPdf.slice(), useWasm: false, verbosity: 0 })
   const page = await (await task.promise).getPage(1)
   const canvas = document.body.appendChild(document.createElement('canvas'))

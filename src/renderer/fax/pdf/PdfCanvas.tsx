@@ -27,7 +27,7 @@ function Sheet({ doc, n, width, label }: PdfCanvasProps) {
     let wanted = true
     const draw = async () => {
       if (!wanted) return
-      await drawPage(doc, n, canvas, width, Math.min(devicePixelRatio, 2)).then(
+      await drawPage(doc, n, canvas, width * Math.min(devicePixelRatio, 2)).then(
         () => setState('drawn'),
         () => setState('failed'),
       )

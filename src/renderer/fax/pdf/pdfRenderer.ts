@@ -1,104 +1,93 @@
-// Opens PDFs and draws their pages. Parsing and decoding run in a worker, because this page also carries the calls.
-import type { PDFDocumentProxy, PDFWorker } from 'pdfjs-dist'
+// Opens PDFs and draws their pages. That runs in a worker, because this page also carries the calls.
+import type { DrawingAnswer, DrawingRequest } from './drawingWorker.ts'
+import { openDocument, renderPage } from './pdfLibrary.ts'
 
-export type PdfDoc = Pick<PDFDocumentProxy, 'numPages' | 'getPage'> & { destroy: () => void }
+export interface PdfDoc {
+  numPages: number
+  render: (pageNumber: number, pixelsWide: number) => Promise<ImageBitmap>
+  destroy: () => void
+}
 
-/** The build copies the renderer's fonts, character maps and JPEG 2000 decoder there. */
-const assets = (folder: string) => new URL(`/pdf/${folder}/`, location.href).href
-/** Browsers refuse larger canvases; a page that is far taller than wide is drawn at a lower resolution. */
-const TALLEST_PX = 8192
 /** The worker for the next document starts once this one is likely to be drawn. */
 const NEXT_WORKER_MS = 400
 
-let loading: Promise<typeof import('pdfjs-dist')> | null = null
-let spareWorker: PDFWorker | null = null
+function startWorker() {
+  const worker = new Worker(new URL('./drawingWorker.ts', import.meta.url), { type: 'module' })
+  const waiting = new Set<(answer: DrawingAnswer) => void>()
+  let ended = false
 
-function loadPdfRenderer() {
-  loading ??= Promise.all([import('pdfjs-dist'), import('pdfjs-dist/build/pdf.worker.min.mjs?url')]).then(
-    ([renderer, worker]) => {
-      renderer.GlobalWorkerOptions.workerSrc = worker.default
-      return renderer
-    },
-    (error: unknown) => {
-      loading = null
-      throw error
-    },
-  )
-  return loading
+  function end() {
+    ended = true
+    worker.terminate()
+    for (const settle of waiting) settle('failed')
+  }
+  worker.addEventListener('error', end)
+
+  const ask = (request: DrawingRequest) =>
+    new Promise<DrawingAnswer>((resolve) => {
+      if (ended) return resolve('failed')
+      const { port1, port2 } = new MessageChannel()
+      function settle(answer: DrawingAnswer) {
+        waiting.delete(settle)
+        port1.close()
+        resolve(answer)
+      }
+      waiting.add(settle)
+      port1.addEventListener('message', ({ data }: MessageEvent<DrawingAnswer>) => settle(data))
+      port1.start()
+      worker.postMessage(request, [port2])
+    })
+
+  return { ask, end }
 }
 
-function startWorker({ PDFWorker, VerbosityLevel }: typeof import('pdfjs-dist')): PDFWorker {
-  return PDFWorker.create({ verbosity: VerbosityLevel.ERRORS })
-}
+let spareWorker: ReturnType<typeof startWorker> | null = null
 
 /** Starts a worker ahead of need, for example while the file is still being fetched. */
 export function preparePdf(): void {
-  loadPdfRenderer().then(
-    (renderer) => (spareWorker ??= startWorker(renderer)),
-    () => {
-      // `openPdf` loads again and reports the failure.
-    },
-  )
+  spareWorker ??= startWorker()
 }
 
 /** Rejects for a damaged file and for one that needs a password. The caller destroys the document. */
 export async function openPdf(bytes: Uint8Array): Promise<PdfDoc> {
-  const renderer = await loadPdfRenderer()
   // Each document has its own worker, so a hostile file can stall only itself and nothing of it stays in memory.
-  const worker = spareWorker ?? startWorker(renderer)
+  const { ask, end } = spareWorker ?? startWorker()
   spareWorker = null
   setTimeout(preparePdf, NEXT_WORKER_MS)
-  const task = renderer.getDocument({
-    // The renderer takes the buffer over.
-    data: bytes.slice(),
-    worker,
-    verbosity: renderer.VerbosityLevel.ERRORS,
-    isEvalSupported: false,
-    useWasm: false,
-    useSystemFonts: true,
-    disableAutoFetch: true,
-    cMapUrl: assets('cmaps'),
-    standardFontDataUrl: assets('standard_fonts'),
-    wasmUrl: assets('wasm'),
-  })
+  const numPages = await ask({ bytes })
+  if (typeof numPages !== 'number') {
+    end()
+    throw new Error('PDF_NOT_OPENED')
+  }
+
+  // Opened a second time, here in the page, for the rare pages that the worker can't draw.
+  let inPage: ReturnType<typeof openDocument> | undefined
+
+  async function render(pageNumber: number, pixelsWide: number) {
+    const drawn = await ask({ pageNumber, pixelsWide })
+    if (typeof drawn === 'object') return drawn
+    if (drawn !== 'needs filters') throw new Error('PAGE_NOT_DRAWN')
+    const task = await (inPage ??= openDocument(bytes.slice()))
+    return renderPage(await task.promise, pageNumber, pixelsWide, document.createElement('canvas'))
+  }
+
   function destroy() {
-    // A worker that is stuck never confirms.
-    const stuck = setTimeout(() => worker.destroy(), 1000)
-    void task.destroy().finally(() => {
-      clearTimeout(stuck)
-      worker.destroy()
-    })
+    end()
+    inPage?.then((task) => task.destroy()).catch(reportError)
   }
-  try {
-    const doc = await task.promise
-    return { numPages: doc.numPages, getPage: (number) => doc.getPage(number), destroy }
-  } catch (error) {
-    destroy()
-    throw error
-  }
+
+  return { numPages, render, destroy }
 }
 
-export async function drawPage(
-  doc: PdfDoc,
-  pageNumber: number,
-  canvas: HTMLCanvasElement,
-  cssWidth: number,
-  pixelRatio = 1,
-) {
-  const page = await doc.getPage(pageNumber)
-  const { width, height } = page.getViewport({ scale: 1 })
-  const viewport = page.getViewport({ scale: Math.min((cssWidth / width) * pixelRatio, TALLEST_PX / height) })
-  canvas.width = Math.round(viewport.width)
-  canvas.height = Math.round(viewport.height)
-  canvas.style.aspectRatio = `${width} / ${height}`
+export async function drawPage(doc: PdfDoc, pageNumber: number, canvas: HTMLCanvasElement, pixelsWide: number) {
+  const drawn = await doc.render(pageNumber, pixelsWide)
+  canvas.width = drawn.width
+  canvas.height = drawn.height
+  canvas.style.aspectRatio = `${drawn.width} / ${drawn.height}`
+  const context = canvas.getContext('bitmaprenderer')
   // A blank page must not pass for a drawn one, or it would be printed or faxed.
-  if (!canvas.getContext('2d')) throw new Error('NO_DRAWING_CONTEXT')
-  try {
-    await page.render({ canvas, viewport, background: 'white' }).promise
-  } finally {
-    // A decoded scan takes about 15 MB.
-    page.cleanup()
-  }
+  if (!context) throw new Error('NO_DRAWING_CONTEXT')
+  context.transferFromImageBitmap(drawn)
 }
 
 /** Encodes off the page's thread, which `toDataURL` would block for up to a second. */

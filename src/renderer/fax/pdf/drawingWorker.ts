@@ -1,0 +1,64 @@
+// Parses and draws one PDF. Each request comes with a port for its answer.
+import type { PDFDocumentProxy } from 'pdfjs-dist'
+
+import { loadParser, loadRenderer, openDocument, renderPage } from './pdfLibrary.ts'
+
+export type DrawingRequest = { bytes: Uint8Array } | { pageNumber: number; pixelsWide: number }
+
+/** The page count of an opened document, or a drawn page. */
+export type DrawingAnswer = number | ImageBitmap | 'needs filters' | 'failed'
+
+interface Surface {
+  canvas: OffscreenCanvas
+}
+
+class CanvasFactory {
+  create(width: number, height: number) {
+    const canvas = new OffscreenCanvas(width, height)
+    return { canvas, context: canvas.getContext('2d', { willReadFrequently: true }) }
+  }
+  reset = ({ canvas }: Surface, width: number, height: number) => void Object.assign(canvas, { width, height })
+  destroy = (surface: Surface) => this.reset(surface, 0, 0)
+}
+
+let filtersAsked = 0
+
+/** Soft masks and transfer functions are drawn with SVG filters, which a worker doesn't have. */
+class FilterFactory {
+  addFilter(maps: unknown) {
+    if (maps) filtersAsked += 1
+    return 'none'
+  }
+  addAlphaFilter = () => this.addFilter(true)
+  addLuminosityFilter = () => this.addFilter(true)
+  destroy() {}
+}
+
+const loading = Promise.all([loadRenderer(), loadParser()]).then(() => {
+  // The renderer draws in slices, and asks the window for the next turn.
+  const requestAnimationFrame = (draw: () => void) => queueMicrotask(draw)
+  Object.assign(globalThis, { window: { requestAnimationFrame } })
+})
+let pdf: PDFDocumentProxy
+
+async function answer(request: DrawingRequest): Promise<DrawingAnswer> {
+  await loading
+  if ('bytes' in request) {
+    // The worker's own font set stands in for the document's.
+    const task = await openDocument(request.bytes, { CanvasFactory, FilterFactory, ownerDocument: globalThis })
+    pdf = await task.promise
+    return pdf.numPages
+  }
+  const before = filtersAsked
+  const drawn = await renderPage(pdf, request.pageNumber, request.pixelsWide, new OffscreenCanvas(0, 0))
+  if (filtersAsked === before) return drawn
+  drawn.close()
+  return 'needs filters'
+}
+
+addEventListener('message', ({ data, ports: [port] }: MessageEvent<DrawingRequest>) => {
+  answer(data).then(
+    (answered) => port?.postMessage(answered, answered instanceof ImageBitmap ? [answered] : []),
+    () => port?.postMessage('failed'),
+  )
+})

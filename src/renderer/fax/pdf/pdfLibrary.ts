@@ -1,0 +1,56 @@
+// The PDF renderer itself. It runs in `drawingWorker.ts`, and in the page only for what a worker can't draw.
+import type { PDFDocumentProxy } from 'pdfjs-dist'
+import rendererUrl from 'pdfjs-dist/build/pdf.min.mjs?url'
+import parserUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
+
+/** The build copies the renderer's fonts, character maps and JPEG 2000 decoder there. */
+const assets = (folder: string) => new URL(`/pdf/${folder}/`, location.href).href
+/** Browsers refuse larger canvases; a page that is far taller than wide is drawn at a lower resolution. */
+const TALLEST_PX = 8192
+
+export const loadRenderer = () => import(/* @vite-ignore */ rendererUrl) as Promise<typeof import('pdfjs-dist')>
+
+/** After this the renderer parses on the calling thread instead of starting a worker for it. */
+export const loadParser = (): Promise<unknown> => import(/* @vite-ignore */ parserUrl)
+
+/** The renderer takes the buffer of `data` over. */
+export async function openDocument(data: Uint8Array, surroundings: object = {}) {
+  const { getDocument, GlobalWorkerOptions, VerbosityLevel } = await loadRenderer()
+  GlobalWorkerOptions.workerSrc = parserUrl
+  return getDocument({
+    data,
+    verbosity: VerbosityLevel.ERRORS,
+    isEvalSupported: false,
+    isImageDecoderSupported: false,
+    useWasm: false,
+    useSystemFonts: true,
+    useWorkerFetch: true,
+    disableAutoFetch: true,
+    cMapUrl: assets('cmaps'),
+    standardFontDataUrl: assets('standard_fonts'),
+    wasmUrl: assets('wasm'),
+    ...surroundings,
+  })
+}
+
+export async function renderPage(
+  pdf: PDFDocumentProxy,
+  pageNumber: number,
+  pixelsWide: number,
+  canvas: HTMLCanvasElement | OffscreenCanvas,
+): Promise<ImageBitmap> {
+  const page = await pdf.getPage(pageNumber)
+  const { width, height } = page.getViewport({ scale: 1 })
+  const viewport = page.getViewport({ scale: Math.min(pixelsWide / width, TALLEST_PX / height) })
+  canvas.width = Math.round(viewport.width)
+  canvas.height = Math.round(viewport.height)
+  try {
+    // The renderer's types know only the element.
+    await page.render({ canvas: canvas as HTMLCanvasElement, viewport, background: 'white' }).promise
+    return await createImageBitmap(canvas)
+  } finally {
+    canvas.width = canvas.height = 0
+    // A decoded scan takes about 15 MB.
+    page.cleanup()
+  }
+}
