@@ -21,14 +21,14 @@ import { refuse } from '#standin/router.ts'
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { launchKivo } from './support/launch.ts'
+import { PASSWORD } from './support/portal.ts'
 import { signIn } from './support/signIn.ts'
-import { run, soon, type Service } from './support/steps.ts'
+import { button, run, soon, type Service } from './support/steps.ts'
 
 const { practiceId } = DEMO
 const { doctor } = OFFICES
 
 const open = (page: Page, path: string) => page.evaluate(`location.hash = ${JSON.stringify(path)}`)
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
 async function choose(page: Page, name: string, bytes: Buffer) {
   const folder = mkdtempSync(join(tmpdir(), 'kivo-fax-'))
@@ -54,6 +54,31 @@ const textsOf = (input: Buffer) =>
     .slice(0, -1)
     .map((text) => text.trim())
 
+/** The share of dark values on a page of the open fax. */
+async function inkOn(page: Page, pageNumber: number) {
+  await button(page, `Page ${pageNumber}`).click()
+  await page.locator(`canvas[aria-label^="Page ${pageNumber} of"][aria-busy="false"]`).waitFor()
+  return page.evaluate<number>(`(() => {
+    const canvas = document.querySelector('canvas[role=img]')
+    const copy = new OffscreenCanvas(canvas.width, canvas.height).getContext('2d')
+    copy.drawImage(canvas, 0, 0)
+    const { data } = copy.getImageData(0, 0, canvas.width, canvas.height)
+    return data.filter((value) => value < 128).length / data.length
+  })()`)
+}
+
+/** Adds a page filled with black, of which a soft mask lets a quarter through. */
+async function withMaskedPage(bytes: Buffer) {
+  const pdf = await PDFDocument.load(bytes)
+  const { context } = pdf
+  const form = { Subtype: 'Form', BBox: [0, 0, 100, 100], Group: { S: 'Transparency', CS: 'DeviceGray' } }
+  const G = context.register(context.stream('0 g 0 0 100 100 re f 1 g 0 0 50 50 re f', form))
+  const { node } = pdf.addPage([100, 100])
+  const mask = node.newExtGState('Mask', context.obj({ SMask: { S: 'Luminosity', G } }))
+  node.addContentStream(context.register(context.stream(`${mask.asString()} gs 0 g 0 0 100 100 re f`)))
+  return Buffer.from(await pdf.save())
+}
+
 async function withFax() {
   const desk = await atTheDesk()
   const { world } = desk.service
@@ -73,21 +98,18 @@ test('a received scan is drawn, labelled, attached, printed and saved, and a sec
     soon,
   )
   await run(page, `deviceLinks.approve('${request.request_id}', ['willow-front', 'willow-dana'])`)
-  const pdf = await pdfOf(['scan', ['Second page']])
+  const pdf = await withMaskedPage(await pdfOf(['scan']))
   const fax = addFax(world, practiceId, { number: doctor.fax_number, pdf, page_count: 2 })
   await other.getByRole('navigation').first().waitFor()
   await Promise.all([page, other].map((one) => open(one, '/faxes')))
   await button(other, `${doctor.name}, New · 2 pages`).waitFor()
   await button(page, `${doctor.name}, New · 2 pages`).click()
 
-  await page.locator('canvas[aria-label="Page 1 of 2"][aria-busy="false"]').waitFor()
-  const inked = await page.evaluate<number>(`(() => {
-    const canvas = document.querySelector('canvas[role=img]')
-    const { data } = canvas.getContext('2d').getImageData(0, 0, canvas.width, canvas.height)
-    return data.filter((value) => value < 128).length / data.length
-  })()`)
+  const inked = await inkOn(page, 1)
   expect(inked).toBeGreaterThan(0.002)
   expect(inked).toBeLessThan(0.1)
+  // Three of a pixel's four values are colours.
+  expect(await inkOn(page, 2)).toBeCloseTo(0.25 * 0.75, 1)
   expect(await accessibilityFaults(page)).toEqual([])
 
   await button(page, 'Other…').click()
@@ -165,8 +187,8 @@ test('bad files and foreign numbers are refused; a good PDF goes byte for byte a
   )
 })
 
-test('nothing of a closed dialog reaches the next one, and its refusal is still shown', async () => {
-  const { service, page, maya } = await withFax()
+test('nothing of a closed dialog reaches the next one, and its refusal is still shown after a lock', async () => {
+  const { service, kivo, page, maya } = await withFax()
   await open(page, `/contacts/person:${maya}`)
   await button(page, 'Send fax').click()
   const dialog = page.getByRole('dialog')
@@ -187,7 +209,14 @@ test('nothing of a closed dialog reaches the next one, and its refusal is still 
   service.router.fail('POST /faxes', { kind: 'answer', answer: refuse(429, 'FAX_DAILY_LIMIT_REACHED'), afterMs: 4000 })
   await dialog.getByRole('button', { name: 'Send fax' }).click()
   await button(page, 'Yes, send').click()
-  await button(page, 'Cancel').click()
-  await page.getByText('Your practice has sent the most faxes allowed today.').waitFor()
+  await vi.waitUntil(() => sends(service).length > 0, soon)
+  await kivo.desk.tell('lock-screen')
+  const refusal = page.getByText('Your practice has sent the most faxes allowed today.')
+  // The toast behind the lock screen comes and goes unseen.
+  await refusal.waitFor({ state: 'attached' })
+  await refusal.waitFor({ state: 'detached' })
+  await page.getByPlaceholder('Enter your password').fill(PASSWORD)
+  await page.keyboard.press('Enter')
+  await refusal.waitFor()
   expect(sends(service).map((body) => textsOf(pdfIn(body)))).toEqual([['About Jordan']])
 })

@@ -18,7 +18,7 @@ export const OFFICES = {
     name: 'Cedar Hills Family Medicine',
     fax_number: '+15035550111',
     kind: 'provider',
-    phone: '+15035550110',
+    phone: '+15035550116',
     note: 'Ask for Joanne in referrals.',
   },
   insurer: { name: 'Cascade Health Plan', fax_number: '+18005550112', kind: 'insurer' },

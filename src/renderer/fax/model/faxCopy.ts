@@ -93,7 +93,7 @@ export const FAX_COPY = {
   newFax: 'New fax',
   deleteTitle: 'Delete this fax?',
   deleteText: (pages: string | null, from: string | null, practice: string, client: string | null) =>
-    `The ${pages ?? 'pages'} ${from ? `from ${from} ` : ''}are deleted for everyone at ${practice}${client ? `, and from ${client}’s story` : ''}. You can’t undo this.`,
+    `The ${pages ?? 'pages'} ${from ? `from ${from} ` : ''}${pages === '1 page' ? 'is' : 'are'} deleted for everyone at ${practice}${client ? `, and from ${client}’s story` : ''}. You can’t undo this.`,
 
   whatIsIt: 'What is it?',
   whoAbout: 'Who is it about?',

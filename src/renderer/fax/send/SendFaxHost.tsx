@@ -1,14 +1,15 @@
-import { lazy, Suspense, useState } from 'react'
+import { lazy, Suspense, useEffect, useState } from 'react'
 
 import { useStore } from '#renderer/data/createStore.ts'
 import { usePageEvent } from '#renderer/data/pageEvents.ts'
 import { reloadFaxes, upsertFax } from '#renderer/fax/model/useFaxes.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import type { FaxRecord, SentFax } from '#shared/fax.ts'
+import { useCovered } from '#ui/theme/covered.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { OPEN_SEND_FAX_EVENT, takeFaxStart, type FaxStart } from './openSendFax.ts'
-import { watchedFaxes, type SendingNote } from './sendWatch.ts'
+import { sendWarnings, warnOfSend, watchedFaxes, type SendingNote } from './sendWatch.ts'
 
 const SendFaxDialog = lazy(async () => ({ default: (await import('./SendFaxDialog.tsx')).SendFaxDialog }))
 const SendingProgress = lazy(async () => ({ default: (await import('./SendingProgress.tsx')).SendingProgress }))
@@ -20,9 +21,18 @@ interface Opening {
 
 const openingOf = (start: FaxStart | null): Opening | null => start && { key: crypto.randomUUID(), start }
 
+function useSendWarnings() {
+  const [toast, covered, warnings] = [useToast(), useCovered(), useStore(sendWarnings)]
+  useEffect(() => {
+    if (covered || warnings.length === 0) return
+    sendWarnings.reset()
+    for (const text of warnings) toast.error(text, { seconds: 12 })
+  }, [toast, covered, warnings])
+}
+
 /** Answers `openSendFax` from anywhere, and follows each fax that is sent until it is delivered or fails. */
 export function SendFaxHost({ practiceName }: ShellProps) {
-  const toast = useToast()
+  useSendWarnings()
   // A request may have come before this part had loaded.
   const [opening, setOpening] = useState(() => openingOf(takeFaxStart()))
   const [shown, setShown] = useState<{ note: SendingNote; fax: FaxRecord } | null>(null)
@@ -39,10 +49,7 @@ export function SendFaxHost({ practiceName }: ShellProps) {
     if (fax.status !== 'failed') watchedFaxes.set((notes) => [...notes, note])
     setShown({ note, fax })
     if (attachFailed && client) {
-      toast.warning(
-        `The fax is on its way, but it couldn’t be attached to ${client}. Attach it again in Faxes › Sent.`,
-        { seconds: 12 },
-      )
+      warnOfSend(`The fax is on its way, but it couldn’t be attached to ${client}. Attach it again in Faxes › Sent.`)
     }
   }
 

@@ -9,3 +9,8 @@ export interface SendingNote {
 
 /** Sent faxes not yet seen delivered or failed. A store, so that the watch outlives a lock. */
 export const watchedFaxes = createStore<readonly SendingNote[]>([])
+
+/** What went wrong with a send after its dialog had closed. It waits here while Kivo is locked, where no toast is seen. */
+export const sendWarnings = createStore<readonly string[]>([])
+
+export const warnOfSend = (text: string): void => sendWarnings.set((texts) => [...texts, text])

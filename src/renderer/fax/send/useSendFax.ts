@@ -1,15 +1,23 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 
 import { sameSession } from '#renderer/data/resets.ts'
+import { refusalText } from '#renderer/fax/model/refusalText.ts'
 import { useFaxAction } from '#renderer/fax/model/useFaxAction.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import type { FaxAnswer, FaxSendInput, SentFax } from '#shared/fax.ts'
 import { useNow } from '#ui/useNow.ts'
 
+import { warnOfSend } from './sendWatch.ts'
 import type { SendPages } from './useSendPages.ts'
 
 /** The main process looks for an earlier attempt for ten minutes; after that a repeat could go out twice. */
 const REPEATABLE_MS = 8 * MINUTE_MS
+
+const SEND_WORDS: Record<string, string> = {
+  NETWORK: 'The fax wasn’t sent: Kivo couldn’t reach the server. Check your connection and try again.',
+  UNKNOWN: 'Kivo can’t tell whether the fax went out. If it did, it shows in Faxes › Sent.',
+}
+const NOT_SENT = 'That didn’t work. Try again.'
 
 type Addressed = Omit<FaxSendInput, 'pdfB64'>
 
@@ -18,6 +26,11 @@ export function useSendFax(build: SendPages['build'], onSent: (sent: SentFax, to
   const [unsettledSince, setUnsettledSince] = useState<number | null>(null)
   const unsettled = useRef<FaxSendInput>(null)
   const now = useNow().getTime()
+  const isOpen = useRef(true)
+  useEffect(() => {
+    isOpen.current = true
+    return () => void (isOpen.current = false)
+  }, [])
 
   async function send(addressed: Addressed): Promise<FaxAnswer<SentFax & { toName: string | null }>> {
     const isCurrent = sameSession()
@@ -35,13 +48,21 @@ export function useSendFax(build: SendPages['build'], onSent: (sent: SentFax, to
     return answer.extra?.fax ? { ok: true, fax: answer.extra.fax, toName } : answer
   }
 
-  const action = useFaxAction(send, {
+  async function sendAndWarn(addressed: Addressed) {
+    const isCurrent = sameSession()
+    const warn = (text: string) => !isOpen.current && isCurrent() && warnOfSend(text)
+    const answer = await send(addressed).catch((error: unknown) => {
+      warn(NOT_SENT)
+      throw error
+    })
+    if (!answer.ok) warn(SEND_WORDS[answer.code] ?? refusalText(answer.code, answer.message))
+    return answer
+  }
+
+  const action = useFaxAction(sendAndWarn, {
     inline: true,
-    failure: 'That didn’t work. Try again.',
-    codes: {
-      NETWORK: 'The fax wasn’t sent: Kivo couldn’t reach the server. Check your connection and try again.',
-      UNKNOWN: 'Kivo can’t tell whether the fax went out. If it did, it shows in Faxes › Sent.',
-    },
+    failure: NOT_SENT,
+    codes: SEND_WORDS,
     onDone: (sent) => onSent(sent, sent.toName),
   })
 
