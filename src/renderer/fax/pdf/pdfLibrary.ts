@@ -1,4 +1,5 @@
 // The PDF renderer itself. It runs in `drawingWorker.ts`, and in the page only for what a worker can't draw.
+/* oxlint-disable import/default -- The build turns these two imports into the files' addresses. */
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import rendererUrl from 'pdfjs-dist/build/pdf.min.mjs?url'
 import parserUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
