@@ -6,7 +6,7 @@ import { LegalAcceptanceGate } from './gates/LegalAcceptanceGate.tsx'
 import { LinkApprovalScreen } from './link/LinkApprovalScreen.tsx'
 import { LockScreen } from './lock/LockScreen.tsx'
 import { PracticePicker } from './practice/PracticePicker.tsx'
-import { parts } from './routes.tsx'
+import { pages, parts } from './routes.tsx'
 import { AppShell } from './shell/AppShell.tsx'
 import { PROVIDERS } from './shell/feature.ts'
 import { navRequests } from './shell/navRequests.ts'
@@ -40,6 +40,11 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
     parts.CallOverlay?.preload()
   }, [])
   const { screen, session } = start
+  const launched = screen.state !== 'loading'
+  useEffect(() => {
+    // The first page loads while the password is being typed, but not at the cost of the launch.
+    if (launched) pages.TodayPage?.preload()
+  }, [launched])
   const checkSession = () => void start.checkSession()
 
   const health = useComputerTroubles({ restart: checkSession, signOut })

@@ -47,7 +47,7 @@ const componentsOf = (kind: 'pages' | 'sections' | 'parts'): object =>
       .map(([name, load]) => [name, onFirstUse(load, (module) => Reflect.get(module, name) as ComponentType)]),
   )
 
-export const pages: { readonly [Name in PageName]?: ComponentType<PageProps<Name>> } = componentsOf('pages')
+export const pages: { readonly [Name in PageName]?: Preloadable<PageProps<Name>> } = componentsOf('pages')
 export const sections: { readonly [Name in SectionName]?: ComponentType<SectionProps> } = componentsOf('sections')
 export const parts: { readonly [Name in PartName]?: Preloadable<PartProps[Name]> } = componentsOf('parts')
 
