@@ -62,7 +62,7 @@ function serverStep({ server }: FirstRunFacts, id: string) {
 
 export type NumberState = 'done' | 'draft' | 'id_review' | 'id_needed' | 'ein_needed' | 'pick'
 
-export function numberState(facts: FirstRunFacts): NumberState {
+function numberState(facts: FirstRunFacts): NumberState {
   const { identity, owner } = facts
   const step = serverStep(facts, 'number')
   if (facts.lines > 0 || facts.openTransfers > 0 || step?.done) return 'done'
