@@ -21,6 +21,8 @@ export interface FaxCoreDeps {
   sendOnce: ReturnType<typeof createUnsettled>['send']
   /** The earliest that the service's clock can have read at a local time. */
   earliestAt: (localTime: number) => number
+  /** Returns a check of whether the same person and practice are still signed in. */
+  guard: () => () => boolean
   log: LogEvent
 }
 

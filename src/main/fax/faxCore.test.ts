@@ -26,7 +26,7 @@ const sentRow = (id: string, more = {}) => ({
   ...more,
 })
 
-function setUp(routes: Parameters<typeof createTestRequest>[0]) {
+function setUp(routes: Parameters<typeof createTestRequest>[0], isCurrent = () => true) {
   const { request, paths } = createTestRequest(routes)
   const heldKeys = [1]
   const core = createFaxCore({
@@ -41,9 +41,10 @@ function setUp(routes: Parameters<typeof createTestRequest>[0]) {
     createPerson: async () => ({ ok: true, personId: 'p1', name: 'Ana' }),
     sendOnce: createUnsettled({ now: () => NOW, newId: () => 'id' }).send,
     earliestAt: (time) => time,
+    guard: () => isCurrent,
     log: () => {},
   })
-  return { core, routes, heldKeys, posts: () => paths().filter((path) => path.startsWith('POST')).length }
+  return { core, routes, heldKeys, paths, posts: () => paths().filter((path) => path.startsWith('POST')).length }
 }
 
 test('a failed second page keeps the first, and a locked fax opens once its key has come', async () => {
@@ -104,6 +105,15 @@ test.each([
   const { core } = setUp({ 'POST /faxes': { status, data: { data: sentRow('f1') } } })
   expect(await core.send({ ...INPUT, contactId: 'p1' })).toMatchObject(result)
 })
+
+test.each([{ answer: { status: 201, data: { data: sentRow('f1') } } }, { answer: LOST }])(
+  'a send that outlasts its session asks nothing in the next one',
+  async ({ answer }) => {
+    const { core, paths } = setUp({ 'POST /faxes': answer }, (): boolean => paths().length === 0)
+    await Promise.all(['first', 'queued'].map((pdfB64) => core.send({ ...INPUT, pdfB64, contactId: 'p1' })))
+    expect(paths()).toEqual(['POST /faxes'])
+  },
+)
 
 test('an order whose answer is lost is found in the list of numbers', async () => {
   const { core, posts } = setUp({

@@ -1,4 +1,4 @@
-import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { UNKNOWN_ANSWER, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type {
   ClientOfFax,
   FaxAnswer,
@@ -27,7 +27,7 @@ type Changed = FaxAnswer<{ fax: FaxRecord }>
 export type FaxCore = ReturnType<typeof createFaxCore>
 
 export function createFaxCore(deps: FaxCoreDeps) {
-  const { request, seal, matchHash, createPerson, sendOnce, earliestAt, log } = deps
+  const { request, seal, matchHash, createPerson, sendOnce, earliestAt, guard, log } = deps
   const features: FaxFeatures = { contacts: true, labels: true, confirmation: true }
   const { faxOf, faxesOf, forget, clear, ...reading } = createFaxReading(deps, features)
   /** Faxes that a send from this computer has accounted for; no other send may adopt them. */
@@ -116,13 +116,16 @@ export function createFaxCore(deps: FaxCoreDeps) {
     const to = faxE164(input.to)
     if (!to) return refused('INVALID_FAX_NUMBER')
     if (!input.pdfB64) return refused('INVALID_PDF')
+    const isCurrent = guard()
     const answer = await sendOnce(
       { operation: 'fax', target: to, content: [input.faxNumberId, input.cover, input.pdfB64] },
       (id) => ({ ...sendBody(input, to), request_id: id }),
       // One at a time to each number, so that a lost send can't adopt the fax of one that is still unanswered.
-      ({ body }) => inTurn(to, () => post(body)),
-      ({ at }) => findSent(input.faxNumberId, to, at),
+      ({ body }) => inTurn(to, async () => (isCurrent() ? post(body) : UNKNOWN_ANSWER)),
+      async ({ at }) => (isCurrent() ? findSent(input.faxNumberId, to, at) : null),
     )
+    // The next practice's session must not carry this one's pages, client or label.
+    if (!isCurrent()) return refused('UNKNOWN')
     const fax = await faxOf(recordOf(answer.data).data)
     if (fax) claimed.add(fax.id)
     if (fax && answer.status === 201) {

@@ -48,6 +48,7 @@ const faxCore = createFaxCore({
   createPerson,
   sendOnce: unsettled.send,
   earliestAt: serviceClock.earliestAt,
+  guard: () => sessionEpoch.guard(),
   log: logger.info,
 })
 

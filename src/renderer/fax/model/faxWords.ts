@@ -31,7 +31,7 @@ export const pagesText = (count: number | null): string | null => (count && coun
 export const labelWords = ({ label, labelText }: FaxRecord): string | null =>
   label === 'other' ? labelText : label && LABEL_WORDS[label]
 
-export const failureShort = ({ failureCode }: FaxRecord): string => FAILURES.get(failureCode)?.[0] ?? 'try again'
+const failureShort = ({ failureCode }: FaxRecord): string => FAILURES.get(failureCode)?.[0] ?? 'try again'
 
 export function faxFailureText({ failureCode, failureMessage }: FaxRecord): string {
   if (failureCode === 'bad_document' && OLD_BAD_DOCUMENT.test(failureMessage ?? '')) return BAD_DOCUMENT_TEXT

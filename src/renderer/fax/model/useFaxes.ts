@@ -78,7 +78,7 @@ export async function loadOlderFaxes(): Promise<void> {
   })
 }
 
-export async function refreshFax(faxId: string | null): Promise<void> {
+async function refreshFax(faxId: string | null): Promise<void> {
   if (!faxId || held()?.status !== 'ok') return reloadFaxes()
   const isCurrent = sameSession()
   const reading = window.kivo.fax.get(faxId).catch(() => null)

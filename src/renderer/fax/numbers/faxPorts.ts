@@ -16,7 +16,7 @@ export interface FaxPort {
   can_cancel?: boolean | undefined
 }
 
-export const faxPortOpen = ({ kind, stage }: { kind?: unknown; stage?: unknown }): boolean =>
+const faxPortOpen = ({ kind, stage }: { kind?: unknown; stage?: unknown }): boolean =>
   kind === 'fax' && !['done', 'cancelled', 'expired'].includes(textOf(stage))
 
 /** Read in local time, the day would be one too early in the Americas. */
