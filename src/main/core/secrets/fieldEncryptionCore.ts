@@ -150,15 +150,12 @@ function deriveFieldKey(master: Buffer, practiceId: string, purpose: FieldPurpos
 
 function seal(key: Uint8Array, nonce: Buffer, plaintext: string | Uint8Array): Buffer {
   const cipher = createCipheriv('aes-256-gcm', key, nonce)
-  const text = typeof plaintext === 'string' ? Buffer.from(plaintext) : plaintext
-  const ciphertext = Buffer.concat([cipher.update(text), cipher.final()])
-  return Buffer.from(
-    JSON.stringify({
-      nonce: nonce.toString('base64'),
-      ciphertext: ciphertext.toString('base64'),
-      tag: cipher.getAuthTag().toString('base64'),
-    }),
-  )
+  const ciphertext = cipher.update(plaintext).toString('base64')
+  // In this mode `final` adds no bytes; it only computes the tag.
+  cipher.final()
+  const tag = cipher.getAuthTag().toString('base64')
+  // Base64 needs no escaping, so the JSON is written without a search for it.
+  return Buffer.from(`{"nonce":"${nonce.toString('base64')}","ciphertext":"${ciphertext}","tag":"${tag}"}`, 'latin1')
 }
 
 function open(key: Uint8Array, payload: Uint8Array): Buffer {

@@ -54,7 +54,8 @@ export function createInboxSync(deps: InboxDeps) {
           return 'failed'
         }
         total.pages += 1
-        const fresh = page.envelopes.filter(({ envelope_id }) => !syncStore.isKnown(envelope_id))
+        const known = syncStore.knownAmong(page.envelopes.map(({ envelope_id }) => envelope_id))
+        const fresh = page.envelopes.filter(({ envelope_id }) => !known.has(envelope_id))
         const metKnown = fresh.length < page.envelopes.length
         // Should Kivo quit before the next page, a short pass would take this one for the end of the news.
         if (total.pages === 1 && page.older && !metKnown) syncStore.saveState(practiceId, unfinished)

@@ -28,9 +28,12 @@ export type InboxSyncStore = ReturnType<typeof createInboxSyncStore>
 /** How far the inbox and the status feed have been read, and the envelopes that didn't open. */
 export function createInboxSyncStore(getDb: () => Database) {
   const known = perConnection(getDb, (db) =>
-    db.prepare(`SELECT 1 FROM forms_submissions WHERE envelope_id = @id
-      UNION ALL SELECT 1 FROM forms_envelope_failures WHERE envelope_id = @id
-      UNION ALL SELECT 1 FROM forms_deleted_envelopes WHERE envelope_id = @id`),
+    db
+      .prepare<[string], string>(`SELECT value FROM json_each(?)
+      WHERE EXISTS (SELECT 1 FROM forms_submissions WHERE envelope_id = value)
+        OR EXISTS (SELECT 1 FROM forms_envelope_failures WHERE envelope_id = value)
+        OR EXISTS (SELECT 1 FROM forms_deleted_envelopes WHERE envelope_id = value)`)
+      .pluck(),
   )
 
   const state = (practiceId: string): SyncState =>
@@ -75,7 +78,7 @@ export function createInboxSyncStore(getDb: () => Database) {
     saveState,
     saveStatusPage,
     recordFailures,
-    isKnown: (id: string) => known().get({ id }) !== undefined,
+    knownAmong: (envelopeIds: string[]) => new Set(known().all(JSON.stringify(envelopeIds))),
     failures: (practiceId: string) =>
       getDb()
         .prepare<[string], FailureRow & { attempts: number }>(

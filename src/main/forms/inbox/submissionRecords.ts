@@ -60,7 +60,9 @@ export function envelopeFromApi(value: unknown): InboxEnvelope | null {
 
 const normalizeLabels = (value: unknown): LabelMap =>
   Object.fromEntries(
-    Object.entries(recordOf(value)).flatMap(([id, label]) => (trimmed(label) ? [[id, trimmed(label)]] : [])),
+    Object.entries(recordOf(value))
+      .map(([id, label]) => [id, trimmed(label)] as const)
+      .filter(([, label]) => label),
   )
 
 const normalizeOptions = (value: unknown): OptionMap =>
@@ -82,7 +84,7 @@ export function optionsFromSpec(spec: unknown): OptionMap {
 export function metaInfo(value: unknown) {
   const meta = recordOf(value)
   const snapshot = recordOf(meta.form_snapshot)
-  const text = (...values: unknown[]) => values.map(trimmed).find(Boolean) ?? null
+  const text = (first: unknown, fallback?: unknown) => trimmed(first) || trimmed(fallback) || null
   return {
     submissionId: text(meta.submission_id),
     formId: text(snapshot.form_id, meta.form_id),
