@@ -81,8 +81,15 @@ export async function launch<T extends Operations>(
     await once(child, 'exit')
   }
 
-  const browserProcesses = () =>
-    commands().flatMap(({ pid, line }) => (line.includes(home) && line.includes('--user-data-dir') ? [pid] : []))
+  const browserCommands = () => commands().filter(({ line }) => line.includes(home) && line.includes('--user-data-dir'))
+  const browserProcesses = () => browserCommands().map(({ pid }) => pid)
+
+  /** The browser's children each have a type. Their ids are no guide, because ids wrap around. */
+  function killBrowser() {
+    const browser = browserCommands().find(({ line }) => !line.includes('--type='))
+    if (!browser) throw new Error('No browser is running')
+    process.kill(browser.pid, 'SIGKILL')
+  }
 
   onTestFinished(async ({ task }) => {
     if (task.result?.state === 'fail') await keepPicture(task.name)
@@ -107,7 +114,7 @@ export async function launch<T extends Operations>(
       return desk
     },
     screen,
-    killBrowser: () => process.kill(Math.min(...browserProcesses()), 'SIGKILL'),
+    killBrowser,
     killApplication,
     startAgain: start,
     launchBeside: async (...args) => Number((await once(spawnProgram(...args), 'exit'))[0]),

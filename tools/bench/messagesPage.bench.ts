@@ -134,14 +134,23 @@ export async function blocksDuring(
 
 const measureAll = () =>
   withSignedIn(async (start, folder, { world }) => {
+    // The list is read at the unlock, so the texts have to be there before it.
+    const first = start()
+    try {
+      await first.inPage(HELPERS)
+      await first.inPage(UNLOCK)
+      await fill(world, first, join(folder, 'Kivo', 'kivo-line.db'))
+    } finally {
+      await first.end()
+    }
+
     const kivo = start()
     const { inPage } = kivo
     try {
       await inPage(HELPERS)
-      await inPage(UNLOCK)
-      await fill(world, kivo, join(folder, 'Kivo', 'kivo-line.db'))
-      // The work that follows an unlock, and the disk's, is not the page's.
-      await wait(3000)
+      await inPage(`until(() => document.activeElement?.matches('input:enabled'))`)
+      await wait(2000)
+      const unlocking = await blocksDuring(kivo, () => inPage(UNLOCK).then(() => wait(3000)))
       const firstLoad = await blocksDuring(kivo, () => inPage(SHOW_PAGE))
       const pictures = await blocksDuring(kivo, () => inPage(open(LONG_THREADS)))
 
@@ -176,7 +185,7 @@ const measureAll = () =>
       }
 
       return {
-        firstLoadMain: firstLoad.main,
+        firstLoadMain: Math.max(unlocking.main, firstLoad.main),
         firstLoadPage: firstLoad.page,
         burstMain: median(bursts.map(({ main }) => main)),
         burstPage: median(bursts.map(({ page }) => page)),
@@ -197,7 +206,7 @@ const figure = (name: keyof Awaited<ReturnType<typeof measureAll>>) => async () 
 export const ratios: Ratio[] = [
   { what: 'longest block of the page while it first opens, in ms', atMost: 50, measure: figure('firstLoadPage') },
   {
-    what: 'longest block of the main process while the list first loads, in ms',
+    what: 'longest block of the main process from the unlock until the list shows, in ms',
     atMost: 50,
     measure: figure('firstLoadMain'),
   },
