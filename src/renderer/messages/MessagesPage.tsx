@@ -1,5 +1,5 @@
 import './messagesPage.css'
-import { useCallback, useMemo, useState } from 'react'
+import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 
 import { loadDrafts } from '#renderer/data/drafts.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
@@ -31,22 +31,26 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
   const bulkAvailable = useBulkAvailable()
   const tab = view.tab === 'group' && bulkAvailable === false ? 'all' : view.tab
   const groups = useGroupTexts(tab === 'group')
-  const names = useConversationNames(conversations)
+  // The page's frame is drawn first; with thousands of rows, drawing both at once would hold up a call.
+  const listed = useDeferredValue(true, false)
+  const names = useConversationNames(listed ? conversations : NO_CONVERSATIONS)
 
   // A draft shows in its row once the person has moved on. Typing doesn't render this page.
   const openId = selection?.kind === 'text' ? selection.id : ''
   const draftsAsJson = JSON.stringify({ ...loadDrafts('conversation'), [openId]: undefined })
   const allItems = useMemo(
     () =>
-      buildListItems({
-        lineId,
-        conversations: conversations.values(),
-        drafts: JSON.parse(draftsAsJson),
-        secure: secure.sessions,
-        website: website.sessions,
-        webDetails: website.details,
-      }),
-    [lineId, conversations, draftsAsJson, secure.sessions, website.sessions, website.details],
+      !listed
+        ? []
+        : buildListItems({
+            lineId,
+            conversations: conversations.values(),
+            drafts: JSON.parse(draftsAsJson),
+            secure: secure.sessions,
+            website: website.sessions,
+            webDetails: website.details,
+          }),
+    [listed, lineId, conversations, draftsAsJson, secure.sessions, website.sessions, website.details],
   )
 
   // An unread secure message must not go missing from "All" without a word.
@@ -60,7 +64,7 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
     <div className="kivo-messages-page">
       <MessagesSpineList
         allItems={allItems}
-        load={loads[tab]}
+        load={{ ...loads[tab], loading: !listed || loads[tab].loading }}
         tab={tab}
         onTab={view.setTab}
         lines={lines}
@@ -85,7 +89,7 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
         view={{ ...view, tab }}
         sources={{ conversations, names, secure, website, groups, bulkAvailable }}
         lines={lines}
-        isEmpty={allItems.length === 0 && lineId === null}
+        isEmpty={listed && allItems.length === 0 && lineId === null}
         onOpenContact={onOpenContact}
       />
     </div>

@@ -30,7 +30,7 @@ export function WindowedList<Item extends { key: string }>(props: WindowedListPr
     const [element, before] = [scroller.current, previous.current]
     previous.current = items
     // At the very top, new rows are meant to come into view.
-    if (!element || element.scrollTop === 0 || before === items) return
+    if (!element || before === items || element.scrollTop === 0) return
     element.scrollTop += shiftOf(before, items, Math.floor(element.scrollTop / rowHeight)) * rowHeight
     setStep(Math.floor(element.scrollTop / rowHeight / SPARE_ROWS))
   }, [items, rowHeight])
