@@ -4,6 +4,8 @@ import type { ComponentType, ReactNode } from 'react'
 interface TaskRowProps {
   icon: ComponentType<{ size?: number }>
   tone?: 'urgent' | 'done' | undefined
+  /** Takes one line, so that the day below stays in view. */
+  compact?: boolean
   title: string
   detail: string
   error?: string | null
@@ -13,8 +15,8 @@ interface TaskRowProps {
 }
 
 /** A row of the to-dos or of the first-run list. */
-export const TaskRow = ({ icon: Icon, tone, title, detail, error, actions, children }: TaskRowProps) => (
-  <li className="kivo-task-row">
+export const TaskRow = ({ icon: Icon, tone, compact, title, detail, error, actions, children }: TaskRowProps) => (
+  <li className="kivo-task-row" data-compact={compact || undefined}>
     <span className="kivo-task-row__icon" data-tone={tone} aria-hidden>
       <Icon size={16} />
     </span>

@@ -82,12 +82,13 @@ export function FirstRunList({ session, lines, state, onNavigate, onLinesChanged
 
   return (
     <TodayCard title="Get your practice ready" note={firstRunCountText(state.items)}>
-      <ul className="kivo-first-run">
+      <ul>
         {state.items.map((item) => (
           <TaskRow
             key={item.key}
             icon={item.done ? CheckIcon : ICONS[item.key]}
             tone={item.done ? 'done' : undefined}
+            compact={item.done}
             title={item.title}
             detail={item.sub}
             actions={endOf(item)}

@@ -13,7 +13,7 @@ export const PhoneAppHelp = ({ email, onClose, onDevices }: PhoneAppHelpProps) =
     cancelLabel="Close"
     action={{ label: 'See your devices', onClick: onDevices }}
   >
-    <ol className="kivo-phone-app-steps">
+    <ol className="kivo-first-run__steps">
       <li>Install Kivo from the App Store or Google Play.</li>
       <li>
         Sign in as <strong>{email}</strong>.

@@ -29,9 +29,9 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
   const { time, ampm } = spineWhen(row.at, now)
   const savedName = names.saved(phone)
   return (
-    <article className="kivo-now__card">
-      <p className="kivo-now__meta">{dots(`${time} ${ampm}`, names.line(crisis?.lineId ?? row.lineId))}</p>
-      <h3 className="kivo-now__heading">
+    <article className="kivo-now-block__card">
+      <p className="kivo-now-block__meta">{dots(`${time} ${ampm}`, names.line(crisis?.lineId ?? row.lineId))}</p>
+      <h3 className="kivo-now-block__heading">
         <StatusDot tone="urgent" label="Possible crisis" />
         <span>
           {phone ? (
@@ -44,8 +44,8 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
           may be in crisis
         </span>
       </h3>
-      <p className="kivo-now__text">{kivoWords(rowDetail(row))}</p>
-      <div className="kivo-now__actions">
+      <p className="kivo-now-block__text">{kivoWords(rowDetail(row))}</p>
+      <div className="kivo-now-block__actions">
         {phone && (
           <button type="button" className={buttonClass(filled)} disabled={calling.busy} onClick={() => calling.run()}>
             <PhoneIcon size={16} />
@@ -64,14 +64,14 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
 }
 
 const EmergencyCard = ({ row, context, filled }: CardProps<E911Row>) => (
-  <article className="kivo-now__card">
-    <p className="kivo-now__meta">{row.lineName}</p>
-    <h3 className="kivo-now__heading">
+  <article className="kivo-now-block__card">
+    <p className="kivo-now-block__meta">{row.lineName}</p>
+    <h3 className="kivo-now-block__heading">
       <StatusDot tone="urgent" />
       {row.title}
     </h3>
-    <p className="kivo-now__text">{row.detail}</p>
-    <div className="kivo-now__actions">
+    <p className="kivo-now-block__text">{row.detail}</p>
+    <div className="kivo-now-block__actions">
       <button
         type="button"
         className={buttonClass(filled)}
@@ -96,7 +96,7 @@ interface NowBlockProps {
 export function NowBlock({ crises, e911, context, filledTaken }: NowBlockProps) {
   const filled = filledTaken ? null : (crises.find(({ phone }) => phone) ?? e911[0])
   return (
-    <section className="kivo-now" aria-label="Now">
+    <section className="kivo-now-block" aria-label="Now">
       <SectionMarker variant="eyebrow">Now</SectionMarker>
       {crises.map((row) => (
         <CrisisCard key={row.key} row={row} context={context} filled={row === filled} />
