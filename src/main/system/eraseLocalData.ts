@@ -5,7 +5,7 @@ import { apiClient } from '#main/core/api/apiClient.ts'
 import { legalHold } from '#main/core/api/legalHold.ts'
 import { offlineStamps } from '#main/core/api/offlineStamps.ts'
 import { expectSessionEnd } from '#main/core/api/responseGates.ts'
-import { closePracticeWrites, purgeLineData } from '#main/core/database/db.ts'
+import { closePracticeWrites, practiceWritesAreClosed, purgeLineData } from '#main/core/database/db.ts'
 import { resetNotifications } from '#main/core/desktop/notify.ts'
 import { deviceIdentity } from '#main/core/device/deviceIdentityService.ts'
 import { deviceRegistration } from '#main/core/device/deviceRegistrationService.ts'
@@ -17,6 +17,7 @@ import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { keychain } from '#main/core/secrets/keychain.ts'
 import { KEYCHAIN_SERVICE } from '#main/core/secrets/keychainCore.ts'
+import { pageStorage } from '#main/core/secrets/pageStorage.ts'
 import { practiceContext } from '#main/core/session/practiceContext.ts'
 import { forgetSession } from '#main/core/session/sessionEnd.ts'
 import { sessionEndReason } from '#main/core/session/sessionEndReason.ts'
@@ -77,6 +78,7 @@ export const eraseLocalData = createEraseLocalData({
   steps: {
     clear_session: sessionStore.clearSession,
     close_writes: closePracticeWrites,
+    pause_page_storage: () => pageStorage.pauseWhile(practiceWritesAreClosed),
     wipe_key_vault: () => wipeKeyScopes.run('sign_out'),
     forget_session: forgetSession,
     forget_state: forgetWhoWasHere,

@@ -14,12 +14,14 @@ const KEPT_ON_SWITCH = ['kivo.appearance', 'kivo.sidebarCollapsed']
 
 let kept: Record<string, string> = {}
 let writing = Promise.resolve()
+let isPaused: (() => boolean) | null = null
 
 const file = () => join(runtime().userData, PAGE_STORAGE_FILE)
 
 async function write(): Promise<void> {
   const { stringEncryption } = runtime()
-  if (Object.keys(kept).length === 0) return removePrivateFile(file())
+  if (!isPaused?.()) isPaused = null
+  if (isPaused || Object.keys(kept).length === 0) return removePrivateFile(file())
   // What can't be sealed stays in memory.
   if (await stringEncryption.available())
     await writePrivateFile(file(), await stringEncryption.encrypt(JSON.stringify(kept)))
@@ -35,6 +37,11 @@ export const pageStorage = {
     } catch {
       kept = {}
     }
+  },
+  /** For an erase: the page may still store something, which would bring back the file and its key. */
+  pauseWhile: (condition: () => boolean): Promise<void> => {
+    isPaused = condition
+    return writing
   },
   read: () => kept,
   write: (key: string, value: string | null): void => {
