@@ -27,7 +27,7 @@ export interface NewElements {
   roots: string[]
 }
 
-export type PlacementSubject = { move: string } | NewElements
+export type DragSubject = { move: string } | NewElements
 
 export const rootNodes = ({ add, roots }: NewElements): LayoutNode[] =>
   treeOf({ elements: add }).filter(({ id }) => roots.includes(id))
@@ -69,7 +69,7 @@ export function followUpRefusal(spec: FormSpec, id: string, slot: LayoutSlot): s
 }
 
 /** Why the subject may not go there, or null if it may. */
-export function refusal(spec: FormSpec, subject: PlacementSubject, slot: LayoutSlot): string | null {
+export function refusal(spec: FormSpec, subject: DragSubject, slot: LayoutSlot): string | null {
   const tree = treeOf(spec)
   if ('add' in subject) {
     const roots = subject.add.filter(({ id }) => subject.roots.includes(id))

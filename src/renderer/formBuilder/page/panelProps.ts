@@ -1,0 +1,84 @@
+// What the builder's page hands to each panel that it mounts. A panel keeps no copy of the document: it hands back a
+// whole new one, which becomes one undo step.
+import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
+import type { BookingCalendar } from '#shared/bookingStep.ts'
+import type { FormRow, InboxPerson } from '#shared/forms.ts'
+import type { FormElement, FormSpec } from '#shared/formspec/formSpec.ts'
+
+import type { SettingsSection, SettingsTab } from './rail.ts'
+
+/** Null calendars haven't been read yet. */
+export interface BuilderBooking {
+  calendars: BookingCalendar[] | null
+  /** Whether the service lets a booking step use a line's calendar. */
+  linkSupported: boolean
+}
+
+/** formBuilder/inspector/QuestionEditor.tsx, beside the canvas while an element is selected. */
+export interface QuestionEditorProps {
+  doc: BuilderDocument
+  el: FormElement
+  onDoc: (doc: BuilderDocument) => void
+  onBack: () => void
+  onDuplicate: () => void
+  onDelete: () => void
+  booking: BuilderBooking
+  practiceName?: string
+  /** The older panel layout only. */
+  onHide?: () => void
+}
+
+/** formBuilder/settings/FormSettings.tsx, in the places "design", "after", "share" and "settings" of the rail. */
+export interface FormSettingsProps {
+  form: FormRow
+  doc: BuilderDocument
+  onDoc: (doc: BuilderDocument) => void
+  /** Null until they are read. */
+  people: InboxPerson[] | null
+  practiceName: string
+  logoUrl: string | null
+  practiceColor: string
+  poweredBy: { place: 'forms' | 'booking'; on: boolean } | null
+  otherSlugs: string[]
+  open: readonly SettingsSection[]
+  onToggle: (section: SettingsSection) => void
+  tab: SettingsTab
+  onTab: (tab: SettingsTab) => void
+  /** Reads the form's row again. */
+  onServerChange: () => void
+  onShareWebsite: () => void
+  onNavigate: (path: string) => void
+  /** Asks first. */
+  onUnpublish: () => void
+  onHide?: () => void
+  /** Of these sections only; the page's rail has already named them. */
+  sections?: readonly SettingsSection[]
+  bare?: boolean
+}
+
+/** formBuilder/share/ShareDialog.tsx, over the page while it is open. */
+export interface ShareDialogProps {
+  form: FormRow
+  onClose: () => void
+  onChanged: () => void
+  onNavigate: (path: string) => void
+  startOnWebsite?: boolean
+  /** Not published yet. */
+  changes?: number
+  publishing?: boolean
+  /** Resolves to whether the form was published. */
+  onPublish?: () => Promise<boolean>
+}
+
+/** formBuilder/inspector/SignupListCallout.tsx, above the canvas in the place "questions". */
+export interface SignupListCalloutProps {
+  spec: FormSpec
+  onSpec: (spec: FormSpec) => void
+  practiceName: string
+}
+
+/** formBuilder/myForms/MyFormsList.tsx, the page "My forms" while no form is open. */
+export interface MyFormsListProps {
+  admin: boolean
+  onNavigate: (path: string) => void
+}
