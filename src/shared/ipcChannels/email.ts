@@ -1,3 +1,10 @@
+import type {
+  BuiltinChange,
+  BuiltinKey,
+  BuiltinSaved,
+  BuiltinsAnswer,
+  BuiltinTested,
+} from '#shared/emailAutomations.ts'
 import type { PictureFile } from '#shared/pictureFile.ts'
 
 import { asGiven, call } from './define.ts'
@@ -66,7 +73,7 @@ export const emailImages = {
 }
 
 export const emailAutomations = {
-  list: call('EMAIL_AUTOMATIONS_LIST'),
-  save: call('EMAIL_AUTOMATIONS_SAVE', asGiven<unknown>),
-  test: call('EMAIL_AUTOMATIONS_TEST', (key: string) => ({ key })),
+  list: call('EMAIL_AUTOMATIONS_LIST').gives<BuiltinsAnswer>(),
+  save: call('EMAIL_AUTOMATIONS_SAVE', asGiven<BuiltinChange>).gives<BuiltinSaved>(),
+  test: call('EMAIL_AUTOMATIONS_TEST', (key: BuiltinKey) => ({ key })).gives<BuiltinTested>(),
 }

@@ -12,6 +12,7 @@ import { useToast } from '#ui/useToast.ts'
 
 import { BookingRules } from './BookingRules.tsx'
 import { badRanges } from './hoursRules.ts'
+import { MovedReminders } from './MovedReminders.tsx'
 import { OfficeAddress } from './OfficeAddress.tsx'
 import { SettingsCard } from './SettingsCard.tsx'
 import { TimeOff } from './TimeOff.tsx'
@@ -111,6 +112,7 @@ export function CalendarEditor(props: CalendarEditorProps) {
             onSave={(link) => store.saveVideoLink(id, link)}
           />
         </SettingsCard>
+        <MovedReminders canManage={canManage} />
       </div>
       <div className="kivo-booking-settings__hours">
         <SettingsCard

@@ -1,21 +1,6 @@
+import { reminderReasonFallback, timingShort } from '#renderer/practice/reminders/reminderWording.ts'
 import { dayOffset, formatDate, timeLabel } from '#shared/day.ts'
 import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
-
-const REASONS = new Map([
-  ['no_client_phone', 'There’s no phone number for this client.'],
-  ['no_email', 'There’s no email address for this client.'],
-  ['opted_out', 'This person opted out of texts from this number.'],
-  ['booked_too_late', 'Booked too close to the appointment for this reminder.'],
-  ['quiet_hours', 'Would have landed in quiet hours with no time left before the appointment.'],
-  ['quiet_hours_moved', 'Moved to fit quiet hours.'],
-])
-
-const reminderReasonFallback = (code: string | null) => code && (REASONS.get(code) ?? 'It couldn’t be sent.')
-
-function timingShort(hours: number): string {
-  if (hours === 168) return '1 week'
-  return hours >= 48 && hours % 24 === 0 ? `${hours / 24} days` : `${hours} h`
-}
 
 function when(moment: unknown, now: number): string {
   const at = Date.parse(textOf(moment))
