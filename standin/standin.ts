@@ -28,6 +28,7 @@ import { intakePageRoutes } from './forms/intakePages.ts'
 import { packetRoutes } from './forms/packets.ts'
 import { sendRoutes } from './forms/sends.ts'
 import { formsInboxRoutes } from './forms/submissions.ts'
+import { formTemplateRoutes } from './forms/templates.ts'
 import { formWebsiteRoutes } from './forms/websites.ts'
 import { keyRoutes } from './keys.ts'
 import { legalRoutes } from './legal.ts'
@@ -122,6 +123,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       clientPageRoutes(world),
       hostedFormRoutes(world),
       formWebsiteRoutes(world),
+      formTemplateRoutes(),
       packetRoutes(world),
       sendRoutes(world),
       intakePageRoutes(world),
@@ -167,6 +169,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       KIVO_BROKER_URL: origin,
       KIVO_SIGNAL_URL: `${origin.replace('http', 'ws')}/ws`,
       BUILD_KIVO_FORMS_URL: origin,
+      BUILD_KIVO_TEMPLATES_URL: `${origin}/form-templates`,
       KIVO_FIREBASE_API_KEY: 'standin',
       BUILD_KIVO_AUTH_URL: `${origin}/portal/`,
       BUILD_KIVO_RTC_SOCKET_URL: telephony.url,

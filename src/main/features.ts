@@ -31,6 +31,7 @@ import { formHandlers } from './forms/hosted/formsIpc.ts'
 import { formsInboxHandlers } from './forms/inbox/formsInboxIpc.ts'
 import { formsPacketsHandlers } from './forms/packets/formsPacketsIpc.ts'
 import { formsSentHandlers } from './forms/sent/formsSentIpc.ts'
+import { formTemplateHandlers } from './formTemplates/formTemplatesIpc.ts'
 import type { HandlerTable } from './ipc/registerIpcHandlers.ts'
 import { keyHandlers } from './keys/keysIpc.ts'
 import { legalHandlers } from './legal/legalIpc.ts'
@@ -79,6 +80,7 @@ export const handlerTables: HandlerTable[] = [
   formsPacketsHandlers,
   mailingListHandlers,
   formHandlers,
+  formTemplateHandlers,
   formsInboxHandlers,
   scheduleHandlers,
 ]

@@ -1,6 +1,11 @@
+import type { FormTemplate, TemplateSummary } from '#shared/formTemplates.ts'
+
 import { call } from './define.ts'
 
 export const formsTemplates = {
-  list: call('FORMS_TEMPLATES_LIST'),
-  get: call('FORMS_TEMPLATES_GET', (templateId: string, practiceName?: string) => ({ templateId, practiceName })),
+  list: call('FORMS_TEMPLATES_LIST').gives<TemplateSummary[]>(),
+  get: call('FORMS_TEMPLATES_GET', (templateId: string, practiceName?: string) => ({
+    templateId,
+    practiceName,
+  })).gives<FormTemplate | null>(),
 }

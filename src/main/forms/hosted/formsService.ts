@@ -34,8 +34,8 @@ async function practiceCalendar(): Promise<Record<string, unknown> | null> {
 const createForm = createFormsCreator({
   ...common,
   unsettled,
-  // The template catalogue isn't built yet; blank forms and copies don't need it.
-  getTemplate: () => Promise.reject(new Error('NOT_BUILT')),
+  getTemplate: async (id, practiceName) =>
+    (await import('#main/formTemplates/formTemplatesService.ts')).formsTemplatesService.get(id, practiceName),
   getBookingDefaults: async () =>
     bookingDefaultsFrom(
       await practiceTimeZone(),

@@ -1,0 +1,52 @@
+import { buildDocument } from '#main/formTemplates/kit/buildDocument.ts'
+import { heading, paragraph } from '#main/formTemplates/kit/content.ts'
+import { dateField, nameField, OPTIONAL, REQUIRED, signatureField } from '#main/formTemplates/kit/fields.ts'
+
+export const financialResponsibilityAgreement = buildDocument({
+  template_id: 'financial-responsibility-agreement',
+  template_name: 'Financial Responsibility Agreement',
+  category: 'Administrative & Billing',
+  best_for:
+    'Payment policies, fees, cancellations and missed appointments. Fill in your own amounts before you publish it.',
+  title: 'Financial Responsibility Agreement',
+  description: 'Acknowledgment of our payment policies and your financial obligations.',
+  submitLabel: 'Agree & submit',
+  // oxfmt-ignore
+  elements: [
+    heading('Payment policy'),
+    paragraph('By signing this agreement, I accept the policies below.'),
+    heading('Private pay only'),
+    paragraph('{{practice_name}} is a private-pay practice.'),
+    paragraph('We don’t accept insurance, and we don’t reimburse you for what insurance would have paid.'),
+    heading('Session fees'),
+    paragraph('The standard fee is $[amount] for each session.'),
+    paragraph('Payment is due in full at the time of service.'),
+    paragraph('{{practice_name}} accepts [means of payment].'),
+    paragraph('Every session must be paid in full before the next one that is scheduled.'),
+    heading('Court-related services'),
+    paragraph('Court-related services cost $[amount] an hour, with a minimum charge of [number] hours.'),
+    paragraph('The fee covers travel, preparation and the appearance itself.'),
+    paragraph('It is due [number] days before the date and is non-refundable.'),
+    paragraph('Extra time is billed on the day and payable within [number] days.'),
+    paragraph('Travel expenses are billed in the same way.'),
+    paragraph('I bear the legal fees that {{practice_name}} incurs because of my case or treatment.'),
+    heading('Unpaid balances'),
+    paragraph('{{practice_name}} may suspend services while a balance is unpaid.'),
+    heading('Cancellations and missed appointments'),
+    paragraph('To cancel or move an appointment, I give at least [number] hours’ notice.'),
+    paragraph('An appointment counts as missed in either of these cases:'),
+    paragraph('I don’t attend and haven’t canceled in time.'),
+    paragraph('I am not present at the time of the appointment.'),
+    paragraph('A missed appointment is charged at the full session rate. Insurance doesn’t cover this fee.'),
+    paragraph('Services may be suspended after [number] missed appointments with an unpaid balance.'),
+    heading('Acknowledgment and agreement'),
+    paragraph('By signing, I confirm the following:'),
+    paragraph('I am financially responsible for all services that {{practice_name}} provides to me.'),
+    paragraph('I agree to the fees and policies above.'),
+    paragraph('I am responsible for the fees for missed appointments and court-related services.'),
+    nameField('client_name', 'Name of the client'),
+    nameField('guardian_name', 'Name of the parent or guardian (if the client is under 18)', OPTIONAL),
+    dateField('signed_on', 'Date', REQUIRED),
+    signatureField('signature', 'Signature'),
+  ],
+})
