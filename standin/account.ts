@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { recordOf, textOf } from '#shared/read.ts'
 
 import { callerIdOf } from './callerId.ts'
+import { emailOf } from './email/emailRecords.ts'
 import { holdsLinks } from './keyRecords.ts'
 import { profileOf, signOutDevice } from './personal/profile.ts'
 import { ok, refuse, type Routes } from './router.ts'
@@ -57,7 +58,7 @@ export function accountRoutes(world: World): Routes {
         },
         security: { mfa_enabled: person.secondFactor === true, mfa_method: person.secondFactor ? 'totp' : null },
         compliance: { baa_status: baaStatus, ...(baaStatus === 'active' && signature) },
-        flags: { email_enabled: false },
+        flags: { email_enabled: emailOf(world, practiceId ?? '').offered },
       })
     }),
     'GET /practice/business-info': signedIn(world, (_request, { practiceId }) =>

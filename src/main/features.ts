@@ -26,6 +26,7 @@ import { callHistoryHandlers } from './calls/history/callHistoryIpc.ts'
 import { callManagerHandlers } from './calls/manager/callManagerIpc.ts'
 import { contactHandlers } from './contacts/contactsIpc.ts'
 import { CONTACT_PAYMENTS_HANDLERS } from './contacts/payments/contactPaymentsIpc.ts'
+import { emailSetupHandlers } from './email/setup/emailSetupIpc.ts'
 import { faxHandlers } from './fax/faxIpc.ts'
 import { formHandlers } from './forms/hosted/formsIpc.ts'
 import { formsInboxHandlers } from './forms/inbox/formsInboxIpc.ts'
@@ -75,6 +76,7 @@ export const handlerTables: HandlerTable[] = [
   secureChatHandlers,
   bulkTextHandlers,
   faxHandlers,
+  emailSetupHandlers,
   chatbotHandlers,
   formsSentHandlers,
   formsPacketsHandlers,

@@ -5,19 +5,37 @@ import type {
   BuiltinsAnswer,
   BuiltinTested,
 } from '#shared/emailAutomations.ts'
+import type {
+  CheckAnswer,
+  ClaimAnswer,
+  ConnectInput,
+  ConnectUrlAnswer,
+  EmailTestAnswer,
+  OpenConnectAnswer,
+  SendStepsAnswer,
+  SendStepsInput,
+} from '#shared/emailDomains.ts'
+import type {
+  EmailSettingsAnswer,
+  EmailSetupAnswer,
+  EmailSetupInput,
+  EmailTermsAnswer,
+  EmailTermsVersions,
+  EmailUsageAnswer,
+} from '#shared/emailSettings.ts'
 import type { PictureFile } from '#shared/pictureFile.ts'
 
 import { asGiven, call } from './define.ts'
 
 export const emailSetup = {
-  terms: call('EMAIL_TERMS'),
-  acceptTerms: call('EMAIL_TERMS_ACCEPT', asGiven<unknown>),
-  setup: call('EMAIL_SETUP', asGiven<unknown>),
+  terms: call('EMAIL_TERMS').gives<EmailTermsAnswer>(),
+  acceptTerms: call('EMAIL_TERMS_ACCEPT', asGiven<EmailTermsVersions>).gives<EmailTermsAnswer>(),
+  setup: call('EMAIL_SETUP', asGiven<EmailSetupInput>).gives<EmailSetupAnswer>(),
 }
 
 export const emailSettings = {
-  get: call('EMAIL_SETTINGS'),
-  usage: call('EMAIL_USAGE'),
+  get: call('EMAIL_SETTINGS').gives<EmailSettingsAnswer>(),
+  usage: call('EMAIL_USAGE').gives<EmailUsageAnswer>(),
 }
 
 export const emailSenders = {
@@ -31,12 +49,12 @@ export const emailSenders = {
 }
 
 export const emailDomains = {
-  claim: call('EMAIL_DOMAINS_CLAIM', asGiven<unknown>),
-  check: call('EMAIL_DOMAINS_CHECK', asGiven<unknown>),
-  connectUrl: call('EMAIL_DOMAINS_CONNECT_URL', asGiven<unknown>),
-  openConnect: call('EMAIL_OPEN_CONNECT', asGiven<unknown>),
-  sendSteps: call('EMAIL_DOMAINS_SEND_STEPS', asGiven<unknown>),
-  sendTest: call('EMAIL_TEST'),
+  claim: call('EMAIL_DOMAINS_CLAIM', asGiven<{ domain: string }>).gives<ClaimAnswer>(),
+  check: call('EMAIL_DOMAINS_CHECK', asGiven<{ domain_id: string }>).gives<CheckAnswer>(),
+  connectUrl: call('EMAIL_DOMAINS_CONNECT_URL', asGiven<ConnectInput>).gives<ConnectUrlAnswer>(),
+  openConnect: call('EMAIL_OPEN_CONNECT', asGiven<ConnectInput>).gives<OpenConnectAnswer>(),
+  sendSteps: call('EMAIL_DOMAINS_SEND_STEPS', asGiven<SendStepsInput>).gives<SendStepsAnswer>(),
+  sendTest: call('EMAIL_TEST').gives<EmailTestAnswer>(),
 }
 
 export const emailTemplates = {
