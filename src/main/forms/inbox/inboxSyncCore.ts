@@ -5,10 +5,12 @@ import { errorCodeIn, isRecordObject, listOf, textOrNull } from '#shared/read.ts
 
 import { createEnvelopeIntake } from './envelopeIntakeCore.ts'
 import { openJson, type InboxDeps, type InboxRun } from './inboxContext.ts'
-import { envelopeFromApi } from './submissionRecords.ts'
+import { envelopeFromApi, type InboxEnvelope } from './submissionRecords.ts'
 
 const PAGE_SIZE = 50
 const MAX_PAGES = 100
+/** Envelopes stored in one transaction, since each commit waits for the disk. */
+const BATCH_SIZE = 4 * PAGE_SIZE
 const FULL_PASS_MS = 6 * HOUR_MS
 const STATUS_PAGES = 20
 
@@ -43,6 +45,15 @@ export function createInboxSync(deps: InboxDeps) {
     const isFull = before.needs_full_pass === 1 || now() - (before.last_full_pass_at ?? -Infinity) > FULL_PASS_MS
     const unfinished = { needs_full_pass: 1, resume_cursor: null }
     const total = { stored: 0, failed: 0, notStored: 0, pages: 0 }
+    let batch: InboxEnvelope[] = []
+
+    async function storeBatch(): Promise<void> {
+      const { stored, failed } = await takeIn(run, batch)
+      total.stored += stored
+      total.failed += failed
+      total.notStored += batch.length - stored - failed
+      batch = []
+    }
 
     async function walk(): Promise<'complete' | 'stopped' | 'failed' | { resumeAt: string }> {
       let cursor: string | null = null
@@ -57,12 +68,10 @@ export function createInboxSync(deps: InboxDeps) {
         const known = syncStore.knownAmong(page.envelopes.map(({ envelope_id }) => envelope_id))
         const fresh = page.envelopes.filter(({ envelope_id }) => !known.has(envelope_id))
         const metKnown = fresh.length < page.envelopes.length
+        batch.push(...fresh)
         // Should Kivo quit before the next page, a short pass would take this one for the end of the news.
         if (total.pages === 1 && page.older && !metKnown) syncStore.saveState(practiceId, unfinished)
-        const { stored, failed } = await takeIn(run, fresh)
-        total.stored += stored
-        total.failed += failed
-        total.notStored += fresh.length - stored - failed
+        if (batch.length >= BATCH_SIZE) await storeBatch()
         if (!page.older) return 'complete'
         if (metKnown && !isFull) return 'stopped'
         cursor = page.older
@@ -74,6 +83,7 @@ export function createInboxSync(deps: InboxDeps) {
     }
 
     const end = await walk()
+    await storeBatch()
     const { stored, failed, notStored, pages } = total
     unreachable = pages === 0
     // A pass that was refused its first page, as while offline, has learned nothing and left no gap.
