@@ -6,6 +6,7 @@ import { callerIdOf } from './callerId.ts'
 import { emailOf } from './email/emailRecords.ts'
 import { holdsLinks } from './keyRecords.ts'
 import { profileOf, signOutDevice } from './personal/profile.ts'
+import { snapshotOfPractice } from './practice/practiceDetails.ts'
 import { ok, refuse, type Routes } from './router.ts'
 import { endSessions, fullName, signedIn, timestamp, withToken, type World } from './world.ts'
 
@@ -14,8 +15,6 @@ export function accountRoutes(world: World): Routes {
   const { records } = world
   const practiceName = (practiceId: string | null) =>
     records.practices.find((one) => one.id === practiceId)?.displayName ?? ''
-
-  const businessInfo = () => world.feature<Record<string, Record<string, unknown>>>('businessInfo', () => ({}))
 
   return {
     'GET /health': () => ok({ status: 'ok' }),
@@ -53,7 +52,7 @@ export function accountRoutes(world: World): Routes {
           practice_id: practiceId,
           name: practiceName(practiceId),
           ...callerIdOf(world, practiceId ?? ''),
-          timezone: 'America/Los_Angeles',
+          ...snapshotOfPractice(world, practiceId ?? ''),
           role: members.find((one) => one.sub === person.sub)?.role,
         },
         security: { mfa_enabled: person.secondFactor === true, mfa_method: person.secondFactor ? 'totp' : null },
@@ -61,16 +60,6 @@ export function accountRoutes(world: World): Routes {
         flags: { email_enabled: emailOf(world, practiceId ?? '').offered },
       })
     }),
-    'GET /practice/business-info': signedIn(world, (_request, { practiceId }) =>
-      ok({ display_name: practiceName(practiceId), ...businessInfo()[practiceId] }),
-    ),
-    'PATCH /practice/business-info': signedIn(world, ({ body }, { practiceId }) => {
-      businessInfo()[practiceId] = { ...businessInfo()[practiceId], ...recordOf(body) }
-      const practice = records.practices.find((one) => one.id === practiceId)
-      if (practice) practice.displayName = textOf(recordOf(body).display_name) || practice.displayName
-      return ok()
-    }),
-
     'GET /devices': withToken(world, (_request, { person }) =>
       ok({
         devices: records.devices

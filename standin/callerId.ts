@@ -1,7 +1,6 @@
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { textOrNull } from '#shared/read.ts'
 
-import { adminsOnly } from './lines.ts'
-import { ok, refuse, type Routes } from './router.ts'
+import { ok, refuse, type Answer } from './router.ts'
 import { timestamp, type World } from './world.ts'
 
 const MAX_LENGTH = 15
@@ -19,12 +18,9 @@ export function callerIdOf(world: World, practiceId: string) {
   }
 }
 
-export const callerIdRoutes = (world: World): Routes => ({
-  'PATCH /practice': adminsOnly(world, ({ body }, { practiceId }) => {
-    if (!('caller_id_name' in recordOf(body))) return refuse(422, 'INVALID_BODY')
-    const name = textOrNull(recordOf(body).caller_id_name)
-    if (name && (name.length > MAX_LENGTH || /[^A-Z0-9 ]/.test(name))) return refuse(422, 'INVALID_CALLER_ID')
-    chosenNames(world)[practiceId] = { caller_id_name: name, caller_id_name_updated_at: timestamp(world) }
-    return ok({ caller_id: { failed_lines: [] } })
-  }),
-})
+export function saveCallerId(world: World, practiceId: string, given: unknown): Answer {
+  const name = textOrNull(given)
+  if (name && (name.length > MAX_LENGTH || /[^A-Z0-9 ]/.test(name))) return refuse(422, 'INVALID_CALLER_ID')
+  chosenNames(world)[practiceId] = { caller_id_name: name, caller_id_name_updated_at: timestamp(world) }
+  return ok({ caller_id: { failed_lines: [] } })
+}

@@ -6,6 +6,8 @@ import { recordOf, textOf, textsIn } from '#shared/read.ts'
 import { endMembership } from './keys.ts'
 import { isAdmin, lineRecords, ofLine, ofLineAsAdmin } from './lines.ts'
 import { recordActivity } from './personal/activity.ts'
+import { profileOf } from './personal/profile.ts'
+import { handoverRefusal } from './practice/handover.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from './router.ts'
 import { endSessions, fullName, signedIn, timestamp, type Caller, type World } from './world.ts'
 
@@ -42,7 +44,8 @@ export function lineMemberRoutes(world: World): Routes {
           .flatMap(({ sub, role }) => {
             const person = records.people.find((one) => one.sub === sub)
             const name = person && fullName(person)
-            return person ? [{ user_id: sub, email: person.email, name, role }] : []
+            const avatar_url = profileOf(world, sub).avatarUrl
+            return person ? [{ user_id: sub, email: person.email, name, role, avatar_url }] : []
           }),
       }),
     ),
@@ -55,9 +58,12 @@ export function lineMemberRoutes(world: World): Routes {
       endSessions(world, (one) => theirs.includes(one), 'SESSION_REVOKED')
       return ok({ sessions_revoked: theirs.length })
     }),
-    'DELETE /practice/members/:sub': asAdmin(({ params }, { practiceId }) => {
+    'DELETE /practice/members/:sub': asAdmin(({ params, body }, { practiceId }) => {
       const membership = worksHere(practiceId, params.sub)
       if (!membership) return refuse(404, 'MEMBER_NOT_FOUND')
+      const withoutHandover = recordOf(body).complete_without_handover === true
+      const refusal = handoverRefusal(world, practiceId, membership.sub, withoutHandover)
+      if (refusal) return refusal
       records.memberships = records.memberships.filter((one) => one !== membership)
       for (const line of lineRecords(world).filter((one) => one.practiceId === practiceId))
         endMembership(world, membership.sub, { scope_type: 'line', scope_id: line.id })

@@ -2,7 +2,6 @@ import { writeFileSync, renameSync } from 'node:fs'
 
 import { accountRoutes } from './account.ts'
 import { broadcastRoutes } from './broadcasts.ts'
-import { callerIdRoutes } from './callerId.ts'
 import { emergencyReportRoutes } from './calls/emergencyReports.ts'
 import { blockedCallRoutes } from './calls/history/blockedCalls.ts'
 import { callHistoryRoutes } from './calls/history/callHistory.ts'
@@ -44,6 +43,8 @@ import { paymentRoutes } from './payments.ts'
 import { closingRoutes } from './personal/closing.ts'
 import { profileRoutes } from './personal/profile.ts'
 import { securityRoutes } from './personal/security.ts'
+import { practiceDetailRoutes } from './practice/practiceDetails.ts'
+import { teamRoutes } from './practice/team.ts'
 import { createRouter } from './router.ts'
 import { appointmentRoutes } from './schedule/appointments.ts'
 import { bookingPageRoutes } from './schedule/bookingPages.ts'
@@ -103,7 +104,8 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       lineNumberRoutes(world),
       lineSettingRoutes(world),
       lineRoutes(world),
-      callerIdRoutes(world),
+      practiceDetailRoutes(world),
+      teamRoutes(world),
       lineMemberRoutes(world),
       lineControlRoutes(world),
       envelopeRoutes(world),

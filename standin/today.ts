@@ -8,7 +8,7 @@ import { devicesOf, keyRecords } from './keyRecords.ts'
 import { invitesOf } from './lineMembers.ts'
 import { isAdmin, lineAnswer, lineRecords } from './lines.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from './router.ts'
-import { fullName, signedIn, timestamp, type Caller, type World } from './world.ts'
+import { fullName, signedIn, timestamp, type Caller, type Device, type World } from './world.ts'
 
 const action = (kind: string, target: string | null, label: string) => ({ kind, target, label })
 
@@ -59,6 +59,19 @@ function lineTodos(world: World, caller: Caller) {
     }
     return [no911, closed].filter(Boolean)
   })
+}
+
+function deviceRow(world: World, { deviceId, name, platform, lastSeenAt }: Device) {
+  const links = keyRecords(world).links.filter((one) => one.deviceId === deviceId && !one.revoked)
+  return {
+    device_id: deviceId,
+    device_name: name,
+    platform,
+    linked: links.length > 0,
+    line_ids: links.filter(({ scope_type }) => scope_type === 'line').map(({ scope_id }) => scope_id),
+    scopes: ['practice', 'inbox'].filter((scope) => links.some(({ scope_type }) => scope_type === scope)),
+    last_seen_at: lastSeenAt,
+  }
 }
 
 function teamTodos(world: World, { practiceId }: Caller) {
@@ -137,13 +150,7 @@ export function todayRoutes(world: World, listLinkRequests: Handler | undefined)
       changeInvite(recordOf(body).invite_id, caller, { status: 'REVOKED' }),
     ),
     'GET /practice/members/:id/devices': asAdmin(({ params: { id = '' } }, { practiceId }) =>
-      ok({
-        devices: devicesOf(world, practiceId, [id]).map(({ deviceId, name, platform }) => ({
-          device_id: deviceId,
-          device_name: name,
-          platform,
-        })),
-      }),
+      ok({ devices: devicesOf(world, practiceId, [id]).map((device) => deviceRow(world, device)) }),
     ),
     'POST /practice/members/:id/devices/:device/remove': asAdmin(
       ({ params: { id = '', device = '' } }, { practiceId }) => {

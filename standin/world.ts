@@ -29,7 +29,7 @@ export interface Practice {
 export interface Membership {
   sub: string
   practiceId: string
-  role: 'owner' | 'admin' | 'member'
+  role: 'owner' | 'admin' | 'clinician' | 'scheduler' | 'member'
 }
 
 export interface Session {

@@ -7,8 +7,8 @@
 const FOLDER_ORDER = {
   main: `core ipc signIn keys lines system account legal practice contacts calls messages fax schedule formspec
     formTemplates forms email automations newsletters porting receptionist payments teamChat textingRegistration today`,
-  renderer: `ui data account practice fax lineDialogs calls lines messages contacts schedule formspec forms formTemplates formBuilder
-    email     automations newsletters porting receptionist payments teamChat textingRegistration onboarding today`,
+  renderer: `ui data account fax lineDialogs calls lines messages contacts practice schedule formspec forms formTemplates
+    formBuilder email automations newsletters porting receptionist payments teamChat textingRegistration onboarding today`,
 }
 
 const folderOrder = {

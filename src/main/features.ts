@@ -45,6 +45,7 @@ import { messageHandlers } from './messages/messagesIpc.ts'
 import { secureChatHandlers } from './messages/secure/secureChatIpc.ts'
 import { mailingListHandlers } from './newsletters/mailingListsIpc.ts'
 import { paymentHandlers } from './payments/paymentsIpc.ts'
+import { mailingAddressHandlers } from './practice/mailingAddress/mailingAddressIpc.ts'
 import { quickReplyHandlers } from './practice/quickReplies/quickRepliesIpc.ts'
 import { teamHandlers } from './practice/team/teamIpc.ts'
 import { chatbotHandlers } from './receptionist/chatbotIpc.ts'
@@ -73,6 +74,7 @@ export const handlerTables: HandlerTable[] = [
   callHistoryHandlers,
   messageHandlers,
   quickReplyHandlers,
+  mailingAddressHandlers,
   secureChatHandlers,
   bulkTextHandlers,
   faxHandlers,

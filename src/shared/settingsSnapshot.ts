@@ -1,3 +1,5 @@
+import { normalizeBrandColor } from './brand.ts'
+import { poweredByFrom } from './poweredBy.ts'
 import { recordOf, textOf, textOrNull } from './read.ts'
 
 /** What the screens read of the service's settings snapshot. */
@@ -11,7 +13,15 @@ export function readSettingsSnapshot(value: unknown) {
       avatar_url: textOrNull(user.avatar_url),
       email: textOrNull(user.email),
     },
-    practice: { role: textOrNull(practice.role), timezone: textOrNull(practice.timezone) },
+    practice: {
+      role: textOrNull(practice.role),
+      timezone: textOrNull(practice.timezone),
+      practice_slug: textOrNull(practice.practice_slug),
+      organization_name: textOf(practice.organization_name),
+      organization_logo_url: textOrNull(practice.organization_logo_url),
+      brand_color: normalizeBrandColor(practice.brand_color) ?? null,
+      powered_by: poweredByFrom(practice.powered_by),
+    },
     security: { mfa_enabled: security.mfa_enabled === true, mfa_method: textOrNull(security.mfa_method) },
     compliance: {
       baa_status: textOrNull(compliance.baa_status) ?? textOrNull(practice.baa_status),

@@ -11,3 +11,15 @@ export const US_STATES: Readonly<Record<string, string>> = {
   VT: 'Vermont', VA: 'Virginia', WA: 'Washington', WV: 'West Virginia', WI: 'Wisconsin', WY: 'Wyoming',
   PR: 'Puerto Rico',
 }
+
+/** Everywhere that US mail goes, with the territories and the military codes. */
+export const US_POSTAL_STATES: Readonly<Record<string, string>> = {
+  ...US_STATES,
+  AS: 'American Samoa',
+  GU: 'Guam',
+  MP: 'Northern Mariana Islands',
+  VI: 'U.S. Virgin Islands',
+  AA: 'Armed Forces Americas',
+  AE: 'Armed Forces Europe',
+  AP: 'Armed Forces Pacific',
+}

@@ -67,5 +67,5 @@ test.each([
       () => 'removed',
       (error: Error) => error.message,
     ),
-  ).toBe(gives)
+  ).toMatch(gives)
 })

@@ -1,6 +1,7 @@
 import type { ComputerPrefs, ComputerPrefsPatch } from '#shared/computerPrefs.ts'
 import type { ComputerTrouble } from '#shared/computerTrouble.ts'
 import type { MessagingSettings } from '#shared/messagingSettings.ts'
+import type { PoweredBy } from '#shared/poweredBy.ts'
 import type { UpdateChoice, UpdateStatus } from '#shared/updates.ts'
 
 import { afterDelivery, asGiven, call, nothing, payloadOnly, push } from './define.ts'
@@ -45,9 +46,6 @@ export interface CallerIdSync {
   toll_free: number
   failed_lines: { line_id: string; display_name: string | null; telnyx_number: string | null }[]
 }
-
-export type PoweredByPlace = 'forms' | 'booking' | 'packets' | 'website_chat' | 'secure_chat'
-type PoweredBy = Partial<Record<PoweredByPlace, boolean>>
 
 export type SaveAnswer = { ok: true } | { ok: false; code: string; message: string }
 export type CallerIdAnswer =
@@ -118,7 +116,7 @@ export const updateRequired = {
 export const settings = {
   getSnapshot: call('SETTINGS_GET_SNAPSHOT'),
   setBrandColor: call('SETTINGS_SET_BRAND_COLOR', (hex: string | null) => ({ hex })).gives<SaveAnswer>(),
-  setPoweredBy: call('SETTINGS_SET_POWERED_BY', (patch: PoweredBy) => ({ patch })).gives<SaveAnswer>(),
+  setPoweredBy: call('SETTINGS_SET_POWERED_BY', (patch: Partial<PoweredBy>) => ({ patch })).gives<SaveAnswer>(),
   setCallerIdName: call('SETTINGS_SET_CALLER_ID_NAME', (name: string | null) => ({ name })).gives<CallerIdAnswer>(),
   memberships: call('SETTINGS_MEMBERSHIPS').gives<Membership[]>(),
   getMe: call('SETTINGS_GET_ME').gives<unknown>('the person’s own profile decides on the welcome steps'),

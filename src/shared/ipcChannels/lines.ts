@@ -1,3 +1,4 @@
+import type { BusinessDetails } from '#shared/businessDetails.ts'
 import type { CancelWho } from '#shared/cancelWho.ts'
 import type {
   BroadcastResult,
@@ -23,7 +24,7 @@ import type {
   ServerLine,
   TextingFee,
 } from '#shared/lines.ts'
-import type { MailingAddress } from '#shared/mailingAddress.ts'
+import type { MailingAddress, MailingAddressInfo } from '#shared/mailingAddress.ts'
 import type { PracticeHours } from '#shared/practiceHours.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 
@@ -178,11 +179,13 @@ export const lines = {
     lineId,
     force,
   })).gives<CampaignState>(),
+  /** A refused read is handed back as it came; `readBusinessDetails` tells the two apart. */
   getBusinessInfo: call('LINES_GET_BUSINESS_INFO'),
-  saveBusinessInfo: call('LINES_SAVE_BUSINESS_INFO', asGiven<unknown>).gives<void>(),
-  getMailingAddress: call('LINES_GET_MAILING_ADDRESS'),
-  saveMailingAddress: call('LINES_SAVE_MAILING_ADDRESS', asGiven<MailingAddress>),
-  removeMailingAddress: call('LINES_REMOVE_MAILING_ADDRESS'),
+  saveBusinessInfo: call('LINES_SAVE_BUSINESS_INFO', asGiven<Partial<BusinessDetails>>).gives<void>(),
+  /** Null where the service has no mailing addresses. */
+  getMailingAddress: call('LINES_GET_MAILING_ADDRESS').gives<MailingAddressInfo | null>(),
+  saveMailingAddress: call('LINES_SAVE_MAILING_ADDRESS', asGiven<MailingAddress>).gives<MailingAddressInfo>(),
+  removeMailingAddress: call('LINES_REMOVE_MAILING_ADDRESS').gives<MailingAddressInfo>(),
 
   getCallRecording: call('LINES_GET_CALL_RECORDING', (lineId: string) => ({ lineId })),
   updateCallRecording: call('LINES_UPDATE_CALL_RECORDING', (lineId: string, config: unknown) => ({ lineId, config })),

@@ -1,43 +1,51 @@
 import type { PictureFile } from '#shared/pictureFile.ts'
 import type { QuickRepliesState, QuickReply } from '#shared/quickReplies.ts'
+import type {
+  DeviceRemoval,
+  MemberDevice,
+  MemberRemoval,
+  PersonalAddress,
+  PersonalAddresses,
+  Successor,
+  TeamInvite,
+  TeamMember,
+  TeamRole,
+} from '#shared/team.ts'
 
 import { asGiven, call } from './define.ts'
 
-export type TeamRole = 'admin' | 'clinician' | 'scheduler'
-
 export const practice = {
-  setTimezone: call('PRACTICE_SET_TIMEZONE', (timezone: string) => ({ timezone })),
-  setSlug: call('PRACTICE_SET_SLUG', (slug: string) => ({ slug })),
-  uploadLogo: call('PRACTICE_LOGO_UPLOAD', asGiven<PictureFile>),
-  removeLogo: call('PRACTICE_LOGO_REMOVE'),
-}
-
-export interface DeviceRemoval {
-  removed: boolean
-  emailed: boolean
-  scope: 'practice' | 'device' | null
+  setTimezone: call('PRACTICE_SET_TIMEZONE', (timezone: string) => ({ timezone })).gives<void>(),
+  /** Resolves with the slug now in force. */
+  setSlug: call('PRACTICE_SET_SLUG', (slug: string) => ({ slug })).gives<{ practice_slug: string }>(),
+  uploadLogo: call('PRACTICE_LOGO_UPLOAD', asGiven<PictureFile>).gives<{ url: string }>(),
+  removeLogo: call('PRACTICE_LOGO_REMOVE').gives<void>(),
 }
 
 export const team = {
-  members: call('TEAM_MEMBERS'),
-  invites: call('TEAM_INVITES'),
-  invite: call('TEAM_INVITE', (email: string, role: TeamRole, lineIds: string[]) => ({ email, role, lineIds })),
+  members: call('TEAM_MEMBERS').gives<TeamMember[]>(),
+  invites: call('TEAM_INVITES').gives<TeamInvite[]>(),
+  invite: call('TEAM_INVITE', (email: string, role: TeamRole, lineIds: string[]) => ({
+    email,
+    role,
+    lineIds,
+  })).gives<void>(),
   resendInvite: call('TEAM_RESEND_INVITE', (inviteId: string) => ({ inviteId })).gives<void>(),
   cancelInvite: call('TEAM_CANCEL_INVITE', (inviteId: string) => ({ inviteId })).gives<void>(),
-  setRole: call('TEAM_SET_ROLE', (userId: string, role: TeamRole) => ({ userId, role })),
-  remove: call('TEAM_REMOVE', (userId: string) => ({ userId })),
+  setRole: call('TEAM_SET_ROLE', (userId: string, role: TeamRole) => ({ userId, role })).gives<void>(),
+  remove: call('TEAM_REMOVE', (userId: string) => ({ userId })).gives<void>(),
   removeMember: call('TEAM_REMOVE_MEMBER', (userId: string, options?: { completeWithoutHandover?: boolean }) => ({
     userId,
     completeWithoutHandover: options?.completeWithoutHandover === true,
-  })),
-  personalAddresses: call('TEAM_PERSONAL_ADDRESSES', (userId: string) => ({ userId })),
-  nameSuccessors: call(
-    'TEAM_NAME_SUCCESSORS',
-    (userId: string, assignments: { sender_id: string; successor_sub: string }[]) => ({ userId, assignments }),
-  ),
-  resetTwoStep: call('TEAM_RESET_TWO_STEP', (userId: string) => ({ userId })),
-  sendPasswordReset: call('TEAM_SEND_PASSWORD_RESET', (userId: string) => ({ userId })),
-  memberDevices: call('TEAM_MEMBER_DEVICES', (userId: string) => ({ userId })),
+  })).gives<MemberRemoval>(),
+  personalAddresses: call('TEAM_PERSONAL_ADDRESSES', (userId: string) => ({ userId })).gives<PersonalAddresses>(),
+  nameSuccessors: call('TEAM_NAME_SUCCESSORS', (userId: string, assignments: Successor[]) => ({
+    userId,
+    assignments,
+  })).gives<PersonalAddress[]>(),
+  resetTwoStep: call('TEAM_RESET_TWO_STEP', (userId: string) => ({ userId })).gives<void>(),
+  sendPasswordReset: call('TEAM_SEND_PASSWORD_RESET', (userId: string) => ({ userId })).gives<void>(),
+  memberDevices: call('TEAM_MEMBER_DEVICES', (userId: string) => ({ userId })).gives<MemberDevice[]>(),
   removeMemberDevice: call('TEAM_REMOVE_MEMBER_DEVICE', (userId: string, deviceId: string) => ({
     userId,
     deviceId,

@@ -3,28 +3,20 @@ import { holds } from '#main/core/api/holds.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
-import type {
-  CallerIdAnswer,
-  CallerIdSync,
-  Membership,
-  NewPractice,
-  PoweredByPlace,
-  SaveAnswer,
-} from '#shared/ipcChannels/core.ts'
+import type { CallerIdAnswer, CallerIdSync, Membership, NewPractice, SaveAnswer } from '#shared/ipcChannels/core.ts'
+import { isPoweredByPlace, type PoweredByPlace } from '#shared/poweredBy.ts'
 import {
   errorCodeIn,
   errorMessageIn,
   isRecordObject,
   listOf,
   numberOrNull,
-  oneOf,
   recordOf,
   textOf,
   textOr,
   textOrNull,
 } from '#shared/read.ts'
 
-const POWERED_BY_PLACES = ['forms', 'booking', 'packets', 'website_chat', 'secure_chat'] as const
 const CALLER_ID_LENGTH = 200
 
 export interface SettingsDeps {
@@ -105,8 +97,7 @@ export function createSettings({ request, activeSession, refreshPlace, newId, wa
 
   async function setPoweredBy(patch: unknown): Promise<SaveAnswer> {
     const switches = Object.entries(recordOf(patch)).filter(
-      (entry): entry is [PoweredByPlace, boolean] =>
-        oneOf(POWERED_BY_PLACES, entry[0]) !== null && typeof entry[1] === 'boolean',
+      (entry): entry is [PoweredByPlace, boolean] => isPoweredByPlace(entry[0]) && typeof entry[1] === 'boolean',
     )
     if (switches.length === 0) return { ok: false, code: 'invalid_input', message: 'Nothing to change.' }
     await requirePractice()

@@ -1,45 +1,169 @@
 import { idInPath } from '#main/core/api/lineAnswers.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
-import type { DeviceRemoval } from '#shared/ipcChannels/practice.ts'
-import { errorCodeIn, errorMessageIn, oneOf, recordOf } from '#shared/read.ts'
+import { dataOf, type ApiRequest, type ServiceAnswer, type ServiceCall } from '#main/core/signedInRequest.ts'
+import { apiErrorText } from '#shared/apiErrorText.ts'
+import { errorCodeIn, errorMessageIn, oneOf } from '#shared/read.ts'
+import {
+  HANDOVER_CODES,
+  type DeviceRemoval,
+  type MemberDevice,
+  type MemberRemoval,
+  type PersonalAddress,
+  type PersonalAddresses,
+  type Successor,
+  type TeamInvite,
+  type TeamMember,
+  type TeamRole,
+} from '#shared/team.ts'
+
+import { addressesFrom, deviceRemovalFrom, devicesFrom, invitesFrom, membersFrom } from './teamRecords.ts'
 
 export interface TeamDeps {
   request: ApiRequest
   warn: LogEvent
 }
 
-/** The practice's invites, and its members' devices. */
+const memberPath = (userId: string, rest = '') => `/practice/members/${idInPath(userId)}${rest}`
+
+/** The practice's people, its invites, and its members' devices. */
 export function createTeam({ request, warn }: TeamDeps) {
-  function failureOf({ outcome, status, data }: ServiceAnswer, fallback: string): Error {
-    warn('team_request_failed', { status, code: errorCodeIn(data) })
-    if (outcome === 'unknown') return new Error('UNKNOWN')
-    return new Error((outcome === 'refused' && errorMessageIn(data)) || fallback)
+  /** With the sentence for the screen: the service's own, else the operation's. */
+  function failureOf({ status, data }: ServiceAnswer, failure: string): Error {
+    const code = errorCodeIn(data)
+    warn('team_request_failed', { status, code })
+    const own = status === 0 || code === 'NO_SESSION' ? null : errorMessageIn(data)
+    const message = own ?? (status >= 400 ? `${failure} (HTTP ${status})` : failure)
+    return new Error(apiErrorText('team', status, { error: { code, message } }))
   }
 
-  async function resendInvite(inviteId: string): Promise<void> {
-    const answer = await request(`/practice/invites/${idInPath(inviteId)}/resend`, { method: 'POST' })
-    if (answer.outcome !== 'done') throw failureOf(answer, 'Could not resend the invite')
+  /** The same for a write, which may have been carried out although nobody heard of it. */
+  function failureOfWrite(answer: ServiceAnswer, failure: string): Error {
+    const error = failureOf(answer, failure)
+    if (answer.outcome === 'unknown') return new Error('UNKNOWN')
+    return answer.outcome === 'notSent' && answer.status === 0 ? new Error('NOT_SENT') : error
+  }
+
+  async function read(path: string, failure: string): Promise<unknown> {
+    const answer = await request(path, { usable: (data) => data !== null })
+    if (answer.outcome !== 'done') throw failureOf(answer, failure)
+    return answer.data
+  }
+
+  /** When the answer is lost, `isDone` reads whether the change was made all the same. */
+  async function change(
+    path: string,
+    call: ServiceCall,
+    failure: string,
+    isDone: () => Promise<boolean> = async () => false,
+  ): Promise<unknown> {
+    const answer = await request(path, { method: 'POST', ...call })
+    if (answer.outcome === 'done') return answer.data
+    if (answer.outcome === 'unknown' && (await isDone().catch(() => false))) return null
+    throw failureOfWrite(answer, failure)
+  }
+
+  const members = async (): Promise<TeamMember[]> =>
+    membersFrom(await read('/practice/users', 'Could not load your team'))
+  const invites = async (): Promise<TeamInvite[]> =>
+    invitesFrom(await read('/practice/invites', 'Could not load invites'))
+  const isGone = async (userId: string) => !(await members()).some((member) => member.user_id === userId)
+
+  async function invite(address: string, role: TeamRole, lineIds: string[]): Promise<void> {
+    const email = address.trim().toLowerCase()
+    const body = { email, role, ...(lineIds.length > 0 && { line_ids: lineIds }) }
+    await change('/practice/invites', { body }, 'Could not send the invite', async () =>
+      (await invites()).some(
+        (one) =>
+          one.status === 'sent' &&
+          one.email.toLowerCase() === email &&
+          one.role === role &&
+          lineIds.every((id) => one.line_ids.includes(id)),
+      ),
+    )
   }
 
   async function cancelInvite(inviteId: string): Promise<void> {
-    const answer = await request('/practice/invites/revoke', { method: 'POST', body: { invite_id: inviteId } })
-    if (answer.outcome !== 'done') throw failureOf(answer, 'Could not cancel the invite')
+    const body = { invite_id: inviteId }
+    await change('/practice/invites/revoke', { body }, 'Could not cancel the invite', async () =>
+      (await invites()).every((one) => one.invite_id !== inviteId),
+    )
   }
+
+  async function setRole(userId: string, role: TeamRole): Promise<void> {
+    const path = `/practice/users/${idInPath(userId)}/role`
+    await change(path, { method: 'PATCH', body: { role } }, 'Could not change the role', async () =>
+      (await members()).some((member) => member.user_id === userId && member.role === role),
+    )
+  }
+
+  async function removeMember(userId: string, completeWithoutHandover: boolean): Promise<MemberRemoval> {
+    const answer = await request(memberPath(userId), {
+      method: 'DELETE',
+      ...(completeWithoutHandover && { body: { complete_without_handover: true } }),
+    })
+    if (answer.outcome === 'done') return { ok: true }
+    const code = answer.status === 409 ? oneOf(HANDOVER_CODES, errorCodeIn(answer.data)) : null
+    if (code) return { ok: false, code }
+    if (answer.outcome === 'notSent' && answer.status === 0) return { ok: false, code: 'offline' }
+    if (answer.outcome === 'unknown' && (await isGone(userId).catch(() => false))) return { ok: true }
+    throw failureOfWrite(answer, 'Could not remove this person')
+  }
+
+  async function personalAddresses(userId: string): Promise<PersonalAddresses> {
+    const answer = await request(memberPath(userId, '/personal-addresses'), { usable: (data) => data !== null })
+    // A practice without e-mail has nothing to hand over; the removal itself still refuses if there is.
+    if (answer.status === 404) return { state: 'ok', addresses: [] }
+    if (answer.outcome === 'done') return { state: 'ok', addresses: addressesFrom(answer.data) }
+    return { state: answer.status === 0 ? 'offline' : 'error' }
+  }
+
+  async function nameSuccessors(userId: string, assignments: Successor[]): Promise<PersonalAddress[]> {
+    const answer = await request(memberPath(userId, '/successors'), { method: 'POST', body: { assignments } })
+    if (answer.outcome === 'done') return addressesFrom(answer.data)
+    const shown = answer.outcome === 'unknown' ? await personalAddresses(userId) : null
+    const isNamed = ({ sender_id, successor_sub }: Successor) =>
+      shown?.state === 'ok' &&
+      shown.addresses.some((one) => one.sender_id === sender_id && one.successor_sub === successor_sub)
+    if (shown?.state === 'ok' && assignments.every(isNamed)) return shown.addresses
+    throw failureOfWrite(answer, 'Could not name who gets these addresses')
+  }
+
+  const memberDevices = async (userId: string): Promise<MemberDevice[]> =>
+    devicesFrom(await read(memberPath(userId, '/devices'), 'Could not load their devices'))
 
   async function removeMemberDevice(userId: string, deviceId: string): Promise<DeviceRemoval> {
-    const devicesPath = `/practice/members/${idInPath(userId)}/devices`
-    const answer = await request(`${devicesPath}/${idInPath(deviceId)}/remove`, { method: 'POST' })
-    const { removed, emailed, scope } = recordOf(dataOf(answer))
-    const removal = { removed: true, emailed: emailed === true, scope: oneOf(['practice', 'device'] as const, scope) }
-    if (removed === true) return removal
+    const path = memberPath(userId, `/devices/${idInPath(deviceId)}/remove`)
+    const answer = await request(path, { method: 'POST' })
+    const removal = deviceRemovalFrom(dataOf(answer))
+    if (removal.removed) return removal
     // A lost phone must never be reported as removed while it is still there.
     if (answer.outcome === 'done' || answer.outcome === 'unknown') {
-      const { devices } = recordOf(dataOf(await request(devicesPath)))
-      if (Array.isArray(devices) && !devices.some((device) => recordOf(device).device_id === deviceId)) return removal
+      const devices = await memberDevices(userId).catch(() => null)
+      if (devices?.every((device) => device.device_id !== deviceId)) return { ...removal, removed: true }
     }
-    throw failureOf(answer, 'Could not remove this device')
+    throw failureOfWrite(answer, 'Could not remove this device')
   }
 
-  return { resendInvite, cancelInvite, removeMemberDevice }
+  return {
+    members,
+    invites,
+    invite,
+    resendInvite: async (inviteId: string) =>
+      void (await change(`/practice/invites/${idInPath(inviteId)}/resend`, {}, 'Could not resend the invite')),
+    cancelInvite,
+    setRole,
+    remove: async (userId: string) =>
+      void (await change(memberPath(userId), { method: 'DELETE' }, 'Could not remove this person', () =>
+        isGone(userId),
+      )),
+    removeMember,
+    personalAddresses,
+    nameSuccessors,
+    resetTwoStep: async (userId: string) =>
+      void (await change(memberPath(userId, '/reset-mfa'), {}, 'Could not reset two-step sign-in')),
+    memberDevices,
+    removeMemberDevice,
+    sendPasswordReset: async (userId: string) =>
+      void (await change(memberPath(userId, '/send-password-reset'), {}, 'Could not send the reset email')),
+  }
 }

@@ -2,15 +2,56 @@ import { z } from 'zod'
 
 import { checkedByFirstIssue, memberId, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { team } from '#shared/ipcChannels/practice.ts'
+import { textsIn } from '#shared/read.ts'
+import { isEmailAddress, TEAM_ROLES } from '#shared/team.ts'
 
 const service = async () => (await import('./teamService.ts')).teamService
+
+const role = z.enum(TEAM_ROLES, 'Choose Admin, Provider or Front desk')
+const email = z.string('Enter a valid email').trim().refine(isEmailAddress, 'Enter a valid email')
+const successors = z
+  .array(
+    z.object({ sender_id: z.string('Invalid id').regex(/^[\w-]{1,128}$/, 'Invalid id'), successor_sub: memberId }),
+    'Choose who gets each address',
+  )
+  .min(1, 'Choose who gets each address')
+  .max(50, 'Choose who gets each address')
+
+const member = z.object({ userId: memberId })
 const invite = z.object({ inviteId: memberId })
 
-export const teamHandlers: HandlersOf<Pick<typeof team, 'resendInvite' | 'cancelInvite' | 'removeMemberDevice'>> = {
+export const teamHandlers: HandlersOf<typeof team> = {
+  TEAM_MEMBERS: async () => (await service()).members(),
+  TEAM_INVITES: async () => (await service()).invites(),
+  TEAM_INVITE: checkedByFirstIssue(
+    z.object({ email, lineIds: z.preprocess(textsIn, z.array(memberId)), role }),
+    async (given) => (await service()).invite(given.email, given.role, given.lineIds),
+  ),
   TEAM_RESEND_INVITE: checkedByFirstIssue(invite, async ({ inviteId }) => (await service()).resendInvite(inviteId)),
   TEAM_CANCEL_INVITE: checkedByFirstIssue(invite, async ({ inviteId }) => (await service()).cancelInvite(inviteId)),
+  TEAM_SET_ROLE: checkedByFirstIssue(member.extend({ role }), async (given) =>
+    (await service()).setRole(given.userId, given.role),
+  ),
+  TEAM_REMOVE: checkedByFirstIssue(member, async ({ userId }) => (await service()).remove(userId)),
+  TEAM_REMOVE_MEMBER: checkedByFirstIssue(
+    member.extend({ completeWithoutHandover: z.unknown() }),
+    async ({ userId, completeWithoutHandover }) =>
+      (await service()).removeMember(userId, completeWithoutHandover === true),
+  ),
+  TEAM_PERSONAL_ADDRESSES: checkedByFirstIssue(member, async ({ userId }) =>
+    (await service()).personalAddresses(userId),
+  ),
+  TEAM_NAME_SUCCESSORS: checkedByFirstIssue(
+    z.object({ assignments: successors, userId: memberId }),
+    async ({ userId, assignments }) => (await service()).nameSuccessors(userId, assignments),
+  ),
+  TEAM_RESET_TWO_STEP: checkedByFirstIssue(member, async ({ userId }) => (await service()).resetTwoStep(userId)),
+  TEAM_SEND_PASSWORD_RESET: checkedByFirstIssue(member, async ({ userId }) =>
+    (await service()).sendPasswordReset(userId),
+  ),
+  TEAM_MEMBER_DEVICES: checkedByFirstIssue(member, async ({ userId }) => (await service()).memberDevices(userId)),
   TEAM_REMOVE_MEMBER_DEVICE: checkedByFirstIssue(
-    z.object({ userId: memberId, deviceId: z.string() }),
+    member.extend({ deviceId: z.string() }),
     async ({ userId, deviceId }) => (await service()).removeMemberDevice(userId, deviceId),
   ),
 }

@@ -1,6 +1,6 @@
 import { CHECK_COPY } from '#renderer/formspec/formCopy.ts'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
-import { US_STATES } from '#shared/usStates.ts'
+import { US_POSTAL_STATES } from '#shared/usStates.ts'
 
 import { addressPartsOf, partKey, partText, type AddressPart, type FormValues } from './formValues.ts'
 import { digitsOf } from './phoneRules.ts'
@@ -11,19 +11,8 @@ const ZIP_PATTERN = String.raw`\d{5}(-\d{4})?`
 export const US_ZIP_MAX_LENGTH = 10
 const US_NAMES = new Set(['', 'us', 'usa', 'unitedstates', 'unitedstatesofamerica', 'america'])
 
-/** Everywhere that US mail goes: without the territories and military codes, people there couldn't send a form. */
-export const STATE_NAMES = new Map(
-  Object.entries({
-    ...US_STATES,
-    AS: 'American Samoa',
-    GU: 'Guam',
-    MP: 'Northern Mariana Islands',
-    VI: 'U.S. Virgin Islands',
-    AA: 'Armed Forces Americas',
-    AE: 'Armed Forces Europe',
-    AP: 'Armed Forces Pacific',
-  }),
-)
+/** With the territories and military codes, without which people there couldn't send a form. */
+export const STATE_NAMES = new Map(Object.entries(US_POSTAL_STATES))
 
 export const isZipPattern = (pattern: string | undefined): boolean => pattern?.replace(/^\^|\$$/g, '') === ZIP_PATTERN
 

@@ -1,8 +1,9 @@
-import './callerId.css'
+import '#renderer/frame/practice/callerId.css'
 import { Button } from 'antd'
 import { useEffect, useEffectEvent, type ReactNode } from 'react'
 
 import { CALLER_ID_COPY as COPY, partialFailureText, savedOn } from '#renderer/frame/practice/callerIdCopy.ts'
+import { CallerIdField, nextFoldNote } from '#renderer/frame/practice/CallerIdField.tsx'
 import { suggestionReason } from '#renderer/frame/practice/callerIdRules.ts'
 import { DAY_MS } from '#shared/day.ts'
 import { InfoIcon } from '#ui/icons/icons.ts'
@@ -12,7 +13,6 @@ import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
 import { useNow } from '#ui/useNow.ts'
 
-import { CallerIdField, nextFoldNote } from './CallerIdField.tsx'
 import { OWN, useCallerIdCard, type CallerIdCard } from './useCallerIdCard.ts'
 
 /** How long carriers may take to show a new name. */

@@ -2,14 +2,10 @@ import './callerId.css'
 import { Input } from 'antd'
 import { useId } from 'react'
 
-import { foldNoteText, type CallerIdFold } from '#renderer/frame/practice/callerIdCopy.ts'
-import {
-  checkCallerId,
-  CNAM_MAX,
-  foldCallerIdInput,
-  type initialsWithKeyWord,
-} from '#renderer/frame/practice/callerIdRules.ts'
 import { AlertCircleIcon, AlertTriangleIcon } from '#ui/icons/icons.ts'
+
+import { foldNoteText, type CallerIdFold } from './callerIdCopy.ts'
+import { checkCallerId, CNAM_MAX, foldCallerIdInput, type initialsWithKeyWord } from './callerIdRules.ts'
 
 /** A note stays while there is text, until another one replaces it. */
 export const nextFoldNote = (previous: string | null, fold: CallerIdFold): string | null =>
