@@ -1,6 +1,5 @@
-import { useEffect, useState } from 'react'
-
 import { CheckIcon, CopyIcon } from '#ui/icons/icons.ts'
+import { useBriefly } from '#ui/useBriefly.ts'
 import { useToast } from '#ui/useToast.ts'
 
 const COPIED_MS = 2000
@@ -14,6 +13,10 @@ export interface CopyButtonProps {
   /** What screen readers hear in place of `copiedLabel`. */
   copiedName?: string
   look?: keyof typeof LOOKS
+  /** Shows an icon beside the label too. */
+  withIcon?: boolean
+  disabled?: boolean
+  autoFocus?: boolean
   /** Replaces the toast. */
   onFailed?: () => void
 }
@@ -25,21 +28,18 @@ export function CopyButton({
   copiedLabel = 'Copied',
   copiedName,
   look = 'link',
+  withIcon = look === 'icon',
+  disabled = false,
+  autoFocus = false,
   onFailed,
 }: CopyButtonProps) {
   const toast = useToast()
-  const [copied, setCopied] = useState(false)
-
-  useEffect(() => {
-    if (!copied) return
-    const timer = setTimeout(() => setCopied(false), COPIED_MS)
-    return () => clearTimeout(timer)
-  }, [copied])
+  const [copied, showCopied] = useBriefly(COPIED_MS)
 
   const copy = () =>
     window.kivo.system
       .copyToClipboard(text)
-      .then(() => setCopied(true), onFailed ?? (() => toast.error('Couldn’t copy. Try again.')))
+      .then(showCopied, onFailed ?? (() => toast.error('Couldn’t copy. Try again.')))
 
   const shown = copied ? copiedLabel : label
   const Icon = copied ? CheckIcon : CopyIcon
@@ -50,9 +50,12 @@ export function CopyButton({
       aria-live="polite"
       aria-label={copied ? copiedName : undefined}
       {...(look === 'icon' && { 'aria-label': shown, title: shown })}
+      disabled={disabled}
+      autoFocus={autoFocus}
       onClick={() => void copy()}
     >
-      {look === 'icon' ? <Icon size={16} /> : shown}
+      {withIcon && <Icon size={16} />}
+      {look !== 'icon' && shown}
     </button>
   )
 }

@@ -20,7 +20,7 @@ const STATES: Record<PageName | SectionName | PartName, State> = {
   TeamChatPage: 'missing',
   FormsInboxPage: 'built',
   FormsSentPage: 'built',
-  MyFormsPage: 'missing',
+  MyFormsPage: 'built',
   PacketsPage: 'built',
   TemplatesPage: 'missing',
   AutomationsPage: 'missing',

@@ -5,6 +5,7 @@ import { accountFeature } from '#renderer/account/accountFeature.ts'
 import { callsFeature } from '#renderer/calls/callsFeature.ts'
 import { contactsFeature } from '#renderer/contacts/contactsFeature.ts'
 import { faxFeature } from '#renderer/fax/faxFeature.ts'
+import { formBuilderFeature } from '#renderer/formBuilder/formBuilderFeature.ts'
 import { formsFeature } from '#renderer/forms/formsFeature.ts'
 import { linesFeature } from '#renderer/lines/linesFeature.ts'
 import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
@@ -26,6 +27,7 @@ export const features: readonly Feature[] = [
   accountFeature,
   callsFeature,
   contactsFeature,
+  formBuilderFeature,
   formsFeature,
   faxFeature,
   helpFeature,

@@ -1,0 +1,5 @@
+import type { Feature } from '#renderer/frame/shell/feature.ts'
+
+export const formBuilderFeature: Feature = {
+  pages: { MyFormsPage: () => import('./myForms/MyFormsPage.tsx') },
+}

@@ -1,0 +1,164 @@
+import './myForms.css'
+import { Input } from 'antd'
+import { useState } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { ShareDialog } from '#renderer/formBuilder/share/ShareDialog.tsx'
+import { filterForms } from '#renderer/formspec/edit/formSharing.ts'
+import type { FormRow } from '#shared/forms.ts'
+import { Banner } from '#ui/Banner.tsx'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { errText } from '#ui/errText.ts'
+import { FormIcon, LockIcon, PlusIcon, SearchIcon } from '#ui/icons/icons.ts'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { Page } from '#ui/page/Page.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
+import { Toolbar } from '#ui/page/Toolbar.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+import { PageEmptyState } from '#ui/states/PageEmptyState.tsx'
+import { TabBar } from '#ui/TabBar.tsx'
+import { useToast } from '#ui/useToast.ts'
+
+import { FormsTable } from './FormsTable.tsx'
+import { NewFormDialog } from './NewFormDialog.tsx'
+
+const TABS = [
+  { value: 'all', label: 'All' },
+  { value: 'live', label: 'Live' },
+  { value: 'drafts', label: 'Drafts' },
+] as const
+
+interface MyFormsListProps {
+  admin: boolean
+  onNavigate: (path: string) => void
+}
+
+export function MyFormsList({ admin, onNavigate }: MyFormsListProps) {
+  if (admin) return <AdminFormsList onNavigate={onNavigate} />
+  return (
+    <Page header={<Toolbar title="My forms" subtitle="Every form your practice uses." />}>
+      <EmptyState
+        icon={<LockIcon size={22} />}
+        title="Only owners and admins"
+        text="Ask the practice owner or an admin to change forms."
+      />
+    </Page>
+  )
+}
+
+function AdminFormsList({ onNavigate }: Pick<MyFormsListProps, 'onNavigate'>) {
+  const toast = useToast()
+  const confirm = useConfirm()
+  const load = useLoad({
+    key: ['formBuilder', 'forms'],
+    load: async () => (await window.kivo.forms.list()).forms,
+  })
+  const [tab, setTab] = useState<(typeof TABS)[number]['value']>('all')
+  const [query, setQuery] = useState('')
+  const [creating, setCreating] = useState(false)
+  const [sharedId, setSharedId] = useState<string | null>(null)
+  const forms = load.data ?? []
+  const shown = filterForms(forms, tab, query)
+  const shared = forms.find(({ form_id }) => form_id === sharedId)
+
+  const change = useAction(async (work: () => Promise<unknown>, _said: string) => void (await work()), {
+    failure: 'That didn’t work. Try again.',
+    check: load.reload,
+    onDone(_result, _work, said) {
+      toast.success(said)
+      return load.reload()
+    },
+  })
+  const open = (formId: string) => onNavigate(`/forms/my-forms/${encodeURIComponent(formId)}`)
+
+  async function remove({ form_id, name }: FormRow) {
+    const isSure = await confirm({
+      title: `Delete ${name}?`,
+      text: 'Its link and any website code stop working. This can’t be undone.',
+      confirmLabel: 'Delete form',
+      danger: true,
+    })
+    if (isSure) change.run(() => window.kivo.forms.remove(form_id), 'Form deleted')
+  }
+
+  function body() {
+    if (load.failed) return <LoadError what="forms" onRetry={load.reload} />
+    if (!load.data) return <SkeletonList label="Loading forms" />
+    if (forms.length === 0) return <PageEmptyState kind="my-forms" onAction={() => setCreating(true)} />
+    if (shown.length === 0)
+      return <EmptyState icon={<FormIcon size={22} />} title="No forms match" text="Try another word or tab." />
+    return (
+      <FormsTable
+        forms={shown}
+        onOpen={({ form_id }) => open(form_id)}
+        onShare={({ form_id }) => setSharedId(form_id)}
+        onDuplicate={({ form_id }) => change.run(() => window.kivo.forms.duplicate(form_id), 'Copy made')}
+        onUnpublish={({ form_id }) =>
+          change.run(() => window.kivo.forms.setEnabled(form_id, false), 'Unpublished. Clients can’t open it now.')
+        }
+        onDelete={(form) => void remove(form)}
+      />
+    )
+  }
+
+  return (
+    <Page
+      header={
+        <Toolbar
+          title="My forms"
+          subtitle="Every form your practice uses. Click one to edit it."
+          actions={
+            <button type="button" className="kivo-btn-filled" onClick={() => setCreating(true)}>
+              <PlusIcon size={16} />
+              New form
+            </button>
+          }
+        />
+      }
+    >
+      <div className="kivo-my-forms__bar">
+        <TabBar
+          aria-label="Show"
+          items={TABS.map((item) => ({ ...item, count: filterForms(forms, item.value, '').length }))}
+          value={tab}
+          onChange={setTab}
+        />
+        <Input
+          className="kivo-my-forms__filter"
+          aria-label="Filter forms"
+          placeholder="Filter forms"
+          prefix={<SearchIcon size={16} />}
+          allowClear
+          value={query}
+          onChange={({ target }) => setQuery(target.value)}
+        />
+      </div>
+      {load.stale && forms.length > 0 && (
+        <Banner title="Forms couldn’t load" action="Try again" onAction={() => void load.reload()}>
+          {errText(load.error, 'Forms couldn’t load. Try again.')}
+        </Banner>
+      )}
+      {body()}
+      <p className="kivo-my-forms__foot">
+        <LockIcon size={16} />
+        Every form is encrypted and covered by your BAA. Only the people a form goes to can open what clients send.
+      </p>
+      {creating && (
+        <NewFormDialog
+          onClose={() => setCreating(false)}
+          onCreated={open}
+          onTemplates={() => onNavigate('/forms/templates')}
+        />
+      )}
+      {shared && (
+        <ShareDialog
+          form={shared}
+          onClose={() => setSharedId(null)}
+          onChanged={() => void load.reload()}
+          onNavigate={onNavigate}
+        />
+      )}
+    </Page>
+  )
+}

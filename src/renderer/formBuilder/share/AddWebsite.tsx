@@ -1,0 +1,53 @@
+import { Button, Input } from 'antd'
+import { useId, useState, type FormEvent } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { domainFromInput } from '#renderer/formspec/edit/formSharing.ts'
+
+const SAMPLE = 'example.com'
+
+/** Adds one of the practice's own websites. */
+export function AddWebsite({ onAdded }: { onAdded: (domain: string) => Promise<void> }) {
+  const errorId = useId()
+  const [typed, setTyped] = useState('')
+  const [isUnreadable, setUnreadable] = useState(false)
+  const add = useAction(
+    async (domain: string) => {
+      await window.kivo.forms.addDomain(domain)
+      await onAdded(domain)
+    },
+    { inline: true, failure: 'The website couldn’t be added. Try again.' },
+  )
+  const error = isUnreadable ? `Enter a website like ${SAMPLE}` : add.error
+
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    const domain = domainFromInput(typed)
+    setUnreadable(!domain)
+    if (domain) add.run(domain)
+  }
+
+  return (
+    <form noValidate onSubmit={submit}>
+      <div className="kivo-share-dialog__row">
+        <Input
+          autoFocus
+          aria-label="Website"
+          aria-describedby={error ? errorId : undefined}
+          status={error ? 'error' : ''}
+          placeholder={SAMPLE}
+          value={typed}
+          onChange={({ target }) => setTyped(target.value)}
+        />
+        <Button htmlType="submit" loading={add.busy}>
+          Add
+        </Button>
+      </div>
+      {error && (
+        <p id={errorId} className="kivo-share-dialog__error" role="alert">
+          {error}
+        </p>
+      )}
+    </form>
+  )
+}

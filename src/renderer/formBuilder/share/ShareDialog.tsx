@@ -1,0 +1,48 @@
+import './shareDialog.css'
+import { useState } from 'react'
+
+import type { FormRow } from '#shared/forms.ts'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+
+import { SharePanel, type PublishOffer } from './SharePanel.tsx'
+import { WebsitePanel } from './WebsitePanel.tsx'
+
+export interface ShareDialogProps extends PublishOffer {
+  form: FormRow
+  onClose: () => void
+  /** The form's websites changed. */
+  onChanged: () => void
+  onNavigate: (path: string) => void
+  startOnWebsite?: boolean
+}
+
+export function ShareDialog({
+  form,
+  onClose,
+  onChanged,
+  onNavigate,
+  startOnWebsite = false,
+  ...offer
+}: ShareDialogProps) {
+  const [onWebsite, setOnWebsite] = useState(startOnWebsite)
+  return (
+    <Dialog
+      centered
+      title={onWebsite ? 'Put it on your website' : 'Share this form'}
+      width={onWebsite ? 560 : 480}
+      onClose={onClose}
+    >
+      {onWebsite ? (
+        <WebsitePanel form={form} onBack={() => setOnWebsite(false)} onChanged={onChanged} />
+      ) : (
+        <SharePanel
+          form={form}
+          onClose={onClose}
+          onNavigate={onNavigate}
+          onWebsite={() => setOnWebsite(true)}
+          {...offer}
+        />
+      )}
+    </Dialog>
+  )
+}
