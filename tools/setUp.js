@@ -15,6 +15,7 @@ const PROGRAMS = {
   iproute2: ['ip'],
   '7zip': ['7z', '7zz'],
   'poppler-utils': ['pdftotext'],
+  'zbar-tools': ['zbarimg'],
   python3: ['python3'],
   make: ['make'],
   'g++': ['g++'],

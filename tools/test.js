@@ -17,6 +17,7 @@ const missing = getPrograms([
   'iproute2',
   '7zip',
   'poppler-utils',
+  'zbar-tools',
 ])
 if (missing.length > 0) console.error(`Please install ${missing.join(', ')}: some tests fail without.`)
 const leaveNetwork = joinNetwork()

@@ -1,6 +1,7 @@
 import { hostedForms, practiceOf, publishedForm } from '#standin/forms/formRecords.ts'
 import { playSubmission, playUpload } from '#standin/forms/playSubmission.ts'
 import { automate, deliverAgain, submissions } from '#standin/forms/submissions.ts'
+import { websitesOf } from '#standin/forms/websites.ts'
 import { timestamp, type World } from '#standin/world.ts'
 
 import type { Demo, DemoAction, DemoService } from './demo.ts'
@@ -59,6 +60,12 @@ function seed(world: World): void {
     status: 'spam',
   })
   demoForm(world, 'request-a-visit')
+  websitesOf(world, DEMO.practiceId).push(
+    { domain_id: 'willow-main', normalized_domain: 'willowcounseling.example', is_primary: true },
+    { domain_id: 'willow-groups', normalized_domain: 'willowgroups.example', is_primary: false },
+  )
+  const onWebsite = demoForm(world, 'contact-us')
+  Object.assign(onWebsite, { embed_enabled: true, origins: ['https://willowcounseling.example'] })
   sendIntake(ago(3), CLIENTS.priya)
   automate(world, writeIn(ago(0.6), NEWCOMER, 'Do you have evening openings? I work until five.'), {
     tags: ['Evenings'],

@@ -13,7 +13,7 @@ interface Website {
   is_primary: boolean
 }
 
-const websitesOf = (world: World, practiceId: string) =>
+export const websitesOf = (world: World, practiceId: string) =>
   (world.feature<Record<string, Website[]>>('websites', () => ({}))[practiceId] ??= [])
 
 /** The practice's approved websites, and embedding forms in them. */

@@ -4,6 +4,7 @@ import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import type { MyFormsListProps } from '#renderer/formBuilder/page/panelProps.ts'
 import { ShareDialog } from '#renderer/formBuilder/share/ShareDialog.tsx'
 import { filterForms } from '#renderer/formspec/edit/formSharing.ts'
 import type { FormRow } from '#shared/forms.ts'
@@ -28,11 +29,6 @@ const TABS = [
   { value: 'live', label: 'Live' },
   { value: 'drafts', label: 'Drafts' },
 ] as const
-
-interface MyFormsListProps {
-  admin: boolean
-  onNavigate: (path: string) => void
-}
 
 export function MyFormsList({ admin, onNavigate }: MyFormsListProps) {
   if (admin) return <AdminFormsList onNavigate={onNavigate} />

@@ -25,7 +25,9 @@ export function FormQrCode({ url, name }: { url: string; name: string }) {
 
   return (
     <div className="kivo-share-dialog__code">
-      <QRCode {...LOOK} type="svg" size={112} value={url} />
+      <div aria-hidden>
+        <QRCode {...LOOK} type="svg" size={112} value={url} />
+      </div>
       <div>
         <p>Clients can scan this with a phone camera to open the form. Print it or show it at the front desk.</p>
         <LinkButton icon={<DownloadIcon size={16} />} disabled={save.busy} onClick={save.run}>

@@ -1,20 +1,11 @@
 import './shareDialog.css'
 import { useState } from 'react'
 
-import type { FormRow } from '#shared/forms.ts'
+import type { ShareDialogProps } from '#renderer/formBuilder/page/panelProps.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
-import { SharePanel, type PublishOffer } from './SharePanel.tsx'
+import { SharePanel } from './SharePanel.tsx'
 import { WebsitePanel } from './WebsitePanel.tsx'
-
-export interface ShareDialogProps extends PublishOffer {
-  form: FormRow
-  onClose: () => void
-  /** The form's websites changed. */
-  onChanged: () => void
-  onNavigate: (path: string) => void
-  startOnWebsite?: boolean
-}
 
 export function ShareDialog({
   form,

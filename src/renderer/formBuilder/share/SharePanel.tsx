@@ -3,28 +3,14 @@ import { useState, type ReactNode } from 'react'
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { useSendForms } from '#renderer/data/useSendForms.ts'
+import type { ShareDialogProps } from '#renderer/formBuilder/page/panelProps.ts'
 import { displayLink, shareNotice } from '#renderer/formspec/edit/formSharing.ts'
-import type { FormRow } from '#shared/forms.ts'
 import { ChevronRightIcon, GlobeIcon, InfoIcon, SendIcon } from '#ui/icons/icons.ts'
 import { useBriefly } from '#ui/useBriefly.ts'
 
 import { FormQrCode } from './FormQrCode.tsx'
 
-/** Given by the builder only. */
-export interface PublishOffer {
-  /** The number of changes that clients don't see yet. */
-  changes?: number
-  publishing?: boolean
-  /** Resolves whether the form was published. */
-  onPublish?: () => Promise<boolean>
-}
-
-interface SharePanelProps extends PublishOffer {
-  form: FormRow
-  onClose: () => void
-  onNavigate: (path: string) => void
-  onWebsite: () => void
-}
+type SharePanelProps = Omit<ShareDialogProps, 'onChanged' | 'startOnWebsite'> & { onWebsite: () => void }
 
 export function SharePanel({
   form,
