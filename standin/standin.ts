@@ -1,6 +1,8 @@
 import { writeFileSync, renameSync } from 'node:fs'
 
 import { accountRoutes } from './account.ts'
+import { flowRoutes } from './automations/flowRoutes.ts'
+import { journeyRoutes } from './automations/journeys.ts'
 import { broadcastRoutes } from './broadcasts.ts'
 import { emergencyReportRoutes } from './calls/emergencyReports.ts'
 import { blockedCallRoutes } from './calls/history/blockedCalls.ts'
@@ -122,6 +124,8 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       faxOfficeRoutes(world),
       faxNumberRoutes(world),
       formsInboxRoutes(world),
+      flowRoutes(world),
+      journeyRoutes(world),
       clientPageRoutes(world),
       hostedFormRoutes(world),
       formWebsiteRoutes(world),

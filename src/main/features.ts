@@ -1,5 +1,6 @@
 // Everything the main process consists of. The bare imports register feed processors, signal work, session-end steps
 // and late-bound hooks; a service that loads on first use registers through its small `…Listeners.ts` file.
+import './automations/automationsListeners.ts'
 import './calls/feed/callFeedService.ts'
 import './calls/feed/callMarks.ts'
 import './calls/manager/callListeners.ts'
@@ -22,6 +23,7 @@ import './signIn/lockService.ts'
 import './signIn/wipeService.ts'
 import './today/practiceTodosService.ts'
 import { accountHandlers } from './account/accountIpc.ts'
+import { automationHandlers } from './automations/automationsIpc.ts'
 import { callHistoryHandlers } from './calls/history/callHistoryIpc.ts'
 import { callManagerHandlers } from './calls/manager/callManagerIpc.ts'
 import { contactHandlers } from './contacts/contactsIpc.ts'
@@ -86,5 +88,6 @@ export const handlerTables: HandlerTable[] = [
   formHandlers,
   formTemplateHandlers,
   formsInboxHandlers,
+  automationHandlers,
   scheduleHandlers,
 ]

@@ -1,6 +1,7 @@
 import type { Telephony } from '#standin/calls/switch/telephony.ts'
 
 import { accountDemo } from './accountDemo.ts'
+import { automationsDemo } from './automationsDemo.ts'
 import { callHistoryDemo } from './callHistoryDemo.ts'
 import { computerDemo } from './computerDemo.ts'
 import { contactsDemo } from './contactsDemo.ts'
@@ -31,6 +32,7 @@ export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   secureChatDemo(service),
   webChatDemo(service),
   groupTextDemo(service),
+  automationsDemo(service),
   formsDemo(service),
   faxDemo(service),
   sentFormsDemo(service),

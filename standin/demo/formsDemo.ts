@@ -26,11 +26,11 @@ const signatureOf = (world: World, { name }: Client) => ({
 })
 
 const writeIn = (world: World, client: Client, message: string) =>
-  playSubmission(world, demoForm(world, 'contact-us').form_id, { ...detailsOf(client), message })
+  playSubmission(world, demoForm(world, 'contact-us').form_id, { ...detailsOf(client), message }, { contact: client })
 
 function sendIntake(world: World, client: Client): string {
   const { form_id } = demoForm(world, 'new-client-intake')
-  return playSubmission(world, form_id, {
+  const answers = {
     ...detailsOf(client),
     born: '1991-04-18',
     concerns: ['anxiety', 'work_stress', '__other__'],
@@ -41,7 +41,8 @@ function sendIntake(world: World, client: Client): string {
     emergency: 'Sam, my brother, (503) 555-0111',
     card: [playUpload(world, form_id, { name: 'insurance-card.png', type: 'image/png', bytes: insuranceCard() })],
     signature: signatureOf(world, client),
-  })
+  }
+  return playSubmission(world, form_id, answers, { contact: client })
 }
 
 export function consentAnswers(world: World, client: Client) {

@@ -7,7 +7,7 @@ import { sealedTextTo } from '#standin/envelopes.ts'
 import { timestamp, type World } from '#standin/world.ts'
 
 import { publishedForm } from './formRecords.ts'
-import { acceptSubmission, storeBlob, type PacketFacts } from './submissions.ts'
+import { acceptSubmission, storeBlob, type SubmissionFacts } from './submissions.ts'
 
 const recipientsOf = (world: World, formId: string) => publishedForm(world, formId)?.recipients ?? []
 
@@ -35,7 +35,7 @@ export function playSubmission(
   world: World,
   formId: string,
   fields: Record<string, unknown> | string,
-  { packet }: { packet?: PacketFacts } = {},
+  facts: SubmissionFacts = {},
 ): string {
   const json =
     typeof fields === 'string' ? fields : JSON.stringify({ form_id: formId, submitted_at: timestamp(world), fields })
@@ -43,5 +43,5 @@ export function playSubmission(
     recipient_key_id,
     ...sealedTextTo(world, { scope_type: 'inbox', scope_id: recipient_key_id }, json),
   }))
-  return acceptSubmission(world, formId, { envelopes }, packet).submission_id
+  return acceptSubmission(world, formId, { envelopes }, facts).submission_id
 }

@@ -2,6 +2,8 @@
 import { randomUUID } from 'node:crypto'
 
 import { listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { runFlowsFor, type Contact } from '#standin/automations/flows.ts'
+import { startJourney } from '#standin/automations/journeys.ts'
 import { servesCopies } from '#standin/keyRecords.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import { signedIn, timestamp, type Caller, type World } from '#standin/world.ts'
@@ -25,6 +27,12 @@ export interface PacketFacts {
   bundle_title: string
 }
 
+export interface SubmissionFacts {
+  packet?: PacketFacts | undefined
+  /** Beside the sealed answers, the client's page tells the service how to reach the client. */
+  contact?: Contact
+}
+
 interface InboxEnvelope extends SealedCopy {
   envelope_id: string
   practiceId: string
@@ -42,8 +50,6 @@ interface Submission {
   status: 'new' | 'closed' | 'spam'
   tags: string[]
   status_updated_at: string | null
-  /** What Kivo last told the new-client journey about it. */
-  journey?: string
 }
 
 /** Oldest first. */
@@ -99,7 +105,7 @@ export function acceptSubmission(
   world: World,
   formId: string,
   sealed: { envelopes: SealedCopy[] },
-  packet?: PacketFacts,
+  { packet, contact = {} }: SubmissionFacts = {},
 ) {
   const form = liveForm(world, formId)
   const { practiceId } = form
@@ -139,6 +145,9 @@ export function acceptSubmission(
   }
   const recipient_subs = copies.map((copy) => copy.recipient_key_id)
   world.signal({ type: 'envelope:new', content_type: 'form_submission', submission_id, recipient_subs }, { practiceId })
+  const submitted = { practiceId, submission_id, form_id: formId, contact }
+  runFlowsFor(world, submitted, (change) => automate(world, submission_id, change))
+  startJourney(world, submitted)
   return { submission_id }
 }
 
@@ -198,12 +207,6 @@ export function formsInboxRoutes(world: World): Routes {
         }))
       const next = since + ids.length
       return ok({ items, next_since: String(next), has_more: next < changes.length })
-    }),
-    'POST /client-journey/submissions/:id/status': signedIn(world, ({ params, body }, { practiceId }) => {
-      const submission = submissionOf(world, params.id)
-      if (submission?.practiceId !== practiceId) return refuse(404, 'NOT_FOUND')
-      submission.journey = textOf(recordOf(body).status)
-      return ok()
     }),
     'GET /blobs/:id/download-url': signedIn(world, ({ params: { id = '' } }, { practiceId }) =>
       blobs(world)[id]?.practiceId === practiceId

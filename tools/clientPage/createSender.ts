@@ -8,12 +8,7 @@ import { fileEntriesIn } from '#renderer/formspec/controls/renderFile.ts'
 import type { SubmissionRecord } from '#renderer/formspec/page/renderForm.ts'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
 import { recordOf, textOf } from '#shared/read.ts'
-import type {
-  BookingRequest,
-  ClientForm,
-  SealedSubmission,
-  SubmissionReceipt,
-} from '#standin/forms/clientPage/contract.ts'
+import type { ClientForm, SealedSubmission, SubmissionReceipt } from '#standin/forms/clientPage/contract.ts'
 
 import { askHost } from './hostRequests.ts'
 
@@ -78,12 +73,20 @@ export function createSender({ form_id, recipients }: ClientForm, spec: FormSpec
     return Object.fromEntries([...order, ...fields.keys()].map((key) => [key, fields.get(key)]))
   }
 
-  function bookingsIn(fields: FormValues): BookingRequest[] {
+  /** What travels beside the sealed answers: how to reach the client, and the times they chose. */
+  function openParts(fields: FormValues): Pick<SealedSubmission, 'contact' | 'bookings'> {
     const answered = (wanted: string) =>
       spec.elements.filter(({ id, type }) => type === wanted && Object.hasOwn(fields, id))
     const first = (type: string) => fields[answered(type)[0]?.id ?? '']
-    const client = { name: textOf(recordOf(first('name')).full_name), phone: textOf(first('phone')) }
-    return answered('scheduling').map(({ id }) => ({ element_id: id, choice: recordOf(fields[id]), client }))
+    const [name, phone] = [textOf(recordOf(first('name')).full_name), textOf(first('phone'))]
+    return {
+      contact: { name, phone, email: textOf(first('email')) },
+      bookings: answered('scheduling').map(({ id }) => ({
+        element_id: id,
+        choice: recordOf(fields[id]),
+        client: { name, phone },
+      })),
+    }
   }
 
   return async function send({ __hp, __submit_elapsed_ms: _elapsed, ...answers }: SubmissionRecord): Promise<Sent> {
@@ -98,7 +101,7 @@ export function createSender({ form_id, recipients }: ClientForm, spec: FormSpec
         ...recipient,
         ciphertext_b64: sealedTo(public_key_b64, payload),
       })),
-      bookings: bookingsIn(fields),
+      ...openParts(fields),
       honeypot: __hp,
     }
     const receipt = await askHost<SubmissionReceipt>('POST', submitPath, JSON.stringify(submission))

@@ -83,6 +83,9 @@ export const localSubmissionContact =
   lateBound<
     (submissionId: string) => Promise<{ name: string | null; email: string | null; phone: string | null } | null>
   >('localSubmissionContact')
+/** Stops the follow-up of new clients whose submissions the practice has dealt with. */
+export const tellClientJourneys =
+  lateBound<(submissionIds: string[], status: 'done' | 'spam') => Promise<void>>('tellClientJourneys')
 export const startSignal = lateBound<() => void>('startSignal')
 export const stopSignal = lateBound<() => void>('stopSignal')
 /** The status of the call that this computer is in, if any. */

@@ -2,6 +2,7 @@
 import { readFileSync } from 'node:fs'
 
 import { recordOf, textOf } from '#shared/read.ts'
+import { contactFrom } from '#standin/automations/flows.ts'
 import { hostedForms, previewOf, publishedForm, publishedFormAt } from '#standin/forms/formRecords.ts'
 import { acceptSubmission, storeBlob, type PacketFacts } from '#standin/forms/submissions.ts'
 import { escapeHtml, htmlPage } from '#standin/htmlPage.ts'
@@ -59,7 +60,14 @@ export function receiveSubmission(
 ): Answer {
   const receipts = world.feature<Record<string, SubmissionReceipt>>('submissionReceipts', () => ({}))
   const form = publishedForm(world, formId)
-  const { request_id, attempt = 0, envelopes, bookings = [], honeypot } = recordOf(body) as Partial<SealedSubmission>
+  const {
+    request_id,
+    attempt = 0,
+    envelopes,
+    contact,
+    bookings = [],
+    honeypot,
+  } = recordOf(body) as Partial<SealedSubmission>
   const key = `${formId} ${request_id}`
   if (receipts[key]) return ok(receipts[key])
   if (!form) return refuse(404, 'FORM_NOT_FOUND')
@@ -70,7 +78,12 @@ export function receiveSubmission(
   if (honeypot) return ok()
   if (!bookings.every((booking) => canBook(world, formId, booking))) return refuse(409, 'SLOT_TAKEN')
 
-  const { submission_id } = acceptSubmission(world, formId, { envelopes: copies }, packet)
+  const { submission_id } = acceptSubmission(
+    world,
+    formId,
+    { envelopes: copies },
+    { packet, contact: contactFrom(contact) },
+  )
   for (const booking of bookings) confirmBooking(world, formId, booking, submission_id)
   receipts[key] = { ...accepted(submission_id), attempt }
   return ok(receipts[key])

@@ -31,6 +31,8 @@ export interface SealedSubmission {
   request_id: string
   attempt: number
   envelopes: { recipient_key_id: string; key_version: number; ciphertext_b64: string }[]
+  /** Automations may write to the client; they never see the answers. */
+  contact: { name: string; email: string; phone: string }
   bookings: BookingRequest[]
   honeypot: string
 }

@@ -182,7 +182,7 @@ test('the client journey hears of "done" only if it was not undone', async () =>
   await vi.advanceTimersByTimeAsync(6000)
   await inbox.setStatus(['s0'], 'new')
   await vi.advanceTimersByTimeAsync(1000)
-  expect(world.requests.filter((path) => path.includes('journey'))).toEqual(['/client-journey/submissions/s1/status'])
+  expect(world.journeysTold).toEqual(['s1'])
 })
 
 test('choices without labels in the envelope are named by the form, which is read once', async () => {

@@ -2,7 +2,7 @@ import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getFromStorage } from '#main/core/api/storageUpload.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
-import { getActiveSession } from '#main/core/lateBound.ts'
+import { getActiveSession, tellClientJourneys } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
 import { decryptFieldFor, encryptFieldFor } from '#main/core/secrets/fieldEncryption.ts'
@@ -32,6 +32,7 @@ export const formsInbox = createFormsInbox({
   submissions: createSubmissionsStore(getDb),
   syncStore: createInboxSyncStore(getDb),
   changed: () => push.toAll('FORMS_INBOX_CHANGED'),
+  tellClientJourneys: tellClientJourneys.run,
   // A person's change of status is compared with the times of the service's changes.
   now: serviceClock.now,
   info: logger.info,

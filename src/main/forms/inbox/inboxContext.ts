@@ -25,6 +25,7 @@ export interface InboxDeps {
   submissions: SubmissionsStore
   syncStore: InboxSyncStore
   changed: () => void
+  tellClientJourneys: (submissionIds: string[], status: 'done' | 'spam') => Promise<void>
   now: () => number
   info: LogEvent
   warn: LogEvent

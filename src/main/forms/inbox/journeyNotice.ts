@@ -6,26 +6,19 @@ import type { InboxDeps, InboxRun } from './inboxContext.ts'
 /** Longer than "Undo" is offered: a journey that was stopped can't be started again. */
 const DELAY_MS = 7000
 
-/** Stops the follow-up of a new client once the practice has dealt with their submission. */
-export function createJourneyNotice({ request, submissions, warn }: InboxDeps) {
+/** Tells the client journeys which submissions the practice has dealt with. */
+export function createJourneyNotice({ tellClientJourneys, submissions, warn }: InboxDeps) {
   const waiting = new Map<NodeJS.Timeout, () => Promise<void>>()
 
-  async function tell(run: InboxRun, ids: string[], status: SubmissionStatus): Promise<void> {
-    for (const id of ids) {
-      run.check()
-      // One that was deleted meanwhile has been dealt with, too.
-      if ((submissions.get(run.practiceId, id)?.status ?? status) !== status) continue
-      const answer = await request(`/client-journey/submissions/${encodeURIComponent(id)}/status`, {
-        method: 'POST',
-        body: { status },
-      })
-      if (answer.status === 404) return
-      if (answer.outcome !== 'done') warn('client_journey_submission_status_failed', { status: answer.status })
-    }
+  async function tell(run: InboxRun, ids: string[], status: Exclude<SubmissionStatus, 'new'>): Promise<void> {
+    run.check()
+    // One that was deleted meanwhile has been dealt with, too.
+    const settled = ids.filter((id) => (submissions.get(run.practiceId, id)?.status ?? status) === status)
+    if (settled.length > 0) await tellClientJourneys(settled, status)
   }
 
   return {
-    tellLater(run: InboxRun, ids: string[], status: SubmissionStatus): void {
+    tellLater(run: InboxRun, ids: string[], status: Exclude<SubmissionStatus, 'new'>): void {
       const send = () => {
         clearTimeout(timer)
         waiting.delete(timer)

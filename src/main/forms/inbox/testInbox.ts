@@ -30,6 +30,8 @@ export function createTestInbox(database = createTestDatabase(), given: Partial<
     envelopes: [] as { envelope_id: string; ciphertext_b64: string; [more: string]: unknown }[],
     requests: [] as string[],
     acknowledged: [] as unknown[],
+    /** The submissions that the client journeys heard of. */
+    journeysTold: [] as string[],
     /** Answers in place of the service, unless it gives nothing. */
     intercept: (_path: string): ApiResponse | undefined | Promise<ApiResponse | undefined> => undefined,
   }
@@ -73,6 +75,7 @@ export function createTestInbox(database = createTestDatabase(), given: Partial<
     submissions: createSubmissionsStore(database.getDb),
     syncStore: createInboxSyncStore(database.getDb),
     changed: silent,
+    tellClientJourneys: async (ids) => void world.journeysTold.push(...ids),
     now: () => world.now,
     info: silent,
     warn: silent,

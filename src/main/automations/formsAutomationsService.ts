@@ -1,0 +1,6 @@
+import { requireSession } from '#main/core/session/requireSession.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+
+import { createFormsAutomations } from './formsAutomationsCore.ts'
+
+export const formsAutomationsService = createFormsAutomations({ request: signedInRequest, requireSession })
