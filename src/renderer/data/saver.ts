@@ -1,5 +1,6 @@
 import { hashKey } from '@tanstack/react-query'
 
+import { createInTurn } from '#shared/inTurn.ts'
 import { oneMoreRun } from '#shared/oneMoreRun.ts'
 import { numberOrNull, recordOf } from '#shared/read.ts'
 
@@ -12,11 +13,15 @@ export interface SaverOptions<Value> extends FailureWords {
   /** The version of `saved`, for a service that detects conflicts. A `version` in a save's result replaces it. */
   version?: number | undefined
   save: (value: Value, version: number | undefined) => Promise<unknown>
+  /** Why a value can't be saved yet. It stays an edit until its problem is gone. */
+  problem?: ((value: Value) => string | null) | undefined
+  /** The code of a refusal because of the version, and how to read what the service holds now. */
+  conflict?: { code: string; read: () => Promise<{ value: Value; version: number }> } | undefined
   delayMs?: number
 }
 
 export interface SaverState<Value> {
-  status: 'idle' | 'waiting' | 'saving' | 'saved' | 'failed'
+  status: 'idle' | 'waiting' | 'blocked' | 'saving' | 'saved' | 'failed'
   /** The newest edit, until the service has it. */
   unsent: { value: Value } | null
   failure: Failure | null
@@ -33,25 +38,51 @@ export function createSaver<Value>(initial: SaverOptions<Value>) {
   let { version } = initial
   /** What the service holds; null after a failure, which may have reached it. */
   let known: string | null = hashKey([initial.saved])
+  /** What was sent without an answer, and may have been stored. */
+  const unanswered = new Set<string>()
+  const inTurn = createInTurn()
   let timer = 0
 
-  const send = oneMoreRun(async () => {
+  async function put(value: Value, hash: string) {
+    const settled = await settle(() => options.save(value, version), options)
+    if (settled.failure?.kind === 'unknown') unanswered.add(hash)
+    return settled
+  }
+
+  /** After a lost answer, the version moved on by our own save. Then it is taken over; a colleague's change is not. */
+  async function isOwnConflict(failure: Failure): Promise<boolean> {
+    const { conflict } = options
+    if (!conflict || failure.code !== conflict.code || unanswered.size === 0) return false
+    const stored = await conflict.read().catch(() => null)
+    if (!stored || !unanswered.has(hashKey([stored.value]))) return false
+    version = stored.version
+    return true
+  }
+
+  const sendNewest = async () => {
     const edit = store.get().unsent
     if (!edit) return true
+    if (options.problem?.(edit.value)) {
+      store.set({ status: 'blocked', unsent: edit, failure: null })
+      return false
+    }
     const hash = hashKey([edit.value])
     if (hash !== known) {
       store.set({ status: 'saving', unsent: edit, failure: null })
-      const settled = await settle(() => options.save(edit.value, version), options)
+      let settled = await put(edit.value, hash)
+      if (settled.failure && (await isOwnConflict(settled.failure))) settled = await put(edit.value, hash)
       known = settled.failure ? null : hash
       if (settled.failure) {
         store.set((state) => (state.unsent === edit ? { ...state, status: 'failed', failure: settled.failure } : state))
         return false
       }
+      unanswered.clear()
       version = numberOrNull(recordOf(settled.result).version) ?? version
     }
     store.set((state) => (state.unsent === edit ? { status: 'saved', unsent: null, failure: null } : state))
     return true
-  })
+  }
+  const send = oneMoreRun(() => inTurn('requests', sendNewest))
 
   /** Sends now, and resolves whether the service has the edit. */
   function flush(): Promise<boolean> {
@@ -63,6 +94,8 @@ export function createSaver<Value>(initial: SaverOptions<Value>) {
     get: store.get,
     subscribe: store.subscribe,
     flush,
+    /** Runs another request about the same record between two saves. */
+    between: <Result>(request: () => Promise<Result>): Promise<Result> => inTurn('requests', request),
     change: (value: Value) => {
       store.set({ status: 'waiting', unsent: { value }, failure: null })
       window.clearTimeout(timer)

@@ -38,6 +38,47 @@ test('saves go one at a time with the newest edit and version, and signing out w
   ])
 })
 
+test('after a lost answer the own version is taken over, and a colleague’s is not', async () => {
+  const stored = { value: 'A', version: 1 }
+  let loseAnswer = false
+  const save = async (value: string, version: number | undefined) => {
+    if (version !== stored.version) return { ok: false, code: 'CHANGED' }
+    Object.assign(stored, { value, version: version + 1 })
+    return loseAnswer ? { ok: false, code: 'UNKNOWN' } : { version: stored.version }
+  }
+  const conflict = { code: 'CHANGED', read: async () => ({ ...stored }) }
+  const { result } = renderHook(() => useSaver({ key: 'words', saved: 'A', version: 1, save, conflict }))
+  const type = async (value: string) => {
+    act(() => result.current.change(value))
+    await act(result.current.flush)
+    return [result.current.status, result.current.failure?.code, stored.value]
+  }
+  loseAnswer = true
+  expect(await type('B')).toEqual(['failed', 'UNKNOWN', 'B'])
+  loseAnswer = false
+  expect(await type('C')).toEqual(['saved', undefined, 'C'])
+  Object.assign(stored, { value: 'hers', version: 9 })
+  expect(await type('D')).toEqual(['failed', 'CHANGED', 'hers'])
+})
+
+test('an edit with a problem stays, unsent, and other requests wait for the running save', async () => {
+  const { send, answer } = slowService<object>()
+  const problem = (value: string) => (value === '' ? 'Write something.' : null)
+  const { result } = renderHook(() => useSaver({ key: 'title', saved: 'A', save: send, problem }))
+  await act(result.current.flush)
+  act(() => result.current.change('B'))
+  act(() => void result.current.flush())
+  const switchOff = vi.fn<() => Promise<void>>(async () => {})
+  act(() => void result.current.between(switchOff))
+  act(() => result.current.change(''))
+  act(() => void result.current.flush())
+  expect(switchOff).not.toHaveBeenCalled()
+  await answer(0, {})
+  expect(switchOff).toHaveBeenCalled()
+  await waitFor(() => expect(result.current).toMatchObject({ status: 'blocked', value: '' }))
+  expect(send).toHaveBeenCalledOnce()
+})
+
 test('an edit that failed on leaving comes back for the same person only', async () => {
   const save = vi.fn<() => Promise<unknown>>().mockResolvedValue({ ok: false, code: 'NOT_SENT' })
   const open = () => renderHook(() => useSaver({ key: 'name', saved: 'A', save }))

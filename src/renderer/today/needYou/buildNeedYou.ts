@@ -1,4 +1,5 @@
 import { isCrisisOutcome, nobodyAnswered, remoteNumber } from '#renderer/calls/model/callItems.ts'
+import type { JourneyWaitingItem } from '#shared/automations/clientJourney.ts'
 import type { CallbackRequest, CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
 import { DAY_MS } from '#shared/day.ts'
 import type { FormsInboxRow } from '#shared/formsInbox.ts'
@@ -6,17 +7,9 @@ import type { ListedConversation, OpenOptOut } from '#shared/messages.ts'
 import { phoneKey } from '#shared/phone.ts'
 import type { SecureChatSession } from '#shared/secureChat.ts'
 
-import { PRIORITY, type JourneyReason, type NeedYouKind, type NeedYouRow } from './needYouRow.ts'
+import { PRIORITY, type NeedYouKind, type NeedYouRow } from './needYouRow.ts'
 
 const CALL_WINDOW_DAYS = 14
-
-interface WaitingJourney {
-  journey_id: string
-  submission_id: string | null
-  form_id: string | null
-  reason: JourneyReason
-  since: string
-}
 
 export interface NeedYouInput {
   calls: readonly CallHistoryRow[]
@@ -25,7 +18,7 @@ export interface NeedYouInput {
   secureChats: readonly SecureChatSession[]
   callbacks: readonly CallbackRequest[]
   optOuts: readonly OpenOptOut[]
-  journeys?: readonly WaitingJourney[]
+  journeys?: readonly JourneyWaitingItem[]
   submissions?: readonly FormsInboxRow[]
   now: number
 }

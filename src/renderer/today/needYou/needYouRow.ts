@@ -1,8 +1,10 @@
+import type { JourneyWaitingItem } from '#shared/automations/clientJourney.ts'
+
 /** In the order of their rank: a row that holds several kinds takes the first. */
 export const PRIORITY = ['crisis', 'optout', 'callback', 'missed', 'journey', 'message', 'secure'] as const
 
 export type NeedYouKind = (typeof PRIORITY)[number]
-export type JourneyReason = 'not_booked' | 'no_email' | 'reply_failed'
+export type JourneyReason = JourneyWaitingItem['reason']
 
 /** Everything that one client is waiting for. */
 export interface NeedYouRow {

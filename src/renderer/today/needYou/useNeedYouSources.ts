@@ -33,6 +33,11 @@ export function useNeedYouSources(lines: readonly LineRecord[]) {
     load: () => withTimeout(kivo.messages.optOutHints()),
     live: { ...LIVE, signals: ['sms'] },
   })
+  const journeys = useLoad({
+    key: ['today', 'journeys'],
+    load: () => withTimeout(readJourneys()),
+    live: { ...LIVE, subscribe: (changed) => kivo.formsInbox.onChange(changed) },
+  })
   const conversations = useConversations()
   const secureChats = useSecureChats(lines)
   const catchUp = useCatchUp(lines)
@@ -51,13 +56,23 @@ export function useNeedYouSources(lines: readonly LineRecord[]) {
         callbacks: callbacks.data ?? [],
         optOuts: optOuts.data ?? [],
         conversations: conversations.data?.values() ?? [],
+        ...journeys.data,
         secureChats: secureChats.sessions,
         now,
       }),
-    [calls.data, voicemails.data, callbacks.data, optOuts.data, conversations.data, secureChats.sessions, now],
+    [
+      calls.data,
+      voicemails.data,
+      callbacks.data,
+      optOuts.data,
+      conversations.data,
+      journeys.data,
+      secureChats.sessions,
+      now,
+    ],
   )
 
-  const sources = [calls, voicemails, callbacks, optOuts, conversations, secureChats, catchUp]
+  const sources = [calls, voicemails, callbacks, optOuts, journeys, conversations, secureChats, catchUp]
   const reloadAll = useStableCallback(() => Promise.all(sources.map(({ reload }) => reload())))
   const reopening = useReloadAfterLock(reloadAll)
   const waiting = reopening || sources.some(({ loading }) => loading)
@@ -66,6 +81,14 @@ export function useNeedYouSources(lines: readonly LineRecord[]) {
   const failed = overdue || (!reopening && sources.some((source) => source.failed || source.stale))
   const refresh = useStableCallback(() => void reloadAll())
   return useMemo(() => ({ rows, counts: needCounts(rows), loading, failed, refresh }), [rows, loading, failed, refresh])
+}
+
+/** The inquiries that wait for this person, with the submissions that say whose they are. */
+async function readJourneys() {
+  const { items: journeys } = await window.kivo.clientJourney.listWaiting()
+  // Without the inbox, an inquiry still shows, as "A new client".
+  const submissions = journeys.length > 0 ? await window.kivo.formsInbox.list().catch(() => []) : []
+  return { journeys, submissions }
 }
 
 /** Reads that the lock refused say nothing about the day, so it counts as loading until they have been repeated. */
