@@ -111,10 +111,13 @@ export interface FormToPublish extends FormSpecs {
   name: string
   public_title: string
   public_description: string
+  /**
+   * The published version that the edits began from, 0 if there was none. Publishing over another one is refused with
+   * "NEWER_VERSION"; without this it isn't checked.
+   */
+  config_version?: number | undefined
 }
 
 export interface FormDraft extends FormToPublish {
   saved_at: number
-  /** The published version that the draft began from, so that a colleague's newer one isn't overwritten unseen. */
-  config_version?: number | undefined
 }

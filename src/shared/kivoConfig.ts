@@ -26,6 +26,8 @@ export interface KivoConfig {
   scheduleSpine: boolean
   /** Packets open on a page of their own; without it, beside their list. */
   packetBuilderSpine: boolean
+  /** The form builder's layout with a rail of places; without it, three panels side by side. */
+  formBuilderSpine: boolean
   cspMode: 'enforce' | 'report-only'
 
   supportEmail: string
@@ -87,6 +89,7 @@ export function resolveKivoConfig(settings: BuildSettings): KivoConfig {
     emergencyCalling: settings.BUILD_KIVO_EMERGENCY_CALLING !== '0',
     scheduleSpine: settings.BUILD_KIVO_SCHEDULE_SPINE !== '0',
     packetBuilderSpine: settings.BUILD_KIVO_PACKET_BUILDER_SPINE !== '0',
+    formBuilderSpine: settings.BUILD_KIVO_FORM_BUILDER_SPINE !== '0',
     cspMode: setting('CSP_MODE', '') === 'report-only' ? 'report-only' : 'enforce',
 
     supportEmail: setting('SUPPORT_EMAIL', `support@${domain}`),

@@ -17,16 +17,11 @@ interface FormFrameProps extends Omit<
   onDocument: (document: Document | null) => void
 }
 
-/** Neither a link nor a form inside may replace the frame's document. */
-function stayHere(document: Document) {
-  const onLink = (event: Event) => {
-    if (!(event.target as Element).closest('a[href]')) return
-    event.preventDefault()
-    event.stopPropagation()
-  }
-  document.addEventListener('click', onLink, true)
-  document.addEventListener('auxclick', onLink, true)
-  document.addEventListener('submit', (event) => event.preventDefault(), true)
+/** A link would replace the frame's document. */
+function stopLinks(event: Event) {
+  if (!(event.target as Element).closest('a[href]')) return
+  event.preventDefault()
+  event.stopPropagation()
 }
 
 /** A document of its own for a drawn form, in which no script runs. */
@@ -39,7 +34,8 @@ export function FormFrame({ css, onDocument, ...attributes }: FormFrameProps) {
     const document = frame.current?.contentDocument
     if (!document) return
     document.head.append(h('style', {}, css.join('\n')))
-    stayHere(document)
+    document.addEventListener('click', stopLinks, true)
+    document.addEventListener('auxclick', stopLinks, true)
     tell(document)
   }
   return <iframe ref={frame} {...attributes} sandbox="allow-same-origin" srcDoc={EMPTY_PAGE} onLoad={ready} />

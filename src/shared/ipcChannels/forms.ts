@@ -36,7 +36,10 @@ export const forms = {
   getConfig: call('FORMS_GET_CONFIG', (formId: string) => ({ formId })).gives<FormConfig | null>(),
   create: call('FORMS_CREATE', asGiven<NewForm>).gives<{ form_id: string; name: string }>(),
   update: call('FORMS_UPDATE', (formId: string, patch: FormPatch) => ({ formId, patch })).gives<void>(),
-  publish: call('FORMS_PUBLISH', (formId: string, input: FormToPublish) => ({ formId, input })).gives<void>(),
+  /** The new version is null when it couldn't be read back. */
+  publish: call('FORMS_PUBLISH', (formId: string, input: FormToPublish) => ({ formId, input })).gives<{
+    config_version: number | null
+  }>(),
   setEnabled: call('FORMS_SET_ENABLED', (formId: string, enabled: boolean) => ({ formId, enabled })).gives<void>(),
   setRecipients: call('FORMS_SET_RECIPIENTS', (formId: string, mode: 'all' | 'selected', ids: string[]) => ({
     formId,

@@ -72,12 +72,15 @@ export function createForms({ request, formsUrl, warn, ...deps }: FormsCoreDeps)
     )
 
   /** Steps that succeeded stay done when a later one fails. */
-  async function publish(formId: string, { form_spec, theme_spec, ...names }: FormToPublish): Promise<void> {
-    const { config_version: _version, ...source } = (await getConfig(formId)) ?? formConfigFromApi({})
+  async function publish(formId: string, { form_spec, theme_spec, config_version: begun, ...names }: FormToPublish) {
+    const { config_version: current, ...source } = (await getConfig(formId)) ?? formConfigFromApi({})
+    if (begun !== undefined && begun !== (current ?? 0)) throw new Error('NEWER_VERSION')
     await change('PATCH', formPath(formId), names, 'The form couldn’t be published. Try again.')
     const config = { ...source, form_spec: specForService(form_spec), theme_spec }
     await change('PUT', formPath(formId, '/config'), config, 'The questions couldn’t be published. Try again.')
     await setEnabled(formId, true)
+    const published = await getConfig(formId).catch(warnOf(warn, 'forms_version_not_read'))
+    return { config_version: published?.config_version ?? null }
   }
 
   async function duplicate(formId: string): Promise<{ form_id: string }> {

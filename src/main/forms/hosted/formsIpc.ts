@@ -56,12 +56,14 @@ const formPatch = z
   })
   .partial()
 
+const version = { config_version: z.int().min(0).optional() }
+
 const draft = z.object({
   ...specs,
   ...names,
   name: z.string().max(200),
+  ...version,
   saved_at: z.number(),
-  config_version: z.number().optional(),
 })
 
 const qrCode = z.object({
@@ -92,7 +94,7 @@ export const formHandlers: HandlersOf<typeof forms> = {
   FORMS_UPDATE: checked(ofForm({ patch: formPatch }), async ({ formId, patch }) =>
     (await service()).update(formId, patch as FormPatch),
   ),
-  FORMS_PUBLISH: checked(ofForm({ input: z.object({ ...names, ...specs }) }), async ({ formId, input }) =>
+  FORMS_PUBLISH: checked(ofForm({ input: z.object({ ...names, ...specs, ...version }) }), async ({ formId, input }) =>
     (await service()).publish(formId, input),
   ),
   FORMS_SET_ENABLED: checked(ofForm({ enabled: z.boolean() }), async ({ formId, enabled }) =>

@@ -1,6 +1,8 @@
 import type { DragSubject } from '#renderer/formspec/edit/refusal.ts'
 import type { LayoutSlot } from '#renderer/formspec/edit/tree.ts'
 
+import type { PaletteIcon } from './palette/palette.ts'
+
 export interface Box {
   top: number
   left: number
@@ -25,7 +27,7 @@ export interface BuilderDrag {
   x: number
   y: number
   /** For a drag from the palette: the item's icon and key. */
-  icon?: string
+  icon?: PaletteIcon
   from?: string
 }
 

@@ -1,0 +1,133 @@
+import { ShareDialog } from '#renderer/formBuilder/share/ShareDialog.tsx'
+
+import { poweredPlace } from './BuilderCanvas.tsx'
+import { DragGhost } from './DragGhost.tsx'
+import { ErrorsPanel } from './ErrorsPanel.tsx'
+import { Palette } from './palette/Palette.tsx'
+import type { FormSettingsProps } from './panelProps.ts'
+import { FormSettings, QuestionEditor, SignupListCallout } from './pending.tsx'
+import type { BuilderProblem } from './problems.ts'
+import { railItem } from './rail.ts'
+import type { Builder } from './useBuilder.ts'
+
+interface PanelProps {
+  builder: Builder
+  onHide?: () => void
+}
+
+export function QuestionTypes({ builder, onHide }: PanelProps) {
+  const { place, elements, dragging, doc } = builder
+  return (
+    <Palette
+      tab={place.leftTab}
+      onTab={(leftTab) => place.set({ leftTab })}
+      spec={doc.spec}
+      selectedId={place.selectedId}
+      view={place.view === 'after' ? 'after' : 'form'}
+      onAdd={(item) => dragging.isSwallowed() || elements.add(item)}
+      onItemDown={dragging.dragFromPalette}
+      draggingKey={dragging.drag?.from ?? null}
+      onSelect={(id) => {
+        place.set({ view: 'form' })
+        place.select(id)
+      }}
+      onMoveTo={elements.moveTo}
+      onMoveStep={elements.moveStep}
+      onAfter={() => place.goRail('after')}
+      {...(onHide && { onHide })}
+    />
+  )
+}
+
+export function SelectedQuestion({ builder, onHide }: PanelProps) {
+  const { doc, edit, place, elements, data, selected: el } = builder
+  return (
+    el && (
+      <QuestionEditor
+        doc={doc}
+        el={el}
+        onDoc={edit}
+        onBack={() => place.select(null)}
+        onDuplicate={() => elements.duplicate(el.id)}
+        onDelete={() => elements.remove(el.id)}
+        booking={data.booking}
+        practiceName={data.practice.name}
+        {...(onHide && { onHide })}
+      />
+    )
+  )
+}
+
+export function Settings({ builder, ...layout }: PanelProps & Pick<FormSettingsProps, 'sections' | 'bare'>) {
+  const { row, doc, edit, data, place } = builder
+  const { name, logo, color, poweredBy, loaded } = data.practice
+  const where = poweredPlace(builder)
+  return (
+    <FormSettings
+      form={row}
+      doc={doc}
+      onDoc={edit}
+      people={data.people.data ?? null}
+      practiceName={name}
+      logoUrl={logo}
+      practiceColor={color}
+      poweredBy={loaded ? { place: where, on: poweredBy[where] } : null}
+      otherSlugs={builder.otherSlugs}
+      open={place.open}
+      onToggle={place.toggle}
+      tab={place.settingsTab}
+      onTab={(settingsTab) => place.set({ settingsTab })}
+      onServerChange={() => void builder.refresh()}
+      onShareWebsite={() => builder.setShare('website')}
+      onNavigate={builder.onNavigate}
+      onUnpublish={() => void builder.unpublish()}
+      {...layout}
+    />
+  )
+}
+
+/** What the rail's current place shows beside the form. */
+export function RailPanel({ builder }: PanelProps) {
+  const { place, problems } = builder
+  const { settings } = railItem(place.rail)
+
+  function open({ id, section }: BuilderProblem) {
+    if (section) return place.reveal(section)
+    place.set({ view: 'form' })
+    place.select(id)
+  }
+
+  if (place.rail === 'questions') return <QuestionTypes builder={builder} />
+  if (!settings) return <ErrorsPanel problems={problems} onOpen={open} onAfter={() => place.goRail('after')} />
+  return <Settings builder={builder} sections={settings.sections} bare />
+}
+
+export function SignupNote({ builder }: PanelProps) {
+  const { doc, editSpec, data } = builder
+  return <SignupListCallout spec={doc.spec} onSpec={editSpec} practiceName={data.practice.name} />
+}
+
+/** What lies over either layout. */
+export function BuilderOverlays({ builder }: PanelProps) {
+  const { dragging, elements, share, setShare, row, document, publishing, publish } = builder
+  return (
+    <>
+      {dragging.drag && <DragGhost drag={dragging.drag} refused={dragging.dropError} />}
+      <p className="kivo-builder__announcement" role="status">
+        {elements.announcement}
+      </p>
+      {share && (
+        <ShareDialog
+          form={row}
+          startOnWebsite={share === 'website'}
+          changes={document.changes}
+          publishing={publishing}
+          onPublish={publish}
+          onClose={() => setShare(null)}
+          onChanged={() => void builder.refresh()}
+          onNavigate={builder.onNavigate}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,83 @@
+import { Input } from 'antd'
+import { useId, useState } from 'react'
+
+import { useStore } from '#renderer/data/createStore.ts'
+import { cx } from '#ui/cx.ts'
+import { GripVerticalIcon, SearchIcon, XIcon } from '#ui/icons/icons.ts'
+
+import { filterPalette, PALETTE_ICONS, type PaletteGroup } from './palette.ts'
+import type { PaletteProps } from './paletteProps.ts'
+import { paletteTip } from './sidePanels.ts'
+
+type TileProps = Pick<PaletteProps, 'onAdd' | 'onItemDown' | 'draggingKey'>
+
+function Group({ group, draggingKey, onAdd, onItemDown }: TileProps & { group: PaletteGroup }) {
+  const titleId = useId()
+  return (
+    <section aria-labelledby={titleId}>
+      <h3 id={titleId} className="kivo-builder__group-title">
+        {group.title}
+      </h3>
+      <div className="kivo-builder__types">
+        {group.items.map((item) => {
+          const Icon = PALETTE_ICONS[item.icon]
+          return (
+            <button
+              key={item.key}
+              type="button"
+              className={cx('kivo-builder__type', item.key === draggingKey && 'kivo-builder__type--lifted')}
+              title={item.label}
+              aria-label={`${item.label}. Click or press Enter to add, or drag onto the form.`}
+              aria-roledescription="draggable item"
+              onPointerDown={(event) => onItemDown(item, event)}
+              onClick={() => onAdd(item)}
+            >
+              <Icon size={16} />
+              <span className="kivo-builder__type-label">{item.label}</span>
+              <GripVerticalIcon size={14} />
+            </button>
+          )
+        })}
+      </div>
+    </section>
+  )
+}
+
+export function PaletteTiles(props: TileProps) {
+  const [query, setQuery] = useState('')
+  const tip = useStore(paletteTip)
+  const groups = filterPalette(query)
+  return (
+    <>
+      <Input
+        allowClear
+        prefix={<SearchIcon size={15} />}
+        placeholder="Find a question type"
+        aria-label="Find a question type"
+        value={query}
+        onChange={(event) => setQuery(event.target.value)}
+      />
+      {!tip && (
+        <p className="kivo-builder__tip">
+          Click to add, or drag onto the form.
+          <button
+            type="button"
+            className="kivo-btn-icon"
+            aria-label="Hide this tip"
+            onClick={() => paletteTip.set('done')}
+          >
+            <XIcon size={14} />
+          </button>
+        </p>
+      )}
+      {groups.map((group) => (
+        <Group key={group.title} group={group} {...props} />
+      ))}
+      {groups.length === 0 && (
+        <p className="kivo-builder__none" role="status">
+          No question type matches.
+        </p>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,129 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { withHeader } from '#renderer/formspec/edit/builderDocument.ts'
+import { elementOf } from '#renderer/formspec/edit/elements.ts'
+import type { FormRow } from '#shared/forms.ts'
+import type { FormSpec } from '#shared/formspec/formSpec.ts'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { useToast } from '#ui/useToast.ts'
+
+import type { OpenedForm } from './openForm.ts'
+import { problemsOf } from './problems.ts'
+import { useBuilderData } from './useBuilderData.ts'
+import { useBuilderDocument } from './useBuilderDocument.ts'
+import { useBuilderDrag } from './useBuilderDrag.ts'
+import { useBuilderPlace } from './useBuilderPlace.ts'
+import { useElementActions } from './useElementActions.ts'
+import { usePublish } from './usePublish.ts'
+
+export interface BuilderOptions {
+  opened: OpenedForm
+  row: FormRow
+  otherSlugs: string[]
+  /** Reads the form's row again. */
+  refresh: () => Promise<void>
+  onNavigate: (path: string) => void
+}
+
+const UNPUBLISH = {
+  title: 'Unpublish this form?',
+  text: 'Its link and website code stop working until you publish it again. Your questions stay here.',
+  confirmLabel: 'Unpublish',
+  danger: true,
+}
+
+/** Undo and redo from anywhere but a field, which has its own. */
+function useUndoKeys(undo: () => void, redo: () => void) {
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    if (!(event.metaKey || event.ctrlKey) || event.key.toLowerCase() !== 'z') return
+    if (event.target instanceof Element && event.target.closest('input, textarea, [contenteditable="true"]')) return
+    event.preventDefault()
+    if (event.shiftKey) redo()
+    else undo()
+  })
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => onKey(event)
+    window.addEventListener('keydown', listener)
+    return () => window.removeEventListener('keydown', listener)
+  }, [])
+}
+
+/** The whole state of an open form, for whichever layout shows it. */
+export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: BuilderOptions) {
+  const toast = useToast()
+  const confirm = useConfirm()
+  const document = useBuilderDocument(opened)
+  const place = useBuilderPlace()
+  const data = useBuilderData()
+  const [share, setShare] = useState<'share' | 'website' | null>(null)
+  const { doc, edit, latest } = document
+  const problems = problemsOf(doc, data.problemContext)
+
+  const elements = useElementActions({
+    latest,
+    edit,
+    booking: data.booking,
+    selectedId: place.selectedId,
+    select: place.select,
+    showForm: () => place.set({ view: 'form' }),
+  })
+  const dragging = useBuilderDrag({ latest, elements, select: place.select })
+  const publishing = usePublish({
+    row,
+    document,
+    problems,
+    lists: data.lists,
+    practiceName: data.practice.name,
+    select: place.select,
+    reveal: place.reveal,
+    refresh,
+  })
+  useUndoKeys(document.undo, document.redo)
+
+  const preview = useAction(
+    async () => {
+      const { spec, theme, title, intro } = latest()
+      const form = { title, description: intro, form_spec: withHeader(spec, title, intro), theme_spec: theme }
+      await window.kivo.system.openExternal((await window.kivo.forms.preview(form)).preview_url)
+    },
+    { failure: 'The preview couldn’t open. Try again.' },
+  )
+  const unpublish = useAction(() => window.kivo.forms.setEnabled(row.form_id, false), {
+    failure: 'The form couldn’t be unpublished. Try again.',
+    check: refresh,
+    onDone() {
+      toast.success('Unpublished. Clients can’t open it now.')
+      return refresh()
+    },
+  })
+
+  return {
+    ...publishing,
+    row,
+    otherSlugs,
+    refresh,
+    onNavigate,
+    document,
+    doc,
+    edit,
+    editSpec: (spec: FormSpec) => edit({ ...latest(), spec }),
+    place,
+    /** Undone, an added element is selected no longer. */
+    selected: elementOf(doc.spec, place.selectedId),
+    data,
+    problems,
+    problemOf: (id: string) => problems.find((problem) => problem.id === id)?.text ?? null,
+    elements,
+    dragging,
+    preview: preview.run,
+    unpublish: async () => {
+      if (await confirm(UNPUBLISH)) unpublish.run()
+    },
+    share,
+    setShare,
+    goBack: () => onNavigate('/forms/my-forms'),
+  }
+}
+
+export type Builder = ReturnType<typeof useBuilder>

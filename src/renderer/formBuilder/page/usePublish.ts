@@ -1,0 +1,118 @@
+import { useRef, useState } from 'react'
+
+import { failureOf } from '#renderer/data/failure.ts'
+import { sameSession } from '#renderer/data/resets.ts'
+import { withHeader, type BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
+import { sameValue } from '#renderer/formspec/edit/elements.ts'
+import type { FormRow } from '#shared/forms.ts'
+import { validateFormSpec } from '#shared/formspec/formSpecSchema.ts'
+import type { MailingList } from '#shared/mailingLists.ts'
+import { recordOf } from '#shared/read.ts'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { useToast } from '#ui/useToast.ts'
+
+import { syncSubscribeNames } from './pending.tsx'
+import { firstToMend, type BuilderProblem } from './problems.ts'
+import type { SettingsSection } from './rail.ts'
+import type { BuilderDocumentState } from './useBuilderDocument.ts'
+
+interface PublishOptions {
+  row: FormRow
+  document: BuilderDocumentState
+  problems: readonly BuilderProblem[]
+  lists: readonly MailingList[]
+  practiceName: string
+  select: (id: string) => void
+  reveal: (section: SettingsSection) => void
+  /** Reads the form's row again. */
+  refresh: () => Promise<void>
+}
+
+const FAILURES = { failure: 'The form couldn’t be published. Try again.' }
+
+const NEWER = {
+  title: 'Replace the published form?',
+  text: 'This form was published again after you started these changes, from another computer or by a colleague. Publishing replaces that version with yours.',
+  confirmLabel: 'Publish mine',
+  danger: true,
+}
+
+/** Checks the form, and gives it to clients. */
+export function usePublish(options: PublishOptions) {
+  const { row, document, problems, lists, practiceName, select, reveal, refresh } = options
+  const toast = useToast()
+  const confirm = useConfirm()
+  const [publishing, setPublishing] = useState(false)
+  const busy = useRef(false)
+  /** What the last attempt sent, which may have arrived although it failed. */
+  const lastSent = useRef<object | null>(null)
+
+  function isReady(): boolean {
+    const problem = firstToMend(problems)
+    if (!problem) return true
+    toast.error(problem.toast)
+    if (problem.id !== null) select(problem.id)
+    else if (problem.section) reveal(problem.section)
+    return false
+  }
+
+  function build({ spec, name, title, intro }: BuilderDocument) {
+    const built = withHeader({ ...syncSubscribeNames(spec, lists, practiceName), name }, title, intro)
+    const checked = validateFormSpec(built)
+    if (checked.success) return built
+    const [part, index] = checked.error.issues[0]?.path ?? []
+    const faulty = part === 'elements' && typeof index === 'number' ? spec.elements[index] : undefined
+    if (faulty) select(faulty.id)
+    toast.error('Something in this form isn’t finished. Check the highlighted question.')
+    return null
+  }
+
+  /** A newer version on the service is replaced only if the person says so, or if an earlier attempt put it there. */
+  async function send(doc: BuilderDocument, form_spec: BuilderDocument['spec']) {
+    const { form_id } = row
+    const input = {
+      name: doc.name.trim(),
+      public_title: doc.title.trim(),
+      public_description: doc.intro.trim(),
+      form_spec,
+      theme_spec: doc.theme,
+    }
+    const before = lastSent.current
+    lastSent.current = form_spec
+    try {
+      return await window.kivo.forms.publish(form_id, { ...input, config_version: document.version.current })
+    } catch (error) {
+      if (failureOf(error).code !== 'NEWER_VERSION') throw error
+      const current = await window.kivo.forms.getConfig(form_id)
+      const isOwn = before !== null && sameValue(recordOf(current?.form_spec), before)
+      return isOwn || (await confirm(NEWER)) ? window.kivo.forms.publish(form_id, input) : null
+    }
+  }
+
+  async function publish(): Promise<boolean> {
+    if (busy.current || !isReady()) return false
+    const doc = document.latest()
+    const spec = build(doc)
+    if (!spec) return false
+    const isCurrent = sameSession()
+    busy.current = true
+    setPublishing(true)
+    try {
+      const answer = await send(doc, spec)
+      if (!answer || !isCurrent()) return false
+      document.markPublished(doc, { ...doc, spec }, answer.config_version ?? undefined)
+      toast.success(row.is_enabled ? 'Changes published' : 'Published. Clients can open it now.')
+      // Clients have the form by now, whatever becomes of this.
+      await refresh()
+      return true
+    } catch (error) {
+      if (isCurrent()) toast.error(failureOf(error, FAILURES).text)
+      return false
+    } finally {
+      busy.current = false
+      setPublishing(false)
+    }
+  }
+
+  return { publish, publishing }
+}

@@ -1,0 +1,170 @@
+import './paper.css'
+import { useLayoutEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
+
+import { blockIn } from '#renderer/formBuilder/canvas/bindCanvas.ts'
+import { dropTargetAt, emptyFormTarget } from '#renderer/formBuilder/canvas/dropTargetAt.ts'
+import { boxOf, elementBoxes } from '#renderer/formBuilder/canvas/frameGeometry.ts'
+import { AddMenu } from '#renderer/formBuilder/page/AddMenu.tsx'
+import type { HitTest } from '#renderer/formBuilder/page/dragging.ts'
+import { useDropTarget } from '#renderer/formBuilder/page/useDropTarget.ts'
+import { isRow } from '#shared/formspec/elementTypes.ts'
+import { buildLayoutTree, type RenderTreeNode } from '#shared/formspec/layoutTree.ts'
+import { cx } from '#ui/cx.ts'
+import { useStableCallback } from '#ui/useStableCallback.ts'
+
+import { Editable } from './Editable.tsx'
+import { PaperBlock } from './PaperBlock.tsx'
+import type { BlockActions, PaperCanvasProps } from './paperProps.ts'
+import { shownWhen } from './shownWhen.ts'
+
+const MAX_TITLE = 240
+const MAX_INTRO = 4000
+
+/**
+ * A moved block that is drawn anew in another section loses the focus, as does a button that can't move it further. The
+ * block then takes it.
+ */
+function useFocusAfterMove(sheet: RefObject<HTMLElement | null>) {
+  const moved = useRef<{ id: string; focused: Element | null } | null>(null)
+  useLayoutEffect(() => {
+    if (!moved.current) return
+    const { id, focused } = moved.current
+    moved.current = null
+    const next =
+      focused?.isConnected && !focused.matches(':disabled') ? focused : sheet.current && blockIn(sheet.current, id)
+    if (next instanceof HTMLElement && next !== document.activeElement) next.focus()
+  })
+  return (id: string) => void (moved.current = { id, focused: document.activeElement })
+}
+
+/** The same functions for as long as the paper shows. Each calls the page's latest. */
+function useBlockActions(props: PaperCanvasProps, onMoving: (id: string) => void): BlockActions {
+  const latest = useStableCallback(() => props)
+  const moving = useStableCallback(onMoving)
+  const [actions] = useState<BlockActions>(() => ({
+    onSelect: (id) => latest().onSelect(id),
+    onLabel: (id, text) => latest().onLabel(id, text),
+    onHelp: (id, text) => latest().onHelp(id, text),
+    onText: (id, text) => latest().onText(id, text),
+    onSectionTitle: (id, text) => latest().onSectionTitle(id, text),
+    onRequired: (id, required) => latest().onRequired(id, required),
+    onOptionRename: (id, index, label) => latest().onOptionRename(id, index, label),
+    onOptionAdd: (id) => latest().onOptionAdd(id),
+    onMove(id, direction) {
+      moving(id)
+      latest().onMove(id, direction)
+    },
+    onDuplicate: (id) => latest().onDuplicate(id),
+    onDelete: (id) => latest().onDelete(id),
+    onAddAfter: (item, id) => latest().onAddAfter(item, id),
+    onGripDown: (id, event) => latest().onGripDown(id, event),
+  }))
+  return actions
+}
+
+/** The form as a plain sheet, on which every text is edited where it stands. */
+export function PaperCanvas(props: PaperCanvasProps) {
+  const { spec, title, intro, selectedId, drag, hitRef, onTarget, canMove, problemOf, onAddAfter } = props
+  const sheet = useRef<HTMLDivElement>(null)
+  const head = useRef<HTMLElement>(null)
+  const body = useRef<HTMLDivElement>(null)
+  const actions = useBlockActions(props, useFocusAfterMove(sheet))
+  const tree = buildLayoutTree(spec)
+
+  const hitTest: HitTest = (x, y, subject) => {
+    if (!sheet.current) return null
+    const { top, left, width, height } = boxOf(sheet.current)
+    if (x < left || y < top || x > left + width || y > top + height) return null
+    const boxes = elementBoxes(sheet.current)
+    if (boxes.size > 0) return dropTargetAt(spec, boxes, { x, y }, subject)
+    return emptyFormTarget(body.current && boxOf(body.current), head.current && boxOf(head.current), { width })
+  }
+  const target = useDropTarget({ drag, hitTest, hitRef, onTarget })
+
+  function blockOf({ element, children }: RenderTreeNode, inRow = false): ReactNode {
+    const selected = element.id === selectedId
+    return (
+      <PaperBlock
+        key={element.id}
+        element={element}
+        selected={selected}
+        inRow={inRow}
+        canMoveUp={selected && canMove(element.id, -1)}
+        canMoveDown={selected && canMove(element.id, 1)}
+        problem={problemOf(element.id)}
+        when={shownWhen(spec, element)}
+        actions={actions}
+      >
+        {children?.map((child) => blockOf(child, isRow(element)))}
+      </PaperBlock>
+    )
+  }
+
+  return (
+    <div className="kivo-paper" onClick={() => props.onSelect(null)}>
+      <div
+        ref={sheet}
+        role="region"
+        aria-label="The form, as your clients fill it in"
+        className={cx('kivo-paper__sheet', drag && 'kivo-paper__sheet--is-dragging')}
+      >
+        <header ref={head} className="kivo-paper__head">
+          <p className="kivo-paper__practice">
+            {props.logoUrl ? <img src={props.logoUrl} alt="" /> : <span className="kivo-paper__logo" />}
+            {props.practiceName}
+          </p>
+          <Editable
+            className="kivo-paper__title"
+            value={title}
+            editing
+            placeholder="Form title"
+            label="Form title"
+            maxLength={MAX_TITLE}
+            onChange={props.onTitle}
+          />
+          <Editable
+            className="kivo-paper__intro"
+            value={intro}
+            editing
+            placeholder="Add an intro under the title (optional)"
+            label="Intro under the title"
+            maxLength={MAX_INTRO}
+            multiline
+            onChange={props.onIntro}
+          />
+        </header>
+        <div ref={body} className="kivo-paper__body">
+          {tree.map((node) => blockOf(node))}
+          {tree.length === 0 && (
+            <div className="kivo-paper__empty">
+              <p className="kivo-paper__empty-title">No questions yet</p>
+              <p>Pick a type on the left, drag one here, or add one now.</p>
+              <AddMenu label="Add a question" onPick={(item) => onAddAfter(item, null)} />
+            </div>
+          )}
+        </div>
+        {tree.length > 0 && (
+          <footer className="kivo-paper__foot">
+            <AddMenu label="Add a question" onPick={(item) => onAddAfter(item, null)} />
+            <span className="kivo-paper__send" aria-hidden>
+              {props.submitLabel}
+            </span>
+          </footer>
+        )}
+      </div>
+      {target && !target.error && (
+        <div
+          className="kivo-paper__drop"
+          data-orientation={target.line.orientation}
+          aria-hidden
+          style={{
+            top: target.line.top,
+            left: target.line.left,
+            width: target.line.width,
+            height: target.line.height,
+          }}
+        />
+      )}
+    </div>
+  )
+}
