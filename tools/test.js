@@ -37,7 +37,8 @@ console.log(`\n${outcomes.length - failed} passed, ${failed} failed`)
 function runTests(...projects) {
   const report = 'dist/tests.json'
   rmSync(report, { force: true })
-  const reports = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
+  const reports = ['default', 'json', './tools/retriedTests.js'].map((reporter) => `--reporter=${reporter}`)
+  reports.push(`--outputFile.json=${report}`)
   const passed = run('vitest', 'run', ...reports, ...projects.map((project) => `--project=${project}`))
   const files = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')).testResults : []
   const tests = files
