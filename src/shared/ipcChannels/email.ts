@@ -23,6 +23,18 @@ import type {
   EmailTermsVersions,
   EmailUsageAnswer,
 } from '#shared/emailSettings.ts'
+import type { EmailImage } from '#shared/emailImages.ts'
+import type {
+  EmailDraft,
+  EmailPreview,
+  EmailPreviewRequest,
+  EmailTemplate,
+  EmailTestResult,
+  SecurePreviewRequest,
+  TemplateInput,
+  TemplateList,
+  TemplateWriteResult,
+} from '#shared/emailTemplates.ts'
 import type { PictureFile } from '#shared/pictureFile.ts'
 
 import { asGiven, call } from './define.ts'
@@ -58,36 +70,39 @@ export const emailDomains = {
 }
 
 export const emailTemplates = {
-  fields: call('EMAIL_TEMPLATES_FIELDS'),
-  preview: call(
-    'EMAIL_TEMPLATES_PREVIEW',
-    (request: { spec: unknown; subject?: string | null; emptyFields?: string[] }) => ({
-      spec: request.spec,
-      subject: request.subject ?? null,
-      emptyFields: request.emptyFields ?? [],
-    }),
-  ),
-  list: call('EMAIL_TEMPLATES_LIST'),
-  get: call('EMAIL_TEMPLATES_GET', (id: string) => ({ id })),
-  save: call('EMAIL_TEMPLATES_SAVE', asGiven<unknown>),
-  archive: call('EMAIL_TEMPLATES_ARCHIVE', (id: string, version: number) => ({ id, version })),
-  test: call('EMAIL_TEMPLATES_TEST', (id: string) => ({ id })),
-  previewSecure: call('EMAIL_TEMPLATES_PREVIEW_SECURE', (request: { secure: unknown; emptyFields?: string[] }) => ({
-    secure: request.secure,
-    emptyFields: request.emptyFields ?? [],
-  })),
+  fields: call('EMAIL_TEMPLATES_FIELDS').gives<string[]>(),
+  preview: call('EMAIL_TEMPLATES_PREVIEW', ({ spec, subject, emptyFields }: EmailPreviewRequest) => ({
+    spec,
+    subject: subject ?? null,
+    emptyFields: emptyFields ?? [],
+  })).gives<EmailPreview>(),
+  list: call('EMAIL_TEMPLATES_LIST').gives<TemplateList>(),
+  get: call('EMAIL_TEMPLATES_GET', (id: string) => ({ id })).gives<EmailTemplate | null>(),
+  save: call('EMAIL_TEMPLATES_SAVE', asGiven<TemplateInput>).gives<TemplateWriteResult>(),
+  archive: call('EMAIL_TEMPLATES_ARCHIVE', (id: string, version: number) => ({
+    id,
+    version,
+  })).gives<TemplateWriteResult>(),
+  test: call('EMAIL_TEMPLATES_TEST', (id: string) => ({ id })).gives<EmailTestResult>(),
+  previewSecure: call('EMAIL_TEMPLATES_PREVIEW_SECURE', ({ secure, emptyFields }: SecurePreviewRequest) => ({
+    secure,
+    emptyFields: emptyFields ?? [],
+  })).gives<EmailPreview>(),
 }
 
 export const emailDrafts = {
-  load: call('EMAIL_DRAFTS_LOAD', (key: string) => ({ key })),
-  save: call('EMAIL_DRAFTS_SAVE', (key: string, spec: unknown) => ({ key, spec })),
-  clear: call('EMAIL_DRAFTS_CLEAR', (key: string) => ({ key })),
+  load: call('EMAIL_DRAFTS_LOAD', (key: string) => ({ key })).gives<EmailDraft | null>(),
+  save: call('EMAIL_DRAFTS_SAVE', (key: string, spec: unknown) => ({ key, spec })).gives<void>(),
+  clear: call('EMAIL_DRAFTS_CLEAR', (key: string) => ({ key })).gives<void>(),
 }
 
 export const emailImages = {
-  list: call('EMAIL_IMAGES_LIST'),
-  upload: call('EMAIL_IMAGES_UPLOAD', ({ mime, dataB64 }: PictureFile) => ({ mime, dataB64 })),
-  remove: call('EMAIL_IMAGES_REMOVE', (hash: string) => ({ hash })),
+  list: call('EMAIL_IMAGES_LIST').gives<EmailImage[]>(),
+  upload: call('EMAIL_IMAGES_UPLOAD', ({ mime, dataB64 }: PictureFile) => ({ mime, dataB64 })).gives<{
+    image: EmailImage
+    warning: string
+  }>(),
+  remove: call('EMAIL_IMAGES_REMOVE', (hash: string) => ({ hash })).gives<void>(),
 }
 
 export const emailAutomations = {

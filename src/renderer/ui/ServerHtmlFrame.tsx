@@ -1,0 +1,25 @@
+import { useMemo } from 'react'
+
+interface ServerHtmlFrameProps {
+  /** A whole document that the service made. */
+  html: string
+  title: string
+  className?: string
+  width?: number
+}
+
+/** Shows a document in which nothing runs and no link leads anywhere. */
+export const ServerHtmlFrame = ({ html, ...frame }: ServerHtmlFrameProps) => (
+  <iframe sandbox="" srcDoc={useMemo(() => withoutWaysOut(html), [html])} {...frame} />
+)
+
+/** The sandbox allows no new windows, so a link that asks for one does nothing; any other would replace the document. */
+function withoutWaysOut(html: string): string {
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  for (const base of page.querySelectorAll('base')) base.remove()
+  for (const link of page.querySelectorAll('[target]')) link.removeAttribute('target')
+  const base = page.createElement('base')
+  base.target = '_blank'
+  page.head.prepend(base)
+  return `<!doctype html>${page.documentElement.outerHTML}`
+}
