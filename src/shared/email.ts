@@ -173,9 +173,5 @@ export const ONE_LINE = new RegExp(`^[^${NOT_ONE_LINE.source.slice(1, -1)}]*$`, 
 export const oneLine = (text: string): string =>
   text.replace(/[\t\n\v\f\r\u0085\u2028\u2029]+/g, ' ').replace(new RegExp(NOT_ONE_LINE, 'gu'), '')
 
-const LABEL = '[a-z0-9](?:[a-z0-9-]{0,61}[a-z0-9])?'
-/** A domain name in lower case, of two labels or more. */
-export const DOMAIN = new RegExp(`^(?=.{4,253}$)${LABEL}(?:\\.${LABEL})+$`)
-
 /** Whom every preview and test is filled in for, also by the service. */
 export const SAMPLE_CLIENT = { firstName: 'Jordan', name: 'Jordan Ellis', clinician: 'Dr. Maya Chen' } as const

@@ -15,6 +15,7 @@ import type {
   SendStepsAnswer,
   SendStepsInput,
 } from '#shared/emailDomains.ts'
+import type { EmailImage } from '#shared/emailImages.ts'
 import type {
   EmailSettingsAnswer,
   EmailSetupAnswer,
@@ -23,7 +24,6 @@ import type {
   EmailTermsVersions,
   EmailUsageAnswer,
 } from '#shared/emailSettings.ts'
-import type { EmailImage } from '#shared/emailImages.ts'
 import type {
   EmailDraft,
   EmailPreview,
