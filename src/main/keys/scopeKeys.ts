@@ -193,17 +193,18 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
     return succeeded(answer)
   }
 
-  /** Whether this computer may still have the key; otherwise it is gone from memory. */
-  async function selfLink({ request, deviceId }: Member, scopeId: string): Promise<boolean> {
-    if (adminUnlink.has(`${type}:${scopeId}`)) return true
+  /** Tells the service that this computer has the key. "revoked": it may not, and the key is gone from memory. */
+  async function selfLink({ request, deviceId }: Member, scopeId: string): Promise<'done' | 'failed' | 'revoked'> {
+    if (adminUnlink.has(`${type}:${scopeId}`)) return 'done'
     const body = { app_id: deps.appId(), scope_type: type, device_id: deviceId, scope_ids: [scopeId] }
     const answer = await request('/device-links/self', { method: 'POST', body })
     if (adminUnlink.seen(answer)) {
       ring.clear()
-      return false
+      return 'revoked'
     }
-    if (!succeeded(answer)) info(`${type}_key_self_link_failed`, { status: answer.status })
-    return true
+    if (succeeded(answer)) return 'done'
+    info(`${type}_key_self_link_failed`, { status: answer.status })
+    return 'failed'
   }
 
   /** Imports the versions that other devices sealed to this one. The service serves them repeatedly. */

@@ -7,7 +7,13 @@ import { signedInAs } from '#main/keys/signedIn.ts'
 
 import { createInboxKeyManager } from './inboxKeyManagerCore.ts'
 
-function newManager(answer: (call: string) => ApiResponse = () => ({ status: 200, data: {} }), unlocked = false) {
+function newManager(
+  answer: (call: string) => ApiResponse = () => ({ status: 200, data: {} }),
+  unlocked = false,
+  unwrap: () => Buffer = () => {
+    throw new Error('wrapped_by_another_key')
+  },
+) {
   const calls: string[] = []
   const request = async (path: string, { method = 'GET' }: { method?: string } = {}) => {
     calls.push(`${method} ${path}`)
@@ -20,9 +26,7 @@ function newManager(answer: (call: string) => ApiResponse = () => ({ status: 200
     vault: {
       canWrap: () => unlocked,
       wrap: () => ({ nonce: 'n', ciphertext: 'c' }),
-      unwrap: () => {
-        throw new Error('wrapped_by_another_key')
-      },
+      unwrap,
       salt: () => Buffer.alloc(16),
       opensCopies: async () => true,
       noteOutdated: () => {},
@@ -74,4 +78,35 @@ test.each([
   expect(await keys.unlock()).toMatchObject({ state })
   expect(calls.includes('POST /inbox-keys')).toBe(made)
   expect(calls.includes('POST /device-links/self')).toBe(made)
+})
+
+test('the service hears of a computer whose sync opened the key before the unlock did, even after a failure', async () => {
+  const { publicKey, privateKey } = generateLineKeypair()
+  const [inbox_id, key_version, public_key_b64] = ['dana', 1, toB64(publicKey)]
+  const copy = { key_version, public_key_b64, nonce: 'n', ciphertext: 'c' }
+  let [waiting, linkStatus] = [true, 503]
+  const { keys, calls } = newManager(
+    (call) => {
+      if (call === 'POST /device-links/self') return { status: linkStatus, data: {} }
+      if (call !== 'GET /inbox-keys/me') return salt
+      return {
+        status: 200,
+        data: { inbox_id, key_version, public_key_b64, wrapped_private_keys: waiting ? [] : [copy] },
+      }
+    },
+    true,
+    () => Buffer.from(privateKey),
+  )
+  const links = () => calls.filter((call) => call === 'POST /device-links/self').length
+  expect(await keys.unlock()).toMatchObject({ state: 'waiting' })
+  expect(links()).toBe(0)
+
+  // Another device approves this one, so the service now gives out the copies.
+  waiting = false
+  expect(await keys.sync()).toMatchObject({ state: 'ready' })
+  linkStatus = 200
+  await keys.unlock()
+  expect(links()).toBe(2)
+  await keys.unlock()
+  expect(links()).toBe(2)
 })

@@ -32,9 +32,12 @@ export function createInboxKeyManager(deps: ScopeKeysDeps) {
   let practiceId: string | null = null
   let current: Omit<ListedKey, 'copies'> | null = null
   let noKey = false
+  /** The key was opened here, and the service hasn't heard of it yet. */
+  let unlinked = false
 
   function forget(): void {
     ring.clear()
+    unlinked = false
     sub = null
     practiceId = null
     current = null
@@ -70,19 +73,25 @@ export function createInboxKeyManager(deps: ScopeKeysDeps) {
       if (created === 'failed') return
       if (created !== 'exists') {
         keepRecord(created.data, created.pub)
-        if (sub) await keys.selfLink(me, sub)
+        if (sub) await link(me, sub)
         return
       }
       listed = await fetchMe(me)
     }
     if (typeof listed === 'string' || !sub) return
 
-    if (unlocking || !holdsCurrent()) {
-      const { added, opening } = keys.openCopies(listed)
-      if (unlocking && added > 0 && !(await keys.selfLink(me, sub))) return
-      if (unlocking) await keys.fillCopies(me, sub, listed, opening)
-    }
+    const opened = unlocking || !holdsCurrent() ? keys.openCopies(listed) : null
+    // A sync may open the copies before the unlock does, which then finds nothing new.
+    unlinked ||= (opened?.added ?? 0) > 0
+    if (unlinked && (await link(me, sub)) === 'revoked') return
+    if (unlocking && opened) await keys.fillCopies(me, sub, listed, opened.opening)
     if (!holdsCurrent()) await keys.collectHandOver(me, sub, listed)
+  }
+
+  async function link(me: Member, scopeId: string) {
+    const linked = await keys.selfLink(me, scopeId)
+    unlinked = linked === 'failed'
+    return linked
   }
 
   function keepRecord({ inbox_id, key_version }: Record<string, unknown>, public_key_b64: string) {

@@ -139,7 +139,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     if (unlocking || !ready()) {
       const { opening } = keys.openCopies(listed)
       if (ready()) opened()
-      if (unlocking && opening.size > 0 && !(await keys.selfLink(me, me.practiceId))) return
+      if (unlocking && opening.size > 0 && (await keys.selfLink(me, me.practiceId)) === 'revoked') return
       if (unlocking) await keys.fillCopies(me, me.practiceId, listed, opening)
     }
     if (!holdsEveryVersion()) await keys.collectHandOver(me, me.practiceId, listed)
