@@ -19,6 +19,8 @@ import { textingConsentRoutes } from './contacts/textingConsent.ts'
 import { demoPageRoutes } from './demo/demoPage.ts'
 import { demosOf } from './demo/demos.ts'
 import { seedWhenReady } from './demo/seedWhenReady.ts'
+import { emailDomainRoutes } from './email/emailDomains.ts'
+import { emailSetupRoutes } from './email/emailSetup.ts'
 import { envelopeRoutes } from './envelopes.ts'
 import { faxRoutes } from './fax/faxes.ts'
 import { faxNumberRoutes } from './fax/faxNumbers.ts'
@@ -120,6 +122,8 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       webChatRoutes(world),
       groupTextRoutes(world),
       mailingListRoutes(world),
+      emailSetupRoutes(world),
+      emailDomainRoutes(world),
       faxRoutes(world),
       faxOfficeRoutes(world),
       faxNumberRoutes(world),

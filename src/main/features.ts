@@ -28,6 +28,7 @@ import { callHistoryHandlers } from './calls/history/callHistoryIpc.ts'
 import { callManagerHandlers } from './calls/manager/callManagerIpc.ts'
 import { contactHandlers } from './contacts/contactsIpc.ts'
 import { CONTACT_PAYMENTS_HANDLERS } from './contacts/payments/contactPaymentsIpc.ts'
+import { emailDomainHandlers } from './email/domains/emailDomainsIpc.ts'
 import { emailSetupHandlers } from './email/setup/emailSetupIpc.ts'
 import { faxHandlers } from './fax/faxIpc.ts'
 import { formHandlers } from './forms/hosted/formsIpc.ts'
@@ -81,6 +82,7 @@ export const handlerTables: HandlerTable[] = [
   bulkTextHandlers,
   faxHandlers,
   emailSetupHandlers,
+  emailDomainHandlers,
   chatbotHandlers,
   formsSentHandlers,
   formsPacketsHandlers,

@@ -131,7 +131,6 @@ export interface ConnectUrlView {
 export type ConnectUrlAnswer = ({ ok: true } & ConnectUrlView) | DomainsFailure
 export type OpenConnectAnswer = { ok: true } | DomainsFailure
 export type SendStepsAnswer = { ok: true; expires_at: string } | Failed<StepsCode>
-export type EmailTestAnswer = { ok: true } | { ok: false; message: string }
 
 export interface ConnectInput {
   domain_id: string
@@ -142,4 +141,10 @@ export interface SendStepsInput {
   domain_id: string
   to: string
   note: string | null
+}
+
+export const TEST_TEXT = {
+  noTemplate: 'Add a regular template in Settings › Email › Templates, then send yourself a test.',
+  offline: 'You’re offline. Send the test when you’re back online.',
+  failed: 'The test didn’t send. Try again in a minute.',
 }

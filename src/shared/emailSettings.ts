@@ -117,6 +117,3 @@ export interface EmailSetupDone {
 }
 
 export type EmailSetupAnswer = ({ ok: true } & EmailSetupDone) | EmailSetupFailure
-
-/** What may stand in a mail header: no line breaks or other control characters. */
-export const oneLine = (text: string): string => text.replaceAll(/[\p{Cc}\u2028\u2029]/gu, '').trim()

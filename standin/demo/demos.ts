@@ -6,6 +6,7 @@ import { callHistoryDemo } from './callHistoryDemo.ts'
 import { computerDemo } from './computerDemo.ts'
 import { contactsDemo } from './contactsDemo.ts'
 import type { Demo, DemoService } from './demo.ts'
+import { emailDemo } from './emailDemo.ts'
 import { faxDemo } from './faxDemo.ts'
 import { formsDemo } from './formsDemo.ts'
 import { groupTextDemo } from './groupTextDemo.ts'
@@ -35,6 +36,7 @@ export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   automationsDemo(service),
   formsDemo(service),
   faxDemo(service),
+  emailDemo(service),
   sentFormsDemo(service),
   todayDemo(service),
   computerDemo(service),

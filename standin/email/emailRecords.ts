@@ -28,10 +28,9 @@ export interface DnsRow {
 export interface DomainRow {
   id: string
   name: string
-  connected: boolean
-  /** Null where the practice has to add the records itself. */
-  connectHost: string | null
-  dnsHost: { key: string; name: string }
+  host: PracticeEmail['dnsHost']
+  /** It was connected once. */
+  used: boolean
   attempt: { template: string; state: string; host_error: boolean } | null
   records: DnsRow[]
 }
@@ -57,6 +56,8 @@ export interface PracticeEmail {
   teamMaySend: boolean
   senders: SenderRow[]
   domains: DomainRow[]
+  /** Who runs the DNS of the next domain, and where it lets Kivo add records; null: nowhere. */
+  dnsHost: { key: string; name: string; connectHost: string | null }
   sent: SentMail[]
 }
 
@@ -71,6 +72,7 @@ export const emailOf = (world: World, practiceId: string): PracticeEmail =>
     teamMaySend: true,
     senders: [],
     domains: [],
+    dnsHost: { key: 'godaddy', name: 'GoDaddy', connectHost: 'dns-host.example' },
     sent: [],
   })
 
@@ -94,4 +96,19 @@ export const withEmail = (world: World, handler: EmailHandler): Handler =>
 export const withEmailAsAdmin = (world: World, handler: EmailHandler): Handler =>
   withEmail(world, (request, email, caller) =>
     isAdmin(world, caller) ? handler(request, email, caller) : refuse(403, 'EMAIL_FORBIDDEN'),
+  )
+
+const staleTokens = (world: World) => world.feature<string[]>('staleSignIns', () => [])
+
+/** From now on, the operations that need a recent sign-in refuse everyone who is signed in. */
+export function askForFreshSignIn(world: World): void {
+  staleTokens(world).push(...world.records.sessions.map(({ token }) => token))
+}
+
+/** For what only owners and administrators may do soon after signing in. */
+export const withEmailFresh = (world: World, handler: EmailHandler): Handler =>
+  withEmailAsAdmin(world, (request, email, caller) =>
+    staleTokens(world).includes(caller.session.token)
+      ? refuse(403, 'FRESH_SIGN_IN_REQUIRED')
+      : handler(request, email, caller),
   )

@@ -12,6 +12,8 @@ export interface CopyButtonProps {
   copiedLabel?: string
   /** What screen readers hear in place of `copiedLabel`. */
   copiedName?: string
+  /** Named for screen readers after the button's word, where several stand on one screen. */
+  what?: string
   look?: keyof typeof LOOKS
   /** Shows an icon beside the label too. */
   withIcon?: boolean
@@ -27,6 +29,7 @@ export function CopyButton({
   label = 'Copy',
   copiedLabel = 'Copied',
   copiedName,
+  what,
   look = 'link',
   withIcon = look === 'icon',
   disabled = false,
@@ -48,7 +51,7 @@ export function CopyButton({
       type="button"
       className={LOOKS[look]}
       aria-live="polite"
-      aria-label={copied ? copiedName : undefined}
+      aria-label={what ? `${shown} ${what}` : copied ? copiedName : undefined}
       {...(look === 'icon' && { 'aria-label': shown, title: shown })}
       disabled={disabled}
       autoFocus={autoFocus}

@@ -44,7 +44,7 @@ const STATES: Record<PageName | SectionName | PartName, State> = {
   ShortcutsSection: 'built',
   PracticeDetailsSection: 'missing',
   BrandSection: 'missing',
-  EmailSettingsSection: 'missing',
+  EmailSettingsSection: 'built',
   TemplatesSection: 'missing',
   AddressesSection: 'missing',
   TeamSection: 'missing',

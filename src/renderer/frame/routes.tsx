@@ -4,6 +4,7 @@ import type { ComponentType } from 'react'
 import { accountFeature } from '#renderer/account/accountFeature.ts'
 import { callsFeature } from '#renderer/calls/callsFeature.ts'
 import { contactsFeature } from '#renderer/contacts/contactsFeature.ts'
+import { emailFeature } from '#renderer/email/emailFeature.ts'
 import { faxFeature } from '#renderer/fax/faxFeature.ts'
 import { formBuilderFeature } from '#renderer/formBuilder/formBuilderFeature.ts'
 import { formsFeature } from '#renderer/forms/formsFeature.ts'
@@ -27,6 +28,7 @@ export const features: readonly Feature[] = [
   accountFeature,
   callsFeature,
   contactsFeature,
+  emailFeature,
   formBuilderFeature,
   formsFeature,
   faxFeature,

@@ -10,7 +10,6 @@ import type {
   ClaimAnswer,
   ConnectInput,
   ConnectUrlAnswer,
-  EmailTestAnswer,
   OpenConnectAnswer,
   SendStepsAnswer,
   SendStepsInput,
@@ -66,7 +65,7 @@ export const emailDomains = {
   connectUrl: call('EMAIL_DOMAINS_CONNECT_URL', asGiven<ConnectInput>).gives<ConnectUrlAnswer>(),
   openConnect: call('EMAIL_OPEN_CONNECT', asGiven<ConnectInput>).gives<OpenConnectAnswer>(),
   sendSteps: call('EMAIL_DOMAINS_SEND_STEPS', asGiven<SendStepsInput>).gives<SendStepsAnswer>(),
-  sendTest: call('EMAIL_TEST').gives<EmailTestAnswer>(),
+  sendTest: call('EMAIL_TEST').gives<EmailTestResult>(),
 }
 
 export const emailTemplates = {

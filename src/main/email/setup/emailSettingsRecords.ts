@@ -24,7 +24,7 @@ const matching = (pattern: RegExp, value: unknown) => (typeof value === 'string'
 const countOf = (value: unknown) =>
   typeof value === 'number' && Number.isInteger(value) && value >= 0 && value <= 1_000_000_000 ? value : null
 
-export const addressOf = (value: unknown): string | null => matching(ADDRESS, textOf(value).toLowerCase())
+const addressOf = (value: unknown): string | null => matching(ADDRESS, textOf(value).toLowerCase())
 
 function statusOf(value: unknown): EmailDomainSummary['status'] | null {
   const beingChecked = oneOf(['claimed', 'bound', 'checking'], value)

@@ -1,7 +1,7 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { oneLine } from '#shared/email.ts'
 import {
-  oneLine,
   SETUP_CODES,
   type EmailSetupAnswer,
   type EmailSetupCode,
@@ -50,7 +50,7 @@ export function createEmailSetup({ request, info }: EmailSetupDeps) {
     setup: async ({ local_part, display_name, request_key }: EmailSetupInput): Promise<EmailSetupAnswer> => {
       const answer = await request('/email/setup', {
         method: 'POST',
-        body: { local_part: oneLine(local_part).toLowerCase(), display_name: oneLine(display_name) },
+        body: { local_part: oneLine(local_part).trim().toLowerCase(), display_name: oneLine(display_name).trim() },
         headers: { 'X-Idempotency-Key': request_key },
         refusals: SETUP_CODES,
       })

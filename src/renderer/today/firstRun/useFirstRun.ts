@@ -3,6 +3,7 @@ import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { storedValue } from '#renderer/data/storedValue.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { withTimeout } from '#renderer/data/withTimeout.ts'
+import { emailFact } from '#renderer/email/settings/emailFact.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { listOf, recordOf, textOf, textsIn } from '#shared/read.ts'
 
@@ -25,17 +26,19 @@ function einOk(business: Record<string, unknown>): boolean | null {
 /** Each source falls back on its own, so that this never rejects. */
 async function readFacts() {
   const { lineControls, lines, profile, users, forms, porting } = window.kivo
-  const [identity, businessInfo, hours, serverLines, devices, people, formList, ports, server] = await Promise.all([
-    orNull(lineControls.practiceIdentity()),
-    orNull(lines.getBusinessInfo()),
-    orNull(lineControls.hours()),
-    orNull(lineControls.all()),
-    orNull(profile.devices()),
-    orNull(users.list()),
-    orNull(forms.list()),
-    orNull(porting.list()),
-    orNull(lineControls.onboardingState()),
-  ])
+  const [identity, businessInfo, hours, serverLines, devices, people, formList, ports, server, email] =
+    await Promise.all([
+      orNull(lineControls.practiceIdentity()),
+      orNull(lines.getBusinessInfo()),
+      orNull(lineControls.hours()),
+      orNull(lineControls.all()),
+      orNull(profile.devices()),
+      orNull(users.list()),
+      orNull(forms.list()),
+      orNull(porting.list()),
+      orNull(lineControls.onboardingState()),
+      orNull(emailFact()),
+    ])
   const business = recordOf(businessInfo)
   const transfers = listOf(ports)
     .map(recordOf)
@@ -53,7 +56,7 @@ async function readFacts() {
     people: listOf(people).length,
     forms: formList && formList.forms.length,
     server,
-    email: null,
+    email,
   } satisfies Partial<FirstRunFacts>
 }
 

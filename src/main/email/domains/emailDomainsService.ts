@@ -1,0 +1,23 @@
+import { getActiveSession } from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+
+import { createEmailDomains } from './emailDomainsCore.ts'
+import { createSendTest, type TestDeps } from './sendTest.ts'
+
+const notYet = () => Promise.reject(new Error('NOT_BUILT'))
+const emailTemplates: TestDeps['templates'] = { list: notYet, test: notYet }
+
+export const emailDomains = {
+  ...createEmailDomains({
+    request: signedInRequest,
+    practiceId: async () => (await getActiveSession.run())?.practiceId || null,
+    // The link's host was checked against the one that the service named, so the browser opens it without asking.
+    openInBrowser: (url) => runtime().shell.openExternal(url),
+    now: () => runtime().now(),
+    info: logger.info,
+    warn: logger.warn,
+  }),
+  sendTest: createSendTest({ templates: emailTemplates, info: logger.info }),
+}

@@ -1,0 +1,5 @@
+import type { Feature } from '#renderer/frame/shell/feature.ts'
+
+export const emailFeature: Feature = {
+  sections: { EmailSettingsSection: () => import('./settings/EmailSettingsSection.tsx') },
+}

@@ -1,0 +1,92 @@
+import { useState } from 'react'
+
+import { reloadQueries } from '#renderer/data/queryClient.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { SendStepsDialog } from '#renderer/email/setup/SendStepsDialog.tsx'
+import { EMAIL_KEY } from '#renderer/email/setup/setupApi.ts'
+import type { SetupRequest } from '#renderer/email/setup/setupReducer.ts'
+import { SetupWizard } from '#renderer/email/setup/SetupWizard.tsx'
+import type { SectionProps } from '#renderer/frame/shell/feature.ts'
+
+import { emailPage, type EmailPageAction } from './emailPage.ts'
+import { EmailSettingsView } from './EmailSettingsView.tsx'
+
+type Opened =
+  | { window: 'setup'; request: SetupRequest | null }
+  | { window: 'terms' }
+  | { window: 'steps'; domainId: string | null }
+
+const SETUP: Opened = { window: 'setup', request: null }
+const TERMS: Opened = { window: 'terms' }
+
+const unread = () => ({ state: 'error', code: 'failed' }) as const
+
+/** Settings › Email: where e-mails come from, and the way into the set-up. */
+export function EmailSettingsSection({ session, focusWord, onOpenSection, onNavigate }: SectionProps) {
+  const [attempt, setAttempt] = useState(0)
+  const settings = useLoad({
+    key: [...EMAIL_KEY, 'settings', attempt],
+    load: () => window.kivo.emailSettings.get().catch(unread),
+    live: {},
+  })
+  const read = settings.data?.state === 'ok' ? settings.data : null
+  const full = read?.access === 'full'
+  const setUp = !!read && read.settings.status !== 'not_set_up'
+  const usage = useLoad({
+    key: [...EMAIL_KEY, 'usage'],
+    load: () => window.kivo.emailSettings.usage().catch(unread),
+    enabled: full && setUp,
+  })
+  const members = useLoad({
+    key: [...EMAIL_KEY, 'members'],
+    load: () => window.kivo.team.members().catch(() => []),
+    enabled: !!read && !full && !setUp,
+  })
+  const owner = members.data?.find(({ role }) => role === 'owner')
+
+  const [opened, setOpened] = useState<Opened | null>(null)
+  // Each opens by itself once.
+  const [offered, setOffered] = useState<readonly Opened[]>([])
+  const due = [
+    focusWord === 'email_setup' && read && !setUp && SETUP,
+    setUp && read.settings.terms_current === false && TERMS,
+  ].find((one) => one && !offered.includes(one))
+  if (full && !opened && due) {
+    setOpened(due)
+    setOffered([...offered, due])
+  }
+
+  function act(action: EmailPageAction) {
+    if (action.kind === 'retry') setAttempt(attempt + 1)
+    else if (action.kind === 'section') onOpenSection(action.section)
+    else if (action.kind === 'path') onNavigate(action.path)
+    else if (action.kind === 'setup') setOpened(SETUP)
+    else if (action.kind === 'wizard') setOpened({ window: 'setup', request: action.request })
+    else setOpened({ window: 'steps', domainId: action.domainId })
+  }
+
+  function close() {
+    setOpened(null)
+    // Also a set-up that was left half-way may have made the address.
+    void reloadQueries(EMAIL_KEY)
+  }
+
+  const page = emailPage({ settings: settings.data, usage: usage.data, owner: owner?.name || owner?.email || null })
+  return (
+    <>
+      <EmailSettingsView page={page} onAction={act} />
+      {opened?.window === 'steps' && (
+        <SendStepsDialog domainId={opened.domainId} api={window.kivo.emailDomains} onClose={close} />
+      )}
+      {opened && opened.window !== 'steps' && (
+        <SetupWizard
+          practiceId={session.practice_id}
+          request={opened.window === 'setup' ? opened.request : null}
+          termsOnly={opened.window === 'terms'}
+          onClose={close}
+          onDone={close}
+        />
+      )}
+    </>
+  )
+}

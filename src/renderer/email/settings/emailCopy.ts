@@ -1,0 +1,35 @@
+import type { EmailDomainSetting, EmailDomainSummary } from '#shared/emailSettings.ts'
+
+export const SUB = 'Where your emails come from, and whether they’re arriving.'
+
+export const EMAIL_COPY = {
+  loading: 'Loading email settings…',
+  offline: 'You’re offline. Email settings show again when you’re back online.',
+  error: 'Couldn’t load email settings.',
+  tryAgain: 'Try again',
+  memberNotSetUp: (owner: string | null) =>
+    `Email isn’t set up yet. ${owner ?? 'The owner of your practice'} can turn it on.`,
+  lead: 'Email clients from your practice’s address. Replies come back to Messages, where your team answers them.',
+  setUp: 'Set up email',
+  pausedByKivo: 'Kivo has paused sending for your practice. Nothing goes out until it’s cleared. Contact support.',
+  attention: 'Needs attention',
+  fixIt: 'Fix it',
+  sendSteps: 'Send the steps to someone else',
+  continueSetup: 'Continue',
+  useOwn: 'Use your own address',
+  secureDefault: 'Clients open them with a code',
+}
+
+export const SETTING_NAME: Record<EmailDomainSetting, string> = {
+  ownership: 'Proves you own it',
+  sending: 'Lets Kivo send for you',
+  signing: 'Signs your emails',
+  dmarc: 'Protects your name',
+}
+
+/** How far the service is with a domain that isn't connected yet. */
+export function domainLine({ name, found, total }: EmailDomainSummary): string {
+  return found === null || total === null
+    ? `Checking ${name}`
+    : `Checking ${name} · ${found} of ${total} settings found`
+}

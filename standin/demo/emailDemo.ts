@@ -1,0 +1,115 @@
+import { approveAtDnsHost, findRecord, isConnected, loseRecord } from '#standin/email/emailDomains.ts'
+import { askForFreshSignIn, emailOf } from '#standin/email/emailRecords.ts'
+
+import type { Demo, DemoAction, DemoService } from './demo.ts'
+import { DEMO } from './demoPractice.ts'
+
+const DNS_HOSTS = {
+  godaddy: { key: 'godaddy', name: 'GoDaddy', connectHost: 'dns-host.example' },
+  namecheap: { key: 'namecheap', name: 'Namecheap', connectHost: null },
+  other: { key: 'unknown', name: '', connectHost: null },
+}
+
+export function emailDemo({ world }: DemoService): Demo {
+  const email = () => emailOf(world, DEMO.practiceId)
+
+  function domainActions(): DemoAction[] {
+    const domain = email().domains.at(-1)
+    if (!domain) return []
+    const next = domain.records.find(({ state }) => state !== 'found')
+    return [
+      {
+        label: `Approve ${domain.name} at its DNS host`,
+        run: () => {
+          approveAtDnsHost(domain)
+          return 'Kivo finds every record at its next check.'
+        },
+      },
+      {
+        label: 'Cancel at the DNS host',
+        run: () => {
+          domain.attempt = { template: 'sending', state: 'returned', host_error: true }
+          return 'Kivo offers the other ways to connect.'
+        },
+      },
+      ...(next
+        ? [
+            {
+              label: `Add the next record (${next.purpose})`,
+              run: () => {
+                findRecord(domain, next)
+                return `${next.name} is found at the next check.`
+              },
+            },
+            {
+              label: `Add it with a mistake`,
+              run: () => {
+                Object.assign(next, { state: 'wrong_value', mistake: 'doubled_domain' })
+                return `${next.name} was added with the domain twice.`
+              },
+            },
+          ]
+        : []),
+      ...(isConnected(domain)
+        ? [
+            {
+              label: 'Lose a record',
+              run: () => {
+                for (const row of domain.records.filter(({ purpose }) => purpose === 'dkim')) loseRecord(row)
+                return 'Settings › Email needs attention.'
+              },
+            },
+          ]
+        : []),
+    ]
+  }
+
+  return {
+    title: 'Email',
+    seed: () => {
+      email().offered = true
+    },
+    actions: () => [
+      {
+        label: 'Read what was sent',
+        run: () => {
+          const sent = email().sent.map(({ to, from, subject, text }) => `${from} to ${to}: ${subject}. ${text}`)
+          return sent.length > 0 ? sent.slice(-3).join(' | ') : 'No email has been sent.'
+        },
+      },
+      {
+        label: 'Choose where the next domain’s DNS is',
+        fields: [
+          {
+            name: 'host',
+            label: 'DNS host',
+            value: [
+              { value: 'godaddy', label: 'GoDaddy, which lets Kivo add the records' },
+              { value: 'namecheap', label: 'Namecheap, by hand' },
+              { value: 'other', label: 'Nobody knows' },
+            ],
+          },
+        ],
+        run: ({ host }) => {
+          email().dnsHost = host === 'namecheap' || host === 'other' ? DNS_HOSTS[host] : DNS_HOSTS.godaddy
+          return 'Now connect a domain.'
+        },
+      },
+      {
+        label: email().paused ? 'Let the practice send again' : 'Pause sending',
+        run: () => {
+          email().paused = !email().paused
+          return 'Settings › Email says so.'
+        },
+      },
+      {
+        label: 'Ask for a fresh sign-in',
+        run: () => {
+          askForFreshSignIn(world)
+          return 'The next change to email needs one.'
+        },
+      },
+      ...domainActions(),
+    ],
+  }
+}
