@@ -22,7 +22,7 @@ const STATES: Record<PageName | SectionName | PartName, State> = {
   FormsSentPage: 'built',
   MyFormsPage: 'built',
   PacketsPage: 'built',
-  TemplatesPage: 'missing',
+  TemplatesPage: 'built',
   AutomationsPage: 'missing',
   NewslettersPage: 'missing',
   FaxesPage: 'built',

@@ -8,6 +8,7 @@ import { emailFeature } from '#renderer/email/emailFeature.ts'
 import { faxFeature } from '#renderer/fax/faxFeature.ts'
 import { formBuilderFeature } from '#renderer/formBuilder/formBuilderFeature.ts'
 import { formsFeature } from '#renderer/forms/formsFeature.ts'
+import { formTemplatesFeature } from '#renderer/formTemplates/formTemplatesFeature.ts'
 import { linesFeature } from '#renderer/lines/linesFeature.ts'
 import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
 import { newslettersFeature } from '#renderer/newsletters/newslettersFeature.ts'
@@ -31,6 +32,7 @@ export const features: readonly Feature[] = [
   emailFeature,
   formBuilderFeature,
   formsFeature,
+  formTemplatesFeature,
   faxFeature,
   helpFeature,
   linesFeature,
