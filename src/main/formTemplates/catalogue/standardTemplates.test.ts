@@ -19,6 +19,18 @@ authorization-release-information admin 2 24 6
 telehealth-consent-detailed intake 1 26 7
 payment-authorization admin 1 16 3
 financial-responsibility-agreement admin 1 37 3
+mental-health-intake intake 1 70 11
+consent-for-treatment intake 1 49 12
+authorization-release-phi-comprehensive admin 1 88 15
+mental-health-history-questionnaire intake 1 103 22
+phq9-depression-screening screening 1 47 15
+gad7-anxiety-screening screening 1 60 13
+safety-risk-assessment screening 1 133 30
+cage-aid-substance-use-screening screening 1 110 10
+trauma-screening-pcl5 screening 1 92 27
+minor-client-guardian-consent intake 1 91 26
+safety-plan ongoing 1 117 18
+identity-verification intake 2 39 10
 `
   .trim()
   .split('\n')
@@ -51,4 +63,8 @@ test.each(STANDARD_TEMPLATES)('$template_id is a valid form', ({ template_id, be
   // The standard notices belong to the standard look: a document has neither.
   const hasNotices = ids.some((id) => id.startsWith('disclaimer_'))
   expect(hasNotices).toBe(theme_spec.accent_color === '#0B4AA2')
+
+  const texts = JSON.stringify(elements)
+  const asksAboutSuicide = /suicid|better off dead/i.test(texts)
+  expect(!asksAboutSuicide || /\b988\b/.test(texts)).toBe(true)
 })

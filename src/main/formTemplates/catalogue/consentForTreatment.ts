@@ -1,0 +1,90 @@
+import { buildTemplate } from '#main/formTemplates/kit/buildTemplate.ts'
+import { divider, heading, note, paragraph } from '#main/formTemplates/kit/content.ts'
+import {
+  choices,
+  consentField,
+  dateField,
+  nameField,
+  radioField,
+  REQUIRED,
+  selectField,
+  signatureField,
+  textField,
+  yesNoOptions,
+} from '#main/formTemplates/kit/fields.ts'
+
+const frequencies = choices({
+  weekly: 'Every week',
+  biweekly: 'Every two weeks',
+  monthly: 'Every month',
+  as_needed: 'As needed',
+})
+
+const capacities = choices({
+  self: 'For myself',
+  parent: 'As a parent',
+  legal_guardian: 'As a legal guardian',
+  healthcare_poa: 'Under a healthcare power of attorney',
+  authorized_rep: 'As an authorized representative',
+})
+
+export const consentForTreatment = buildTemplate({
+  template_id: 'consent-for-treatment',
+  template_name: 'Informed Consent for Treatment',
+  category: 'Intake & Onboarding',
+  mode: 'secure_intake',
+  best_for:
+    'A comprehensive informed consent: the clinician’s qualifications, confidentiality, fees, sessions, ending treatment, client rights and signed acknowledgments.',
+  title: 'Informed Consent for Treatment',
+  description:
+    'Please read every section before you sign. By submitting this form you confirm that you have read and understood these terms and agree to them voluntarily.',
+  submitLabel: 'Submit Consent',
+  submittingLabel: 'Submitting…',
+  // oxfmt-ignore
+  elements: [
+    heading('Clinician qualifications and scope of practice'),
+    paragraph('Your clinician is licensed by the state. You may verify the license, look up any discipline, and file a complaint with the licensing board. If your clinician isn’t licensed yet, they treat you under the license of a supervisor. The supervisor’s review of their notes is not a breach of confidentiality.'),
+    divider(),
+    heading('The nature of psychotherapy'),
+    paragraph('Psychotherapy is a voluntary relationship in which you and your clinician work together. You may refuse any part of it or stop at any time. No particular outcome can be guaranteed.'),
+    paragraph('Therapy can relieve distress and improve relationships. It can also bring up difficult feelings and memories. There are alternatives, such as medication, self-help groups or no treatment. You may ask questions at any time and get a second opinion.'),
+    divider(),
+    heading('Confidentiality and privacy'),
+    paragraph('What you share is confidential under HIPAA and state law. We may use your information without a further authorization for your treatment, for billing and to run the practice.'),
+    note('warning', 'Your clinician must disclose information without your consent in these cases:\n1. Suspected abuse or neglect of a child, an older adult or a dependent adult.\n2. A credible threat to harm an identifiable person.\n3. Imminent danger to yourself.\n4. A court order, or a subpoena that the law requires us to answer.\nRecords of substance use treatment have extra protection under federal law (42 CFR Part 2).'),
+    paragraph('Every other disclosure needs your written authorization on a release of information form, which you can revoke in writing. For minors, state law decides what stays confidential.'),
+    divider(),
+    heading('Sessions and communication'),
+    selectField('session_frequency', 'How often would you like to meet?', frequencies),
+    paragraph('We answer messages during business hours, which can take some time, and we are not a 24-hour crisis service. In an emergency after hours, call or text 988, the Suicide & Crisis Lifeline, go to the nearest emergency room, or call 911.'),
+    radioField('plain_messages', 'May we send you non-sensitive messages, such as appointment and billing reminders, by ordinary email and text? These are not fully encrypted.', yesNoOptions, REQUIRED),
+    divider(),
+    heading('Fees and financial responsibility'),
+    paragraph('Payment is due at the time of service. You are responsible for session fees and for the fees for late cancellations and missed appointments.'),
+    note('info', 'If you are uninsured or pay for yourself, the No Surprises Act gives you the right to a Good Faith Estimate of what your care will cost. If a bill is at least $400 more than the estimate, you can dispute it. For questions, call the federal help line at 1-800-985-3059.'),
+    divider(),
+    heading('Ending services'),
+    paragraph('You may end treatment at any time. Your clinician may end it when it no longer helps you, when you need another kind of care, when fees stay unpaid, when appointments are missed repeatedly, or when someone’s safety is at risk. You would then get notice and referrals: abandoning a client is an ethical violation.'),
+    divider(),
+    heading('Technology, recording and social media'),
+    paragraph('We don’t connect with clients on social media. Neither side records a session without written consent and a separate recording agreement. Telehealth sessions run over an encrypted platform; please make sure that your own end is private.'),
+    divider(),
+    heading('Your rights'),
+    paragraph('You have the right to care without discrimination; to dignity and respect; to a copy of your records and to ask for corrections; to an accounting of disclosures; to ask for limits on how your information is used; to complain about privacy without retaliation; to revoke your consent; to know your diagnosis and treatment plan; to take part in decisions about your care; and to a second opinion.'),
+    divider(),
+    heading('Consent and signature'),
+    nameField('client_name', 'Client’s full name'),
+    dateField('birth_date', 'Client’s date of birth', REQUIRED),
+    radioField('capacity', 'I am signing:', capacities, REQUIRED),
+    textField('representative_relationship', 'If you sign as a legal representative: your relationship to the client'),
+    paragraph('Please confirm each of the following:'),
+    consentField('confirms_read', 'I have read this form in full, or it was read and explained to me in my primary language, and I had the chance to ask questions.'),
+    consentField('confirms_therapy', 'I understand the nature, benefits and risks of psychotherapy, and that no outcome is guaranteed.'),
+    consentField('confirms_confidentiality', 'I understand the limits of confidentiality, and my clinician’s duties to report and to protect.'),
+    consentField('confirms_fees', 'I understand the fees, my financial responsibility and my right to a Good Faith Estimate.'),
+    consentField('confirms_technology', 'I understand the policies on electronic communication, recording and telehealth.'),
+    consentField('confirms_voluntary', 'I consent to treatment voluntarily and without pressure. I can revoke this consent in writing, which ends services.'),
+    dateField('signed_on', 'Date', REQUIRED),
+    signatureField('signature', 'Signature'),
+  ],
+})

@@ -1,0 +1,183 @@
+import { buildDocument } from '#main/formTemplates/kit/buildDocument.ts'
+import { divider, heading, subheading } from '#main/formTemplates/kit/content.ts'
+import {
+  checkboxGroupField,
+  choices,
+  dateField,
+  nameField,
+  OPTIONAL,
+  phoneField,
+  radioField,
+  REQUIRED,
+  selectField,
+  signatureField,
+  textareaField,
+  textField,
+  yesNoOptions,
+} from '#main/formTemplates/kit/fields.ts'
+import { CRISIS_HELP } from '#shared/crisisHelp.ts'
+
+const inRow = <Field extends object>(field: Field) => ({ ...field, options_layout: 'horizontal' as const })
+const yesNo = (id: string, label: string, required = OPTIONAL) => inRow(radioField(id, label, yesNoOptions, required))
+const chapter = (text: string) => ({ ...heading(text), level: 2 })
+
+const genders = choices({
+  male: 'Male',
+  female: 'Female',
+  non_binary: 'Non-binary',
+  prefer_not: 'Prefer not to say',
+  other: 'Other',
+})
+
+const symptoms = choices({
+  depressed_mood: 'Depressed mood',
+  racing_thoughts: 'Racing thoughts',
+  excessive_worry: 'Excessive worry',
+  unable_enjoy: 'Unable to enjoy activities',
+  impulsivity: 'Impulsivity',
+  anxiety_attacks: 'Anxiety attacks',
+  sleep_disturbance: 'Trouble with sleep',
+  risky_behavior: 'More risky behavior',
+  avoidance: 'Avoidance',
+  loss_of_interest: 'Loss of interest',
+  increased_libido: 'Increased libido',
+  hallucinations: 'Hallucinations',
+  concentration: 'Trouble concentrating, or forgetfulness',
+  decreased_sleep: 'Less need for sleep',
+  suspiciousness: 'Suspiciousness',
+  appetite_change: 'Change in appetite',
+  excessive_energy: 'Excessive energy',
+  excessive_guilt: 'Excessive guilt',
+  irritability: 'Irritability',
+  fatigue: 'Fatigue',
+  crying_spells: 'Crying spells',
+  decreased_libido: 'Decreased libido',
+  other: 'Other',
+})
+
+const familyHistory = choices({
+  bipolar: 'Bipolar disorder',
+  depression: 'Depression',
+  anxiety: 'Anxiety',
+  anger: 'Anger',
+  suicide: 'Suicide',
+  schizophrenia: 'Schizophrenia',
+  ptsd: 'Post-traumatic stress',
+  alcohol_abuse: 'Alcohol abuse',
+  other: 'Other',
+})
+
+const substances = choices({
+  methamphetamine: 'Methamphetamine',
+  cocaine: 'Cocaine',
+  stimulants: 'Stimulants (pills)',
+  heroin: 'Heroin',
+  lsd_hallucinogens: 'LSD or other hallucinogens',
+  marijuana: 'Marijuana',
+  pain_killers: 'Pain killers (not as prescribed)',
+  methadone: 'Methadone',
+  tranquilizers: 'Tranquilizers or sleeping pills',
+  alcohol: 'Alcohol',
+  ecstasy: 'Ecstasy',
+  other: 'Other',
+})
+
+const occupations = choices({
+  working: 'Working',
+  student: 'A student',
+  unemployed: 'Unemployed',
+  disabled: 'Disabled',
+  retired: 'Retired',
+})
+
+const maritalStatuses = choices({
+  married: 'Married',
+  partnered: 'Partnered',
+  divorced: 'Divorced',
+  single: 'Single',
+  widowed: 'Widowed',
+})
+
+const oneToTen = Array.from({ length: 10 }, (_, index) => ({ value: String(index + 1), label: String(index + 1) }))
+
+export const mentalHealthIntake = buildDocument({
+  template_id: 'mental-health-intake',
+  template_name: 'Mental Health Intake Form',
+  category: 'Intake & Onboarding',
+  best_for:
+    'A comprehensive mental health intake: symptoms, medical, psychiatric and family history, substance use and personal background.',
+  title: 'Mental Health Intake Form',
+  description: 'Please complete this form, so that we understand your needs and can give you the best care.',
+  submitLabel: 'Submit',
+  // oxfmt-ignore
+  elements: [
+    nameField('client_name', 'Your name'),
+    dateField('birth_date', 'Date of birth', REQUIRED),
+    selectField('gender', 'Gender', genders, REQUIRED),
+    nameField('physician_name', 'Name of your primary care physician', OPTIONAL),
+    nameField('therapist_name', 'Name of your current therapist or counselor', OPTIONAL),
+    phoneField('therapist_phone', 'Therapist’s phone number'),
+    divider(),
+    textareaField('problems', 'What problems are you seeking help for?', REQUIRED, 'Describe them in your own words'),
+    checkboxGroupField('current_symptoms', 'Current symptoms (tick all that apply)', symptoms),
+    divider(),
+    yesNo('death_thoughts_ever', 'Have you ever had thoughts of not wanting to live?', REQUIRED),
+    { ...yesNo('death_thoughts_now', 'Do you currently feel that you don’t want to live?', REQUIRED), helper_text: CRISIS_HELP },
+    textField('death_thoughts_frequency', 'How often do you have these thoughts?'),
+    textField('death_thoughts_last', 'When did you last have them?'),
+    inRow(radioField('death_wish_strength', 'How strong is your wish to kill yourself right now, from 1 to 10, with 10 the strongest? If you have no such wish, leave this empty.', oneToTen)),
+    yesNo('feels_hopeless', 'Do you feel hopeless or worthless?'),
+    yesNo('harmed_self_ever', 'Have you ever tried to harm or kill yourself?'),
+    yesNo('something_would_stop', 'Is there anything that would stop you from killing yourself?'),
+    chapter('Medical history'),
+    textareaField('allergies', 'Allergies'),
+    textField('weight', 'Current weight', OPTIONAL, 'lbs'),
+    textField('height', 'Current height', OPTIONAL, 'inches'),
+    textareaField('medications', 'Current prescription medications, and how often you take them', OPTIONAL, 'Medication, dosage, frequency'),
+    textareaField('medical_problems', 'Current medical problems'),
+    textareaField('medical_past', 'Past medical problems, surgeries and non-psychiatric hospital stays'),
+    subheading('For women only'),
+    dateField('last_period', 'Date of your last menstrual period'),
+    yesNo('pregnant', 'Are you pregnant, or could you be?'),
+    yesNo('planning_pregnancy', 'Are you planning to get pregnant soon?'),
+    textField('birth_control', 'Birth control method'),
+    textField('pregnancies', 'How many times have you been pregnant?'),
+    textField('live_births', 'How many live births have you had?'),
+    chapter('Psychiatric history'),
+    yesNo('outpatient_ever', 'Have you ever had outpatient treatment?'),
+    textareaField('outpatient_details', 'If yes: when, by whom, and what kind of treatment?'),
+    yesNo('hospital_ever', 'Have you ever stayed in a psychiatric hospital?'),
+    textareaField('hospital_details', 'If yes: when, by whom, and what kind of treatment?'),
+    chapter('Family psychiatric history'),
+    checkboxGroupField('family_history', 'Has anyone in your family been diagnosed with or treated for any of these?', familyHistory),
+    textareaField('family_medications', 'Has a family member taken psychiatric medication? Who took which, and how well did it work?'),
+    chapter('Exercise level'),
+    yesNo('exercises', 'Do you exercise regularly?'),
+    textField('exercise_time', 'How much time do you spend exercising each day?'),
+    checkboxGroupField('substances', 'Have you ever tried any of these? (tick all that apply)', substances),
+    textField('caffeine', 'How many caffeinated drinks do you have a day?'),
+    chapter('Tobacco history'),
+    yesNo('smoked_ever', 'Have you ever smoked cigarettes?'),
+    textField('packs', 'How many packs a day?'),
+    textField('smoking_years', 'For how many years?'),
+    chapter('Family background and childhood history'),
+    textareaField('household', 'Who lives in your household?', OPTIONAL, 'Name and age of each person'),
+    yesNo('parents_divorced', 'Did your parents divorce?'),
+    textareaField('abuse_history', 'Have you experienced emotional, sexual or physical abuse, or neglect? If you wish, say when, where and by whom.'),
+    chapter('Personal history'),
+    textField('highest_grade', 'Highest grade completed'),
+    inRow(checkboxGroupField('occupation', 'Are you currently:', occupations)),
+    inRow(radioField('marital_status', 'Are you currently:', maritalStatuses)),
+    yesNo('has_children', 'Do you have children?'),
+    textareaField('children', 'If yes: their ages and genders'),
+    divider(),
+    textareaField('more', 'Is there anything else that we should know?'),
+    heading('Emergency contact'),
+    nameField('emergency_name', 'Name of your emergency contact'),
+    phoneField('emergency_phone', 'Phone number', REQUIRED),
+    divider(),
+    dateField('signed_on', 'Date', REQUIRED),
+    nameField('signer_name', 'Name of the client, parent or guardian'),
+    signatureField('signature', 'Signature'),
+  ],
+})
