@@ -16,6 +16,15 @@ import type {
 } from '#shared/emailDomains.ts'
 import type { EmailImage } from '#shared/emailImages.ts'
 import type {
+  ReaderChange,
+  ReadersChanged,
+  SenderChange,
+  SendersAnswer,
+  SenderSaved,
+  TeamSwitch,
+  TeamSwitched,
+} from '#shared/emailSenders.ts'
+import type {
   EmailSettingsAnswer,
   EmailSetupAnswer,
   EmailSetupInput,
@@ -50,12 +59,12 @@ export const emailSettings = {
 }
 
 export const emailSenders = {
-  list: call('EMAIL_SENDERS_LIST'),
-  save: call('EMAIL_SENDERS_SAVE', asGiven<unknown>),
-  readers: call('EMAIL_SENDERS_READERS', asGiven<unknown>),
-  saveSettings: call('EMAIL_SETTINGS_SAVE', asGiven<unknown>),
+  list: call('EMAIL_SENDERS_LIST').gives<SendersAnswer>(),
+  save: call('EMAIL_SENDERS_SAVE', asGiven<SenderChange>).gives<SenderSaved>(),
+  readers: call('EMAIL_SENDERS_READERS', asGiven<ReaderChange>).gives<ReadersChanged>(),
+  saveSettings: call('EMAIL_SETTINGS_SAVE', asGiven<TeamSwitch>).gives<TeamSwitched>(),
   unbridged: {
-    openAddress: call('EMAIL_ADDRESS_OPEN', asGiven<unknown>),
+    openAddress: call('EMAIL_ADDRESS_OPEN', asGiven<{ scopeKeyId: string; keyVersion: number; ciphertextB64: string }>),
   },
 }
 

@@ -6,6 +6,7 @@ import type {
   PendingLinkRequest,
   RecoverAnswer,
 } from '#shared/deviceLinks.ts'
+import type { EmailKeysStatus } from '#shared/emailSenders.ts'
 import type { DeviceLink, DeviceTransfer } from '#shared/keyApi.ts'
 import type { CodeOrigin, KeyBackupAnswer, KeyBackupStatus, RecoveryState } from '#shared/keyBackup.ts'
 
@@ -91,5 +92,5 @@ export const deviceLinks = {
 }
 
 export const emailKeys = {
-  status: call('EMAIL_KEYS_STATUS'),
+  status: call('EMAIL_KEYS_STATUS').gives<EmailKeysStatus>(),
 }
