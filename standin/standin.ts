@@ -57,6 +57,7 @@ import { waitlistRoutes } from './schedule/waitlist.ts'
 import { createSignal } from './signal.ts'
 import { signInRoutes } from './signIn.ts'
 import { storageRoutes } from './storage.ts'
+import { teamChatRoutes } from './team/teamChat.ts'
 import { todayRoutes } from './today.ts'
 import { tollFreeRoutes } from './tollFree.ts'
 import { demoRecords, readRecords, type World } from './world.ts'
@@ -110,6 +111,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       lineRoutes(world),
       practiceDetailRoutes(world),
       teamRoutes(world),
+      teamChatRoutes(world),
       lineMemberRoutes(world),
       lineControlRoutes(world),
       envelopeRoutes(world),

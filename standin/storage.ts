@@ -25,8 +25,19 @@ export function dataUrlOf(world: World, id: string): string | null {
   return file?.base64 ? `data:${file.contentType};base64,${file.base64}` : null
 }
 
+/** Null until the whole file has arrived. */
+export function storedBytes(world: World, id: string): Buffer | null {
+  const base64 = files(world)[id]?.base64
+  return base64 ? Buffer.from(base64, 'base64') : null
+}
+
 export function storageRoutes(world: World): Routes {
   return {
+    'GET /storage/:id': ({ params, headers }) => {
+      const bytes = storedBytes(world, params.id ?? '')
+      if (!bytes || headers.authorization) return refuse(403, 'SIGNATURE_MISMATCH')
+      return { status: 200, body: bytes, headers: { 'Content-Type': 'application/octet-stream' } }
+    },
     'PUT /storage/:id': ({ params, headers, bytes }) => {
       const file = files(world)[params.id ?? '']
       const signed = file && !headers.authorization && headers['content-type'] === file.contentType

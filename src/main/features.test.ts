@@ -51,23 +51,18 @@ signal scheduling_waitlist
 signal secure-chat:message
 signal secure-chat:read
 signal secure-chat:session-closed
+signal team_message
+signal team_message_deleted
 signal website_chat
 `
-
-/** These wait for features that aren't built yet. */
-const UNBOUND = ['syncTeamChat']
 
 test('the application registers every feed processor, signal listener and session-end step', () => {
   const expected = REGISTERED.trim().split('\n').toSorted()
   expect(registrations().filter((name) => !name.startsWith('hook '))).toEqual(expected)
 })
 
-test('every hook of a built feature is bound', () => {
-  expect(
-    Object.keys(hooks)
-      .filter((name) => !registrations().includes(`hook ${name}`))
-      .toSorted(),
-  ).toEqual(UNBOUND)
+test('every hook is bound', () => {
+  expect(Object.keys(hooks).filter((name) => !registrations().includes(`hook ${name}`))).toEqual([])
 })
 
 test('no channel has two handlers', () => {

@@ -21,6 +21,7 @@ import './practice/quickReplies/quickRepliesListeners.ts'
 import './messages/secure/secureChatListeners.ts'
 import './signIn/lockService.ts'
 import './signIn/wipeService.ts'
+import './teamChat/teamChatListeners.ts'
 import './today/practiceTodosService.ts'
 import { accountHandlers } from './account/accountIpc.ts'
 import { automationHandlers } from './automations/automationsIpc.ts'
@@ -55,6 +56,8 @@ import { chatbotHandlers } from './receptionist/chatbotIpc.ts'
 import { scheduleHandlers } from './schedule/scheduleIpc.ts'
 import { signInHandlers } from './signIn/signInIpc.ts'
 import { systemHandlers } from './system/systemIpc.ts'
+import { teamMessageHandlers } from './teamChat/lineOnly/teamMessagesIpc.ts'
+import { teamChatHandlers } from './teamChat/teamChatIpc.ts'
 import { todayHandlers } from './today/todayIpc.ts'
 
 /** One line a feature. A channel that no table names answers NOT_BUILT. */
@@ -92,4 +95,6 @@ export const handlerTables: HandlerTable[] = [
   formsInboxHandlers,
   automationHandlers,
   scheduleHandlers,
+  teamChatHandlers,
+  teamMessageHandlers,
 ]

@@ -16,6 +16,7 @@ import { phoneDemo } from './phoneDemo.ts'
 import { scheduleDemo } from './scheduleDemo.ts'
 import { secureChatDemo } from './secureChatDemo.ts'
 import { sentFormsDemo } from './sentFormsDemo.ts'
+import { teamChatDemo } from './teamChatDemo.ts'
 import { textsDemo } from './textsDemo.ts'
 import { todayDemo } from './todayDemo.ts'
 import { webChatDemo } from './webChatDemo.ts'
@@ -39,6 +40,6 @@ export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   emailDemo(service),
   sentFormsDemo(service),
   todayDemo(service),
-  computerDemo(service),
+  teamChatDemo(service),
   contactsDemo(service),
 ]

@@ -9,8 +9,8 @@ interface LateBound<F extends (...values: never[]) => unknown> {
   run: F
 }
 
-/** Throws while unbound, so that a missing binding can't pass for success. Only unbuilt features have a `fallback`. */
-function lateBound<F extends (...values: never[]) => unknown>(name: string, fallback?: F): LateBound<F> {
+/** Throws while unbound, so that a missing binding can't pass for success. */
+function lateBound<F extends (...values: never[]) => unknown>(name: string): LateBound<F> {
   let bound: F | undefined
   return {
     bind: (operation) => {
@@ -19,9 +19,8 @@ function lateBound<F extends (...values: never[]) => unknown>(name: string, fall
       bound = operation
     },
     run: ((...values: Parameters<F>) => {
-      const operation = bound ?? fallback
-      if (!operation) throw new Error(`The hook ${name} is not bound.`)
-      return operation(...values)
+      if (!bound) throw new Error(`The hook ${name} is not bound.`)
+      return bound(...values)
     }) as F,
   }
 }
@@ -75,7 +74,7 @@ export const syncLines = lateBound<() => Promise<unknown>>('syncLines')
 /** The practice key is open: what the practice shares can be read into the contacts. */
 export const reconcileContacts = lateBound<() => Promise<unknown>>('reconcileContacts')
 /** Reads the practice's team chat. */
-export const syncTeamChat = lateBound<() => Promise<unknown>>('syncTeamChat', async () => {})
+export const syncTeamChat = lateBound<() => Promise<unknown>>('syncTeamChat')
 /** The inbox key is open: submissions that waited for it, and new ones. */
 export const catchUpFormsInbox = lateBound<() => Promise<unknown>>('catchUpFormsInbox')
 /** Who filled in a form, if its submission is stored on this computer. */

@@ -20,7 +20,10 @@ export const PEOPLE_META_KEYS = {
   merge: registerMetaKeys('people_merge:', 'practice'),
 }
 export const DELETED_CONTACTS_META_KEY = registerMetaKeys('contact_deleted:', 'practice')
-export const TEAM_CHAT_META_KEYS = { feedCursor: registerMetaKeys('team_feed_cursor:', 'practice') }
+export const TEAM_CHAT_META_KEYS = {
+  feedCursor: registerMetaKeys('team_feed_cursor:', 'practice'),
+  passedOver: registerMetaKeys('team_feed_passed_over:', 'practice'),
+}
 export const FEED_NEWEST_META_KEY = registerMetaKeys('line_feed_newest:', 'practice')
 export const CALLABLE_LINES_META_KEY = registerMetaKeys('callable_lines:', 'practice')
 export const PAYMENTS_META_KEYS = { cacheOwner: registerMetaKeys('payments_cache_owner:', 'practice') }

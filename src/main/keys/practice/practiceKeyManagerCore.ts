@@ -258,6 +258,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     status,
     ready,
     hasVersion: ring.has,
+    newestHeld: () => ring.newest()?.version ?? null,
     /** When the practice got its first key: no contact is made from anything older. */
     createdAt: () => record?.created_at || null,
     seal(data: unknown): SealedPayload & { key_version: number } {

@@ -1,0 +1,214 @@
+import { shortError, type LogEvent } from '#main/core/logEvent.ts'
+import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
+import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
+import type { createUnsettled } from '#main/core/unsettledCore.ts'
+import { timeOf } from '#main/teamChat/teamChatRecords.ts'
+import { errorMessageIn, listOf, numberOrNull, recordOf, textOf, textOr, textOrNull } from '#shared/read.ts'
+import type { DmContact, LineChannel, TeamMessageQuery, TeamMessageRecord } from '#shared/teamMessages.ts'
+
+import type { ChannelRow, TeamMessagesStore } from './teamMessagesStore.ts'
+
+const PAGES = 5
+
+export interface TeamMessagesDeps {
+  request: ApiRequest
+  unsettled: Pick<ReturnType<typeof createUnsettled>, 'send'>
+  /** Rejects when nobody is signed in. */
+  session: () => Promise<{ practiceId: string; email: string; isCurrent: () => boolean }>
+  hasLineKey: (lineId: string) => boolean
+  openForLine: (lineId: string, ciphertextB64: string, version: number | null) => unknown
+  fields: Pick<FieldEncryption, 'encryptFieldFor' | 'decryptFieldFor'>
+  store: TeamMessagesStore
+  now: () => number
+  warn: LogEvent
+  error: LogEvent
+}
+
+interface Recipient {
+  channelId?: string | undefined
+  recipientId?: string | undefined
+}
+
+/** Staff messages of the line-only build. Each travels on a line's team feed, sealed to that line's key. */
+export function createTeamMessages(deps: TeamMessagesDeps) {
+  const { request, store, fields, now, warn } = deps
+  const teamPath = (lineId: string) => `/lines/${encodeURIComponent(lineId)}/team`
+
+  function channelFromApi(value: unknown): ChannelRow | null {
+    const { id, name, line_id, visibility, created_by, created_at } = recordOf(value)
+    const channelId = textOrNull(id)
+    if (!channelId) return null
+    return {
+      id: channelId,
+      name: textOf(name),
+      line_id: textOrNull(line_id),
+      visibility: textOrNull(visibility) ?? 'general',
+      created_by: textOrNull(created_by),
+      created_at: timeOf(created_at, now()),
+    }
+  }
+
+  const forScreens = ({ id, name, line_id, visibility, created_at }: ChannelRow): LineChannel => ({
+    id,
+    name,
+    line_id,
+    visibility,
+    created_at,
+  })
+
+  function post(lineId: string, body: string, { channelId, recipientId }: Recipient): Promise<ServiceAnswer> {
+    const message = {
+      body,
+      ...(channelId ? { channel_id: channelId } : {}),
+      ...(recipientId ? { recipient_id: recipientId } : {}),
+    }
+    return deps.unsettled.send(
+      { operation: 'line team message', target: lineId, content: message },
+      (id) => ({ ...message, idempotency_key: `tm_${id.replaceAll('-', '')}` }),
+      (sent) => request(`${teamPath(lineId)}/send`, { method: 'POST', body: sent.body }),
+    )
+  }
+
+  /** Makes a channel that the service doesn't know, and moves what this computer holds of it to the new id. */
+  async function makeAnew(channelId: string): Promise<string | null> {
+    const { practiceId } = await deps.session()
+    const known = store.channels(practiceId).find(({ id }) => id === channelId)
+    if (!known) return null
+    try {
+      const made = await createChannel(known.name, { visibility: known.visibility })
+      store.renameChannel(channelId, made.id)
+      return made.id
+    } catch (error) {
+      warn('team_channel_auto_create_failed', { channelId, error: shortError(error) })
+      return null
+    }
+  }
+
+  async function send(lineId: string, given: string, to: Recipient): Promise<{ ok: true; messageId: string | null }> {
+    const body = given.trim()
+    if (!body) throw new Error('Message body is empty')
+    let answer = await post(lineId, body, to)
+    if (to.channelId && answer.status === 400 && errorMessageIn(answer.data) === 'Invalid channel') {
+      const channelId = await makeAnew(to.channelId)
+      if (channelId) answer = await post(lineId, body, { ...to, channelId })
+    }
+    const { ok, message_id } = recordOf(dataOf(answer))
+    if (ok !== true) throw new Error(`team_message_send_failed:${answer.status}`)
+    return { ok, messageId: textOrNull(message_id) }
+  }
+
+  async function take(practiceId: string, lineId: string, item: Record<string, unknown>, isCurrent: () => boolean) {
+    const id = textOf(item.message_id)
+    const payload = recordOf(deps.openForLine(lineId, textOf(item.ciphertext_b64), numberOrNull(item.key_version)))
+    const body_enc = await fields.encryptFieldFor(practiceId, 'messages', textOf(payload.body))
+    if (!isCurrent()) return
+    store.save({
+      id,
+      line_id: lineId,
+      sender_id: textOf(payload.sender_id),
+      sender_name: textOf(payload.sender_name),
+      body_enc,
+      created_at: timeOf(item.created_at, numberOrNull(payload.ts) ?? now()),
+      channel_id: textOrNull(item.channel_id) ?? textOrNull(payload.channel_id),
+      recipient_id: textOrNull(item.recipient_id) ?? textOrNull(payload.recipient_id),
+    })
+  }
+
+  /** Reads back to what is already stored. */
+  async function sync(lineId: string): Promise<number> {
+    const { practiceId, isCurrent } = await deps.session()
+    let cursor: string | null = null
+    let stored = 0
+    for (let pages = 0; pages < PAGES; pages += 1) {
+      const more: string = cursor ? `&cursor=${encodeURIComponent(cursor)}` : ''
+      const page = recordOf(dataOf(await request(`${teamPath(lineId)}?limit=100${more}`)))
+      const items = listOf(page.items).map(recordOf)
+      if (items.length === 0 || !isCurrent()) return stored
+      if (!deps.hasLineKey(lineId)) {
+        warn('team_sync_no_keypair', { line_id: lineId })
+        return stored
+      }
+      const fresh = items.filter(({ message_id }) => textOrNull(message_id) && !store.has(textOf(message_id)))
+      for (const item of fresh) {
+        try {
+          await take(practiceId, lineId, item, isCurrent)
+          stored += 1
+        } catch (error) {
+          warn('team_sync_message_failed', { message_id: item.message_id, error: shortError(error) })
+        }
+        if (!isCurrent()) return stored
+      }
+      cursor = textOrNull(page.next_cursor)
+      if (fresh.length < items.length || page.has_more !== true || !cursor) break
+    }
+    return stored
+  }
+
+  async function list(lineId: string, query: TeamMessageQuery): Promise<TeamMessageRecord[]> {
+    const { practiceId, email } = await deps.session()
+    return Promise.all(
+      store.list(lineId, email, query).map(async ({ id, line_id, sender_id, sender_name, body_enc, created_at }) => {
+        const body = await fields.decryptFieldFor(practiceId, 'messages', body_enc).then(String, () => {
+          deps.error('team_message_decrypt_failed', { message_id: id })
+          return '[couldn’t open this message]'
+        })
+        return { id, line_id, sender_id, sender_name: textOr(sender_name, ''), body, created_at }
+      }),
+    )
+  }
+
+  /** Channels that only this computer knows follow those of the service. */
+  async function listChannels(): Promise<LineChannel[]> {
+    const { practiceId, isCurrent } = await deps.session()
+    const answer = await request('/team/channels')
+    const { channels } = recordOf(dataOf(answer))
+    if (!isCurrent()) return []
+    if (!Array.isArray(channels)) {
+      warn('team_channels_api_failed', { status: answer.status })
+      return store.channels(practiceId).map(forScreens)
+    }
+    const listed = channels.flatMap((channel) => channelFromApi(channel) ?? [])
+    for (const channel of listed) store.saveChannel(practiceId, channel)
+    const ids = new Set(listed.map(({ id }) => id))
+    return [...listed, ...store.channels(practiceId).filter(({ id }) => !ids.has(id))].map(forScreens)
+  }
+
+  async function createChannel(
+    name: string,
+    { visibility = 'general', members = [] }: { visibility?: string | undefined; members?: string[] | undefined },
+  ): Promise<Pick<LineChannel, 'id' | 'name' | 'visibility'>> {
+    const { practiceId, isCurrent } = await deps.session()
+    const answer = await request('/team/channels', { method: 'POST', body: { name: name.trim(), visibility, members } })
+    const channel = channelFromApi({ visibility, ...recordOf(recordOf(dataOf(answer)).channel) })
+    if (!channel) throw new Error(`channel_create_failed:${answer.status}`)
+    if (isCurrent()) store.saveChannel(practiceId, channel)
+    return { id: channel.id, name: channel.name, visibility: channel.visibility }
+  }
+
+  async function deleteMessage(messageId: string): Promise<{ ok: true }> {
+    const lineId = store.lineOf(messageId)
+    if (!lineId) return { ok: true }
+    const { isCurrent } = await deps.session()
+    const answer = await request(`${teamPath(lineId)}/${encodeURIComponent(messageId)}`, { method: 'DELETE' })
+    if (answer.outcome !== 'done' && answer.status !== 404)
+      throw new Error(`team_message_delete_failed:${answer.status}`)
+    if (isCurrent()) store.remove(messageId)
+    return { ok: true }
+  }
+
+  return {
+    send,
+    sync,
+    list,
+    listChannels,
+    createChannel,
+    deleteMessage,
+    async listDmContacts(): Promise<DmContact[]> {
+      const { practiceId, email } = await deps.session()
+      return store.dmContacts(practiceId, email)
+    },
+    unread: (lineId: string, lastReadAt: number) => store.unread(lineId, lastReadAt),
+    /** Deleted on another device. */
+    forget: (messageId: string) => store.remove(messageId),
+  }
+}

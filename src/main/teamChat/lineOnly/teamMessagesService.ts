@@ -1,0 +1,33 @@
+import { serviceClock } from '#main/core/api/serviceClock.ts'
+import { getDb } from '#main/core/database/db.ts'
+import { getActiveSession } from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import { decryptFieldFor, encryptFieldFor } from '#main/core/secrets/fieldEncryption.ts'
+import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { unsettled } from '#main/core/unsettled.ts'
+import { lineKeyCache } from '#main/keys/keysService.ts'
+import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
+
+import { createTeamMessages } from './teamMessagesCore.ts'
+import { createTeamMessagesStore } from './teamMessagesStore.ts'
+
+async function session() {
+  const isCurrent = sessionEpoch.guard()
+  const active = await getActiveSession.run()
+  if (!active?.token) throw new Error('No active session')
+  return { practiceId: active.practiceId, email: active.userEmail ?? '', isCurrent }
+}
+
+export const teamMessagesService = createTeamMessages({
+  request: signedInRequest,
+  unsettled,
+  session,
+  hasLineKey: (lineId) => lineKeyCache.getKeypair(lineId) !== null,
+  openForLine: (lineId, ciphertext_b64, version) => openSealedForLine(lineId, { ciphertext_b64 }, version),
+  fields: { encryptFieldFor, decryptFieldFor },
+  store: createTeamMessagesStore(getDb),
+  now: serviceClock.now,
+  warn: logger.warn,
+  error: logger.error,
+})

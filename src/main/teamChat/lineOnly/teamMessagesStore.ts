@@ -1,0 +1,101 @@
+import type { Database } from 'better-sqlite3'
+
+import type { DmContact, LineChannel, TeamMessageQuery } from '#shared/teamMessages.ts'
+
+export interface TeamMessageRow {
+  id: string
+  line_id: string
+  sender_id: string
+  sender_name: string | null
+  body_enc: Buffer
+  created_at: number
+  recipient_id: string | null
+  channel_id: string | null
+}
+
+export interface ChannelRow extends LineChannel {
+  created_by: string | null
+}
+
+const OF_PRACTICE = 'line_id IN (SELECT id FROM lines WHERE practice_id = ?)'
+
+export type TeamMessagesStore = ReturnType<typeof createTeamMessagesStore>
+
+export function createTeamMessagesStore(getDb: () => Database) {
+  /** The newest that match, oldest first. */
+  function list(lineId: string, me: string, query: TeamMessageQuery): TeamMessageRow[] {
+    const { limit = 100, offset = 0, dmWith, channelId } = query
+    const [condition, values]: [string, string[]] = dmWith
+      ? [
+          'line_id = ? AND ((sender_id = ? AND recipient_id = ?) OR (sender_id = ? AND recipient_id = ?))',
+          [lineId, me, dmWith, dmWith, me],
+        ]
+      : channelId
+        ? ['channel_id = ? AND recipient_id IS NULL', [channelId]]
+        : ['line_id = ? AND recipient_id IS NULL', [lineId]]
+    return getDb()
+      .prepare<unknown[], TeamMessageRow>(
+        `SELECT * FROM team_messages WHERE ${condition} ORDER BY created_at DESC, rowid DESC LIMIT ? OFFSET ?`,
+      )
+      .all(...values, limit, offset)
+      .toReversed()
+  }
+
+  const dmContacts = (practiceId: string, me: string): DmContact[] =>
+    getDb()
+      .prepare<string[], DmContact>(
+        `SELECT other user_id, last_message_at, COALESCE(
+           (SELECT sender_name FROM team_messages WHERE sender_id = other AND sender_name <> '' AND ${OF_PRACTICE} LIMIT 1),
+           other) name
+         FROM (
+           SELECT IIF(sender_id = ?, recipient_id, sender_id) other, MAX(created_at) last_message_at
+           FROM team_messages WHERE recipient_id IS NOT NULL AND ? IN (sender_id, recipient_id) AND ${OF_PRACTICE}
+           GROUP BY other
+         ) ORDER BY last_message_at DESC`,
+      )
+      .all(practiceId, me, me, practiceId)
+
+  const saveChannel = (practiceId: string, { id, name, line_id, visibility, created_by, created_at }: ChannelRow) =>
+    void getDb()
+      .prepare('INSERT OR REPLACE INTO team_channels VALUES (?, ?, ?, ?, ?, ?, ?)')
+      .run(id, practiceId, name, line_id, visibility, created_by, created_at)
+
+  /** A channel that the service made anew: what refers to the old id follows, and the new row stays. */
+  function renameChannel(from: string, to: string): void {
+    const db = getDb()
+    db.transaction(() => {
+      db.prepare('UPDATE team_messages SET channel_id = ? WHERE channel_id = ?').run(to, from)
+      db.prepare('UPDATE OR IGNORE channel_members SET channel_id = ? WHERE channel_id = ?').run(to, from)
+      db.prepare('DELETE FROM channel_members WHERE channel_id = ?').run(from)
+      db.prepare('DELETE FROM team_channels WHERE id = ?').run(from)
+    })()
+  }
+
+  return {
+    has: (id: string) => getDb().prepare('SELECT 1 FROM team_messages WHERE id = ?').get(id) !== undefined,
+    save: (row: TeamMessageRow) =>
+      void getDb()
+        .prepare<[TeamMessageRow]>(
+          `INSERT OR IGNORE INTO team_messages
+           (id, line_id, sender_id, sender_name, body_enc, created_at, recipient_id, channel_id)
+           VALUES (@id, @line_id, @sender_id, @sender_name, @body_enc, @created_at, @recipient_id, @channel_id)`,
+        )
+        .run(row),
+    remove: (id: string) => void getDb().prepare('DELETE FROM team_messages WHERE id = ?').run(id),
+    lineOf: (id: string) =>
+      getDb().prepare<[string], string>('SELECT line_id FROM team_messages WHERE id = ?').pluck().get(id) ?? null,
+    unread: (lineId: string, since: number) =>
+      getDb()
+        .prepare<[string, number], number>('SELECT COUNT(*) FROM team_messages WHERE line_id = ? AND created_at > ?')
+        .pluck()
+        .get(lineId, since) ?? 0,
+    list,
+    dmContacts,
+    channels: (practiceId: string) =>
+      getDb()
+        .prepare<[string], ChannelRow>('SELECT * FROM team_channels WHERE practice_id = ? ORDER BY created_at')
+        .all(practiceId),
+    saveChannel,
+    renameChannel,
+  }
+}

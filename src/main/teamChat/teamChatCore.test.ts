@@ -1,0 +1,214 @@
+import { randomBytes } from 'node:crypto'
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+import { expect, test } from 'vitest'
+
+import { AnswerLostError } from '#main/core/api/httpRequest.ts'
+import { gives } from '#main/core/api/testRequest.ts'
+import { createMetaStore } from '#main/core/database/metaStore.ts'
+import { createTestDatabase } from '#main/core/database/testDatabase.ts'
+import { createFieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
+import { createSignedInRequest } from '#main/core/signedInRequest.ts'
+import { createUnsettled } from '#main/core/unsettledCore.ts'
+import { recordOf } from '#shared/read.ts'
+
+import { createTeamChat } from './teamChatCore.ts'
+import { createTeamChatStore } from './teamChatStore.ts'
+import { createTeamFiles } from './teamFiles.ts'
+
+const NOW = Date.parse('2026-03-04T18:00:00Z')
+const iso = (minutesAgo: number) => new Date(NOW - minutesAgo * 60_000).toISOString()
+
+interface FeedItem {
+  message_id: string
+  thread: string
+  sender_id: string
+  mentions_me: boolean
+  created_at: string
+  key_version: number
+  ciphertext_b64: string
+}
+
+/** A computer of Dana's with a real database, over a service that the test plays. "Sealed" is plain JSON here. */
+function setUp() {
+  const database = createTestDatabase()
+  const { getDb } = database
+  const held = new Set([2])
+  const notices: string[] = []
+  const feed: FeedItem[] = []
+  const sent: Record<string, unknown>[] = []
+  const uploads: Uint8Array[] = []
+  const service = {
+    read: null as Record<string, string> | null,
+    channels: [{ id: 'general', name: 'General' }],
+    loseNextSend: false,
+    beforeFeed: () => {},
+  }
+  const cursorOf = (item: FeedItem) => `${item.created_at}|${item.message_id}`
+
+  function serve(path: string, body: unknown) {
+    const url = new URL(path, 'http://service')
+    switch (url.pathname) {
+      case '/team/feed': {
+        const items = feed.filter((item) => cursorOf(item) > (url.searchParams.get('cursor') ?? ''))
+        service.beforeFeed()
+        return gives({
+          items,
+          next_cursor: items.length > 0 ? cursorOf(items[items.length - 1] as FeedItem) : null,
+          has_more: false,
+        })
+      }
+      case '/team/read':
+        return service.read ? gives({ threads: service.read }) : { status: 503, data: null }
+      case '/team/channels':
+        return gives({ channels: service.channels })
+      case '/team/attachments/upload-url':
+        return gives({ blob_id: `blob${uploads.length}`, upload_url: 'https://storage.example/1' })
+      case '/team/attachments/blob0/download-url':
+        return gives({ download_url: 'https://storage.example/1' })
+      case '/team/messages': {
+        sent.push(recordOf(body))
+        if (!service.loseNextSend) return gives({ message_id: 'mine', created_at: iso(0) })
+        service.loseNextSend = false
+        throw new AnswerLostError('lost')
+      }
+      default:
+        return { status: 404, data: null }
+    }
+  }
+
+  const request = createSignedInRequest({
+    token: async () => 'token',
+    client: async (path, call) => serve(path, call?.body),
+  })
+  const masterKey = randomBytes(32).toString('base64')
+  const folder = mkdtempSync(join(tmpdir(), 'kivo-team-chat-'))
+  const picture = join(folder, 'plan.png')
+  writeFileSync(picture, 'a plan')
+  const silent = () => {}
+  const teamChat = createTeamChat({
+    available: true,
+    request,
+    unsettled: createUnsettled({ now: () => NOW, newId: () => `id-${randomBytes(4).toString('hex')}` }),
+    member: async () => ({ practiceId: 'willow', sub: 'dana', isCurrent: () => true }),
+    keys: {
+      newestHeld: () => Math.max(...held),
+      hasVersion: (version) => held.has(version),
+      openPractice: (text) => JSON.parse(text) as unknown,
+      openLine: () => null,
+    },
+    fields: createFieldEncryption({
+      keychain: { getSecret: async () => Buffer.from(masterKey), setSecret: async () => {} },
+      practiceWritesAreClosed: () => false,
+      info: silent,
+    }),
+    lineIds: () => [],
+    lineNames: () => [],
+    meta: createMetaStore(getDb),
+    store: createTeamChatStore(getDb),
+    files: createTeamFiles({
+      request,
+      putToStorage: async (_grant, bytes) => uploads.push(bytes) > 0,
+      getFromStorage: async () => ({ status: 200, headers: {}, bytes: Buffer.from(uploads[0] ?? '') }),
+    }),
+    chooseFiles: async () => [picture],
+    saveAs: async () => ({ canceled: true }),
+    notify: ({ body }) => notices.push(body),
+    changed: silent,
+    now: () => NOW,
+    info: silent,
+    warn: silent,
+  })
+
+  function arrive(id: string, more: Partial<FeedItem> & { minutesAgo?: number } = {}): void {
+    const { minutesAgo = 1, ...item } = more
+    const payload = { type: 'team_message', sender_id: 'sam', sender_name: 'Sam', body: id }
+    feed.push({
+      message_id: id,
+      thread: 'channel:general',
+      sender_id: 'sam',
+      mentions_me: false,
+      created_at: iso(minutesAgo),
+      key_version: 2,
+      ciphertext_b64: JSON.stringify(payload),
+      ...item,
+    })
+  }
+  const shown = async (thread = '') => (await teamChat.messages(thread, 100)).map(({ id }) => id)
+
+  return { teamChat, arrive, shown, held, notices, service, feed, sent, uploads, getDb }
+}
+
+test('messages under an older key are passed over and read once it comes; a newer key is waited for', async () => {
+  const { teamChat, arrive, shown, held, notices } = setUp()
+  arrive('old', { key_version: 1, minutesAgo: 9 })
+  arrive('today', { minutesAgo: 8 })
+  arrive('fresh')
+  arrive('newer key', { key_version: 3, minutesAgo: 0 })
+  await teamChat.sync()
+  expect(await shown()).toEqual(['today', 'fresh'])
+  held.add(1).add(3)
+  await teamChat.sync()
+  expect(await shown()).toEqual(['old', 'today', 'fresh', 'newer key'])
+  expect(notices).toEqual(['fresh', 'newer key'])
+})
+
+test('a message that this computer can’t store is fetched again', async () => {
+  const { teamChat, arrive, shown, notices, getDb } = setUp()
+  arrive('kept')
+  getDb().exec(
+    `CREATE TEMP TRIGGER full BEFORE INSERT ON team_chat_messages BEGIN SELECT RAISE(ABORT, 'disk full'); END`,
+  )
+  await teamChat.sync()
+  expect(notices).toEqual([])
+  getDb().exec('DROP TRIGGER full')
+  await teamChat.sync()
+  expect([await shown(), notices]).toEqual([['kept'], ['kept']])
+})
+
+test('a message whose response is lost goes out again as the same message, its file uploaded once', async () => {
+  const { teamChat, service, sent, uploads, shown } = setUp()
+  const [file] = await teamChat.pickFiles()
+  const draft = { body: 'The plan', mentions: [], files: [file?.token ?? ''], cards: [] }
+  service.loseNextSend = true
+  await expect(teamChat.send('dm:dana|sam', draft)).rejects.toThrow('Try again')
+  const message = await teamChat.send('dm:dana|sam', draft)
+  expect(sent[0]).toEqual(sent[1])
+  expect(sent[0]).toMatchObject({ recipient_id: 'sam', attachments: ['blob0'] })
+  expect(uploads).toHaveLength(1)
+  expect(Buffer.from(uploads[0] ?? '').includes('a plan')).toBe(false)
+  expect(await shown('dm:dana|sam')).toEqual(['mine'])
+  expect(await teamChat.image(message.id, 'blob0')).toBe(
+    `data:image/png;base64,${Buffer.from('a plan').toString('base64')}`,
+  )
+})
+
+test('deleted messages disappear, also those deleted during a sync or while the computer was off', async () => {
+  const { teamChat, arrive, shown, feed, service } = setUp()
+  for (const [at, id] of ['stays', 'deleted while off', 'deleted during the sync'].entries())
+    arrive(id, { minutesAgo: 30 - at })
+  service.beforeFeed = () => teamChat.forget('deleted during the sync')
+  await teamChat.sync()
+  expect(await shown()).toEqual(['stays', 'deleted while off'])
+  feed.splice(1, 2)
+  await teamChat.catchUp()
+  expect(await shown()).toEqual(['stays'])
+})
+
+test('nothing counts as unread before the read markers are known, or in a channel that is gone', async () => {
+  const { teamChat, arrive, service } = setUp()
+  arrive('read', { minutesAgo: 50 })
+  arrive('unread')
+  arrive('for Dana', { thread: 'channel:left', mentions_me: true })
+  arrive('direct', { thread: 'dm:dana|sam' })
+  await teamChat.sync()
+  await teamChat.overview()
+  expect(await teamChat.counts()).toEqual({ forYou: 0, channels: 0 })
+  service.read = { 'channel:general': iso(50).replace('.000Z', 'Z') }
+  await teamChat.sync()
+  expect(await teamChat.counts()).toEqual({ forYou: 1, channels: 1 })
+  await teamChat.markRead('dm:dana|sam', NOW)
+  expect(await teamChat.counts()).toEqual({ forYou: 0, channels: 1 })
+})

@@ -1,0 +1,63 @@
+import { serviceClock } from '#main/core/api/serviceClock.ts'
+import { getFromStorage, putToStorage } from '#main/core/api/storageUpload.ts'
+import { getDb, meta } from '#main/core/database/db.ts'
+import { createLinesStore } from '#main/core/database/linesStore.ts'
+import { notify } from '#main/core/desktop/notify.ts'
+import { saveAs } from '#main/core/desktop/saveAs.ts'
+import { kivoConfig } from '#main/core/kivoConfig.ts'
+import { getActiveSession } from '#main/core/lateBound.ts'
+import { logger } from '#main/core/logger.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { decryptFieldFor, encryptFieldFor } from '#main/core/secrets/fieldEncryption.ts'
+import { tokenSub } from '#main/core/session/sessionClaims.ts'
+import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { unsettled } from '#main/core/unsettled.ts'
+import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
+import { practiceKeys } from '#main/keys/keysService.ts'
+import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
+import { notifyRenderer } from '#main/lines/signal/screenEvents.ts'
+import { practiceOrNull } from '#shared/session.ts'
+
+import type { Member } from './teamChatContext.ts'
+import { createTeamChat } from './teamChatCore.ts'
+import { createTeamChatStore } from './teamChatStore.ts'
+import { createTeamFiles } from './teamFiles.ts'
+
+async function member(): Promise<Member | null> {
+  const isCurrent = sessionEpoch.guard()
+  const session = await getActiveSession.run()
+  const practiceId = practiceOrNull(session?.practiceId ?? null)
+  const sub = tokenSub(session?.token)
+  return practiceId && sub ? { practiceId, sub, isCurrent } : null
+}
+
+const lines = createLinesStore(getDb)
+
+export const teamChat = createTeamChat({
+  available: kivoConfig.practiceScope,
+  request: signedInRequest,
+  unsettled,
+  member,
+  keys: {
+    newestHeld: practiceKeys.newestHeld,
+    hasVersion: practiceKeys.hasVersion,
+    openPractice: (ciphertextB64, version) => practiceKeys.open(ciphertextB64, version),
+    openLine: (lineId, ciphertext_b64, version) => openSealedForLine(lineId, { ciphertext_b64 }, version),
+  },
+  fields: { encryptFieldFor, decryptFieldFor },
+  lineIds: lines.ids,
+  lineNames: lines.list,
+  meta,
+  store: createTeamChatStore(getDb),
+  files: createTeamFiles({ request: signedInRequest, putToStorage, getFromStorage }),
+  chooseFiles: () => runtime().shell.chooseFiles({ title: 'Choose files', filters: [], several: true }),
+  saveAs,
+  notify,
+  changed: () => notifyRenderer({ type: 'team-messages', lineId: null }),
+  now: serviceClock.now,
+  info: logger.info,
+  warn: logger.warn,
+})
+
+onDecryptedViewsReset(teamChat.reset)

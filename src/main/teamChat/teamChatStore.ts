@@ -1,0 +1,111 @@
+import type { Database } from 'better-sqlite3'
+
+import { perConnection } from '#main/core/database/perConnection.ts'
+import type { TeamChannel, TeamChatMessage } from '#shared/teamChat.ts'
+
+/** The columns that aren't encrypted. */
+export interface MessageHead {
+  id: string
+  practice_id: string
+  thread: string
+  sender_id: string
+  mentions_me: number
+  created_at: number
+}
+
+export type MessageRow = MessageHead & { payload_enc: Buffer }
+
+/** What a thread holds, counted without opening a message. */
+export interface ThreadCounts {
+  thread: string
+  unread: number
+  mentions: number
+  last_at: number
+}
+
+const ROWS = 'SELECT * FROM team_chat_messages WHERE practice_id = ?'
+
+export type TeamChatStore = ReturnType<typeof createTeamChatStore>
+
+export function createTeamChatStore(getDb: () => Database) {
+  const statements = perConnection(getDb, (db) => ({
+    has: db.prepare<[string], 1>('SELECT 1 FROM team_chat_messages WHERE id = ?').pluck(),
+    save: db.prepare<[MessageRow]>(
+      `INSERT INTO team_chat_messages (id, practice_id, thread, sender_id, mentions_me, payload_enc, created_at)
+       VALUES (@id, @practice_id, @thread, @sender_id, @mentions_me, @payload_enc, @created_at)
+       ON CONFLICT (id) DO UPDATE SET payload_enc = excluded.payload_enc, mentions_me = excluded.mentions_me`,
+    ),
+    remove: db.prepare<[string]>('DELETE FROM team_chat_messages WHERE id = ?'),
+  }))
+
+  /** Newest first. An empty thread stands for all of them. */
+  const newest = (practiceId: string, thread: string, limit: number): MessageRow[] =>
+    getDb()
+      .prepare<unknown[], MessageRow>(
+        `${ROWS} ${thread ? 'AND thread = ?' : ''} ORDER BY created_at DESC, rowid DESC LIMIT ?`,
+      )
+      .all(practiceId, ...(thread ? [thread] : []), limit)
+
+  const threadCounts = (practiceId: string, me: string, readAt: Record<string, number>): ThreadCounts[] =>
+    getDb()
+      .prepare<[string, string, string], ThreadCounts>(
+        `SELECT thread, SUM(isNew) unread, SUM(isNew AND mentions_me) mentions, MAX(created_at) last_at FROM (
+           SELECT thread, created_at, mentions_me, sender_id <> ? AND created_at > COALESCE(read.value, 0) isNew
+           FROM team_chat_messages LEFT JOIN json_each(?) read ON read.key = thread WHERE practice_id = ?
+         ) GROUP BY thread`,
+      )
+      .all(me, JSON.stringify(readAt), practiceId)
+
+  /** Removes what the service no longer lists between two times. */
+  function keepOnly(where: { practiceId: string; thread?: string; from: number; to: number }, ids: string[]): number {
+    const { practiceId, thread = null, from, to } = where
+    return getDb()
+      .prepare(
+        `DELETE FROM team_chat_messages WHERE practice_id = ? AND created_at BETWEEN ? AND ?
+         AND IIF(? IS NULL, thread NOT LIKE 'line:%', thread = ?) AND id NOT IN (SELECT value FROM json_each(?))`,
+      )
+      .run(practiceId, from, to, thread, thread, JSON.stringify(ids)).changes
+  }
+
+  const channels = (practiceId: string): TeamChannel[] =>
+    getDb()
+      .prepare<[string], TeamChannel & { created_at: number }>(
+        `SELECT id, name, visibility, line_id, created_by, created_at FROM team_channels
+         WHERE practice_id = ? ORDER BY created_at`,
+      )
+      .all(practiceId)
+      .map((row) => ({ ...row, created_at: new Date(row.created_at).toISOString() }))
+
+  /** The service's list replaces the stored one. */
+  function saveChannels(practiceId: string, list: TeamChannel[]): void {
+    const db = getDb()
+    const insert = db.prepare('INSERT OR REPLACE INTO team_channels VALUES (?, ?, ?, ?, ?, ?, ?)')
+    db.transaction(() => {
+      db.prepare('DELETE FROM team_channels WHERE practice_id = ?').run(practiceId)
+      for (const { id, name, line_id, visibility, created_by, created_at } of list)
+        insert.run(id, practiceId, name, line_id, visibility, created_by, Date.parse(created_at ?? '') || 0)
+    })()
+  }
+
+  return {
+    has: (id: string) => statements().has.get(id) === 1,
+    save: (row: MessageRow) => void statements().save.run(row),
+    remove: (id: string) => void statements().remove.run(id),
+    get: (practiceId: string, id: string) =>
+      getDb().prepare<[string, string], MessageRow>(`${ROWS} AND id = ?`).get(practiceId, id) ?? null,
+    newest,
+    threadCounts,
+    keepOnly,
+    channels,
+    saveChannels,
+  }
+}
+
+export const headOf = (message: TeamChatMessage, practice_id: string): MessageHead => ({
+  id: message.id,
+  practice_id,
+  thread: message.thread,
+  sender_id: message.sender_id,
+  mentions_me: message.mentions_me ? 1 : 0,
+  created_at: message.created_at,
+})

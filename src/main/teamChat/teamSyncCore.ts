@@ -1,0 +1,239 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+
+import { shortError } from '#main/core/logEvent.ts'
+import { dataOf } from '#main/core/signedInRequest.ts'
+import { TEAM_CHAT_META_KEYS } from '#main/core/wipeClasses.ts'
+import { DAY_MS } from '#shared/day.ts'
+import { recordOf, textOrNull } from '#shared/read.ts'
+import { lineThread, teamChatLink, type TeamChatMessage } from '#shared/teamChat.ts'
+
+import { rowOf, type Member, type TeamChatDeps } from './teamChatContext.ts'
+import { parseTeamPayload, sealedMessageFromApi, timeOf, type SealedTeamMessage } from './teamChatRecords.ts'
+
+const FEED_PAGES = 50
+const LINE_PAGES = 5
+const RECENT_MS = 2 * 60_000
+const DELETIONS_MS = 30 * DAY_MS
+const NOTICE_CHARACTERS = 140
+
+interface Page {
+  items: SealedTeamMessage[]
+  next: string | null
+  more: boolean
+}
+
+interface PassedOver {
+  from: string | null
+  versions: number[]
+}
+
+const cursorAt = ({ created_at, message_id }: SealedTeamMessage) => `${created_at}|${message_id}`
+
+/** Keeps this computer's copy of the practice's team chat up to date. */
+export function createTeamSync(deps: TeamChatDeps) {
+  const { request, keys, store, meta, notify, now, info } = deps
+  /** Deletions outrun a sync that has already fetched the message. */
+  const deleted = new Set<string>()
+
+  /** Null when the service refused the page. */
+  async function fetchPage(path: string, limit: number, cursor: string | null): Promise<Page | { status: number }> {
+    const query = new URLSearchParams({ limit: String(limit), ...(cursor ? { cursor } : {}) })
+    const answer = await request(`${path}?${query.toString()}`)
+    const { items, next_cursor, has_more } = recordOf(dataOf(answer))
+    if (!Array.isArray(items)) return { status: answer.status }
+    return {
+      items: items.flatMap((item) => sealedMessageFromApi(item) ?? []),
+      next: textOrNull(next_cursor),
+      more: has_more === true,
+    }
+  }
+
+  function noticeOf(message: TeamChatMessage): void {
+    notify({
+      kind: 'team_chat',
+      dm: message.thread.startsWith('dm:'),
+      mentionsMe: message.mentions_me,
+      title: message.sender_name ?? 'Team chat',
+      body: message.body.slice(0, NOTICE_CHARACTERS) || 'Sent a file',
+      routeTo: teamChatLink(message.thread, message.id),
+      key: message.id,
+    })
+  }
+
+  /** Stores a message unless it was deleted or the session has ended, and announces a fresh one from someone else. */
+  async function save(me: Member, message: TeamChatMessage): Promise<boolean> {
+    const row = await rowOf(deps, me.practiceId, message)
+    if (!me.isCurrent() || deleted.has(message.id)) return false
+    const isNew = !store.has(message.id)
+    store.save(row)
+    if (isNew && message.sender_id !== me.sub && now() - message.created_at < RECENT_MS) noticeOf(message)
+    return true
+  }
+
+  const opened = (item: SealedTeamMessage, thread: string, payload: unknown) =>
+    parseTeamPayload(payload, {
+      id: item.message_id,
+      thread,
+      sender_id: item.sender_id,
+      mentions_me: item.mentions_me,
+      created_at: timeOf(item.created_at, now()),
+    })
+
+  const feedMeta = (me: Member) => ({
+    cursor: TEAM_CHAT_META_KEYS.feedCursor + me.practiceId,
+    passedOver: TEAM_CHAT_META_KEYS.passedOver + me.practiceId,
+  })
+
+  const readPassedOver = (key: string): PassedOver | null => JSON.parse(meta.get(key) ?? 'null') as PassedOver | null
+
+  /** Messages under older keys, which may never come, were passed over. Once such a key is here, they are read again. */
+  function startOfFeed(me: Member): string | null {
+    const { cursor, passedOver } = feedMeta(me)
+    const missed = readPassedOver(passedOver)
+    if (!missed?.versions.some(keys.hasVersion)) return meta.get(cursor)
+    if (missed.from) meta.set(cursor, missed.from)
+    else meta.delete(cursor)
+    meta.delete(passedOver)
+    return missed.from
+  }
+
+  function passOver(me: Member, from: string | null, version: number): void {
+    const { passedOver } = feedMeta(me)
+    const missed = readPassedOver(passedOver) ?? { from, versions: [] }
+    if (missed.versions.includes(version)) return
+    meta.set(passedOver, JSON.stringify({ ...missed, versions: [...missed.versions, version] }))
+  }
+
+  /** "wait": a newer key is on its way, or this computer couldn't store the message, so the feed stops here. */
+  async function takeFeedItem(me: Member, item: SealedTeamMessage): Promise<'stored' | 'passed' | 'wait'> {
+    if (store.has(item.message_id)) return 'passed'
+    let message: TeamChatMessage | null
+    try {
+      const payload = keys.openPractice(item.ciphertext_b64, item.key_version ?? 1)
+      message = item.thread ? opened(item, item.thread, payload) : null
+    } catch (error) {
+      info('team_message_unreadable', { error: shortError(error) })
+      return 'passed'
+    }
+    try {
+      return message && (await save(me, message)) ? 'stored' : 'passed'
+    } catch (error) {
+      info('team_message_not_stored', { error: shortError(error) })
+      return 'wait'
+    }
+  }
+
+  /** Channels and direct messages: one feed, oldest first. */
+  async function syncFeed(me: Member): Promise<number> {
+    if (keys.newestHeld() === null) return 0
+    let cursor = startOfFeed(me)
+    let stored = 0
+    for (let pages = 0; pages < FEED_PAGES; pages += 1) {
+      const page = await fetchPage('/team/feed', 200, cursor)
+      if (!me.isCurrent()) return stored
+      if ('status' in page) {
+        info('team_feed_failed', { status: page.status })
+        return stored
+      }
+      let waits = false
+      for (const item of page.items) {
+        const version = item.key_version ?? 1
+        const isMissing = !keys.hasVersion(version)
+        waits = isMissing && version > (keys.newestHeld() ?? 0)
+        if (isMissing && !waits) passOver(me, cursor, version)
+        if (!isMissing) {
+          const outcome = await takeFeedItem(me, item)
+          if (!me.isCurrent()) return stored
+          if (outcome === 'stored') stored += 1
+          waits = outcome === 'wait'
+        }
+        if (waits) break
+        cursor = cursorAt(item)
+        // Each stored message waits for the disk; a page of them in one turn would hold up a ringing call.
+        await nextTurn()
+      }
+      if (!me.isCurrent()) return stored
+      if (!waits && page.next) cursor = page.next
+      if (cursor) meta.set(feedMeta(me).cursor, cursor)
+      if (waits || !page.more || page.items.length === 0) break
+    }
+    return stored
+  }
+
+  async function syncLine(me: Member, lineId: string): Promise<number> {
+    let cursor: string | null = null
+    let stored = 0
+    for (let pages = 0; pages < LINE_PAGES; pages += 1) {
+      const page = await fetchPage(`/lines/${encodeURIComponent(lineId)}/team`, 100, cursor)
+      if (!me.isCurrent() || 'status' in page) return stored
+      let metStored = false
+      for (const item of page.items) {
+        if (store.has(item.message_id)) {
+          metStored = true
+          continue
+        }
+        try {
+          const payload = keys.openLine(lineId, item.ciphertext_b64, item.key_version)
+          const message = opened(item, lineThread(lineId), payload)
+          if (message && (await save(me, message))) stored += 1
+        } catch {
+          info('team_line_message_unreadable')
+        }
+        if (!me.isCurrent()) return stored
+      }
+      if (metStored || !page.more || !page.next) break
+      cursor = page.next
+    }
+    return stored
+  }
+
+  /**
+   * The feeds don't name deletions, and a computer that was off heard of none. So the last 30 days are listed anew, and
+   * what is stored but no longer listed goes. Resolves with how many that were.
+   */
+  async function removeDeleted(me: Member): Promise<number> {
+    // What arrives or is sent meanwhile may not be listed yet.
+    const to = now() - RECENT_MS
+    const from = now() - DELETIONS_MS
+    let removed = 0
+    const listed: string[] = []
+    let cursor: string | null = `${new Date(from).toISOString()}|`
+    for (let pages = 0; cursor && pages < FEED_PAGES; pages += 1) {
+      const page = await fetchPage('/team/feed', 200, cursor)
+      if (!me.isCurrent()) return 0
+      // Without the whole list, nothing is known to be deleted.
+      if ('status' in page) break
+      listed.push(...page.items.map(({ message_id }) => message_id))
+      const last = page.items.at(-1)
+      cursor = page.more && last ? (page.next ?? cursorAt(last)) : null
+      if (!cursor) removed += store.keepOnly({ practiceId: me.practiceId, from, to }, listed)
+    }
+    for (const lineId of deps.lineIds()) {
+      const page = await fetchPage(`/lines/${encodeURIComponent(lineId)}/team`, 100, null)
+      if (!me.isCurrent()) return removed
+      if ('status' in page) continue
+      const oldest = Math.min(...page.items.map(({ created_at }) => timeOf(created_at, now())))
+      const where = { practiceId: me.practiceId, thread: lineThread(lineId), from: page.more ? oldest : 0, to }
+      removed += store.keepOnly(
+        where,
+        page.items.map(({ message_id }) => message_id),
+      )
+    }
+    return removed
+  }
+
+  return {
+    save,
+    removeDeleted,
+    async syncAll(me: Member): Promise<number> {
+      let stored = await syncFeed(me)
+      for (const lineId of deps.lineIds()) if (me.isCurrent()) stored += await syncLine(me, lineId)
+      return stored
+    },
+    forget: (messageId: string): void => {
+      deleted.add(messageId)
+      store.remove(messageId)
+    },
+    clear: () => deleted.clear(),
+  }
+}
