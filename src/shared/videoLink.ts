@@ -1,4 +1,6 @@
 export const VIDEO_LINK_MAX = 500
+/** What a form's booking step accepts. */
+export const FORM_VIDEO_LINK = /^https:\/\/[^\s/@:.]+(?:\.[^\s/@:.]+)+(?::\d+)?(?:[/?#]\S*)?$/i
 
 const SCHEME = /^[a-z][a-z\d+.-]*:/i
 const HTTPS = /^https:\/\//i

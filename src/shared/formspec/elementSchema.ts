@@ -1,6 +1,7 @@
 import { z } from 'zod'
 
 import { ADVANCE_MAX, ADVANCE_MIN, BUFFERS, SLOT_LENGTHS, type SchedulingConfig } from '#shared/booking.ts'
+import { FORM_VIDEO_LINK, VIDEO_LINK_MAX } from '#shared/videoLink.ts'
 
 import {
   absoluteUrl,
@@ -113,7 +114,6 @@ const signatureConfig = z.object({
 
 /** Only the shape: the booking settings check that the hours make sense. */
 const clockTime = z.string().regex(/^\d\d:\d\d$/)
-const VIDEO_LINK = /^https:\/\/[^\s/@:.]+(?:\.[^\s/@:.]+)+(?::\d+)?(?:[/?#]\S*)?$/i
 
 const schedulingConfig: z.ZodType<SchedulingConfig, SchedulingConfig> = z.object({
   clinician_sub: z.string().exactOptional(),
@@ -133,7 +133,7 @@ const schedulingConfig: z.ZodType<SchedulingConfig, SchedulingConfig> = z.object
   accent_color: z.string().exactOptional(),
   calendar_line_id: nonEmpty.max(128).exactOptional(),
   hours_source: z.enum(['practice', 'own']).exactOptional(),
-  video_link: z.string().max(500).regex(VIDEO_LINK).nullable().exactOptional(),
+  video_link: z.string().max(VIDEO_LINK_MAX).regex(FORM_VIDEO_LINK).nullable().exactOptional(),
 })
 
 export const elementSchema = z.discriminatedUnion('type', [

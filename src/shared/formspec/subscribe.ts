@@ -34,19 +34,19 @@ export const subscribePlaceholder = (element: SubscribeElement): string =>
   element.placeholder?.trim() || (subscribeIsEmail(element) ? 'Your email' : 'Your mobile number')
 
 /** In one pass, so that a name holding "{list}" or "$&" is left as it is. */
-const withNames = (template: string, practice?: string, list?: string) =>
+export const fillSubscribeNames = (template: string, practice: string | undefined, list: string | undefined) =>
   template.replace(/\{practice\}|\{list\}/g, (mark) => (mark === '{list}' ? list : practice)?.trim() || mark)
 
 export function subscribeConsentSentence(practiceName?: string, listName?: string): string {
   const template = listName?.trim() ? SUBSCRIBE_CONSENT_V1 : SUBSCRIBE_CONSENT_V1.replaceAll('{list} ', '')
-  return withNames(template, practiceName?.trim() || SUBSCRIBE_CONSENT_PRACTICE_FALLBACK, listName)
+  return fillSubscribeNames(template, practiceName?.trim() || SUBSCRIBE_CONSENT_PRACTICE_FALLBACK, listName)
 }
 
 export function subscribeLabelText(
   element: SubscribeElement,
   { practiceName }: { practiceName?: string | undefined },
 ): string {
-  const words = withNames(textOf(element.label), practiceName, element.list_name).trim()
+  const words = fillSubscribeNames(textOf(element.label), practiceName, element.list_name).trim()
   return subscribeIsEmail(element)
     ? `${words} ${subscribeConsentSentence(practiceName, element.list_name)}`.trim()
     : words

@@ -1,3 +1,5 @@
+import { QuestionEditor } from '#renderer/formBuilder/inspector/QuestionEditor.tsx'
+import { SignupListCallout } from '#renderer/formBuilder/inspector/SignupListCallout.tsx'
 import { ShareDialog } from '#renderer/formBuilder/share/ShareDialog.tsx'
 
 import { poweredPlace } from './BuilderCanvas.tsx'
@@ -5,7 +7,7 @@ import { DragGhost } from './DragGhost.tsx'
 import { ErrorsPanel } from './ErrorsPanel.tsx'
 import { Palette } from './palette/Palette.tsx'
 import type { FormSettingsProps } from './panelProps.ts'
-import { FormSettings, QuestionEditor, SignupListCallout } from './pending.tsx'
+import { FormSettings } from './pending.tsx'
 import type { BuilderProblem } from './problems.ts'
 import { railItem } from './rail.ts'
 import type { Builder } from './useBuilder.ts'
@@ -47,6 +49,7 @@ export function SelectedQuestion({ builder, onHide }: PanelProps) {
         doc={doc}
         el={el}
         onDoc={edit}
+        latest={builder.document.latest}
         onBack={() => place.select(null)}
         onDuplicate={() => elements.duplicate(el.id)}
         onDelete={() => elements.remove(el.id)}

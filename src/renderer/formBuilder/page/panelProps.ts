@@ -19,6 +19,8 @@ export interface QuestionEditorProps {
   doc: BuilderDocument
   el: FormElement
   onDoc: (doc: BuilderDocument) => void
+  /** The document of this moment, for whoever waited meanwhile. */
+  latest: () => BuilderDocument
   onBack: () => void
   onDuplicate: () => void
   onDelete: () => void

@@ -1,3 +1,5 @@
+import { propertyProblem } from '#renderer/formBuilder/inspector/propertyProblem.ts'
+import { subscribeProblem } from '#renderer/formBuilder/inspector/subscribeEdits.ts'
 // What keeps a form from being published.
 import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
 import { unfinishedRule } from '#renderer/formspec/edit/conditionEdits.ts'
@@ -8,7 +10,6 @@ import type { FormElement, FormSpec } from '#shared/formspec/formSpec.ts'
 import { isSubscribeElement } from '#shared/formspec/subscribe.ts'
 import type { MailingList } from '#shared/mailingLists.ts'
 
-import { propertyProblem, subscribeProblem } from './pending.tsx'
 import type { SettingsSection } from './rail.ts'
 
 export interface BuilderProblem {

@@ -23,7 +23,7 @@ function onStep(number: number, step: number, base = 0): boolean {
 }
 
 /** Null when the pattern is no regular expression. */
-function patternMatches(pattern: string, text: string): boolean | null {
+export function patternMatches(pattern: string, text: string): boolean | null {
   try {
     return new RegExp(`^(?:${pattern})$`).test(text)
   } catch {

@@ -11,7 +11,7 @@ import { namePartsOf, partKey, partText, type FormValues } from './formValues.ts
 import { digitsOf } from './phoneRules.ts'
 import { isSignatureComplete } from './signatureAnswer.ts'
 
-const isInput = (element: FormElement): element is InputElement =>
+export const isInput = (element: FormElement): element is InputElement =>
   isQuestion(element) && element.type !== 'subscribe' && element.type !== 'pdf_document'
 
 const isValidEmail = (text: string) => text.length <= 254 && normalizeEmail(text) !== null

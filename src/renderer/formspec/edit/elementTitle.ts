@@ -2,20 +2,12 @@ import { isQuestion, isRow, KIND_LABEL } from '#shared/formspec/elementTypes.ts'
 import type { FormElement, FormSpec } from '#shared/formspec/formSpec.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
-const plainWords = (markup: string) =>
-  markup
-    .replace(/<[^>]*>/g, ' ')
-    .replaceAll('&nbsp;', ' ')
-    .replaceAll('&lt;', '<')
-    .replaceAll('&gt;', '>')
-    .replaceAll('&quot;', '"')
-    .replaceAll('&amp;', '&')
-    .replace(/\s+/g, ' ')
+import { richToPlain } from './richToPlain.ts'
 
 /** What the builder calls an element. */
 export function elementTitle(element: FormElement): string {
   const { label, text, title } = recordOf(element)
-  const words = element.type === 'paragraph' ? plainWords(textOf(text)) : textOf(text)
+  const words = element.type === 'paragraph' ? richToPlain(textOf(text)).replace(/\s+/g, ' ') : textOf(text)
   const candidate = (textOf(label) || words || textOf(title)).trim()
   if (element.type === 'subscribe') {
     if (element.input === 'email') return 'Subscribe by email'

@@ -8,9 +8,9 @@ import type { PacketFormOption, PacketItem } from '#shared/packets.ts'
 import { ArrowDownIcon, ArrowUpIcon, GripVerticalIcon, XIcon } from '#ui/icons/icons.ts'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
+import { useKeepFocus, useReorder } from '#ui/useReorder.ts'
 
 import { AddFormMenu } from './AddFormMenu.tsx'
-import { useKeepFocus, useReorder } from './useReorder.ts'
 
 const NEEDS = ['Required', 'Optional'] as const
 const PROBLEM_LABEL = { deleted: 'Form deleted', not_published: 'Not published' }

@@ -21,7 +21,7 @@ export function useReorder(move: (from: number, to: number) => void) {
         setDragged(place)
       },
       onDragEnd: end,
-      onKeyDown(event: KeyboardEvent) {
+      onKeyDown: (event: KeyboardEvent) => {
         const step = event.altKey && STEP[event.key]
         if (!step) return
         event.preventDefault()

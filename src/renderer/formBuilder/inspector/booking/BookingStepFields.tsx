@@ -1,0 +1,121 @@
+import type { BuilderBooking } from '#renderer/formBuilder/page/panelProps.ts'
+import { Hint, PanelError, SelectField } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import {
+  calendarHoursLine,
+  calendarRulesLine,
+  defaultCalendar,
+  linkedCalendarId,
+  linkToCalendar,
+  type BookingCalendar,
+} from '#shared/bookingStep.ts'
+import { dots } from '#shared/words.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+import { BookingPageOptions } from './BookingPageOptions.tsx'
+import { bookingSettingsPath, linkedCapacityLine, type BookingFieldsProps } from './bookingProperties.ts'
+import { CapacityFields, OwnHoursFields } from './OwnHoursFields.tsx'
+
+interface BookingStepFieldsProps extends BookingFieldsProps {
+  booking: BuilderBooking
+}
+
+const openSettings = (lineId?: string) => navigateTo(bookingSettingsPath(lineId))
+
+/** The step either has hours of its own or offers those of a line's calendar. */
+export function BookingStepFields({ config, onChange, booking }: BookingStepFieldsProps) {
+  const { calendars, linkSupported } = booking
+  const linkedId = linkedCalendarId(config)
+  if (linkedId) {
+    return (
+      <>
+        <LinkedCalendar config={config} onChange={onChange} calendars={calendars} linkedId={linkedId} />
+        <BookingPageOptions config={config} onChange={onChange} />
+      </>
+    )
+  }
+  const calendar = linkSupported && calendars ? defaultCalendar(calendars) : null
+  return (
+    <>
+      {calendar && (
+        <div className="kivo-inspector__note">
+          <strong>This form has its own hours</strong>
+          <p>
+            Use a calendar’s hours so this page, the AI receptionist and your Schedule offer the same times, and
+            bookings land on that calendar.
+          </p>
+          <button type="button" className="kivo-btn-tinted" onClick={() => onChange(linkToCalendar(config, calendar))}>
+            Use a calendar’s hours
+          </button>
+        </div>
+      )}
+      {linkSupported && calendars?.length === 0 && (
+        <Hint>
+          To use a calendar’s hours instead, set up booking for a line in{' '}
+          <LinkButton onClick={() => openSettings()}>Booking settings</LinkButton>.
+        </Hint>
+      )}
+      <OwnHoursFields config={config} onChange={onChange} />
+      <CapacityFields config={config} onChange={onChange} />
+      <BookingPageOptions config={config} onChange={onChange} />
+    </>
+  )
+}
+
+interface LinkedCalendarProps extends BookingFieldsProps {
+  calendars: BookingCalendar[] | null
+  linkedId: string
+}
+
+function LinkedCalendar({ config, onChange, calendars, linkedId }: LinkedCalendarProps) {
+  const calendar = calendars?.find(({ lineId }) => lineId === linkedId)
+  return (
+    <>
+      <SelectField
+        label="Calendar"
+        placeholder={calendars ? 'Choose a calendar' : 'Loading calendars…'}
+        loading={!calendars}
+        error={calendars && !calendar && 'This calendar isn’t set up for booking any more. Choose another.'}
+        options={(calendars ?? []).map(({ lineId, name, enabled }) => ({
+          value: lineId,
+          label: enabled ? name : `${name} (booking off)`,
+        }))}
+        value={calendar?.lineId}
+        onChange={(id) => {
+          const chosen = calendars?.find(({ lineId }) => lineId === id)
+          if (chosen) onChange(linkToCalendar(config, chosen))
+        }}
+      />
+      {calendar && (
+        <dl className="kivo-inspector__facts">
+          <dt>Hours</dt>
+          <dd>
+            {calendarHoursLine(calendar)}
+            <Hint>
+              {dots(
+                calendar.hoursSource === 'practice' ? 'Practice hours' : 'This calendar’s own hours',
+                calendarRulesLine(calendar),
+                'from Booking settings',
+              )}
+            </Hint>
+            {!calendar.enabled && (
+              <PanelError>
+                Booking is off for this calendar, so the page offers no times until it’s turned on.
+              </PanelError>
+            )}
+            <LinkButton onClick={() => openSettings(calendar.lineId)}>Change in Booking settings</LinkButton>
+          </dd>
+          <dt>Clients per time and waitlist</dt>
+          <dd>
+            {linkedCapacityLine(calendar.config)}
+            <Hint>From this calendar’s Booking settings</Hint>
+          </dd>
+        </dl>
+      )}
+      <Hint>
+        Clients see this calendar’s open times. Their bookings go on it, so the AI receptionist and your Schedule never
+        offer the same time twice.
+      </Hint>
+    </>
+  )
+}

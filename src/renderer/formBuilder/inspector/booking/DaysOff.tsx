@@ -1,0 +1,68 @@
+import { Button, DatePicker } from 'antd'
+import { useState } from 'react'
+
+import { Labelled } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { dayOf, formatDay } from '#shared/day.ts'
+import { XIcon } from '#ui/icons/icons.ts'
+import { useNow } from '#ui/useNow.ts'
+
+import { setBlockedDates, type BookingFieldsProps } from './bookingProperties.ts'
+
+type PickedDay = Parameters<NonNullable<React.ComponentProps<typeof DatePicker>['onChange']>>[0]
+
+export function DaysOff({ config, onChange }: BookingFieldsProps) {
+  const today = dayOf(useNow('day').getTime())
+  const [picked, setPicked] = useState<PickedDay>(null)
+  const dates = (config.blocked_dates ?? []).filter((date) => date >= today)
+  const day = picked && !Array.isArray(picked) ? dayOf(+picked) : ''
+
+  function add() {
+    if (day < today) return
+    onChange(setBlockedDates(config, [...dates, day]))
+    setPicked(null)
+  }
+
+  return (
+    <Labelled label="Days off" hint="No times are offered on these days.">
+      {dates.length > 0 && (
+        <ul className="kivo-inspector__chips">
+          {dates.map((date) => {
+            const label = formatDay(date, 'weekdayDate')
+            return (
+              <li key={date}>
+                {label}
+                <button
+                  type="button"
+                  className="kivo-btn-icon"
+                  aria-label={`Remove ${label}`}
+                  onClick={() =>
+                    onChange(
+                      setBlockedDates(
+                        config,
+                        dates.filter((one) => one !== date),
+                      ),
+                    )
+                  }
+                >
+                  <XIcon size={12} />
+                </button>
+              </li>
+            )
+          })}
+        </ul>
+      )}
+      <div className="kivo-inspector__range">
+        <DatePicker
+          aria-label="Day off"
+          format={['MMM D, YYYY', 'M/D/YYYY']}
+          disabledDate={(date) => dayOf(+date) < today}
+          value={picked}
+          onChange={setPicked}
+        />
+        <Button disabled={day < today} onClick={add}>
+          Add day
+        </Button>
+      </div>
+    </Labelled>
+  )
+}

@@ -1,0 +1,282 @@
+// The labelled controls of the builder's panels. Each change is one step of the undo history.
+import './panel.css'
+import { Checkbox, ColorPicker, Input, InputNumber, Select, Switch } from 'antd'
+import { useId, type ReactNode } from 'react'
+
+import { Field } from '#ui/Field.tsx'
+import { ResetIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { SegmentedControl, type SegmentedOption } from '#ui/SegmentedControl.tsx'
+
+interface FieldWords {
+  label: string
+  hint?: string | false | undefined
+  error?: string | false | null | undefined
+}
+
+const wordsOf = ({ label, hint, error }: FieldWords) => ({
+  label,
+  announce: true,
+  ...(hint && { hint }),
+  ...(error && { error }),
+})
+
+interface TextFieldProps extends FieldWords {
+  value: string | undefined
+  onChange: (text: string) => void
+  maxLength: number
+  placeholder?: string
+  /** The least and most lines that a growing box shows. */
+  lines?: readonly [number, number]
+  /** For patterns and addresses. */
+  code?: boolean
+  disabled?: boolean
+}
+
+export function TextField({ value = '', onChange, lines, code = false, ...props }: TextFieldProps) {
+  const { maxLength, placeholder = '', disabled = false } = props
+  return (
+    <Field {...wordsOf(props)}>
+      {(control) => {
+        const shared = {
+          ...control,
+          value,
+          maxLength,
+          placeholder,
+          disabled,
+          spellCheck: !code,
+          className: code ? 'kivo-panel__code' : '',
+          onChange: ({ target }: { target: { value: string } }) => onChange(target.value),
+        }
+        return lines ? (
+          <Input.TextArea {...shared} autoSize={{ minRows: lines[0], maxRows: lines[1] }} />
+        ) : (
+          <Input {...shared} />
+        )
+      }}
+    </Field>
+  )
+}
+
+interface SelectFieldProps<Value> extends FieldWords {
+  options: readonly { value: Value; label: ReactNode }[]
+  value: Value | null | undefined
+  onChange: (value: Value) => void
+  placeholder?: string
+  loading?: boolean
+}
+
+export function SelectField<Value extends string | number>({
+  options,
+  value,
+  onChange,
+  placeholder,
+  loading = false,
+  ...words
+}: SelectFieldProps<Value>) {
+  return (
+    <Field {...wordsOf(words)}>
+      {(control) => (
+        <Select<Value | null>
+          {...control}
+          placeholder={placeholder}
+          loading={loading}
+          options={[...options]}
+          value={value ?? null}
+          onChange={(next) => next !== null && onChange(next)}
+        />
+      )}
+    </Field>
+  )
+}
+
+interface NumberFieldProps extends FieldWords {
+  value: number | undefined
+  onChange: (value: number | undefined) => void
+  placeholder: string
+  /** Whole numbers within these bounds; any number without them. */
+  range?: readonly [number, number]
+}
+
+export function NumberField({ value, onChange, placeholder, range, ...words }: NumberFieldProps) {
+  return (
+    <Field {...wordsOf(words)}>
+      {(control) => (
+        <InputNumber<number>
+          {...control}
+          {...(range && { min: range[0], max: range[1], precision: 0 })}
+          className="kivo-panel__number"
+          placeholder={placeholder}
+          value={value ?? null}
+          onChange={(next) => onChange(next ?? undefined)}
+        />
+      )}
+    </Field>
+  )
+}
+
+interface SwitchFieldProps {
+  label: string
+  hint?: ReactNode
+  checked: boolean
+  onChange: (on: boolean) => void
+  disabled?: boolean
+}
+
+export function SwitchField({ label, hint, checked, onChange, disabled = false }: SwitchFieldProps) {
+  const id = useId()
+  return (
+    <div className="kivo-panel__switch">
+      <label htmlFor={id}>{label}</label>
+      <Switch
+        id={id}
+        aria-describedby={hint ? `${id}-hint` : undefined}
+        checked={checked}
+        disabled={disabled}
+        onChange={onChange}
+      />
+      {hint && (
+        <div id={`${id}-hint`} className="kivo-panel__hint">
+          {hint}
+        </div>
+      )}
+    </div>
+  )
+}
+
+interface LabelledProps {
+  label: string
+  hint?: string | false | undefined
+  /** Takes the chosen value away. */
+  onReset?: (() => void) | false | undefined
+  children: ReactNode
+}
+
+/** For controls that name themselves. */
+export function Labelled({ label, hint, onReset, children }: LabelledProps) {
+  return (
+    <div className="kivo-panel__labelled">
+      <div className="kivo-panel__label">
+        <span>{label}</span>
+        {onReset && <ResetButton label={label} onClick={onReset} />}
+      </div>
+      {children}
+      {hint && <p className="kivo-panel__hint">{hint}</p>}
+    </div>
+  )
+}
+
+export function ResetButton({ label, onClick }: { label: string; onClick: () => void }) {
+  return (
+    <button type="button" className="kivo-btn-icon" aria-label={`Reset ${label}`} title="Reset" onClick={onClick}>
+      <ResetIcon size={13} />
+    </button>
+  )
+}
+
+interface ChoiceFieldProps<Value extends string> {
+  label: string
+  hint?: string | false
+  options: readonly SegmentedOption<Value>[]
+  value: Value
+  onChange: (value: Value) => void
+}
+
+export function ChoiceField<Value extends string>({ label, hint, ...control }: ChoiceFieldProps<Value>) {
+  return (
+    <Labelled label={label} hint={hint}>
+      <SegmentedControl block aria-label={label} {...control} />
+    </Labelled>
+  )
+}
+
+interface TicksFieldProps<Value extends string> {
+  label: string
+  hint?: string | false
+  options: readonly { value: Value; label: string }[]
+  ticked: readonly Value[]
+  onChange: (value: Value, on: boolean) => void
+  /** The last ticked box stays ticked. */
+  atLeastOne?: boolean
+}
+
+export function TicksField<Value extends string>({
+  label,
+  hint,
+  options,
+  ticked,
+  onChange,
+  atLeastOne = false,
+}: TicksFieldProps<Value>) {
+  return (
+    <Labelled label={label} hint={hint}>
+      <div className="kivo-panel__ticks" role="group" aria-label={label}>
+        {options.map((option) => (
+          <Checkbox
+            key={option.value}
+            checked={ticked.includes(option.value)}
+            disabled={atLeastOne && ticked.length === 1 && ticked[0] === option.value}
+            onChange={({ target }) => onChange(option.value, target.checked)}
+          >
+            {option.label}
+          </Checkbox>
+        ))}
+      </div>
+    </Labelled>
+  )
+}
+
+interface ColorFieldProps {
+  label: string
+  hint?: string | false | undefined
+  value: string | undefined
+  /** Shown while no colour is chosen. */
+  standard: string
+  /** Replace the reset icon. */
+  resetWords?: string
+  canReset?: boolean
+  onChange: (color: string | undefined) => void
+}
+
+export function ColorField({
+  label,
+  hint,
+  value,
+  standard,
+  resetWords,
+  canReset = !!value,
+  onChange,
+}: ColorFieldProps) {
+  const id = useId()
+  const reset = () => onChange(undefined)
+  return (
+    <div className="kivo-panel__switch">
+      <span id={id}>{label}</span>
+      <span className="kivo-panel__color">
+        {canReset && !resetWords && <ResetButton label={label} onClick={reset} />}
+        <span className="kivo-panel__hint">{value?.toUpperCase() ?? 'Default'}</span>
+        <ColorPicker
+          aria-labelledby={id}
+          size="small"
+          format="hex"
+          disabledAlpha
+          value={(value ?? standard).slice(0, 7)}
+          onChangeComplete={(color) => onChange(color.toHexString().slice(0, 7).toUpperCase())}
+        />
+      </span>
+      {(hint || (canReset && resetWords)) && (
+        <p className="kivo-panel__hint">
+          {hint} {canReset && resetWords && <LinkButton onClick={reset}>{resetWords}</LinkButton>}
+        </p>
+      )}
+    </div>
+  )
+}
+
+export const Hint = ({ children }: { children: ReactNode }) => <p className="kivo-panel__hint">{children}</p>
+
+export const PanelError = ({ children }: { children: ReactNode }) => (
+  <p className="kivo-panel__error" role="alert">
+    {children}
+  </p>
+)
