@@ -29,6 +29,7 @@ import { callHistoryHandlers } from './calls/history/callHistoryIpc.ts'
 import { callManagerHandlers } from './calls/manager/callManagerIpc.ts'
 import { contactHandlers } from './contacts/contactsIpc.ts'
 import { CONTACT_PAYMENTS_HANDLERS } from './contacts/payments/contactPaymentsIpc.ts'
+import { emailContentHandlers } from './email/content/contentIpc.ts'
 import { emailDomainHandlers } from './email/domains/emailDomainsIpc.ts'
 import { emailSetupHandlers } from './email/setup/emailSetupIpc.ts'
 import { faxHandlers } from './fax/faxIpc.ts'
@@ -84,6 +85,7 @@ export const handlerTables: HandlerTable[] = [
   secureChatHandlers,
   bulkTextHandlers,
   faxHandlers,
+  emailContentHandlers,
   emailSetupHandlers,
   emailDomainHandlers,
   chatbotHandlers,

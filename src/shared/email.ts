@@ -52,6 +52,8 @@ export const DEFAULT_FALLBACK: Partial<Record<BlockField, string>> = {
 /** The fields that a client may lack a value for; previews can leave them empty. */
 export const CLIENT_DETAIL_FIELDS = ['first_name', 'appointment_date', 'appointment_time', 'clinician_name'] as const
 
+export type ClientDetailField = (typeof CLIENT_DETAIL_FIELDS)[number]
+
 export const BLOCK_LINK_FIELDS = ['booking_link', 'forms_link'] as const
 export type BlockLinkField = (typeof BLOCK_LINK_FIELDS)[number]
 

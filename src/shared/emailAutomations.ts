@@ -62,18 +62,18 @@ export interface BuiltinAutomation {
 /** A change of one message: only what is named changes. */
 export type BuiltinChange =
   | { key: 'client_journey'; enabled: boolean }
-  | { key: 'welcome_packet'; enabled?: boolean; bundle_id?: string | null; channels?: Channels }
+  | { key: 'welcome_packet'; enabled?: boolean; bundle_id?: string | null; channels?: Partial<Channels> }
   | {
       key: 'appointment_emails'
       enabled?: boolean
-      hours_before?: readonly number[]
-      channels?: Channels
+      hours_before?: number[]
+      channels?: Partial<Channels>
       sms_text?: string
       email_subject?: string
       email_body?: string
       confirmations?: boolean
     }
-  | { key: 'forms_reminder'; enabled?: boolean; channels?: { email: true } }
+  | { key: 'forms_reminder'; enabled?: boolean; channels?: { email?: boolean } }
 
 export type BuiltinsAnswer =
   | { state: 'ok'; builtins: BuiltinAutomation[] }

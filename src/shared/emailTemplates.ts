@@ -1,7 +1,7 @@
 // The practice's e-mail templates, and what previews and tests of them answer.
 import { z } from 'zod'
 
-import { BLOCK_FIELDS, BLOCK_SPEC_LIMITS, ONE_LINE, type BlockField, type EmailBlockSpec } from './email.ts'
+import { BLOCK_FIELDS, BLOCK_SPEC_LIMITS, ONE_LINE, type ClientDetailField, type EmailBlockSpec } from './email.ts'
 
 export const TEMPLATE_LIMITS = { nameChars: 80, subjectChars: 150, pageTitleChars: 120, secureBodyChars: 5000 } as const
 
@@ -79,6 +79,7 @@ export type TemplateProblem =
   | 'not_allowed'
   | 'not_found'
   | 'offline'
+  | 'unknown'
   | 'failed'
 
 export type TemplateWriteResult =
@@ -99,12 +100,12 @@ export interface EmailPreviewRequest {
   spec: EmailBlockSpec
   subject?: string | null
   /** Rendered as if the sample client had no value for them. */
-  emptyFields?: BlockField[]
+  emptyFields?: ClientDetailField[]
 }
 
 export interface SecurePreviewRequest {
   secure: SecureContent
-  emptyFields?: BlockField[]
+  emptyFields?: ClientDetailField[]
 }
 
 export const PREVIEW_OFFLINE = 'email_preview_offline'

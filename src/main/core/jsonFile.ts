@@ -10,8 +10,22 @@ export function jsonFile(name: string) {
   const path = () => join(runtime().userData, name)
   return {
     read: () => quietly((): unknown => JSON.parse(readFileSync(path(), 'utf8'))),
+    /** Like `read`, but throws when the file is there and can't be read, so that nobody writes over it. */
+    readOrThrow: (): unknown => {
+      const text = textOrMissing(path())
+      return text === null ? null : quietly((): unknown => JSON.parse(text))
+    },
     write: (value: unknown) => writePrivateFile(path(), JSON.stringify(value)),
     remove: () => removePrivateFile(path()),
+  }
+}
+
+function textOrMissing(path: string): string | null {
+  try {
+    return readFileSync(path, 'utf8')
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null
+    throw error
   }
 }
 
