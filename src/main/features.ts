@@ -50,6 +50,7 @@ import { messageHandlers } from './messages/messagesIpc.ts'
 import { secureChatHandlers } from './messages/secure/secureChatIpc.ts'
 import { mailingListHandlers } from './newsletters/mailingListsIpc.ts'
 import { paymentHandlers } from './payments/paymentsIpc.ts'
+import { practiceSettingHandlers } from './practice/details/practiceSettingsIpc.ts'
 import { mailingAddressHandlers } from './practice/mailingAddress/mailingAddressIpc.ts'
 import { quickReplyHandlers } from './practice/quickReplies/quickRepliesIpc.ts'
 import { teamHandlers } from './practice/team/teamIpc.ts'
@@ -82,6 +83,7 @@ export const handlerTables: HandlerTable[] = [
   messageHandlers,
   quickReplyHandlers,
   mailingAddressHandlers,
+  practiceSettingHandlers,
   secureChatHandlers,
   bulkTextHandlers,
   faxHandlers,

@@ -117,3 +117,9 @@ export function shortWhen(at: number, now: number): string {
   if (dayOffset(at, now) === 0) return `Today ${timeLabel(at)}`
   return at <= now && now - at < 6 * DAY_MS ? `${formatDate(at, 'shortWeekday')} ${timeLabel(at)}` : shortDate(at, now)
 }
+
+/** "00:00", "00:30" and so on to "23:30" */
+export const HALF_HOURS: readonly string[] = Array.from(
+  { length: 48 },
+  (_, index) => `${String(Math.floor(index / 2)).padStart(2, '0')}:${index % 2 ? '30' : '00'}`,
+)

@@ -1,3 +1,5 @@
+import { clockLabel } from './booking.ts'
+import { HALF_HOURS } from './day.ts'
 import { listOf, isRecordObject, recordOf, textOf, textOrNull } from './read.ts'
 import { capitalize } from './words.ts'
 
@@ -71,3 +73,83 @@ export function hoursSummary(hours: PracticeHours | null, { ampm = false } = {})
 }
 
 export const endsTooEarly = ({ start, end }: HoursRange): boolean => end <= start
+
+/** What the selects offer; "24:00" ends a day. */
+export const OPENING_TIMES: Readonly<Record<keyof HoursRange, readonly string[]>> = {
+  start: HALF_HOURS,
+  end: [...HALF_HOURS.slice(1), '24:00'],
+}
+
+/** "9:30 am", "midnight" */
+export const openingTimeLabel = (time: string): string => (time === '24:00' ? 'midnight' : clockLabel(time))
+
+const DEFAULT_RANGE: HoursRange = { start: '08:00', end: '18:00' }
+
+/** Offered to a practice that has saved no hours. */
+export const suggestedHours = (timezone: string): PracticeHours => ({
+  timezone,
+  weekly: Object.fromEntries(DAY_KEYS.slice(0, 5).map((day) => [day, [DEFAULT_RANGE]])),
+  closed_days: [],
+})
+
+const withDay = (hours: PracticeHours, day: DayKey, ranges: HoursRange[]): PracticeHours => ({
+  ...hours,
+  weekly: { ...hours.weekly, [day]: ranges },
+})
+
+/** A day that opens takes the times of the last open day before it. */
+export function toggleDay(hours: PracticeHours, day: DayKey, on: boolean): PracticeHours {
+  const earlier = DAY_KEYS.slice(0, DAY_KEYS.indexOf(day)).findLast((one) => hours.weekly[one]?.length)
+  const range = (earlier && hours.weekly[earlier]?.[0]) ?? DEFAULT_RANGE
+  return withDay(hours, day, on ? [{ ...range }] : [])
+}
+
+/** Changes the day's first range. The other end moves along if the day would close before it opens. */
+export function setDayTime(hours: PracticeHours, day: DayKey, edge: keyof HoursRange, time: string): PracticeHours {
+  const [first = DEFAULT_RANGE, ...others] = hours.weekly[day] ?? []
+  const range = { ...first, [edge]: time }
+  if (endsTooEarly(range)) {
+    if (edge === 'start') range.end = OPENING_TIMES.end.find((end) => end > time) ?? '24:00'
+    else range.start = OPENING_TIMES.start.findLast((start) => start < time) ?? '00:00'
+  }
+  return withDay(hours, day, [range, ...others])
+}
+
+const MAX_REASON = 80
+
+export function addClosedDay(hours: PracticeHours, date: string, reason = ''): PracticeHours {
+  const words = reason.trim().slice(0, MAX_REASON)
+  const others = hours.closed_days.filter((day) => day.date !== date)
+  const closed_days = [...others, { date, ...(words && { reason: words }) }].toSorted((one, other) =>
+    one.date.localeCompare(other.date),
+  )
+  return { ...hours, closed_days }
+}
+
+export const removeClosedDay = (hours: PracticeHours, date: string): PracticeHours => ({
+  ...hours,
+  closed_days: hours.closed_days.filter((day) => day.date !== date),
+})
+
+const same = (one: unknown, other: unknown) => JSON.stringify(one ?? []) === JSON.stringify(other ?? [])
+
+/** Applies what was edited since `base` to the newest hours, so that a colleague's changes stay. */
+export function mergeHours(base: PracticeHours, edited: PracticeHours, newest: PracticeHours): PracticeHours {
+  const weekly = { ...newest.weekly }
+  for (const day of DAY_KEYS) {
+    const ranges = edited.weekly[day] ?? []
+    if (!same(base.weekly[day], ranges)) weekly[day] = ranges
+  }
+  const dayIn = (hours: PracticeHours, date: string) => hours.closed_days.find((day) => day.date === date)
+  const dates = new Set([...base.closed_days, ...edited.closed_days].map(({ date }) => date))
+  const touched = [...dates].filter((date) => !same(dayIn(base, date), dayIn(edited, date)))
+  const merged = touched.reduce((hours, date) => {
+    const day = dayIn(edited, date)
+    return day ? addClosedDay(hours, date, day.reason) : removeClosedDay(hours, date)
+  }, newest)
+  return {
+    timezone: edited.timezone === base.timezone ? newest.timezone : edited.timezone,
+    weekly,
+    closed_days: merged.closed_days,
+  }
+}

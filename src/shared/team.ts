@@ -5,6 +5,8 @@ export interface TeamMember {
   /** "owner", "admin", "clinician", "scheduler", or another word of the service's in lower case. */
   role: string
   avatar_url: string | null
+  /** The signed-in person. */
+  me: boolean
 }
 
 export interface TeamInvite {

@@ -1,4 +1,5 @@
 import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
+import { holds } from '#main/core/api/holds.ts'
 import { createAsk, idInPath, linePath, recordIn, settingsFrom, type AskDeps } from '#main/core/api/lineAnswers.ts'
 import type { LinesStore } from '#main/core/database/linesStore.ts'
 import type { practicePlace } from '#main/core/session/practicePlace.ts'
@@ -82,9 +83,14 @@ export function createLineSettings({ request, requireSession, epochGuard, store,
   }
 
   async function saveBusinessInfo(info: unknown): Promise<void> {
-    const call = { method: 'PATCH', body: settingsFrom(info) }
-    await ask('/practice/business-info', 'business_info_save_failed', asApiError, call)
+    const path = '/practice/business-info'
+    await requireSession()
+    const answer = await request(path, { method: 'PATCH', body: settingsFrom(info) })
     const given = recordOf(info)
+    if (answer.outcome !== 'done') {
+      const shown = answer.outcome === 'unknown' ? await request(path) : answer
+      if (shown.outcome !== 'done' || !holds(shown.data, given)) throw asApiError('business_info_save_failed', answer)
+    }
     if (!('display_name' in given)) return
     const name = textOrNull(given.display_name)
     if (name) place.setName(name)

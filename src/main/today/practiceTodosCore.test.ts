@@ -61,7 +61,12 @@ test.each([
   },
   { why: 'both responses are lost', removal: lost, list: lost, gives: 'UNKNOWN' },
 ])('removing a member’s device: $why', async ({ removal, list, gives }) => {
-  const team = createTeam({ request: async (path) => (path.endsWith('/remove') ? removal : list), warn() {} })
+  const team = createTeam({
+    request: async (path) => (path.endsWith('/remove') ? removal : list),
+    mySub: async () => null,
+    replaceKeys: async () => {},
+    warn() {},
+  })
   expect(
     await team.removeMemberDevice('u', 'd').then(
       () => 'removed',

@@ -13,6 +13,7 @@ import { linesFeature } from '#renderer/lines/linesFeature.ts'
 import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
 import { newslettersFeature } from '#renderer/newsletters/newslettersFeature.ts'
 import { paymentsFeature } from '#renderer/payments/paymentsFeature.ts'
+import { practiceFeature } from '#renderer/practice/practiceFeature.ts'
 import { scheduleFeature } from '#renderer/schedule/scheduleFeature.ts'
 import { todayFeature } from '#renderer/today/todayFeature.ts'
 
@@ -40,6 +41,7 @@ export const features: readonly Feature[] = [
   newslettersFeature,
   noticesFeature,
   paymentsFeature,
+  practiceFeature,
   scheduleFeature,
   searchFeature,
   todayFeature,

@@ -13,8 +13,11 @@ export interface DangerDialogProps {
   confirmLabel: string
   busyLabel?: string
   onClose: () => void
+  /** Resolves false when nothing came of it; `onDone` isn't called then. */
   run: () => Promise<unknown>
   onDone?: () => void
+  /** The sentence for a failure. */
+  errorText?: (error: unknown) => string
   extra?: ReactNode
 }
 
@@ -29,6 +32,7 @@ export function DangerDialog({
   onClose,
   run,
   onDone,
+  errorText = errText,
   extra,
 }: DangerDialogProps) {
   const [busy, setBusy] = useState(false)
@@ -38,13 +42,12 @@ export function DangerDialog({
     setBusy(true)
     setFailure(null)
     try {
-      await run()
+      if ((await run()) === false) setBusy(false)
+      else onDone?.()
     } catch (error) {
-      setFailure(errText(error))
+      setFailure(errorText(error))
       setBusy(false)
-      return
     }
-    onDone?.()
   }
 
   return (

@@ -2,8 +2,13 @@ import { useLayoutEffect, useRef, useState, type DragEvent, type KeyboardEvent }
 
 const STEP: Partial<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 }
 
+export interface ReorderOptions {
+  /** The arrow keys work without Alt, where the handle does nothing else with them. Needs the number of rows. */
+  arrowsAmong?: number
+}
+
 /** Reordering a list by its rows' handles: by dragging, or with Alt and the arrow keys. */
-export function useReorder(move: (from: number, to: number) => void) {
+export function useReorder(move: (from: number, to: number) => void, { arrowsAmong = 0 }: ReorderOptions = {}) {
   const [dragged, setDragged] = useState<number | null>(null)
   const [target, setTarget] = useState<number | null>(null)
 
@@ -22,8 +27,9 @@ export function useReorder(move: (from: number, to: number) => void) {
       },
       onDragEnd: end,
       onKeyDown: (event: KeyboardEvent) => {
-        const step = event.altKey && STEP[event.key]
-        if (!step) return
+        const step = (event.altKey || arrowsAmong > 0) && STEP[event.key]
+        // At the ends of the list the key keeps its own effect.
+        if (!step || (arrowsAmong > 0 && (place + step < 0 || place + step >= arrowsAmong))) return
         event.preventDefault()
         move(place, place + step)
       },

@@ -1,6 +1,6 @@
 import type { ComputerPrefs, ComputerPrefsPatch } from '#shared/computerPrefs.ts'
 import type { ComputerTrouble } from '#shared/computerTrouble.ts'
-import type { MessagingSettings } from '#shared/messagingSettings.ts'
+import type { MessagingSettings, ReminderSettings } from '#shared/messagingSettings.ts'
 import type { PoweredBy } from '#shared/poweredBy.ts'
 import type { UpdateChoice, UpdateStatus } from '#shared/updates.ts'
 
@@ -67,7 +67,10 @@ export interface NewPractice {
   practice_type: string
 }
 
-type MessagingPatch = Partial<Pick<MessagingSettings, 'quiet_hours' | 'reminders' | 'link_previews'>>
+type MessagingPatch = Partial<Pick<MessagingSettings, 'quiet_hours' | 'link_previews'>> & {
+  /** Only what changes. */
+  reminders?: Partial<ReminderSettings>
+}
 export type MessagingAnswer = { ok: true; settings: MessagingSettings } | { ok: false; message: string }
 
 interface PersonHere {

@@ -20,13 +20,16 @@ import { addressesFrom, deviceRemovalFrom, devicesFrom, invitesFrom, membersFrom
 
 export interface TeamDeps {
   request: ApiRequest
+  mySub: () => Promise<string | null>
+  /** Somebody lost access: replaces the keys that the service has flagged. */
+  replaceKeys: () => Promise<unknown>
   warn: LogEvent
 }
 
 const memberPath = (userId: string, rest = '') => `/practice/members/${idInPath(userId)}${rest}`
 
 /** The practice's people, its invites, and its members' devices. */
-export function createTeam({ request, warn }: TeamDeps) {
+export function createTeam({ request, mySub, replaceKeys, warn }: TeamDeps) {
   /** With the sentence for the screen: the service's own, else the operation's. */
   function failureOf({ status, data }: ServiceAnswer, failure: string): Error {
     const code = errorCodeIn(data)
@@ -63,10 +66,16 @@ export function createTeam({ request, warn }: TeamDeps) {
   }
 
   const members = async (): Promise<TeamMember[]> =>
-    membersFrom(await read('/practice/users', 'Could not load your team'))
+    membersFrom(await read('/practice/users', 'Could not load your team'), await mySub().catch(() => null))
   const invites = async (): Promise<TeamInvite[]> =>
     invitesFrom(await read('/practice/invites', 'Could not load invites'))
   const isGone = async (userId: string) => !(await members()).some((member) => member.user_id === userId)
+
+  /** In the background: what the service seals from now on must not reach whoever has left. */
+  function afterRemoval<Result>(result: Result): Result {
+    replaceKeys().catch((error: unknown) => warn('team_key_replacement_failed', { error: String(error) }))
+    return result
+  }
 
   async function invite(address: string, role: TeamRole, lineIds: string[]): Promise<void> {
     const email = address.trim().toLowerCase()
@@ -101,11 +110,11 @@ export function createTeam({ request, warn }: TeamDeps) {
       method: 'DELETE',
       ...(completeWithoutHandover && { body: { complete_without_handover: true } }),
     })
-    if (answer.outcome === 'done') return { ok: true }
+    if (answer.outcome === 'done') return afterRemoval({ ok: true })
     const code = answer.status === 409 ? oneOf(HANDOVER_CODES, errorCodeIn(answer.data)) : null
     if (code) return { ok: false, code }
     if (answer.outcome === 'notSent' && answer.status === 0) return { ok: false, code: 'offline' }
-    if (answer.outcome === 'unknown' && (await isGone(userId).catch(() => false))) return { ok: true }
+    if (answer.outcome === 'unknown' && (await isGone(userId).catch(() => false))) return afterRemoval({ ok: true })
     throw failureOfWrite(answer, 'Could not remove this person')
   }
 
@@ -135,11 +144,11 @@ export function createTeam({ request, warn }: TeamDeps) {
     const path = memberPath(userId, `/devices/${idInPath(deviceId)}/remove`)
     const answer = await request(path, { method: 'POST' })
     const removal = deviceRemovalFrom(dataOf(answer))
-    if (removal.removed) return removal
+    if (removal.removed) return afterRemoval(removal)
     // A lost phone must never be reported as removed while it is still there.
     if (answer.outcome === 'done' || answer.outcome === 'unknown') {
       const devices = await memberDevices(userId).catch(() => null)
-      if (devices?.every((device) => device.device_id !== deviceId)) return { ...removal, removed: true }
+      if (devices?.every((device) => device.device_id !== deviceId)) return afterRemoval({ ...removal, removed: true })
     }
     throw failureOfWrite(answer, 'Could not remove this device')
   }
@@ -153,9 +162,11 @@ export function createTeam({ request, warn }: TeamDeps) {
     cancelInvite,
     setRole,
     remove: async (userId: string) =>
-      void (await change(memberPath(userId), { method: 'DELETE' }, 'Could not remove this person', () =>
-        isGone(userId),
-      )),
+      afterRemoval(
+        void (await change(memberPath(userId), { method: 'DELETE' }, 'Could not remove this person', () =>
+          isGone(userId),
+        )),
+      ),
     removeMember,
     personalAddresses,
     nameSuccessors,

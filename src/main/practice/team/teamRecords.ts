@@ -7,7 +7,7 @@ const roleOf = (value: unknown): string => textOf(value).toLowerCase() || 'membe
 const sound = <Entry>(list: unknown, read: (row: Record<string, unknown>) => Entry | null): Entry[] =>
   listOf(list).flatMap((row) => read(recordOf(row)) ?? [])
 
-export const membersFrom = (body: unknown): TeamMember[] =>
+export const membersFrom = (body: unknown, mySub: string | null): TeamMember[] =>
   sound(recordOf(body).users, ({ user_id, email, name, role, avatar_url }) => {
     const id = textOrNull(user_id)
     if (!id) return null
@@ -17,6 +17,7 @@ export const membersFrom = (body: unknown): TeamMember[] =>
       name: textOrNull(name),
       role: roleOf(role),
       avatar_url: textOrNull(avatar_url),
+      me: id === mySub,
     }
   })
 

@@ -3,16 +3,11 @@ import { Select } from 'antd'
 import { RowEnd } from '#renderer/account/settings/SectionLayout.tsx'
 import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
 import type { NotificationPrefs } from '#shared/computerPrefs.ts'
-import { timeLabel } from '#shared/day.ts'
+import { HALF_HOURS, timeLabel } from '#shared/day.ts'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 
 type Quiet = NotificationPrefs['quiet']
-
-const HALF_HOURS = Array.from(
-  { length: 48 },
-  (_, index) => `${String(Math.floor(index / 2)).padStart(2, '0')}:${index % 2 ? '30' : '00'}`,
-)
 
 /** A stored time between the half hours stays a choice. */
 const choicesWith = (stored: string) =>

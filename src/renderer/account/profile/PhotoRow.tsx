@@ -3,6 +3,7 @@ import { useRef } from 'react'
 import { ErrorLine, RowEnd } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { tellPages } from '#renderer/data/pageEvents.ts'
+import { readAsBase64 } from '#renderer/data/readAsBase64.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { photoProblem, PHOTO_TYPES } from '#shared/account.ts'
 import { Avatar } from '#ui/Avatar.tsx'
@@ -18,18 +19,10 @@ interface PhotoRowProps {
   onUnknown: () => unknown
 }
 
-const base64Of = (file: File) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(typeof reader.result === 'string' ? (reader.result.split(',')[1] ?? '') : '')
-    reader.onerror = () => reject(new Error('That file couldn’t be read.'))
-    reader.readAsDataURL(file)
-  })
-
 async function upload(file: File): Promise<string | null> {
   const problem = photoProblem(file.type, file.size)
   if (problem) throw new Error(problem)
-  const { url } = await window.kivo.profile.uploadAvatar({ mime: file.type, dataB64: await base64Of(file) })
+  const { url } = await window.kivo.profile.uploadAvatar({ mime: file.type, dataB64: await readAsBase64(file) })
   tellPages('kivo-session-refresh', null)
   return url
 }

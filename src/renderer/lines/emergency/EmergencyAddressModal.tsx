@@ -1,17 +1,12 @@
 import './e911Address.css'
-import type { InputRef } from 'antd'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
-import type { EmergencyAddressInput } from '#shared/lines.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 
 import { AddressesUnread } from './AddressesUnread.tsx'
-import { AddressFields } from './AddressFields.tsx'
-import { EMPTY_FORM, isComplete } from './addressForm.ts'
-import { AddressSuggestion } from './AddressSuggestion.tsx'
 import { useAddAddress } from './useAddAddress.ts'
+import { useAddressForm } from './useAddressForm.tsx'
 import { useEmergencyAddresses } from './useEmergencyAddresses.ts'
 
 export const NEW_ADDRESS = 'new'
@@ -30,36 +25,16 @@ export function EmergencyAddressModal({ value, onCancel, onChosen }: EmergencyAd
   const list = addresses.data
   const addAddress = useAddAddress()
   const [picked, setPicked] = useState(value)
-  const [typed, setTyped] = useState<EmergencyAddressInput | null>(null)
-  const [suggestion, setSuggestion] = useState<EmergencyAddressInput | null>(null)
-  const street = useRef<InputRef>(null)
 
   const choice = picked ?? list?.default_id ?? list?.addresses[0]?.id ?? NEW_ADDRESS
   const isNew = choice === NEW_ADDRESS
-  const form = typed ?? list?.suggested ?? EMPTY_FORM
-
-  // A list that arrives later must not replace what is being typed or checked.
-  function edit(next: EmergencyAddressInput) {
-    setPicked(NEW_ADDRESS)
-    setTyped(next)
-    setSuggestion(null)
-  }
-
-  const check = useAction(
-    async () => {
-      edit(form)
-      const answer = await addAddress(form)
-      if (!answer.ok) setSuggestion(answer.suggested)
-      return answer
-    },
-    { failure: 'Couldn’t save the address', inline: true, onDone: ({ address }) => onChosen(address.id) },
-  )
-
-  function answerSuggestion(next: EmergencyAddressInput) {
-    edit(next)
-    check.clear()
-    street.current?.focus()
-  }
+  const { fields, check, error, complete } = useAddressForm({
+    initial: list?.suggested,
+    add: addAddress,
+    onAdded: onChosen,
+    // A list that arrives later must not replace what is being typed or checked.
+    onEdit: () => setPicked(NEW_ADDRESS),
+  })
 
   return (
     <Dialog
@@ -67,11 +42,11 @@ export function EmergencyAddressModal({ value, onCancel, onChosen }: EmergencyAd
       width={520}
       onClose={onCancel}
       busy={check.busy}
-      error={isNew && !suggestion && check.error}
+      error={isNew && error}
       action={{
         label: isNew ? 'Check and use' : 'Use this address',
         busyLabel: 'Checking…',
-        disabled: isNew && !isComplete(form),
+        disabled: isNew && !complete,
         onClick: () => (isNew ? check.run() : onChosen(choice)),
       }}
     >
@@ -95,10 +70,7 @@ export function EmergencyAddressModal({ value, onCancel, onChosen }: EmergencyAd
             ]}
           />
         )}
-        {isNew && <AddressFields form={form} onChange={edit} streetRef={street} />}
-        {isNew && suggestion && (
-          <AddressSuggestion suggested={suggestion} onUse={answerSuggestion} onEdit={() => answerSuggestion(form)} />
-        )}
+        {isNew && fields}
       </div>
     </Dialog>
   )

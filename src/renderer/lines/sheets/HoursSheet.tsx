@@ -7,10 +7,19 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { Group, Hint, Problem, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { useLineRecord } from '#renderer/lineDialogs/useLineRecord.ts'
 import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
-import { clockLabel, QUARTER_HOURS } from '#shared/booking.ts'
 import { formatDay, isDay } from '#shared/day.ts'
 import { knownZone } from '#shared/lineRouting.ts'
-import { DAY_KEYS, endsTooEarly, practiceHoursOf, type HoursRange, type PracticeHours } from '#shared/practiceHours.ts'
+import {
+  addClosedDay,
+  DAY_KEYS,
+  endsTooEarly,
+  OPENING_TIMES,
+  openingTimeLabel,
+  practiceHoursOf,
+  suggestedHours,
+  type HoursRange,
+  type PracticeHours,
+} from '#shared/practiceHours.ts'
 import { recordOf } from '#shared/read.ts'
 import { capitalize, dots } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
@@ -20,25 +29,14 @@ import { LoadError } from '#ui/states/LoadError.tsx'
 
 import { Sheet } from './Sheet.tsx'
 
-const HALF_HOURS = QUARTER_HOURS.filter((_time, index) => index % 2 === 0)
-const TIMES = { start: HALF_HOURS, end: [...HALF_HOURS.slice(1), '24:00'] }
-const timeWords = (time: string) => (time === '24:00' ? 'midnight' : clockLabel(time))
-
-const suggestedWeek = (): PracticeHours => ({
-  timezone: knownZone(Intl.DateTimeFormat().resolvedOptions().timeZone),
-  weekly: Object.fromEntries(DAY_KEYS.slice(0, 5).map((day) => [day, [{ start: '08:00', end: '18:00' }]])),
-  closed_days: [],
-})
-
 async function readHours() {
   const stored = (await window.kivo.lineControls.hours())?.hours
-  return { hours: stored ?? suggestedWeek(), notSaved: !stored }
+  const here = knownZone(Intl.DateTimeFormat().resolvedOptions().timeZone)
+  return { hours: stored ?? suggestedHours(here), notSaved: !stored }
 }
 
-function withClosedDay(hours: PracticeHours, date: string): PracticeHours {
-  if (!isDay(date) || hours.closed_days.some((day) => day.date === date)) return hours
-  return { ...hours, closed_days: [...hours.closed_days, { date }].toSorted((a, b) => a.date.localeCompare(b.date)) }
-}
+const withClosedDay = (hours: PracticeHours, date: string): PracticeHours =>
+  isDay(date) && hours.closed_days.every((day) => day.date !== date) ? addClosedDay(hours, date) : hours
 
 export function HoursSheet({ admin, onClose }: { admin: boolean; onClose: () => void }) {
   const shared = usePracticeHours()
@@ -183,8 +181,8 @@ function Day({ label, ranges, admin, onChange }: DayProps) {
       aria-label={`${label} ${edge === 'start' ? 'opens' : 'closes'}${index > 0 ? ' again' : ''}`}
       disabled={!admin}
       status={endsTooEarly(range) ? 'error' : ''}
-      options={TIMES[edge].map((value) => ({ value, label: timeWords(value) }))}
-      labelRender={() => timeWords(range[edge])}
+      options={OPENING_TIMES[edge].map((value) => ({ value, label: openingTimeLabel(value) }))}
+      labelRender={() => openingTimeLabel(range[edge])}
       value={range[edge]}
       onChange={(time) => onChange(ranges.with(index, { ...range, [edge]: time }))}
     />

@@ -1,6 +1,7 @@
+import { readAsBase64 } from '#renderer/data/readAsBase64.ts'
+
 const MAX_FILES = 5
 const MAX_SIZE = 5 * 1024 * 1024
-const READ_LIMIT_MS = 30_000
 
 /** The files of a text once `chosen` have been added as far as the limits allow, and what to say of the rest. */
 export function addFiles(attached: File[], chosen: File[]): { files: File[]; warnings: string[] } {
@@ -14,25 +15,13 @@ export function addFiles(attached: File[], chosen: File[]): { files: File[]; war
   return { files: [...attached, ...fitting].slice(0, MAX_FILES), warnings: warnings.filter((text) => text !== false) }
 }
 
-function readFileAsBase64(file: File): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    const timer = setTimeout(() => reader.abort(), READ_LIMIT_MS)
-    reader.onload = () => resolve(typeof reader.result === 'string' ? (reader.result.split(',')[1] ?? '') : '')
-    reader.onabort = () => reject(new Error('File read timed out'))
-    reader.onerror = () => reject(new Error(`Failed to read ${file.name}`))
-    reader.onloadend = () => clearTimeout(timer)
-    reader.readAsDataURL(file)
-  })
-}
-
 /** One after another. Gives the media addresses, and the names of the files that failed. */
 export async function uploadFiles(lineId: string, files: File[], isCurrent: () => boolean) {
   const urls: string[] = []
   const failed: string[] = []
   for (const file of files) {
     try {
-      const data = await readFileAsBase64(file)
+      const data = await readAsBase64(file)
       if (!isCurrent()) break
       urls.push((await window.kivo.messages.uploadMedia(lineId, data, file.type, file.name)).media_url)
     } catch {

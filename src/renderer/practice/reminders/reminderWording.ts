@@ -9,12 +9,6 @@ export const MAX_SMS_TEXT = 480
 export const MAX_EMAIL_SUBJECT = 150
 export const MAX_EMAIL_BODY = 2000
 
-/** "00:00", "00:30" and so on to "23:30" */
-export const HALF_HOURS: readonly string[] = Array.from(
-  { length: 48 },
-  (_, index) => `${String(Math.floor(index / 2)).padStart(2, '0')}:${index % 2 ? '30' : '00'}`,
-)
-
 export const PLACEHOLDERS = [
   { key: 'first_name', label: 'First name' },
   { key: 'practice', label: 'Practice' },

@@ -1,0 +1,101 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
+import { imageKindOf } from '#shared/imageKinds.ts'
+import type { PictureFile } from '#shared/pictureFile.ts'
+import { logoProblem } from '#shared/practiceLogo.ts'
+import { errorCodeIn, errorMessageIn, recordOf, textOf } from '#shared/read.ts'
+
+export interface PracticeSettingsDeps {
+  request: ApiRequest
+  putToStorage: (grant: unknown, bytes: Uint8Array) => Promise<boolean>
+  epochGuard: () => () => boolean
+  warn: LogEvent
+}
+
+const REFUSALS = new Map([
+  ['slug_unavailable', 'That link is taken. Try another.'],
+  ['invalid_practice_slug', 'Use 3 to 50 lowercase letters, numbers and dashes.'],
+  ['unsupported_type', 'Use a PNG or JPG.'],
+  ['logo_too_large', 'Logos can be up to 2 MB.'],
+  ['FORBIDDEN', 'Only the practice owner or an admin can change this.'],
+])
+
+const LOGO_FAILED = 'The logo didn’t upload. Try again.'
+
+function sentenceFor({ status, data }: ServiceAnswer, fallback: string): string {
+  const code = errorCodeIn(data) ?? ''
+  // Nothing was asked of the service, so its words would be the client's own.
+  if (status === 0 || code === 'NO_SESSION') return fallback
+  return REFUSALS.get(code) ?? (status === 404 ? 'This needs a newer Kivo server.' : (errorMessageIn(data) ?? fallback))
+}
+
+/** The practice's time zone, form link and logo. Errors are sentences for the screen. */
+export function createPracticeSettings({ request, putToStorage, epochGuard, warn }: PracticeSettingsDeps) {
+  /** When the answer is lost, the practice's record shows whether the change was made. */
+  async function change(
+    path: string,
+    call: ServiceCall,
+    fallback: string,
+    isDone: (practice: Record<string, unknown>) => boolean = () => false,
+  ): Promise<Record<string, unknown>> {
+    const answer = await request(path, { ...call, usable: (data) => data !== null })
+    if (answer.outcome === 'done') return recordOf(answer.data)
+    if (answer.outcome !== 'unknown') throw new Error(sentenceFor(answer, fallback))
+    const shown = await request('/settings/snapshot')
+    const practice = recordOf(recordOf(shown.data).practice)
+    if (shown.outcome === 'done' && isDone(practice)) return practice
+    throw new Error('UNKNOWN')
+  }
+
+  async function uploadLogo({ mime, dataB64 }: PictureFile): Promise<{ url: string }> {
+    const bytes = Buffer.from(dataB64, 'base64')
+    const kind = imageKindOf(bytes)
+    const problem = logoProblem({ type: mime, size: bytes.length }) ?? (kind ? null : REFUSALS.get('unsupported_type'))
+    if (problem) throw new Error(problem)
+    const isCurrent = epochGuard()
+    const grant = await change(
+      '/uploads/logo/initiate',
+      { method: 'POST', body: { content_type: kind, size_bytes: bytes.length } },
+      LOGO_FAILED,
+    )
+    const stored = await putToStorage(grant, bytes).catch((error: unknown) => {
+      warn('logo_upload_failed', { error: String(error) })
+      return false
+    })
+    // Finalized in a later session, the logo would become another practice's.
+    if (!stored || !isCurrent()) throw new Error(LOGO_FAILED)
+    const body = { gcs_path: grant.gcs_path }
+    return { url: textOf((await change('/uploads/logo/finalize', { method: 'POST', body }, LOGO_FAILED)).url) }
+  }
+
+  return {
+    async setTimezone(timezone: string) {
+      const call = { method: 'PATCH', body: { timezone } }
+      await change(
+        '/practice',
+        call,
+        'The time zone couldn’t be saved. Try again.',
+        (practice) => practice.timezone === timezone,
+      )
+    },
+    async setSlug(slug: string) {
+      const call = { method: 'PATCH', body: { practice_slug: slug } }
+      const { practice_slug } = await change(
+        '/practice/slug',
+        call,
+        'The link couldn’t be changed. Try again.',
+        (practice) => practice.practice_slug === slug,
+      )
+      return { practice_slug: textOf(practice_slug) }
+    },
+    uploadLogo,
+    async removeLogo() {
+      await change(
+        '/uploads/logo',
+        { method: 'DELETE' },
+        'The logo couldn’t be removed. Try again.',
+        (practice) => !practice.organization_logo_url,
+      )
+    },
+  }
+}

@@ -1,0 +1,173 @@
+import { useState } from 'react'
+
+import { CardBody, ErrorLine } from '#renderer/account/settings/SectionLayout.tsx'
+import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { QuickReply, QuickReplyWords } from '#shared/quickReplies.ts'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { GripVerticalIcon, PlusIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { SettingsSection } from '#ui/page/SettingsSection.tsx'
+import { RowMenu } from '#ui/RowMenu.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+import { useKeepFocus, useReorder } from '#ui/useReorder.ts'
+
+import './quickReplies.css'
+import { ReplyEditor } from './ReplyEditor.tsx'
+import { moveItem } from './replyRules.ts'
+
+/** What is in the editor. The id is null for a new reply. */
+interface Draft extends QuickReplyWords {
+  id: string | null
+}
+
+const NEW_REPLY: Draft = { id: null, label: '', body: '' }
+
+export function QuickReplies({ admin }: { admin: boolean }) {
+  const saved = useSaved()
+  const confirm = useConfirm()
+  const from = useLoad({
+    key: ['practice', 'quickReplies'],
+    load: () => window.kivo.quickReplies.state(),
+    live: { signals: ['quick-replies'], pollMs: false },
+  })
+  const [draft, setDraft] = useState<Draft | null>(null)
+  const { replies = [], can_edit, source } = from.data ?? {}
+  const live = source === 'practice'
+  const mayEdit = can_edit ?? admin
+  const editable = mayEdit && live
+  // A colleague may delete the reply while it is being edited; what was typed then becomes a new one.
+  const editedId = replies.some(({ id }) => id === draft?.id) ? draft?.id : null
+
+  // Also after a failure: the list then shows what the service has.
+  const change = useAction((run: () => Promise<unknown>) => run(), { inline: true, onDone: saved })
+  const attempt = async (run: () => Promise<unknown>) => {
+    const done = await change.attempt(run)
+    await from.reload()
+    return done
+  }
+
+  const keepFocus = useKeepFocus(replies)
+  const reorder = useReorder((at, to) => void move(at, to), { arrowsAmong: replies.length })
+
+  async function move(at: number, to: number) {
+    const moved = moveItem(replies, at, to)
+    if (!moved || change.busy) return
+    keepFocus()
+    from.set((state) => ({ ...state, replies: moved }))
+    await attempt(() => window.kivo.quickReplies.reorder(moved.map(({ id }) => id)))
+  }
+
+  async function save({ label, body }: QuickReplyWords) {
+    const [name, text] = [label.trim(), body.trim()]
+    const { create, update } = window.kivo.quickReplies
+    if (await attempt(() => (editedId ? update(editedId, name, text) : create(name, text)))) setDraft(null)
+  }
+
+  async function remove({ id, label }: QuickReply) {
+    const sure = await confirm({
+      title: `Delete “${label}”?`,
+      text: 'It’s removed for everyone in your practice.',
+      confirmLabel: 'Delete',
+      danger: true,
+    })
+    if (sure && (await attempt(() => window.kivo.quickReplies.remove(id)))) setDraft(null)
+  }
+
+  const editor = (reply?: QuickReply) =>
+    draft && (
+      <ReplyEditor
+        words={draft}
+        busy={change.busy}
+        onChange={(words) => setDraft({ ...draft, ...words })}
+        onCancel={() => setDraft(null)}
+        onSave={() => void save(draft)}
+        onDelete={reply && (() => void remove(reply))}
+      />
+    )
+
+  function row(reply: QuickReply, place: number) {
+    const { id, label, body } = reply
+    if (id === editedId) return <li key={id}>{editor(reply)}</li>
+    const words = (
+      <>
+        <strong>{label}</strong>
+        <span>{body}</span>
+      </>
+    )
+    if (!editable) {
+      return (
+        <li key={id} className="kivo-quick-replies__row">
+          <div className="kivo-quick-replies__words">{words}</div>
+        </li>
+      )
+    }
+    const edit = () => setDraft({ id, label, body })
+    return (
+      <li key={id} className="kivo-quick-replies__row" {...reorder.row(place)}>
+        <button
+          type="button"
+          className="kivo-btn-icon"
+          aria-label={`Move ${label}. Use the up and down arrow keys.`}
+          {...reorder.handle(place, id)}
+        >
+          <GripVerticalIcon size={16} />
+        </button>
+        <button type="button" className="kivo-quick-replies__words" onClick={edit}>
+          {words}
+        </button>
+        <RowMenu
+          label={`More for ${label}`}
+          items={[
+            { label: 'Edit', onSelect: edit },
+            { label: 'Move up', disabled: place === 0, onSelect: () => move(place, place - 1) },
+            { label: 'Move down', disabled: place === replies.length - 1, onSelect: () => move(place, place + 1) },
+            'divider',
+            { label: 'Delete', danger: true, onSelect: () => remove(reply) },
+          ]}
+        />
+      </li>
+    )
+  }
+
+  function description() {
+    if (from.data && !live) return 'Showing the copy on this computer. Changes need a connection.'
+    return mayEdit
+      ? 'Ready-made texts anyone in your practice can send in one click.'
+      : 'Ready-made texts from your practice. Only owners and admins can change them.'
+  }
+
+  const isNew = draft !== null && !editedId
+  return (
+    <SettingsSection
+      title="Quick replies"
+      description={description()}
+      action={
+        editable && (
+          <LinkButton
+            label="Add a quick reply"
+            icon={<PlusIcon size={14} />}
+            disabled={isNew}
+            onClick={() => setDraft(NEW_REPLY)}
+          >
+            Add
+          </LinkButton>
+        )
+      }
+    >
+      <CardBody>
+        {from.loading && <p>Loading…</p>}
+        {from.failed && <LoadError what="quick replies" onRetry={from.reload} />}
+        {isNew && editor()}
+        {from.data && replies.length === 0 && !isNew && <p>No quick replies yet.</p>}
+        {replies.length > 0 && (
+          <ul className="kivo-quick-replies" aria-label="Quick replies">
+            {replies.map(row)}
+          </ul>
+        )}
+        <ErrorLine>{change.error}</ErrorLine>
+      </CardBody>
+    </SettingsSection>
+  )
+}

@@ -1,0 +1,40 @@
+import { useState } from 'react'
+
+import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import type { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { SettingsRow } from '#ui/page/SettingsRow.tsx'
+
+import { formLink } from './formLink.ts'
+import { FormLinkModal } from './FormLinkModal.tsx'
+
+export function FormLinkRow({ snapshot }: { snapshot: ReturnType<typeof useSnapshot> }) {
+  const saved = useSaved()
+  const [open, setOpen] = useState(false)
+  const slug = snapshot.data?.practice.practice_slug ?? ''
+  return (
+    <>
+      <SettingsRow
+        label="Form link"
+        description={formLink(slug, kivoConfig.formsUrl) || '—'}
+        control={
+          <LinkButton label="Change the form link" disabled={!snapshot.data} onClick={() => setOpen(true)}>
+            Change
+          </LinkButton>
+        }
+      />
+      {open && (
+        <FormLinkModal
+          current={slug}
+          onClose={() => setOpen(false)}
+          onDone={(practice_slug) => {
+            snapshot.set((current) => ({ ...current, practice: { ...current.practice, practice_slug } }))
+            setOpen(false)
+            saved()
+          }}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,79 @@
+import { Select } from 'antd'
+import { useState } from 'react'
+
+import { ErrorLine } from '#renderer/account/settings/SectionLayout.tsx'
+import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import type { Load } from '#renderer/data/useLoad.ts'
+import { specialtyOf, SPECIALTY_LABELS, type BusinessDetails } from '#shared/businessDetails.ts'
+import { SettingsRow } from '#ui/page/SettingsRow.tsx'
+
+import { practiceTypeLabel, practiceTypeOptions } from './identityWords.ts'
+
+const NOT_LISTED = 'Choose a practice type from the list.'
+const ADMINS_ONLY = 'Only the practice owner or an admin can change the practice type.'
+const SAVE_WORDS = {
+  failure: 'The practice type couldn’t be saved. Try again.',
+  codes: {
+    INVALID_SPECIALTY: NOT_LISTED,
+    VALIDATION_ERROR: NOT_LISTED,
+    FORBIDDEN: ADMINS_ONLY,
+    ADMIN_REQUIRED: ADMINS_ONLY,
+  },
+}
+
+interface PracticeTypeRowProps {
+  from: Load<BusinessDetails>
+  editable: boolean
+}
+
+export function PracticeTypeRow({ from, editable }: PracticeTypeRowProps) {
+  const saved = useSaved()
+  const stored = from.data?.specialty ?? ''
+  const save = useAction((specialty: string) => window.kivo.lines.saveBusinessInfo({ specialty }), {
+    ...SAVE_WORDS,
+    inline: true,
+    onDone: (_nothing, specialty) => {
+      from.set((current) => ({ ...current, specialty }))
+      saved()
+    },
+  })
+  const [choice, setChoice] = useState<string | null>(null)
+  const shown = choice ?? stored
+  const specialty = specialtyOf(shown)
+  const hint = specialty ? SPECIALTY_LABELS[specialty].subtitle : 'Sets the wording Kivo registers for texting.'
+
+  async function choose(next: string) {
+    if (next === stored) return
+    setChoice(next)
+    await save.attempt(next)
+    setChoice(null)
+  }
+
+  const readOnly = from.loading ? '…' : practiceTypeLabel(stored) || 'Not set'
+  return (
+    <SettingsRow
+      label="Practice type"
+      description={
+        <>
+          {hint}
+          <ErrorLine>{save.error}</ErrorLine>
+        </>
+      }
+      value={!editable && (from.failed ? 'Couldn’t load' : readOnly)}
+      control={
+        editable && (
+          <Select
+            className="kivo-practice-details__select"
+            aria-label="Practice type"
+            placeholder="Choose a type"
+            disabled={!from.data || save.busy}
+            options={practiceTypeOptions(stored)}
+            value={shown || null}
+            onChange={(next: string) => void choose(next)}
+          />
+        )
+      }
+    />
+  )
+}

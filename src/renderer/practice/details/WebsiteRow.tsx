@@ -1,0 +1,55 @@
+import { Input } from 'antd'
+import { useState } from 'react'
+
+import { ErrorLine } from '#renderer/account/settings/SectionLayout.tsx'
+import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import type { Load } from '#renderer/data/useLoad.ts'
+import { BUSINESS_SAVE_WORDS } from '#renderer/practice/useBusinessDetails.ts'
+import { changedBusinessInfo, type BusinessDetails } from '#shared/businessDetails.ts'
+import { useBeforeLeaving } from '#ui/beforeLeaving.ts'
+import { SettingsRow } from '#ui/page/SettingsRow.tsx'
+
+/** Saves when the field is left. Once the practice is registered, the website is fixed. */
+export function WebsiteRow({ from }: { from: Load<BusinessDetails> }) {
+  const saved = useSaved()
+  const [typed, setTyped] = useState<string | null>(null)
+  const stored = from.data?.website ?? ''
+  const save = useAction((website: string) => window.kivo.lines.saveBusinessInfo({ website }), {
+    ...BUSINESS_SAVE_WORDS,
+    inline: true,
+    onDone: (_nothing, website) => {
+      from.set((current) => ({ ...current, website }))
+      saved()
+    },
+  })
+
+  function saveTyped() {
+    if (typed === null || !from.data || from.data.brand_registered) return
+    const { website } = changedBusinessInfo(from.data, { website: typed })
+    if (website !== undefined) return save.attempt(website)
+  }
+  useBeforeLeaving(saveTyped)
+
+  if (from.data?.brand_registered)
+    return <SettingsRow label="Website" description="Registered for texting." value={stored || 'None'} />
+  return (
+    <SettingsRow
+      label="Website"
+      description={save.error && <ErrorLine>{save.error}</ErrorLine>}
+      control={
+        <Input
+          className="kivo-practice-details__select"
+          aria-label="Website"
+          placeholder="example.com"
+          maxLength={200}
+          disabled={!from.data}
+          value={typed ?? stored}
+          onChange={({ target }) => setTyped(target.value)}
+          onBlur={() => void saveTyped()}
+          onPressEnter={() => void saveTyped()}
+        />
+      }
+    />
+  )
+}

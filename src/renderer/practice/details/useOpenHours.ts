@@ -1,0 +1,65 @@
+import { useMemo } from 'react'
+
+import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { tellPages } from '#renderer/data/pageEvents.ts'
+import { useSaver } from '#renderer/data/useSaver.ts'
+import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
+import { knownZone } from '#shared/lineRouting.ts'
+import { mergeHours, practiceHoursOf, suggestedHours, type PracticeHours } from '#shared/practiceHours.ts'
+import { recordOf } from '#shared/read.ts'
+
+interface EditedHours {
+  hours: PracticeHours
+  /** What the edits began from. */
+  base: PracticeHours
+  /** False for the suggested hours until someone edits or accepts them. */
+  isSaved: boolean
+}
+
+export type OpenHours = ReturnType<typeof useOpenHours>
+
+/** The practice's opening hours, which save themselves. Only what was edited here replaces the service's copy. */
+export function useOpenHours(practiceZone: string | null | undefined) {
+  const saved = useSaved()
+  const from = usePracticeHours()
+  const stored = from.data?.hours
+  const zone = practiceZone ?? knownZone(Intl.DateTimeFormat().resolvedOptions().timeZone)
+  const copy = useMemo<EditedHours>(() => {
+    const hours = stored ?? suggestedHours(zone)
+    return { hours, base: hours, isSaved: !!stored }
+  }, [stored, zone])
+
+  const saver = useSaver<EditedHours>({
+    key: 'practice hours',
+    saved: copy,
+    delayMs: 600,
+    failure: 'The hours couldn’t be saved. Try again.',
+    codes: { UNKNOWN: 'The hours may not have been saved. Try again.' },
+    save: async ({ hours, base }) => {
+      const newest = (await readBeforeWrite(window.kivo.lineControls.hours()))?.hours
+      const merged = newest ? mergeHours(base, hours, newest) : hours
+      const answer = await window.kivo.lineControls.setHours(merged)
+      from.set({ hours: practiceHoursOf(recordOf(answer).hours) ?? merged })
+      tellPages('kivo:practice-hours-saved', null)
+      saved()
+    },
+  })
+  const { hours, base } = saver.value
+
+  return {
+    from,
+    /** Undefined until they are known. */
+    value: from.data ? hours : undefined,
+    /** The service has hours of the practice. */
+    isSaved: !!stored,
+    isSaving: saver.status === 'saving',
+    failure: saver.failure,
+    retry: () => void saver.flush(),
+    edit: (next: PracticeHours) => saver.change({ hours: next, base, isSaved: true }),
+    acceptSuggested: () => {
+      saver.change({ hours, base, isSaved: true })
+      void saver.flush()
+    },
+  }
+}

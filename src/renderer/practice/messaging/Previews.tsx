@@ -1,0 +1,67 @@
+import { useMemo } from 'react'
+
+import { segmentText } from '#renderer/messages/texting/segments.ts'
+import { clockLabel, fillReminder, fillSubject, timingLabel } from '#renderer/practice/reminders/reminderWording.ts'
+import { DAY_MS, formatDate } from '#shared/day.ts'
+import type { MessagingSettings, ReminderSettings } from '#shared/messagingSettings.ts'
+
+import type { Words } from './useWording.ts'
+
+const SAMPLE_CLIENT = { firstName: 'Jordan', clinician: 'Dr. Maya Chen' }
+
+const sampleValues = (practice: string, now = Date.now()) => ({
+  practice,
+  first_name: SAMPLE_CLIENT.firstName,
+  clinician: SAMPLE_CLIENT.clinician,
+  date: formatDate(now + 2 * DAY_MS, 'longWeekdayMonthDay'),
+  time: '9:00 AM',
+})
+
+interface PreviewsProps {
+  words: Words
+  reminders: ReminderSettings
+  practiceName: string
+  quiet: MessagingSettings['quiet_hours']
+}
+
+/** What a client would get. */
+export function Previews({ words, reminders, practiceName, quiet }: PreviewsProps) {
+  const values = useMemo(() => sampleValues(practiceName), [practiceName])
+  const text = fillReminder(words.sms_text, values)
+  return (
+    <aside className="kivo-messaging__previews" aria-label="Previews">
+      {reminders.channels.sms && (
+        <figure>
+          <figcaption>
+            <strong>Text</strong> {timingLabel(reminders.hours_before[0] ?? 24)}
+          </figcaption>
+          <p className="kivo-messaging__bubble">{text}</p>
+          <small aria-live="polite">{segmentText(text)}</small>
+        </figure>
+      )}
+      {reminders.channels.email && (
+        <figure>
+          <figcaption>
+            <strong>Email</strong>
+          </figcaption>
+          <div className="kivo-messaging__mail">
+            <p>
+              <small>From</small> {practiceName} via Kivo
+            </p>
+            <p>
+              <small>Subject</small> {fillSubject(words.email_subject, practiceName)}
+            </p>
+            <p className="kivo-messaging__mail-title">Appointment reminder</p>
+            <p className="kivo-messaging__mail-body">{fillReminder(words.email_body, values)}</p>
+            <p>— {practiceName}</p>
+          </div>
+          <small>With your logo and brand colour from Settings › Brand.</small>
+        </figure>
+      )}
+      <small>
+        Sample: {SAMPLE_CLIENT.firstName}, with {SAMPLE_CLIENT.clinician}.
+        {quiet.enabled && ` Texts go between ${clockLabel(quiet.start)} and ${clockLabel(quiet.end)}.`}
+      </small>
+    </aside>
+  )
+}

@@ -1,0 +1,26 @@
+import { Checkbox } from 'antd'
+
+import type { LineRecord } from '#shared/lines.ts'
+import { formatPhone } from '#shared/phone.ts'
+
+interface LineChecksProps {
+  lines: readonly LineRecord[]
+  value: readonly string[]
+  disabled?: boolean
+  onChange: (lineIds: string[]) => void
+}
+
+export const LineChecks = ({ lines, value, disabled = false, onChange }: LineChecksProps) => (
+  <div className="kivo-team__lines">
+    {lines.map(({ id, display_name, telnyx_number }) => (
+      <Checkbox
+        key={id}
+        checked={value.includes(id)}
+        disabled={disabled}
+        onChange={({ target }) => onChange(target.checked ? [...value, id] : value.filter((one) => one !== id))}
+      >
+        {display_name} {telnyx_number && <span className="kivo-team__number">{formatPhone(telnyx_number)}</span>}
+      </Checkbox>
+    ))}
+  </div>
+)

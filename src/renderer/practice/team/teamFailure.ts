@@ -1,0 +1,4 @@
+import { failureOf } from '#renderer/data/failure.ts'
+
+/** The sentence for a failed change of the team. */
+export const teamErrorText = (error: unknown): string => failureOf(error).text

@@ -1,0 +1,17 @@
+import type { FailureWords } from '#renderer/data/failure.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { businessDetailsOf } from '#shared/businessDetails.ts'
+
+/** What the practice's business is called, where it is, and how far its registration with the carriers has come. */
+export const useBusinessDetails = () =>
+  useLoad({
+    key: ['practice', 'business'],
+    load: async () => businessDetailsOf(await window.kivo.lines.getBusinessInfo()),
+  })
+
+const ADMINS_ONLY = 'Only the practice owner or an admin can change this.'
+
+export const BUSINESS_SAVE_WORDS: FailureWords = {
+  failure: 'That couldn’t be saved. Try again.',
+  codes: { FORBIDDEN: ADMINS_ONLY, ADMIN_REQUIRED: ADMINS_ONLY },
+}
