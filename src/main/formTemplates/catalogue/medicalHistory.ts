@@ -1,0 +1,65 @@
+import { buildDocument } from '#main/formTemplates/kit/buildDocument.ts'
+import { heading } from '#main/formTemplates/kit/content.ts'
+import {
+  checkboxGroupField,
+  choices,
+  consentField,
+  dateField,
+  frequencyOptions,
+  nameField,
+  phoneField,
+  radioField,
+  REQUIRED,
+  textareaField,
+  textField,
+  yesNoOptions,
+} from '#main/formTemplates/kit/fields.ts'
+
+const conditions = choices({
+  heart: 'Heart disease or high blood pressure',
+  diabetes: 'Diabetes',
+  thyroid: 'Thyroid condition',
+  seizures: 'Seizures or epilepsy',
+  head_injury: 'Head injury or concussion',
+  stroke: 'Stroke',
+  cancer: 'Cancer',
+  lungs: 'Asthma or other lung condition',
+  liver_kidney: 'Liver or kidney disease',
+  chronic_pain: 'Chronic pain',
+  sleep_apnea: 'Sleep apnea',
+  other: 'Other',
+  none: 'None of these',
+})
+
+export const medicalHistory = buildDocument({
+  template_id: 'medical-history',
+  template_name: 'Medical History',
+  category: 'Intake & Onboarding',
+  best_for: 'Conditions, medications, allergies and habits that matter for mental health care.',
+  title: 'Medical History',
+  description: 'Body and mind affect each other. Your answers help your clinician see the whole picture.',
+  submitLabel: 'Submit',
+  // oxfmt-ignore
+  elements: [
+    nameField('client_name', 'Your name'),
+    dateField('birth_date', 'Date of birth', REQUIRED),
+    heading('Conditions'),
+    checkboxGroupField('conditions', 'Have you ever had any of these?', conditions, REQUIRED),
+    textareaField('conditions_details', 'Details, and anything not listed'),
+    textareaField('surgeries', 'Surgeries and hospital stays, with the year'),
+    radioField('pregnant', 'Are you pregnant or breastfeeding?', yesNoOptions),
+    heading('Medications and allergies'),
+    textareaField('medications', 'Medications and supplements, with their dose'),
+    textareaField('allergies', 'Allergies, and what happens'),
+    heading('Habits'),
+    radioField('alcohol', 'How often do you drink alcohol?', frequencyOptions),
+    radioField('tobacco', 'How often do you smoke or vape?', frequencyOptions),
+    radioField('exercise', 'How often do you exercise?', frequencyOptions),
+    textField('sleep', 'How many hours do you sleep on most nights?'),
+    heading('Your doctor'),
+    textField('physician_name', 'Name of your primary care physician'),
+    phoneField('physician_phone', 'Phone'),
+    dateField('last_checkup', 'Date of your last checkup'),
+    consentField('confirms', 'These answers are correct as far as I know.'),
+  ],
+})
