@@ -2,12 +2,10 @@ import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { emailTemplates } from '#main/email/content/contentService.ts'
 
 import { createEmailDomains } from './emailDomainsCore.ts'
-import { createSendTest, type TestDeps } from './sendTest.ts'
-
-const notYet = () => Promise.reject(new Error('NOT_BUILT'))
-const emailTemplates: TestDeps['templates'] = { list: notYet, test: notYet }
+import { createSendTest } from './sendTest.ts'
 
 export const emailDomains = {
   ...createEmailDomains({

@@ -145,7 +145,9 @@ function Setting({ record, domain, hostKey }: { record: DomainRecord; domain: st
 const CopyField = ({ label, text }: { label: string; text: string }) => (
   <div>
     <dt>{label}</dt>
-    <dd data-field={label.toLowerCase()}>{text}</dd>
-    <CopyButton text={text} what={label} />
+    <dd>
+      <code data-field={label.toLowerCase()}>{text}</code>
+      <CopyButton text={text} what={label} />
+    </dd>
   </div>
 )

@@ -2,7 +2,7 @@ import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import type { DomainsApi } from '#renderer/email/domains/domainsApi.ts'
 import type { EmailSetupAnswer, EmailSetupInput, EmailTermsAnswer, EmailTermsVersions } from '#shared/emailSettings.ts'
-import { listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import type { SetupPrefill } from './setupReducer.ts'
 
@@ -66,16 +66,12 @@ export const setupApi = (): SetupApi => {
     openExternal: (url) => void system.openExternal(url).catch(() => {}),
     domains: emailDomains,
     localPartsOn: async (domain) => {
-      const listed = recordOf(await emailSenders.list())
+      const listed = await emailSenders.list()
       if (listed.state !== 'ok') throw new Error('email_senders_unread')
-      return listOf(listed.senders)
-        .map(recordOf)
-        .filter((one) => one.kind === 'practice' && textOf(one.domain).toLowerCase() === domain.toLowerCase())
-        .map((one) => textOf(one.local_part))
+      return listed.senders
+        .filter((one) => one.kind === 'practice' && one.domain?.toLowerCase() === domain)
+        .map(({ local_part }) => local_part)
     },
-    addAddress: async (address) => {
-      const { ok } = recordOf(await emailSenders.save({ op: 'add', kind: 'practice', ...address }))
-      return { ok: ok === true }
-    },
+    addAddress: (address) => emailSenders.save({ op: 'add', kind: 'practice', ...address }),
   }
 }

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { sameSession } from '#renderer/data/resets.ts'
 import { useFreshOnce } from '#renderer/email/useFreshOnce.ts'
 
 import type { OwnAddress, SetupApi } from './setupApi.ts'
@@ -15,16 +16,21 @@ export function useOwnAddress(api: SetupApi) {
   })
 
   async function settle(domain: string, wanted: OwnAddress) {
-    const on = (localPart: string) => `${localPart}@${domain.toLowerCase()}`
-    const chosen = on(wanted.local_part)
-    const existing = await api.localPartsOn(domain).catch(() => null)
-    // The proposed name is no wish, if there is another address already.
-    const other = wanted.local_part === OWN_LOCAL_DEFAULT ? existing?.[0] : undefined
-    if (existing?.includes(wanted.local_part)) return setFound({ address: chosen, problem: null })
-    if (other) return setFound({ address: on(other), problem: null })
-    const added = existing && (await withFresh(() => api.addAddress(wanted)))
-    if (added?.ok) return setFound({ address: chosen, problem: null })
-    setFound({ address: existing?.[0] ? on(existing[0]) : null, problem: addressMissing(chosen) })
+    const isCurrent = sameSession()
+    const read = () => api.localPartsOn(domain).catch(() => null)
+    let names = await read()
+    // The proposed name is no wish, if the domain has an address already.
+    const isWish = wanted.local_part !== OWN_LOCAL_DEFAULT || names?.length === 0
+    if (isWish && names?.includes(wanted.local_part) === false && isCurrent()) {
+      const added = await withFresh(() => api.addAddress(wanted))
+      // Without a good answer, the address may be there all the same.
+      names = added.ok ? [wanted.local_part] : await read()
+    }
+    const name = names?.includes(wanted.local_part) ? wanted.local_part : names?.[0]
+    setFound({
+      address: name ? `${name}@${domain}` : null,
+      problem: isWish && name !== wanted.local_part ? addressMissing(`${wanted.local_part}@${domain}`) : null,
+    })
   }
 
   return { ...found, settle, dialog }
