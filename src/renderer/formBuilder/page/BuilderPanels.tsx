@@ -71,6 +71,7 @@ export function Settings({ builder, ...layout }: PanelProps & Pick<FormSettingsP
       doc={doc}
       onDoc={edit}
       people={data.people.data ?? null}
+      onReadPeople={data.people.failed ? () => void data.people.reload() : null}
       practiceName={name}
       logoUrl={logo}
       practiceColor={color}

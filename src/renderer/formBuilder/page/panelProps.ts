@@ -35,8 +35,10 @@ export interface FormSettingsProps {
   form: FormRow
   doc: BuilderDocument
   onDoc: (doc: BuilderDocument) => void
-  /** Null until they are read. */
+  /** Null until they are read. Nothing may be saved over them before that. */
   people: InboxPerson[] | null
+  /** Given after a failed read: tries again. */
+  onReadPeople: (() => void) | null
   practiceName: string
   logoUrl: string | null
   practiceColor: string
