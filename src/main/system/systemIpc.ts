@@ -17,6 +17,7 @@ import { recordOf, textOf } from '#shared/read.ts'
 
 import { computerHealth, repairDatabase } from './computerHealth.ts'
 import { eraseLocalData } from './eraseLocalData.ts'
+import { pageIsReadyToQuit } from './unsentEdits.ts'
 
 type Core = Pick<
   Areas,
@@ -33,6 +34,7 @@ export const systemHandlers: HandlersOf<Core> = {
   SYSTEM_TEST_NOTIFICATION: () => systemService.testNotification(),
   SYSTEM_GET_OPEN_AT_LOGIN: () => systemService.getOpenAtLogin(),
   SYSTEM_SET_OPEN_AT_LOGIN: (open) => systemService.setOpenAtLogin(open === true),
+  SYSTEM_READY_TO_QUIT: () => pageIsReadyToQuit(),
 
   HEALTH_GET: () => computerTroubles.list(),
   HEALTH_RECHECK: async () => {

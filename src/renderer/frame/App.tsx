@@ -1,5 +1,7 @@
 import { useEffect, type ReactNode } from 'react'
 
+import { beforeLeaving } from '#ui/beforeLeaving.ts'
+
 import { canCall911, isSignedOut, legalGateShows, ringsAt } from './appState.ts'
 import { GateFrame } from './GateFrame.tsx'
 import { LegalAcceptanceGate } from './gates/LegalAcceptanceGate.tsx'
@@ -33,6 +35,10 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
   const start = useStartUp(getSession)
   const { step: signOutStep, signOut, dismiss } = useSignOut(start.handleLogout)
   useEffect(() => navRequests.listen(), [])
+  useEffect(() => {
+    const { onQuitting, readyToQuit } = window.kivo.system
+    return onQuitting(() => void beforeLeaving().then(readyToQuit))
+  }, [])
   useEffect(() => {
     // The shell can't draw without its providers, so they load while the person is still unlocking.
     for (const name of PROVIDERS) parts[name]?.preload()

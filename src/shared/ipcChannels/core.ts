@@ -92,6 +92,9 @@ export const system = {
   onNavigate: push('navigate', afterDelivery<string>),
   /** The page can't tell by itself: it runs on as if visible, for the sake of its calls. */
   onWindowClosed: push('window-closed', nothing),
+  /** Kivo quits as soon as the page answers, or shortly after. */
+  onQuitting: push('quitting', nothing),
+  readyToQuit: call('SYSTEM_READY_TO_QUIT').gives<void>('Kivo also quits while it is locked'),
 }
 
 export const computerHealth = {
