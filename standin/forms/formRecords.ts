@@ -132,7 +132,7 @@ export function publishedForm(world: World, formId: string) {
     practiceId: practice.id,
     practice_slug: practice.slug,
     practice_name: practice.displayName,
-    title: form.public_title || form.name,
+    title: form.public_title ?? form.name,
     description: form.public_description,
     mode: form.mode,
     show_practice_branding: form.show_practice_branding,

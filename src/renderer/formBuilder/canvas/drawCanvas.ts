@@ -64,6 +64,7 @@ function nameBlocks(document: Document, spec: FormSpec) {
   for (const block of document.querySelectorAll<HTMLElement>('.kivo-edit-block[data-element-id]')) {
     const id = block.dataset.elementId ?? ''
     block.tabIndex = 0
+    block.role ??= 'group'
     block.ariaLabel =
       id === HEADER_EDIT_ID
         ? 'Edit the title and intro (Enter)'

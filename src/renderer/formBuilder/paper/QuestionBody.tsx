@@ -46,7 +46,7 @@ function Choices({ element, selected, actions, look }: QuestionBodyProps & { loo
       {selected && (
         <button
           type="button"
-          className="kivo-link kivo-link--with-icon"
+          className="kivo-paper__add-choice kivo-link kivo-link--with-icon"
           onClick={(event) => {
             event.stopPropagation()
             actions.onOptionAdd(element.id)

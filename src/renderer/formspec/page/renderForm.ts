@@ -151,14 +151,14 @@ function drawQuestions(options: RenderFormOptions, isCurrent: () => boolean): HT
 
 function renderFormHeader({ states }: FormSpec, editing: boolean): Child {
   const { header } = states.default
-  if (!header) return null
+  if (!header?.title && !header?.description) return null
   return h(
     'div',
     {
       class: classes('kivo-form__header', editing && 'kivo-edit-block kivo-edit-block--header'),
       'data-element-id': editing && HEADER_EDIT_ID,
     },
-    h('h2', 'kivo-form__title', header.title),
+    header.title && h('h2', 'kivo-form__title', header.title),
     header.description && h('p', 'kivo-form__description', header.description),
   )
 }
