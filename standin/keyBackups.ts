@@ -1,5 +1,6 @@
 import type { BodyOf, KeyApi, KeyCopy, SignedApproval } from '#shared/keyApi.ts'
 
+import { tellOfWraps } from './email/addressKeyRecords.ts'
 import {
   approversOf,
   devicesOf,
@@ -191,6 +192,8 @@ function approvalRoutes(world: World) {
       signer_kind === 'person_root' ? records().roots[sub]?.public_key_b64 : records().signingKeys[signer]
     if (!approvalVerifies(approval, signerKey)) return refuse(403, 'BAD_SIGNATURE')
     records().approvals[deviceId] = { ...approval, createdAt: timestamp(world) }
+    // Only a signed device is handed the keys of e-mail addresses.
+    tellOfWraps(world, practiceId)
     return ok()
   }
 

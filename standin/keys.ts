@@ -54,7 +54,7 @@ export function keyRoutes(world: World): Routes {
 }
 
 /** Adds a scope's next version, whose maker holds it from then on. */
-function nextVersion(world: World, { person, deviceId }: Caller, scope: Scope, body: NewKey): number {
+export function nextVersion(world: World, { person, deviceId }: Caller, scope: Scope, body: NewKey): number {
   const records = keyRecords(world)
   const key = keyOf(world, scope) ?? {
     ...scope,

@@ -29,3 +29,7 @@ export function rewrapVerifies(sub: string, { public_key_b64, wrapped_private, r
   const fields = { sub, public_key_b64, wrapped_sha256, issued_at: rewrap?.issued_at }
   return verifies('kivo-signing-root-rewrap-v1', fields, rewrap?.signature_b64, public_key_b64)
 }
+
+/** Whether a device of whoever decides it signed who reads an e-mail address. */
+export const readerListVerifies = (fields: object, signatureB64: unknown, signerKeyB64: unknown): boolean =>
+  verifies('kivo-reader-list-v1', fields, signatureB64, signerKeyB64)

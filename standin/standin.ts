@@ -19,7 +19,9 @@ import { textingConsentRoutes } from './contacts/textingConsent.ts'
 import { demoPageRoutes } from './demo/demoPage.ts'
 import { demosOf } from './demo/demos.ts'
 import { seedWhenReady } from './demo/seedWhenReady.ts'
+import { addressKeyRoutes } from './email/addressKeys.ts'
 import { emailDomainRoutes } from './email/emailDomains.ts'
+import { emailSenderRoutes } from './email/emailSenders.ts'
 import { emailSetupRoutes } from './email/emailSetup.ts'
 import { envelopeRoutes } from './envelopes.ts'
 import { faxRoutes } from './fax/faxes.ts'
@@ -126,6 +128,8 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       mailingListRoutes(world),
       emailSetupRoutes(world),
       emailDomainRoutes(world),
+      emailSenderRoutes(world),
+      addressKeyRoutes(world),
       faxRoutes(world),
       faxOfficeRoutes(world),
       faxNumberRoutes(world),

@@ -1,4 +1,5 @@
 // The whole application as a packaged build, on a fake desktop that the test controls.
+import { addressKeys } from '#main/keys/addresses/addressKeysService.ts'
 import { runApp } from '#main/runApp.ts'
 import { createRecordingDesk } from '#shell/recordingDesk.ts'
 
@@ -13,5 +14,10 @@ const browserFlags = [
   '--ip-address-space-overrides=127.0.0.1:0=public',
 ]
 const { shell, userData } = await runApp({ desk, browserFlags })
-answerTest(deskOperations(desk, shell), userData)
+const mail = {
+  /** No page can ask for this: whatever shows an e-mail gets it from the main process. */
+  openMail: (scopeKeyId: string, version: number, sealed: string) => addressKeys.open(scopeKeyId, version, sealed),
+}
+export type MailOperations = typeof mail
+answerTest({ ...deskOperations(desk, shell), ...mail }, userData)
 process.on('disconnect', () => void shell.quit().then(() => process.exit()))

@@ -11,6 +11,7 @@ import { onTestFinished } from 'vitest'
 import { type OwnSession, startOwnSession } from '#shell/os/ownSession.ts'
 import type { startStandin } from '#standin/standin.ts'
 
+import type { MailOperations } from './application.ts'
 import type { DeskOperations } from './desk.ts'
 import { type Operations, type Remote, remoteOf } from './remote.ts'
 
@@ -157,7 +158,7 @@ export interface KivoOptions {
 /** The whole application. A second call is a second computer, which knows nothing of the first one's keys. */
 export function launchKivo({ service, build = 'practice', staging = false, e911Prompts = false }: KivoOptions) {
   const appId = build === 'practice' ? 'kivo' : 'kivo_line'
-  return launch<DeskOperations>('application', {
+  return launch<DeskOperations & MailOperations>('application', {
     ...service.environment,
     // A packaged build only accepts an https portal; the tests open it over http.
     BUILD_KIVO_AUTH_URL: `${service.origin.replace('http:', 'https:')}/portal/`,

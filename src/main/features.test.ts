@@ -20,6 +20,7 @@ feed voicemail_transcript
 line sync after: outbound_calls_merge_failed
 line sync after: secure_chat_catch_up_failed
 line sync before: line_key_updates_check_failed
+line sync beside: address_keys_sync_failed
 line sync beside: practice_key_sync_failed
 line sync last: forms_inbox_sync_all_failed
 session leaving: client journeys
@@ -39,6 +40,8 @@ signal call_event
 signal crisis_handled
 signal device_linked_by_recovery
 signal device_linked_no_approver
+signal email_address_rotation_required
+signal email_address_wrap_pending
 signal emergency_alert
 signal fax
 signal form_submission

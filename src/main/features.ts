@@ -8,6 +8,7 @@ import './contacts/contactsService.ts'
 import './core/session/practicePlace.ts'
 import './core/session/sessionService.ts'
 import './core/unsettled.ts'
+import './email/emailListeners.ts'
 import './forms/inbox/formsInboxListeners.ts'
 import './fax/faxListeners.ts'
 import './keys/keysService.ts'
@@ -31,6 +32,7 @@ import { contactHandlers } from './contacts/contactsIpc.ts'
 import { CONTACT_PAYMENTS_HANDLERS } from './contacts/payments/contactPaymentsIpc.ts'
 import { emailContentHandlers } from './email/content/contentIpc.ts'
 import { emailDomainHandlers } from './email/domains/emailDomainsIpc.ts'
+import { emailSenderHandlers } from './email/senders/emailSendersIpc.ts'
 import { emailSetupHandlers } from './email/setup/emailSetupIpc.ts'
 import { faxHandlers } from './fax/faxIpc.ts'
 import { formHandlers } from './forms/hosted/formsIpc.ts'
@@ -89,6 +91,7 @@ export const handlerTables: HandlerTable[] = [
   faxHandlers,
   emailContentHandlers,
   emailSetupHandlers,
+  emailSenderHandlers,
   emailDomainHandlers,
   chatbotHandlers,
   formsSentHandlers,

@@ -100,3 +100,7 @@ export interface EmailKeysStatus {
   state: 'off' | 'locked' | 'open'
   addresses: AddressKeyView[]
 }
+
+export const EMAIL_KEYS_COPY = {
+  wrapRefused: "Kivo stopped a key hand-over that didn't check out. Nothing was shared.",
+}

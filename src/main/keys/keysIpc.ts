@@ -1,3 +1,5 @@
+import { warnOf } from '#main/core/logEvent.ts'
+import { logger } from '#main/core/logger.ts'
 import type { HandlersOf } from '#main/ipc/handlers.ts'
 import { unlockAttempts } from '#main/signIn/lockService.ts'
 import { failsWith } from '#main/signIn/unlockAttempts.ts'
@@ -5,6 +7,7 @@ import type { profile } from '#shared/ipcChannels/account.ts'
 import type { deviceLinks, lineKeys, recoveryCodes } from '#shared/ipcChannels/keys.ts'
 import { textOf, textsIn } from '#shared/read.ts'
 
+import { addressKeys } from './addresses/addressKeysService.ts'
 import { recoveryCodesService } from './backup/recoveryCodesService.ts'
 import {
   changePassword,
@@ -64,5 +67,10 @@ export const keyHandlers: HandlersOf<{
   DEVICE_LINKS_OTHER_DEVICES: deviceLinksService.otherDevices,
   DEVICE_LINKS_SIGNING_WARNINGS: () => deviceSigning.warnings(),
 
-  ME_PASSWORD_CHANGE: ({ current, next }) => changePassword(textOf(current), textOf(next)),
+  ME_PASSWORD_CHANGE: async ({ current, next }) => {
+    const changed = await changePassword(textOf(current), textOf(next))
+    // The service keeps the copies of the address keys as they are, so they are wrapped again here.
+    addressKeys.sync().catch(warnOf(logger.warn, 'address_keys_sync_failed'))
+    return changed
+  },
 }

@@ -77,7 +77,7 @@ const { linkRevoked, noteLinkRevoked, adminUnlinkHook } = createLinkRevoked({
 })
 
 /** The links that an administrator revoked from this computer. */
-const adminUnlink = adminUnlinkHook(deviceIdentity.currentOwnDeviceId)
+export const adminUnlink = adminUnlinkHook(deviceIdentity.currentOwnDeviceId)
 
 const seenHandOvers = createSeenHandOvers(meta, warn)
 
@@ -85,15 +85,18 @@ const seenHandOvers = createSeenHandOvers(meta, warn)
  * Opens what other devices sealed to this one; the private keys in it stay bytes. After a forgotten password only what
  * is new counts: whoever can reset a password would otherwise be let in by hand-overs from before.
  */
-async function openForDevice(ciphertextB64: string, practice: string): Promise<unknown> {
+export async function openBytesForDevice(ciphertextB64: string, practice: string): Promise<Buffer> {
   const opened = await deviceIdentity.openSealedBytesForDevice(ciphertextB64, practice)
   if (!keyVault.passwordIsStale()) seenHandOvers.add(ciphertextB64)
   else if (seenHandOvers.has(ciphertextB64)) {
     zero(opened)
     throw new Error('hand_over_from_before')
   }
-  return readSecretJson(opened)
+  return opened
 }
+
+const openForDevice = async (ciphertextB64: string, practice: string): Promise<unknown> =>
+  readSecretJson(await openBytesForDevice(ciphertextB64, practice))
 
 export const deviceSigning = createDeviceSigning({
   // A record counts only if it was signed within minutes of the service's time.

@@ -3,7 +3,7 @@ import { readFile, rename } from 'node:fs/promises'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { writePrivateFile } from '#main/core/writePrivateFile.ts'
 import { createInTurn } from '#shared/inTurn.ts'
-import { recordOf } from '#shared/read.ts'
+import { isRecordObject } from '#shared/read.ts'
 
 type Records = Record<string, unknown>
 
@@ -13,6 +13,7 @@ type Records = Record<string, unknown>
  */
 export function createRecordFile(file: () => string, logName: string, warn: LogEvent) {
   const inTurn = createInTurn()
+  let damages = 0
 
   async function load(): Promise<Records> {
     const path = file()
@@ -21,8 +22,11 @@ export function createRecordFile(file: () => string, logName: string, warn: LogE
       throw error
     })
     try {
-      return recordOf(JSON.parse(text))
+      const records: unknown = JSON.parse(text)
+      if (!isRecordObject(records)) throw new Error('not_records')
+      return records
     } catch {
+      damages += 1
       warn(`${logName}_damaged`, {})
       await rename(path, `${path}.bad`)
       return {}
@@ -30,6 +34,8 @@ export function createRecordFile(file: () => string, logName: string, warn: LogE
   }
 
   return {
+    /** How often the file turned out to be damaged, since a reader then gets nothing. */
+    damages: () => damages,
     read: async (name: string): Promise<unknown> => (await inTurn('file', load))[name],
     /** A failed write is logged, and the change is not kept in memory. */
     update: (name: string, change: (record: unknown) => unknown): Promise<void> =>

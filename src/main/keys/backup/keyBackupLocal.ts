@@ -23,7 +23,7 @@ function promptOf(record: unknown): KeyBackupPromptState {
 }
 
 /** What this computer remembers of each person's key backup, also while they are signed out. */
-export function createKeyBackupLocal(file: RecordFile) {
+export function createKeyBackupLocal(file: Pick<RecordFile, 'read' | 'update'>) {
   return {
     /** The backup key that this computer has pinned. */
     pin: async (sub: string) => textOrNull(recordOf(await file.read(sub)).pin),

@@ -183,6 +183,8 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
 
   return {
     afterUnlock: root.afterUnlock,
+    /** Resolves when this computer has tried to approve itself. */
+    settled: root.settled,
     noteRecovered: root.noteRecovered,
     prepareRootRewrap: root.prepareRootRewrap,
     abandonRootRewrap: root.abandonRootRewrap,

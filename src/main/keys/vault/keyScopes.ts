@@ -135,18 +135,21 @@ export function inboxScope(manager: InboxScopeManager, deps: ScopeDeps): KeyScop
 }
 
 export interface AddressScopeManager extends ScopeManager {
-  status: () => { addresses: { scope_key_id: string; key_version: number | null }[] }
+  status: () => { addresses: { scope_key_id: string | null; key_version: number | null }[] }
   /** Copies, which the caller zeroes. */
   held: () => { scope_id: string; keys: ScopeKeyEntry[] }[]
   restore: (practiceId: string, scopeKeyId: string, keys: ScopeKeyEntry[]) => number
   rotateNow: (scopeKeyId: string) => Promise<boolean>
 }
 
-/** Address keys take no part in proving the password. */
-export function addressScope(manager: AddressScopeManager, { isUnlinked }: Pick<ScopeDeps, 'isUnlinked'>): KeyScope {
+/** Address keys take no part in proving the password, and the unlock doesn't wait for them: they need many requests. */
+export function addressScope(
+  manager: AddressScopeManager,
+  { isUnlinked, warn }: Pick<ScopeDeps, 'isUnlinked' | 'warn'>,
+): KeyScope {
   return {
     type: 'address',
-    open: async () => void (await manager.unlock()),
+    open: async () => startAfterOpen('address', { afterOpen: manager.unlock, warn }),
     held: () => manager.held().map((entry) => ({ ...entry, scope_type: 'address' })),
     restore: (scopeKeyId, keys, practiceId) =>
       isUnlinked(`email_address:${scopeKeyId}`) ? 0 : manager.restore(practiceId, scopeKeyId, keys),

@@ -92,7 +92,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
 
   /** Opens only copies of the keys that are here, if there are any. */
   function unwrapWith(key: PasswordKey, onDecrypted: () => void): Unwrap {
-    const here = guarded.size > 0 ? guarded : contentKeys()
+    const here = guarded.size > 0 ? guarded : provableKeys()
     return (copy) => {
       const privateKey = decryptField(copy, key)
       onDecrypted()
@@ -154,7 +154,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
       passwordStale = proof.via === null && (proof.wrapped > 0 || guarded.size > 0)
       shutScopes = proof.via ? proof.shut : []
       if (!passwordStale) guarded = new Set()
-      else if (guarded.size === 0) guarded = contentKeys()
+      else if (guarded.size === 0) guarded = provableKeys()
       // However they sign in, someone who only reset the password must not open the keys that were here before.
       opened = !(passwordStale && (checkPassword || guarded.size > 0))
       if (passwordStale) info('key_vault_password_stale', { wrapped: proof.wrapped })
@@ -286,12 +286,18 @@ export function createKeyVault(deps: KeyVaultDeps) {
   }
 
   /** The public keys of all that guards practice content here. */
-  function contentKeys(): Set<string> {
+  const contentKeys = () => publicKeys(({ protectsContent }) => protectsContent !== false)
+  /** Of these, the ones of which the service has copies that can prove a password. */
+  const provableKeys = () =>
+    publicKeys(({ protectsContent, prove }) => protectsContent !== false && prove !== undefined)
+
+  function publicKeys(which: (scope: KeyScope) => boolean): Set<string> {
     const held = heldKeys()
     zeroKeys(held)
-    const guards = ({ scope_type }: HeldScopeKeys) =>
-      scopes.find(({ type }) => type === scope_type)?.protectsContent !== false
-    return new Set(held.filter(guards).flatMap(({ keys }) => keys.map(({ pub }) => pub)))
+    const types = scopes.filter(which).map(({ type }) => type)
+    return new Set(
+      held.flatMap(({ scope_type, keys }) => (types.includes(scope_type) ? keys.map(({ pub }) => pub) : [])),
+    )
   }
 
   function heldPasswordKey(): PasswordKey {

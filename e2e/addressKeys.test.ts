@@ -1,0 +1,104 @@
+import sodium from 'sodium-native'
+import { expect, test, vi } from 'vitest'
+
+import type { ReadersChanged, SendersAnswer } from '#shared/emailSenders.ts'
+import { addressRecords, addressScope } from '#standin/email/addressKeyRecords.ts'
+import { emailOf, type SenderRow } from '#standin/email/emailRecords.ts'
+import { currentVersion, keyOf } from '#standin/keyRecords.ts'
+
+import { launchKivo } from './support/launch.ts'
+import { signIn, type Kivo } from './support/signIn.ts'
+import { run, serve, soon, type Service } from './support/steps.ts'
+
+const sender = (id: string, more: Partial<SenderRow> = {}): SenderRow => ({
+  id,
+  kind: 'practice',
+  local_part: id,
+  domain_id: null,
+  domain: null,
+  display_name: 'Willow Counseling',
+  owner_sub: null,
+  ...more,
+})
+
+/** A practice of three with two addresses of its own and a personal one. */
+async function serveThree() {
+  const service = await serve()
+  const { world } = service
+  const { people, memberships } = world.records
+  const [dana] = people
+  if (!dana) throw new Error('Nobody is there')
+  people.push({ ...dana, sub: 'kivo:kim', email: 'kim@example.com', firstName: 'Kim', lastName: 'Ito' })
+  memberships.push({ sub: 'kivo:kim', practiceId: 'willow', role: 'clinician' })
+  for (const one of memberships) if (one.sub === 'kivo:sam') one.role = 'scheduler'
+  const email = emailOf(world, 'willow')
+  const own = sender('dana', { kind: 'personal', owner_sub: 'kivo:dana' })
+  const shared = [sender('hello'), sender('billing')]
+  Object.assign(email, { offered: true, address: 'hello@mail.kivo.example', senders: [...shared, own] })
+  return { service, own, shared }
+}
+
+/** An e-mail that arrives now, sealed to the address's key in force. */
+function arriving({ world }: Service, to: SenderRow, text: string) {
+  const scope = addressScope(to)
+  const key = currentVersion(keyOf(world, scope))
+  if (!key) throw new Error(`${to.id} has no key`)
+  const message = Buffer.from(JSON.stringify({ text }))
+  const sealed = Buffer.alloc(message.length + sodium.crypto_box_SEALBYTES)
+  sodium.crypto_box_seal(sealed, message, Buffer.from(key.public_key_b64, 'base64'))
+  return [scope.scope_id, key.key_version, sealed.toString('base64')] as const
+}
+
+test('an added reader opens an address’s mail, a removed one opens no new mail, and a swapped device gets no key', async () => {
+  const { service, own, shared } = await serveThree()
+  const { world } = service
+  const computers = await Promise.all([1, 2, 3].map(() => launchKivo({ service })))
+  const [danas, sams, kims] = computers as [Kivo, Kivo, Kivo]
+  const dana = await signIn(danas)
+  await Promise.all([signIn(sams, { email: 'sam@example.com' }), signIn(kims, { email: 'kim@example.com' })])
+  const opens = (kivo: Kivo, mail: ReturnType<typeof arriving>) =>
+    vi.waitFor(async () => expect(await kivo.desk.openMail(...mail)).toEqual({ text: 'Hello' }), soon)
+  const staysShut = (kivo: Kivo, mail: ReturnType<typeof arriving>) =>
+    expect(kivo.desk.openMail(...mail)).rejects.toThrow('address_key_version_unavailable')
+
+  // Every practice address is read by the whole team.
+  await vi.waitFor(() => shared.forEach((one) => arriving(service, one, '')), soon)
+  for (const address of shared) for (const kivo of computers) await opens(kivo, arriving(service, address, 'Hello'))
+
+  const first = arriving(service, own, 'Hello')
+  await opens(danas, first)
+  await staysShut(sams, first)
+  const change = (readers: string[], added: string[] = []) =>
+    run<ReadersChanged>(
+      dana,
+      `emailSenders.readers(${JSON.stringify({ op: 'set', sender_id: own.id, readers, added })})`,
+    )
+  expect(await change(['kivo:sam', 'kivo:kim'])).toEqual({ ok: false, code: 'reader_not_confirmed' })
+  expect(await change(['kivo:sam', 'kivo:kim'], ['kivo:sam', 'kivo:kim'])).toMatchObject({
+    readers: ['kivo:dana', 'kivo:kim', 'kivo:sam'],
+    handover: { wrapped: 2, waiting: 0, refused: 0 },
+  })
+  await opens(sams, first)
+  await opens(kims, first)
+
+  expect(await change(['kivo:kim'])).toMatchObject({ ok: true, rotated: true })
+  const second = arriving(service, own, 'Hello')
+  expect(second[1]).toBe(2)
+  await opens(danas, second)
+  await opens(kims, second)
+  await staysShut(sams, second)
+
+  // Whoever runs the service could name a key of their own for a reader's computer.
+  const sam = world.records.devices.find((one) => one.sub === 'kivo:sam')
+  const kim = world.records.devices.find((one) => one.sub === 'kivo:kim')
+  if (!sam || !kim) throw new Error('A computer is missing')
+  sam.publicKey = kim.publicKey
+  expect(await change(['kivo:kim', 'kivo:sam'], ['kivo:sam'])).toMatchObject({ handover: { wrapped: 0, refused: 1 } })
+  await staysShut(sams, second)
+  expect(addressRecords(world).events).toMatchObject([{ type: 'wrap_refused_unsigned', reason: 'key_mismatch' }])
+  const notices = (await danas.desk.recorded()).notices.filter(({ body }) => body.includes('hand-over'))
+  expect(notices).toHaveLength(1)
+
+  const listed = await run<SendersAnswer>(dana, 'emailSenders.list()')
+  expect(listed).toMatchObject({ state: 'ok', me: 'kivo:dana', senders: [{}, {}, { reader_list: 'verified' }] })
+})

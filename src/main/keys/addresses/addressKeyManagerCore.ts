@@ -1,0 +1,366 @@
+import { succeeded } from '#main/core/api/succeeded.ts'
+import { openSealedMessage } from '#main/core/crypto/lineSealedBox.ts'
+import { readJson, zero } from '#main/core/crypto/secretBytes.ts'
+import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
+import type { EmailKeysStatus, KeyHandOver, ReaderListState } from '#shared/emailSenders.ts'
+import { createInTurn } from '#shared/inTurn.ts'
+import { errorCodeIn, recordOf, textsIn } from '#shared/read.ts'
+
+import { createAddressContext, senderPath, STAFF_ROLES, type AddressKeysDeps, type Turn } from './addressContext.ts'
+import { createAddressHandOver } from './addressHandOver.ts'
+import { createAddressOpening } from './addressOpening.ts'
+import { eachOnce, hasKey, isId, versionOf, type AddressKeyRecord } from './addressRecords.ts'
+import { createAddressRotation } from './addressRotation.ts'
+import { createReaderLists } from './readerLists.ts'
+
+export type ReaderChangeResult =
+  | { ok: true; readers: string[]; added: string[]; removed: string[]; rotated: boolean; handover: KeyHandOver }
+  | { ok: false; code: string }
+
+export interface ReaderChangeOptions {
+  /** The person was shown every reader's name, and agreed to all of them. */
+  confirmAll?: boolean
+}
+
+type AddressStatus = ReturnType<AddressKeyManager['status']>['addresses'][number]
+
+export type AddressKeyManager = ReturnType<typeof createAddressKeyManager>
+
+const refused = (code: string): ReaderChangeResult => ({ ok: false, code })
+
+/** The keys of the practice's e-mail addresses, each of which reaches only the signed devices of its signed readers. */
+export function createAddressKeyManager(deps: AddressKeysDeps) {
+  const { vault, info } = deps
+  const context = createAddressContext(deps)
+  const lists = createReaderLists(context)
+  const handOver = createAddressHandOver(context, lists)
+  const opening = createAddressOpening(context, lists)
+  const rotation = createAddressRotation(context, { lists, handOver, opening })
+  const { ringOf, holdsCurrent, heldVersions } = context
+  const inTurn = createInTurn()
+  /** Whatever goes to the network: a hand-over must not cross a rotation or a change of readers. */
+  const oneByOne = <T>(work: () => Promise<T>) => inTurn('addresses', work)
+  let syncing: Promise<unknown> | null = null
+
+  async function run(unlocking: boolean): Promise<void> {
+    const turn = await context.begin()
+    if (!turn || turn.state.emailOff) return
+    const { state } = turn
+    const before = heldVersions(state)
+    try {
+      // This computer may be approving itself right now.
+      await deps.signing.settled()
+      state.approval = await deps.signing.ownApprovalState().catch(() => 'unknown' as const)
+      await steps(turn, unlocking)
+    } catch (error) {
+      info('address_keys_run_failed', { unlocking, error: String(error) })
+    }
+    if (turn.isLive() && heldVersions(state) !== before) context.tellChange()
+  }
+
+  async function steps(turn: Turn, unlocking: boolean): Promise<void> {
+    const { state } = turn
+    const records = () => [...state.listing.values()]
+    const keyed = () => records().filter(hasKey)
+    if (!(await context.fetchListing(turn))) return
+    await createMissing(turn)
+
+    const salt = vault.salt()
+    // After a password change, the copies that the old one wrapped open no more.
+    const allCopies = unlocking || (salt !== null && state.copiesUnder?.equals(salt) !== true)
+    const opened = new Map<string, Set<number>>()
+    for (const record of keyed())
+      if (allCopies || !holdsCurrent(state, record)) opened.set(record.sender_id, opening.openCopies(turn, record))
+    if (unlocking) {
+      const held = keyed().filter(({ sender_id }) => (opened.get(sender_id)?.size ?? 0) > 0)
+      await opening.selfLink(
+        turn,
+        held.map((record) => record.scope_key_id),
+      )
+    }
+    if (keyed().some((record) => !holdsCurrent(state, record))) await opening.collectHandOvers(turn)
+    if (await opening.fillCopies(turn, allCopies ? opened : new Map())) state.copiesUnder = salt
+
+    for (const record of keyed()) {
+      if (!record.key.rotation_required || state.regressed.has(record.sender_id)) continue
+      if (holdsCurrent(state, record) && (await context.mayManage(turn, record))) await rotation.rotate(turn, record)
+    }
+    await startLostAfresh(turn)
+    await handOver.retryWaiting(turn)
+    await postLists(turn, unlocking)
+    for (const record of keyed()) if (record.kind === 'practice') await lists.signPracticeList(turn, record)
+    await handOver.fulfilAll(turn, records())
+  }
+
+  async function createMissing(turn: Turn): Promise<void> {
+    const without = [...turn.state.listing.values()].filter(({ key }) => key === null)
+    let exists = false
+    let may: boolean | null = null
+    for (const record of without) {
+      if (!(await context.mayManage(turn, record))) continue
+      may ??= await opening.mayMake(turn)
+      if (!may) return
+      exists = (await opening.create(turn, record)) === 'exists' || exists
+    }
+    if (exists) await context.fetchListing(turn)
+  }
+
+  async function startLostAfresh(turn: Turn): Promise<void> {
+    const { state } = turn
+    const lost: AddressKeyRecord[] = []
+    for (const record of state.listing.values())
+      if (hasKey(record) && record.kind === 'personal' && !holdsCurrent(state, record))
+        if (await context.manages(turn, record)) lost.push(record)
+    if (lost.length === 0 || !vault.canWrap()) return
+    const withoutReader = await context.withoutReader(turn)
+    for (const record of lost) if (withoutReader.has(record.sender_id)) await rotation.startAfresh(turn, record)
+  }
+
+  async function postLists(turn: Turn, unlocking: boolean): Promise<void> {
+    const { unposted, posted, listing } = turn.state
+    for (const [senderId, signed] of unposted) {
+      const record = listing.get(senderId)
+      if (!record || (posted.has(senderId) && !unlocking)) continue
+      posted.add(senderId)
+      if ((await lists.post(turn, record, signed)) === 'stored') await lists.noteAccepted(turn, record, signed)
+    }
+  }
+
+  /** "this_device": another of the person's devices has to approve this computer first. */
+  function waitingFor(record: AddressKeyRecord): EmailKeysStatus['addresses'][number]['waiting_for'] {
+    const state = context.state()
+    if (!record.key || holdsCurrent(state, record)) return null
+    if (state.approval === 'not_yet_signed') return 'this_device'
+    const stored = state.stored.get(record.sender_id)
+    const isLeftOut = stored && state.sub !== null && !stored.readers.includes(state.sub)
+    return record.kind === 'practice' && (stored === null || isLeftOut) ? 'signed_list' : 'hand_over'
+  }
+
+  function status() {
+    const state = context.state()
+    const addresses = [...state.listing.values()].map((record) => {
+      const { sender_id, kind, scope_key_id, key } = record
+      const scope = scope_key_id ?? sender_id
+      return {
+        sender_id,
+        kind,
+        scope_key_id,
+        key_version: key?.key_version ?? null,
+        held_versions: ringOf(state, scope_key_id)?.size() ?? 0,
+        state: !key ? ('no_key' as const) : holdsCurrent(state, record) ? ('ready' as const) : ('waiting' as const),
+        rotation_required: key?.rotation_required ?? false,
+        waiting_wraps: state.waiting.get(scope)?.size ?? 0,
+        waiting_for: waitingFor(record),
+        refused_wraps: state.refusals.get(scope) ?? 0,
+      }
+    })
+    const open = state.practiceId ? ('open' as const) : ('locked' as const)
+    return { state: state.emailOff ? ('off' as const) : open, addresses }
+  }
+
+  const isIdle = () => context.state().practiceId === null || context.state().emailOff
+
+  async function sync() {
+    if (isIdle()) return status()
+    syncing ??= oneByOne(() => run(false)).finally(() => (syncing = null))
+    await syncing
+    return status()
+  }
+
+  async function unlock() {
+    await oneByOne(() => run(true))
+    return status()
+  }
+
+  /** Someone's device lacks a key that this computer may have. */
+  const fulfilPendingWraps = () =>
+    oneByOne(async () => {
+      const turn = isIdle() ? null : await context.begin()
+      if (!turn) return
+      const records = (await context.fetchListing(turn)) ?? []
+      // The device that was waited for may be this one.
+      const lacksKey = records.filter(hasKey).some((record) => !holdsCurrent(turn.state, record))
+      if (lacksKey && (await opening.collectHandOvers(turn)) > 0) context.tellChange()
+      for (const record of records.filter(hasKey)) await lists.signPracticeList(turn, record)
+      await handOver.fulfilAll(turn, records)
+    })
+
+  /** Addresses that the screens were just shown. One that is new, also in a practice without e-mail so far, gets its key. */
+  function noteSenders(senderIds: readonly string[]): void {
+    const state = context.state()
+    const isKnown = (id: string) => state.notMine.has(id) || hasKey(state.listing.get(id))
+    if (senderIds.every(isKnown)) return
+    state.emailOff = false
+    sync().catch((error: unknown) => info('address_keys_run_failed', { unlocking: false, error: String(error) }))
+  }
+
+  const rotateNow = (scopeKeyId: string): Promise<boolean> =>
+    oneByOne(async () => {
+      const turn = await context.begin()
+      if (!turn || turn.state.emailOff) return false
+      const find = () => [...turn.state.listing.values()].find((one) => one.scope_key_id === scopeKeyId)
+      if (!find()) await context.fetchListing(turn)
+      const record = find()
+      if (!record) return false
+      if (await context.mayManage(turn, record)) return rotation.rotate(turn, record)
+      info('address_key_rotate_not_allowed', { scope_key_id: scopeKeyId })
+      return false
+    })
+
+  /** Whether the owner has to confirm who reads a personal address. */
+  async function readerListState(senderId: string): Promise<ReaderListState> {
+    if (!isId(senderId) || isIdle()) return 'unknown'
+    return oneByOne(async () => {
+      const turn = await context.begin()
+      const record = turn?.state.listing.get(senderId)
+      if (!turn || record?.kind !== 'personal') return 'unknown'
+      const pending = await lists.fetchPending(turn, record)
+      if (!pending) return 'unknown'
+      if (!pending.list) return 'unsigned'
+      const checked = await lists.check(turn, record, pending.list)
+      return checked.ok ? 'verified' : checked.wait ? 'unknown' : 'unverified'
+    }).catch(() => 'unknown')
+  }
+
+  async function changeReaders(
+    senderId: string,
+    readers: readonly string[],
+    added: readonly string[],
+    options: ReaderChangeOptions = {},
+  ): Promise<ReaderChangeResult> {
+    if (!isId(senderId)) return refused('failed')
+    return oneByOne(() => changeNow(senderId, readers, added, options)).catch((error: unknown) => {
+      info('address_readers_change_failed', { scope_key_id: senderId, error: String(error) })
+      return refused('failed')
+    })
+  }
+
+  async function changeNow(
+    senderId: string,
+    readers: readonly string[],
+    added: readonly string[],
+    options: ReaderChangeOptions,
+    again = true,
+  ): Promise<ReaderChangeResult> {
+    const turn = await context.begin()
+    if (!turn?.sub || !vault.canWrap()) return refused('locked')
+    const { state, sub } = turn
+    const listed = await context.fetchListing(turn)
+    if (state.emailOff) return refused('email_off')
+    if (!listed) return refused('failed')
+    const record = state.listing.get(senderId)
+    const scope_key_id = record?.scope_key_id ?? senderId
+    if (record?.kind !== 'personal' || !(await context.manages(turn, record))) {
+      info('address_readers_change_not_owner', { scope_key_id })
+      return refused('not_owner')
+    }
+
+    const wanted = eachOnce([sub, ...readers.filter((one) => one !== '')])
+    const pending = await lists.fetchPending(turn, record)
+    // Without the stored list, its version isn't known, and a list that nobody checked would take its place.
+    if (!pending) return refused('failed')
+    const stored = pending.list && (await lists.check(turn, record, pending.list))
+    const known = stored?.ok ? stored.readers : [sub]
+    if (!options.confirmAll && !wanted.every((one) => known.includes(one) || added.includes(one))) {
+      info('address_readers_change_unconfirmed', { scope_key_id, verified: stored?.ok === true })
+      return refused('reader_not_confirmed')
+    }
+    const members = await turn.members().catch(() => null)
+    const isStaff = (one: string) => members?.some((member) => member.sub === one && STAFF_ROLES.includes(member.role))
+    if (members && !wanted.every(isStaff)) return refused('reader_not_member')
+
+    const list_version = (versionOf(pending.list?.list_version) ?? 0) + 1
+    const signed = await lists.sign(turn, record, wanted, list_version, pending.list?.issued_at ?? null)
+    if (!signed) return refused('sign_unavailable')
+    const answer = await turn.request(senderPath(senderId, 'readers'), { method: 'PUT', body: lists.listBody(signed) })
+    const { status: answered, data } = answer
+    const code = errorCodeIn(data)
+    if (!succeeded(answer)) {
+      if (answered === 403 && (code === 'FRESH_SIGN_IN_REQUIRED' || code === 'STEP_UP_REQUIRED')) {
+        info('address_readers_change_step_up', { scope_key_id })
+        return refused('FRESH_SIGN_IN_REQUIRED')
+      }
+      if (answered === 409 && code === 'READER_LIST_VERSION_MISMATCH' && again)
+        return changeNow(senderId, readers, added, options, false)
+      info('address_readers_change_failed', { scope_key_id, status: answered, code })
+      if (answered === 422 && code === 'READER_NOT_MEMBER') return refused('reader_not_member')
+      return refused(
+        answered === 403 ? 'not_owner' : answered === 409 ? 'conflict' : answered === 0 ? 'unknown' : 'failed',
+      )
+    }
+    state.unposted.delete(senderId)
+    state.stored.delete(senderId)
+    await lists.noteAccepted(turn, record, signed)
+    const change = { added: textsIn(recordOf(data).added), removed: textsIn(recordOf(data).removed) }
+    info('address_readers_changed', {
+      scope_key_id,
+      list_version,
+      readers: wanted.length,
+      added: change.added.length,
+      removed: change.removed.length,
+    })
+
+    await context.fetchListing(turn)
+    const fresh = () => state.listing.get(senderId) ?? record
+    const mustRotate = fresh().key?.rotation_required === true && !state.regressed.has(senderId)
+    const rotated = mustRotate && (await rotation.rotate(turn, fresh()))
+    const handover = await handOver.fulfil(turn, fresh()).catch(() => {
+      info('address_pending_wraps_failed', { scope_key_id })
+      return { wrapped: 0, waiting: 0, refused: 0 }
+    })
+    context.tellChange()
+    return { ok: true, readers: wanted, ...change, rotated, handover }
+  }
+
+  /** Opens an e-mail. What is thrown is a code and tells nothing of its content. */
+  function open(scopeKeyId: string, keyVersion: number, ciphertext_b64: string): unknown {
+    const pair = ringOf(context.state(), scopeKeyId)?.pair(keyVersion)
+    if (!pair) throw new Error('address_key_version_unavailable')
+    let plaintext: Buffer | null = null
+    try {
+      plaintext = openSealedMessage({ ciphertext_b64 }, pair)
+      return readJson(plaintext)
+    } catch {
+      throw new Error('address_open_failed')
+    } finally {
+      zero(plaintext)
+    }
+  }
+
+  return {
+    unlock,
+    sync,
+    status,
+    fulfilPendingWraps,
+    noteSenders,
+    rotateNow,
+    readerListState,
+    changeReaders,
+    open,
+    /** Copies, newest first, which the caller zeroes. */
+    held: () => [...context.state().rings].map(([scope_id, ring]) => ({ scope_id, keys: ring.entries() })),
+    /** Keys of the last run, before any password or network. */
+    restore(practiceId: string, scopeKeyId: string, keys: ScopeKeyEntry[]): number {
+      if (!isId(scopeKeyId)) return 0
+      context.belongTo(practiceId)
+      const turn = { state: context.state(), isLive: () => true }
+      return keys.filter((key) => {
+        const kept = context.keep(turn, scopeKeyId, key)
+        if (kept === 'refused')
+          info('address_key_restore_mismatch', { scope_key_id: scopeKeyId, key_version: key.key_version })
+        return kept === 'added'
+      }).length
+    },
+    onChange: context.onChange,
+    clear: context.clear,
+  }
+}
+
+/** What the screens learn of the status. */
+export const emailKeysStatusView = ({
+  state,
+  addresses,
+}: ReturnType<AddressKeyManager['status']>): EmailKeysStatus => ({
+  state,
+  addresses: addresses.map(({ scope_key_id: _key, ...view }: AddressStatus) => view),
+})
