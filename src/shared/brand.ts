@@ -33,7 +33,13 @@ function luminance(color: string): number {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue
 }
 
-const MIN_CONTRAST = 4.5
+/** What WCAG 2 asks of text. */
+export const MIN_CONTRAST = 4.5
 
-/** Whether white text on the colour has the contrast that WCAG 2 asks of text. */
-export const readableWithWhite = (color: string): boolean => 1.05 / (luminance(color) + 0.05) >= MIN_CONTRAST
+/** From 1, for equal colours, to 21. Both are "#" and six digits. */
+export function contrastOf(one: string, other: string): number {
+  const [darker = 0, lighter = 0] = [luminance(one), luminance(other)].toSorted((a, b) => a - b)
+  return (lighter + 0.05) / (darker + 0.05)
+}
+
+export const readableWithWhite = (color: string): boolean => contrastOf(color, '#FFFFFF') >= MIN_CONTRAST

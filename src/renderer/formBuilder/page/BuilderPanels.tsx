@@ -1,5 +1,6 @@
 import { QuestionEditor } from '#renderer/formBuilder/inspector/QuestionEditor.tsx'
 import { SignupListCallout } from '#renderer/formBuilder/inspector/SignupListCallout.tsx'
+import { FormSettings } from '#renderer/formBuilder/settings/FormSettings.tsx'
 import { ShareDialog } from '#renderer/formBuilder/share/ShareDialog.tsx'
 
 import { poweredPlace } from './BuilderCanvas.tsx'
@@ -7,7 +8,6 @@ import { DragGhost } from './DragGhost.tsx'
 import { ErrorsPanel } from './ErrorsPanel.tsx'
 import { Palette } from './palette/Palette.tsx'
 import type { FormSettingsProps } from './panelProps.ts'
-import { FormSettings } from './pending.tsx'
 import type { BuilderProblem } from './problems.ts'
 import { railItem } from './rail.ts'
 import type { Builder } from './useBuilder.ts'
@@ -70,8 +70,7 @@ export function Settings({ builder, ...layout }: PanelProps & Pick<FormSettingsP
       form={row}
       doc={doc}
       onDoc={edit}
-      people={data.people.data ?? null}
-      onReadPeople={data.people.failed ? () => void data.people.reload() : null}
+      people={data.people}
       practiceName={name}
       logoUrl={logo}
       practiceColor={color}
@@ -81,7 +80,7 @@ export function Settings({ builder, ...layout }: PanelProps & Pick<FormSettingsP
       onToggle={place.toggle}
       tab={place.settingsTab}
       onTab={(settingsTab) => place.set({ settingsTab })}
-      onServerChange={() => void builder.refresh()}
+      onServerChange={builder.refresh}
       onShareWebsite={() => builder.setShare('website')}
       onNavigate={builder.onNavigate}
       onUnpublish={() => void builder.unpublish()}

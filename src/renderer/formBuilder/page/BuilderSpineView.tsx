@@ -82,7 +82,7 @@ export function BuilderSpineView(props: BuilderSpineViewProps) {
       <Header {...props} />
       <div className={cx('kivo-builder__columns', inspector && 'kivo-builder__columns--inspector')}>
         <BuilderRail rail={rail} onRail={props.onRail} problems={props.problems} />
-        <aside className="kivo-builder__panel" aria-label={title} tabIndex={-1}>
+        <aside className="kivo-builder__panel" data-wide={rail !== 'questions'} aria-label={title} tabIndex={-1}>
           <h2 className="kivo-builder__panel-title">{title}</h2>
           <p className="kivo-builder__panel-lede">{lede}</p>
           {props.panel}

@@ -1,5 +1,6 @@
 // What the builder's page hands to each panel that it mounts. A panel keeps no copy of the document: it hands back a
 // whole new one, which becomes one undo step.
+import type { Load } from '#renderer/data/useLoad.ts'
 import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
 import type { BookingCalendar } from '#shared/bookingStep.ts'
 import type { FormRow, InboxPerson } from '#shared/forms.ts'
@@ -35,10 +36,7 @@ export interface FormSettingsProps {
   form: FormRow
   doc: BuilderDocument
   onDoc: (doc: BuilderDocument) => void
-  /** Null until they are read. Nothing may be saved over them before that. */
-  people: InboxPerson[] | null
-  /** Given after a failed read: tries again. */
-  onReadPeople: (() => void) | null
+  people: Load<InboxPerson[]>
   practiceName: string
   logoUrl: string | null
   practiceColor: string
@@ -49,7 +47,7 @@ export interface FormSettingsProps {
   tab: SettingsTab
   onTab: (tab: SettingsTab) => void
   /** Reads the form's row again. */
-  onServerChange: () => void
+  onServerChange: () => Promise<void>
   onShareWebsite: () => void
   onNavigate: (path: string) => void
   /** Asks first. */

@@ -1,0 +1,27 @@
+import { SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import type { FormRow } from '#shared/forms.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+import { useFormRecord } from './useFormRecord.ts'
+
+interface AutomationFieldsProps {
+  form: FormRow
+  onServerChange: () => Promise<void>
+  onNavigate: (path: string) => void
+}
+
+export function AutomationFields({ form, onServerChange, onNavigate }: AutomationFieldsProps) {
+  const record = useFormRecord(form, onServerChange)
+  return (
+    <>
+      <SwitchField
+        label="New client inquiry"
+        hint="Whoever sends this form asks to become a client. Your follow-up for new clients starts with it."
+        checked={form.new_client_inquiry === true}
+        disabled={record.busy}
+        onChange={(new_client_inquiry) => record.run({ new_client_inquiry }, 'Saved')}
+      />
+      <LinkButton onClick={() => onNavigate('/forms/automations')}>Open Automations</LinkButton>
+    </>
+  )
+}

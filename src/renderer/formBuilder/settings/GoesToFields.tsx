@@ -1,0 +1,162 @@
+import { Input } from 'antd'
+import { useMemo, useState, type FormEvent } from 'react'
+
+import { useSaver } from '#renderer/data/useSaver.ts'
+import { Labelled, SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import type { FormRow, InboxPerson } from '#shared/forms.ts'
+import { XIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
+import { RowMenu } from '#ui/RowMenu.tsx'
+
+import { alertList, emailProblem, personName, recipientsOf, type Recipients } from './formSettings.ts'
+
+const NOBODY = 'Choose at least one person. Until you do, nothing changes.'
+
+interface GoesToFieldsProps {
+  form: FormRow
+  people: InboxPerson[]
+  onServerChange: () => Promise<void>
+}
+
+/** Who can open what clients send, and who hears of it by e-mail. Each change is saved at once. */
+export function GoesToFields({ form, people, onServerChange }: GoesToFieldsProps) {
+  const saved = useMemo(() => recipientsOf(form, people), [form, people])
+  const saver = useSaver<Recipients>({
+    key: `formRecipients/${form.form_id}`,
+    saved,
+    delayMs: 0,
+    // Without a recipient, what clients send to a live form would reach nobody.
+    problem: (next) => (next.mode === 'selected' && next.chosen.length === 0 ? NOBODY : null),
+    failure: 'Who it goes to couldn’t be saved. Try again.',
+    async save(next) {
+      await window.kivo.forms.setRecipients(form.form_id, next.mode, next.chosen)
+      await window.kivo.forms.setNotifyEmails(form.form_id, alertList(next, people, form))
+      await onServerChange()
+    },
+  })
+  const { mode, chosen, alerts, extras } = saver.value
+  const set = (change: Partial<Recipients>) => saver.change({ ...saver.value, ...change })
+  const nameOf = (id: string) =>
+    personName(people.find((one) => one.id === id) ?? form.recipients.find((one) => one.id === id))
+  const others = people.filter(({ id }) => !chosen.includes(id))
+
+  return (
+    <>
+      <RadioCardGroup
+        compact
+        aria-label="Who it goes to"
+        options={[
+          { value: 'all', label: 'Everyone at the practice' },
+          { value: 'selected', label: 'Only people you choose' },
+        ]}
+        value={mode}
+        onChange={(next) => set({ mode: next })}
+      />
+      {mode === 'selected' && (
+        <div className="kivo-form-settings__people">
+          {chosen.length === 0 && <p>{NOBODY}</p>}
+          {chosen.map((id) => (
+            <Removable
+              key={id}
+              name={nameOf(id)}
+              onRemove={() => set({ chosen: chosen.filter((one) => one !== id) })}
+            />
+          ))}
+          {others.length > 0 && (
+            <RowMenu
+              look="link"
+              label="Add a person"
+              items={others.map((person) => ({
+                label: `${personName(person)}${person.is_me ? ' (you)' : ''}`,
+                onSelect: () => set({ chosen: [...chosen, person.id] }),
+              }))}
+            />
+          )}
+        </div>
+      )}
+      {form.recipient_problems > 0 && (
+        <p className="kivo-form-settings__caution">
+          Someone this form goes to can’t receive it now: they left the practice or haven’t set up Kivo yet.
+        </p>
+      )}
+      <SwitchField
+        label="Email alerts"
+        hint="They get an email when someone sends the form. It never holds the answers."
+        checked={alerts}
+        onChange={(on) => set({ alerts: on })}
+      />
+      <Labelled label="Also email" hint="For people without Kivo, such as a shared front desk address.">
+        {extras.map((address) => (
+          <Removable
+            key={address}
+            name={address}
+            onRemove={() => set({ extras: extras.filter((one) => one !== address) })}
+          />
+        ))}
+        <AddAddress extras={extras} onAdd={(address) => set({ extras: [...extras, address] })} />
+      </Labelled>
+      <p role="status" className="kivo-form-settings__status">
+        {saver.status === 'saving' && 'Saving…'}
+        {saver.status === 'saved' && 'Saved'}
+        {saver.failure && (
+          <>
+            {saver.failure.text} <LinkButton onClick={() => void saver.flush()}>Try again</LinkButton>
+          </>
+        )}
+      </p>
+    </>
+  )
+}
+
+function Removable({ name, onRemove }: { name: string; onRemove: () => void }) {
+  return (
+    <div className="kivo-form-settings__person">
+      <span>{name}</span>
+      <button type="button" className="kivo-btn-icon" aria-label={`Remove ${name}`} onClick={onRemove}>
+        <XIcon size={14} />
+      </button>
+    </div>
+  )
+}
+
+function AddAddress({ extras, onAdd }: { extras: string[]; onAdd: (address: string) => void }) {
+  const [typed, setTyped] = useState('')
+  const [problem, setProblem] = useState<string | null>(null)
+
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    const found = emailProblem(typed, extras)
+    setProblem(found)
+    if (found) return
+    onAdd(typed.trim())
+    setTyped('')
+  }
+
+  return (
+    <form noValidate onSubmit={submit}>
+      <div className="kivo-form-settings__person">
+        <Input
+          aria-label="Email address"
+          type="email"
+          autoComplete="off"
+          maxLength={254}
+          status={problem ? 'error' : ''}
+          value={typed}
+          onChange={({ target }) => {
+            setTyped(target.value)
+            setProblem(null)
+          }}
+        />
+        <button type="submit" className="kivo-btn-tinted" disabled={!typed.trim()}>
+          Add
+        </button>
+      </div>
+      {problem && (
+        <p className="kivo-form-settings__error" role="alert">
+          {problem}
+        </p>
+      )}
+    </form>
+  )
+}
