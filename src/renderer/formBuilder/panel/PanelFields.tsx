@@ -166,7 +166,7 @@ export function Labelled({ label, hint, onReset, children }: LabelledProps) {
   )
 }
 
-export function ResetButton({ label, onClick }: { label: string; onClick: () => void }) {
+function ResetButton({ label, onClick }: { label: string; onClick: () => void }) {
   return (
     <button type="button" className="kivo-btn-icon" aria-label={`Reset ${label}`} title="Reset" onClick={onClick}>
       <ResetIcon size={13} />
