@@ -17,7 +17,7 @@ const STATES: Record<PageName | SectionName | PartName, State> = {
   LinePage: 'built',
   PortOutRoute: 'missing',
   ContactsPage: 'built',
-  TeamChatPage: 'missing',
+  TeamChatPage: 'built',
   FormsInboxPage: 'built',
   FormsSentPage: 'built',
   MyFormsPage: 'built',
@@ -33,7 +33,7 @@ const STATES: Record<PageName | SectionName | PartName, State> = {
 
   NumbersPage: 'missing',
   LineContactsPage: 'built',
-  TeamMessagesPage: 'missing',
+  TeamMessagesPage: 'built',
   SettingsPage: 'missing',
   ContactPage: 'built',
 

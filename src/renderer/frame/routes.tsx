@@ -15,6 +15,7 @@ import { newslettersFeature } from '#renderer/newsletters/newslettersFeature.ts'
 import { paymentsFeature } from '#renderer/payments/paymentsFeature.ts'
 import { practiceFeature } from '#renderer/practice/practiceFeature.ts'
 import { scheduleFeature } from '#renderer/schedule/scheduleFeature.ts'
+import { teamChatFeature } from '#renderer/teamChat/teamChatFeature.ts'
 import { todayFeature } from '#renderer/today/todayFeature.ts'
 
 import { helpFeature } from './help/helpFeature.ts'
@@ -44,6 +45,7 @@ export const features: readonly Feature[] = [
   practiceFeature,
   scheduleFeature,
   searchFeature,
+  teamChatFeature,
   todayFeature,
 ]
 

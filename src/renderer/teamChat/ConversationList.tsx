@@ -1,0 +1,171 @@
+import './conversationList.css'
+import { Input } from 'antd'
+import { useState, type ReactNode } from 'react'
+
+import type { Load } from '#renderer/data/useLoad.ts'
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import type { TeamChatThreadSummary } from '#shared/teamChat.ts'
+import { LockIcon, PlusIcon, SearchIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+
+import { ConversationRow } from './ConversationRow.tsx'
+import { TEAM_COPY } from './teamChatCopy.ts'
+import { channelRows, peopleRows } from './threadRows.ts'
+import type { TeamOverview } from './useTeamOverview.ts'
+
+const PEOPLE_SHOWN = 12
+
+interface SectionProps {
+  title: string
+  add?: { label: string; onClick: () => void } | undefined
+  children: ReactNode
+}
+
+function Section({ title, add, children }: SectionProps) {
+  return (
+    <section className="kivo-conversation-list__section" aria-label={title}>
+      <div className="kivo-conversation-list__section-head">
+        <h2>{title}</h2>
+        {add && (
+          <button
+            type="button"
+            className="kivo-btn-icon"
+            aria-label={add.label}
+            title={add.label}
+            onClick={add.onClick}
+          >
+            <PlusIcon size={15} />
+          </button>
+        )}
+      </div>
+      {children}
+    </section>
+  )
+}
+
+export interface ConversationListProps {
+  overview: Load<TeamOverview | null>
+  chosen: string | null
+  admin: boolean
+  hasDraft: (thread: string) => boolean
+  onChoose: (thread: string) => void
+  onNewChannel: () => void
+  onNewMessage: () => void
+}
+
+export function ConversationList(props: ConversationListProps) {
+  const { overview, chosen, hasDraft, onChoose } = props
+  const [filter, setFilter] = useState<string | null>(null)
+  const wanted = filter?.toLowerCase() ?? ''
+
+  const rows = (threads: readonly TeamChatThreadSummary[]) =>
+    threads.map((thread) => (
+      <ConversationRow
+        key={thread.thread}
+        thread={thread}
+        chosen={thread.thread === chosen}
+        hasDraft={hasDraft(thread.thread)}
+        onChoose={onChoose}
+      />
+    ))
+
+  return (
+    <nav className="kivo-conversation-list" aria-label="Conversations">
+      <div className="kivo-conversation-list__head">
+        <h1>{TEAM_COPY.title}</h1>
+        <button
+          type="button"
+          className="kivo-btn-icon"
+          aria-label="Find a conversation"
+          title="Find a conversation"
+          aria-pressed={filter !== null}
+          onClick={() => setFilter(filter === null ? '' : null)}
+        >
+          <SearchIcon size={17} />
+        </button>
+      </div>
+      {filter !== null && (
+        <div className="kivo-conversation-list__finder">
+          <Input
+            autoFocus
+            allowClear
+            aria-label="Find a channel or person"
+            placeholder="Find a channel or person"
+            value={filter}
+            onChange={({ target }) => setFilter(target.value)}
+            onKeyDown={({ key }) => {
+              if (key === 'Escape') setFilter(null)
+            }}
+          />
+        </div>
+      )}
+      <div className="kivo-conversation-list__rows">
+        {overview.loading && <SkeletonList rows={6} label="Loading conversations" />}
+        {overview.failed && (
+          <LoadError
+            what="conversations"
+            title={TEAM_COPY.listFailed}
+            text={TEAM_COPY.checkConnection}
+            onRetry={overview.reload}
+          />
+        )}
+        {overview.data && (
+          <Sections
+            {...props}
+            overview={overview.data}
+            threads={overview.data.threads.filter(({ name }) => name.toLowerCase().includes(wanted))}
+            isFiltered={wanted !== ''}
+            rows={rows}
+          />
+        )}
+      </div>
+      <p className="kivo-conversation-list__foot">
+        <LockIcon size={12} />
+        {TEAM_COPY.atRest}
+      </p>
+    </nav>
+  )
+}
+
+interface SectionsProps extends Pick<ConversationListProps, 'admin' | 'onNewChannel' | 'onNewMessage'> {
+  overview: TeamOverview
+  threads: readonly TeamChatThreadSummary[]
+  isFiltered: boolean
+  rows: (threads: readonly TeamChatThreadSummary[]) => ReactNode
+}
+
+function Sections({ overview, threads, isFiltered, rows, admin, onNewChannel, onNewMessage }: SectionsProps) {
+  const [showsAll, setShowsAll] = useState(false)
+  const lines = channelRows(threads, 'line')
+  const people = peopleRows(threads)
+  const isAlone = !overview.people.some(({ id }) => id !== overview.me)
+  const shown = isFiltered || showsAll ? people : people.slice(0, PEOPLE_SHOWN)
+  return (
+    <>
+      <Section title="Channels" add={{ label: 'New channel', onClick: onNewChannel }}>
+        {rows(channelRows(threads, 'channel'))}
+      </Section>
+      {lines.length > 0 && <Section title="Line teams">{rows(lines)}</Section>}
+      <Section title="People" add={isAlone ? undefined : { label: 'Message someone', onClick: onNewMessage }}>
+        {isAlone && people.length === 0 && !isFiltered && (
+          <p className="kivo-conversation-list__alone">
+            Just you so far.{' '}
+            {admin ? (
+              <LinkButton onClick={() => navigateTo('/settings?tab=team')}>Invite your team</LinkButton>
+            ) : (
+              'An owner or admin can invite people in Settings › Team.'
+            )}
+          </p>
+        )}
+        {rows(shown)}
+        {shown.length < people.length && (
+          <LinkButton className="kivo-conversation-list__all" onClick={() => setShowsAll(true)}>
+            Show all {people.length} people
+          </LinkButton>
+        )}
+      </Section>
+    </>
+  )
+}

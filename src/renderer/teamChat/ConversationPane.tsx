@@ -1,0 +1,219 @@
+import './conversationPane.css'
+import { Fragment, useEffect, useEffectEvent, useState } from 'react'
+
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { dayLabel } from '#shared/day.ts'
+import type { TeamChatMessage, TeamChatPerson, TeamChatThreadSummary } from '#shared/teamChat.ts'
+import { ChatChip } from '#ui/chat/ChatChip.tsx'
+import { ChatLog } from '#ui/chat/ChatLog.tsx'
+import { ChatPane } from '#ui/chat/ChatPane.tsx'
+import { chatRuns } from '#ui/chat/chatRuns.ts'
+import { ChatWall } from '#ui/chat/ChatWall.tsx'
+import { TeamIcon, WifiOffIcon } from '#ui/icons/icons.ts'
+import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { useSpineDone } from '#ui/spine/spineDone.ts'
+import { LoadError } from '#ui/states/LoadError.tsx'
+import { PageEmptyState } from '#ui/states/PageEmptyState.tsx'
+import { Tinted } from '#ui/states/Tinted.tsx'
+import { useOnline } from '#ui/states/useOnline.ts'
+import { useNow } from '#ui/useNow.ts'
+import { useToast } from '#ui/useToast.ts'
+
+import { ConversationHeader } from './ConversationHeader.tsx'
+import { TEAM_COPY } from './teamChatCopy.ts'
+import { TeamComposer } from './TeamComposer.tsx'
+import { TeamMessageView } from './TeamMessageView.tsx'
+import type { TeamDrafts } from './useTeamDrafts.ts'
+import type { TeamOverview } from './useTeamOverview.ts'
+import { addMessage, dropMessage, useTeamThread } from './useTeamThread.ts'
+
+const FLASH_MS = 2000
+const NO_MESSAGES: TeamChatMessage[] = []
+
+export interface ConversationPaneProps {
+  thread: TeamChatThreadSummary
+  overview: TeamOverview
+  admin: boolean
+  place: string
+  drafts: TeamDrafts
+  /** The message that a link leads to. */
+  target: string | null
+  onTargetReached: () => void
+  onMessage: (userId: string) => void
+  onNewChannel: () => void
+  onSent: () => void
+}
+
+/** Hides a message at once, and removes it for everyone when the chance to undo has gone by. */
+function useRemoval(thread: string) {
+  const done = useSpineDone()
+  const toast = useToast()
+  const [hidden, setHidden] = useState<readonly string[]>([])
+  const controller = done?.controller
+  useEffect(() => () => controller?.flush(), [controller, thread])
+
+  const [remove] = useState(() => (message: TeamChatMessage, by: 'mine' | 'admin') => {
+    const show = () => setHidden((ids) => ids.filter((id) => id !== message.id))
+    setHidden((ids) => [...ids, message.id])
+    controller?.press(message.id, {
+      label: by === 'mine' ? 'Message deleted' : 'Message removed',
+      onUndo: show,
+      onCommit: async () => {
+        try {
+          await window.kivo.teamChat.remove(message.id)
+          dropMessage(message)
+        } catch {
+          toast.error(TEAM_COPY.notDeleted)
+        }
+        show()
+      },
+    })
+  })
+  return { hidden, remove }
+}
+
+/** Needs a `key` per conversation. */
+export function ConversationPane(props: ConversationPaneProps) {
+  const { thread, overview, admin, place, drafts, target, onTargetReached, onMessage, onNewChannel, onSent } = props
+  const { messages: load, memberIds } = useTeamThread(thread.thread)
+  const { hidden, remove } = useRemoval(thread.thread)
+  const [sentHere, setSentHere] = useState<string | null>(null)
+  const flash = useTarget(target, load.data, onTargetReached)
+  const online = useOnline()
+  const today = useNow('day').getTime()
+
+  const { me } = overview
+  const byId = new Map(overview.people.map((person) => [person.id, person]))
+  const people = memberIds.flatMap((id) => byId.get(id) ?? [])
+  const others = people.filter(({ id }) => id !== me)
+  const names = people.map(({ name }) => name)
+  const shown = (load.data ?? NO_MESSAGES).filter(({ id }) => !hidden.includes(id))
+  const runs = chatRuns(
+    shown,
+    ({ sender_id }) => sender_id,
+    ({ created_at }) => created_at,
+  )
+  const newest = shown.at(-1)?.id
+  const isHash = thread.kind === 'channel' && !thread.private
+
+  return (
+    <section className="kivo-conversation-pane" aria-label={thread.name}>
+      <ChatPane>
+        <ConversationHeader
+          thread={thread}
+          place={place}
+          me={me}
+          people={people}
+          memberCount={memberIds.length}
+          onMessage={onMessage}
+        />
+        {!online && shown.length > 0 && (
+          <p className="kivo-conversation-pane__offline" role="status">
+            <WifiOffIcon size={14} />
+            {TEAM_COPY.offline}
+          </p>
+        )}
+        <ChatWall kind="team">
+          {shown.length > 0 ? (
+            <ChatLog label={`Messages in ${thread.name}`} newestKey={newest} newestIsOwn={newest === sentHere}>
+              {runs.map(({ item, newDay, first, last }) => {
+                const mine = item.sender_id === me
+                const name = item.sender_name ?? byId.get(item.sender_id)?.name ?? 'Someone'
+                return (
+                  <Fragment key={item.id}>
+                    {newDay && <ChatChip>{dayLabel(item.created_at, today)}</ChatChip>}
+                    <TeamMessageView
+                      message={item}
+                      mine={mine}
+                      name={name}
+                      showName={first && !mine && thread.kind !== 'dm'}
+                      first={first}
+                      last={last}
+                      names={names}
+                      flash={flash === item.id}
+                      remove={mine ? 'mine' : admin ? 'admin' : null}
+                      onRemove={remove}
+                    />
+                  </Fragment>
+                )
+              })}
+            </ChatLog>
+          ) : (
+            <div className="kivo-conversation-pane__blank">
+              {load.loading && <KivoLoader size={28} delay />}
+              {load.failed && (
+                <LoadError
+                  what="messages"
+                  title={TEAM_COPY.threadFailed}
+                  text={TEAM_COPY.threadFailedText}
+                  onRetry={load.reload}
+                />
+              )}
+              {load.data && <NoMessages people={overview.people} me={me} admin={admin} onNewChannel={onNewChannel} />}
+            </div>
+          )}
+          <TeamComposer
+            thread={thread.thread}
+            placeholder={`Message ${isHash ? '#' : ''}${thread.name}`}
+            others={others}
+            drafts={drafts}
+            online={online}
+            onSent={(message) => {
+              addMessage(message)
+              setSentHere(message.id)
+              onSent()
+            }}
+          />
+        </ChatWall>
+      </ChatPane>
+    </section>
+  )
+}
+
+/** Scrolls to the message that a link names, once it has loaded, and highlights it for a moment. */
+function useTarget(target: string | null, messages: TeamChatMessage[] | undefined, onReached: () => void) {
+  const toast = useToast()
+  const [flash, setFlash] = useState<string | null>(null)
+  const reach = useEffectEvent((id: string) => {
+    onReached()
+    if (!messages?.some((message) => message.id === id)) return toast.info(TEAM_COPY.gone)
+    requestAnimationFrame(() => {
+      setFlash(id)
+      document.querySelector(`[data-message="${CSS.escape(id)}"]`)?.scrollIntoView({ block: 'center' })
+    })
+  })
+  const isLoaded = messages !== undefined
+  useEffect(() => {
+    if (target && isLoaded) reach(target)
+  }, [target, isLoaded])
+  useEffect(() => {
+    if (!flash) return
+    const timer = window.setTimeout(() => setFlash(null), FLASH_MS)
+    return () => window.clearTimeout(timer)
+  }, [flash])
+  return flash
+}
+
+interface NoMessagesProps {
+  people: readonly TeamChatPerson[]
+  me: string | null
+  admin: boolean
+  onNewChannel: () => void
+}
+
+function NoMessages({ people, me, admin, onNewChannel }: NoMessagesProps) {
+  if (people.some(({ id }) => id !== me)) return <PageEmptyState kind="team-chat" />
+  return (
+    <EmptyState
+      icon={<TeamIcon size={22} />}
+      {...TEAM_COPY.alone}
+      action={
+        <span className="kivo-conversation-pane__actions">
+          {admin && <Tinted label="Invite your team" onClick={() => navigateTo('/settings?tab=team')} />}
+          <Tinted label="New channel" onClick={onNewChannel} />
+        </span>
+      }
+    />
+  )
+}

@@ -1,0 +1,55 @@
+import './teamFiles.css'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { TeamChatFile } from '#shared/teamChat.ts'
+import { dots, fileSize } from '#shared/words.ts'
+import { errText } from '#ui/errText.ts'
+import { DocumentIcon, DownloadIcon, ImageIcon } from '#ui/icons/icons.ts'
+
+interface FileProps {
+  messageId: string
+  file: TeamChatFile
+}
+
+const sizeOf = ({ size }: { size: number }) => (size < 1024 ? `${size} B` : fileSize(size))
+
+export const fileLabel = (file: { name: string; size: number }): string => dots(file.name, sizeOf(file))
+
+export function ImageFile({ messageId, file }: FileProps) {
+  const { data, failed, error } = useLoad({
+    key: ['teamChat', 'image', messageId, file.blob_id],
+    load: () => window.kivo.teamChat.image(messageId, file.blob_id),
+    freshMs: Infinity,
+  })
+  const failure = failed && errText(error, 'Couldn’t open the image')
+  return (
+    <figure className="kivo-team-files__picture">
+      {data ? (
+        <img src={data} alt={file.name} />
+      ) : (
+        <span className="kivo-team-files__blank" role="img" aria-label={failure || `Loading ${file.name}`}>
+          <ImageIcon size={22} />
+        </span>
+      )}
+      <figcaption>{dots(fileLabel(file), failure)}</figcaption>
+    </figure>
+  )
+}
+
+export function FileButton({ messageId, file }: FileProps) {
+  return (
+    <button
+      type="button"
+      className="kivo-team-files__file"
+      aria-label={`Save ${file.name}`}
+      onClick={() => {
+        // The save dialog shows what went wrong; a cancelled one is no failure.
+        window.kivo.teamChat.saveFile(messageId, file.blob_id).catch(() => {})
+      }}
+    >
+      <DocumentIcon size={18} />
+      <span className="kivo-team-files__name">{file.name}</span>
+      <span>{sizeOf(file)}</span>
+      <DownloadIcon size={16} />
+    </button>
+  )
+}

@@ -1,0 +1,126 @@
+import './teamMessagesPage.css'
+import { useState } from 'react'
+
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import type { LineChannel } from '#shared/teamMessages.ts'
+import { MessagesIcon } from '#ui/icons/icons.ts'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { useToast } from '#ui/useToast.ts'
+
+import { CreateChannelDialog } from './CreateChannelDialog.tsx'
+import type { TeamSelection } from './selection.ts'
+import { TeamSidebar } from './TeamSidebar.tsx'
+import { TeamThread } from './TeamThread.tsx'
+import { useTeamMembers, type TeamMember } from './useTeamMembers.ts'
+
+/** A channel that belongs to no line travels on the first one. */
+const selectionOf = (channel: LineChannel, firstLine: string): TeamSelection => ({
+  kind: 'channel',
+  lineId: channel.line_id ?? firstLine,
+  channelId: channel.id,
+  name: channel.name,
+  visibility: channel.visibility,
+})
+
+const wholeLine = ({ id, display_name }: LineRecord): TeamSelection => ({
+  kind: 'channel',
+  lineId: id,
+  channelId: '',
+  name: display_name || 'General',
+  visibility: 'general',
+})
+
+/** Staff messages of the line-only build. */
+export function TeamMessagesPage({
+  lines,
+  session,
+  admin,
+}: Pick<PageProps<'TeamMessagesPage'>, 'lines' | 'session' | 'admin'>) {
+  const [firstLine] = lines
+  const team = useTeamMembers(lines, session.user_email)
+  const live = { signals: ['team-messages'] } as const
+  const channels = useLoad({
+    key: ['teamChat', 'lineChannels'],
+    load: () => window.kivo.teamMessages.listChannels(),
+    live,
+  })
+  const contacts = useLoad({
+    key: ['teamChat', 'lineContacts'],
+    load: () => window.kivo.teamMessages.listDmContacts(),
+    live,
+  })
+  const toast = useToast()
+  const [chosen, setChosen] = useState<TeamSelection | null>(null)
+  const [creating, setCreating] = useState(false)
+  const [syncing, setSyncing] = useState(false)
+
+  const listed = channels.data ?? (channels.failed ? [] : undefined)
+  const [firstChannel] = listed ?? []
+  const selection =
+    chosen ??
+    (firstLine && listed ? (firstChannel ? selectionOf(firstChannel, firstLine.id) : wholeLine(firstLine)) : null)
+
+  const choosePerson = ({ id: userId, name }: Pick<TeamMember, 'id' | 'name'>) =>
+    firstLine && setChosen({ kind: 'dm', lineId: firstLine.id, userId, name })
+
+  async function refresh() {
+    setSyncing(true)
+    await Promise.all([channels.reload(), contacts.reload()])
+    setSyncing(false)
+  }
+
+  return (
+    <div className="kivo-team-messages-page">
+      <TeamSidebar
+        channels={listed}
+        contacts={contacts.data ?? []}
+        team={team}
+        selection={selection}
+        me={{ name: session.user_name || session.user_email || 'You', role: session.practice_role ?? 'member' }}
+        syncing={syncing}
+        onRefresh={() => void refresh()}
+        onChannel={(channel) => firstLine && setChosen(selectionOf(channel, firstLine.id))}
+        onPerson={choosePerson}
+        onNewChannel={() => setCreating(true)}
+        onNewMessage={() => {
+          const [member] = team.members
+          if (member) choosePerson(member)
+          else toast.info('No other team members yet. Invite members from Numbers → Line Settings → Members.')
+        }}
+      />
+      {selection ? (
+        <TeamThread
+          key={JSON.stringify(selection)}
+          selection={selection}
+          team={team}
+          admin={admin}
+          onSent={() => void contacts.reload()}
+        />
+      ) : (
+        <div className="kivo-team-messages-page__blank">
+          {listed && (
+            <EmptyState
+              icon={<MessagesIcon size={22} />}
+              title="Select a chat"
+              text="Select a channel or conversation"
+            />
+          )}
+        </div>
+      )}
+      {creating && (
+        <CreateChannelDialog
+          members={team.members}
+          onClose={() => setCreating(false)}
+          onCreated={(channel) => {
+            setCreating(false)
+            toast.success('Channel created')
+            void channels.reload()
+            if (firstLine) setChosen(selectionOf({ ...channel, line_id: null, created_at: Date.now() }, firstLine.id))
+          }}
+        />
+      )}
+    </div>
+  )
+}

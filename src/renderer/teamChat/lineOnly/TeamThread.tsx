@@ -1,0 +1,185 @@
+import './teamThread.css'
+import { Fragment, useState } from 'react'
+
+import { loadDraft, saveDraft } from '#renderer/data/drafts.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { dayLabel, timeLabel } from '#shared/day.ts'
+import { dots } from '#shared/words.ts'
+import { ChatBubble } from '#ui/chat/ChatBubble.tsx'
+import { ChatChip } from '#ui/chat/ChatChip.tsx'
+import { ChatComposer } from '#ui/chat/ChatComposer.tsx'
+import { ChatLog, ChatRow } from '#ui/chat/ChatLog.tsx'
+import { ChatHeader, ChatPane } from '#ui/chat/ChatPane.tsx'
+import { chatRuns } from '#ui/chat/chatRuns.ts'
+import { ChatSend } from '#ui/chat/ChatSend.tsx'
+import { ChatWall } from '#ui/chat/ChatWall.tsx'
+import { ComposerField } from '#ui/chat/ComposerField.tsx'
+import { LinkText } from '#ui/chat/LinkText.tsx'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { HashIcon, LockIcon, MessagesIcon, TrashIcon } from '#ui/icons/icons.ts'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+import { useNow } from '#ui/useNow.ts'
+
+import { draftKeyOf, recipientOf, type TeamSelection } from './selection.ts'
+import type { Team } from './useTeamMembers.ts'
+
+const LATEST_MESSAGES = 200
+
+/** Also keeps the conversation current: an event makes it fetch the line's new messages before it reads. */
+export function useTeamMessages(selection: TeamSelection) {
+  const { teamMessages } = window.kivo
+  const { lineId } = selection
+  const to = selection.kind === 'dm' ? { dmWith: selection.userId } : { channelId: selection.channelId || undefined }
+  return useLoad({
+    key: ['teamChat', 'line', lineId, to],
+    load: async () => {
+      await teamMessages.sync(lineId).catch(() => 0)
+      return teamMessages.list(lineId, { limit: LATEST_MESSAGES, ...to })
+    },
+    live: {
+      signals: (event) => event.type === 'team-messages' && (event.lineId === null || event.lineId === lineId),
+    },
+  })
+}
+
+export interface TeamThreadProps {
+  selection: TeamSelection
+  team: Team
+  admin: boolean
+  onSent: () => void
+}
+
+/** Needs a `key` per conversation. */
+export function TeamThread({ selection, team, admin, onSent }: TeamThreadProps) {
+  const messages = useTeamMessages(selection)
+  const confirm = useConfirm()
+  const today = useNow('day').getTime()
+  const { kind, name } = selection
+  const isPrivate = kind === 'channel' && selection.visibility === 'private'
+  const isMine = (senderId: string) => team.myIds.includes(senderId)
+
+  const remove = useAction((id: string) => window.kivo.teamMessages.deleteMessage(id), {
+    failure: 'Failed to delete message',
+    onDone: (_result, id) => messages.set((list) => list.filter((message) => message.id !== id)),
+  })
+  async function askToRemove(id: string) {
+    const title = 'Delete this message?'
+    const text = 'This will be removed for everyone.'
+    if (await confirm({ title, text, confirmLabel: 'Delete', danger: true })) remove.run(id)
+  }
+
+  const runs = chatRuns(
+    messages.data ?? [],
+    ({ sender_id }) => sender_id,
+    ({ created_at }) => created_at,
+  )
+
+  return (
+    <ChatPane>
+      <ChatHeader
+        icon={kind === 'dm' ? <MessagesIcon size={18} /> : isPrivate ? <LockIcon size={18} /> : <HashIcon size={18} />}
+        title={name}
+        subtitle={kind === 'channel' && (isPrivate ? 'Private' : 'General')}
+      />
+      <ChatWall kind="team">
+        {messages.data && messages.data.length > 0 ? (
+          <ChatLog label={`Messages in ${name}`} newestKey={messages.data.at(-1)?.id}>
+            {runs.map(({ item, newDay, first, last }) => {
+              const mine = isMine(item.sender_id)
+              const sender = team.members.find(({ id }) => id === item.sender_id)?.name ?? item.sender_id
+              const side = mine ? 'right' : 'left'
+              return (
+                <Fragment key={item.id}>
+                  {newDay && <ChatChip>{dayLabel(item.created_at, today)}</ChatChip>}
+                  <ChatRow
+                    side={side}
+                    continues={!first}
+                    below={dots(first && (mine ? 'You' : sender), timeLabel(item.created_at))}
+                  >
+                    <div className="kivo-team-thread__line">
+                      <ChatBubble
+                        side={side}
+                        tail={last}
+                        who={mine ? 'You' : sender}
+                        text={<LinkText text={item.body} />}
+                      />
+                      {(mine || admin) && (
+                        <button
+                          type="button"
+                          className="kivo-btn-icon kivo-team-thread__delete"
+                          aria-label="Delete message"
+                          onClick={() => void askToRemove(item.id)}
+                        >
+                          <TrashIcon size={14} />
+                        </button>
+                      )}
+                    </div>
+                  </ChatRow>
+                </Fragment>
+              )
+            })}
+          </ChatLog>
+        ) : (
+          <div className="kivo-team-thread__blank">
+            {messages.loading && <SkeletonList rows={6} label="Loading messages" />}
+            {messages.failed && <LoadError what="messages" onRetry={messages.reload} />}
+            {messages.data && (
+              <EmptyState
+                icon={<MessagesIcon size={22} />}
+                title={kind === 'dm' ? `Start a conversation with ${name}` : `No messages in #${name} yet`}
+              />
+            )}
+          </div>
+        )}
+        <Composer
+          selection={selection}
+          onSent={() => {
+            void messages.reload()
+            onSent()
+          }}
+        />
+      </ChatWall>
+    </ChatPane>
+  )
+}
+
+function Composer({ selection, onSent }: { selection: TeamSelection; onSent: () => void }) {
+  const key = draftKeyOf(selection)
+  const [text, setText] = useState(() => loadDraft(key))
+  function change(next: string) {
+    setText(next)
+    saveDraft(key, next)
+  }
+  const send = useAction(
+    (typed: string) => window.kivo.teamMessages.send(selection.lineId, typed.trim(), recipientOf(selection)),
+    {
+      failure: 'Failed to send',
+      onDone: (_result, typed) => {
+        // What was typed meanwhile stays.
+        const now = loadDraft(key)
+        change(now.startsWith(typed) ? now.slice(typed.length).trimStart() : now)
+        onSent()
+      },
+    },
+  )
+  const canSend = text.trim() !== '' && !send.busy
+  const submit = () => canSend && send.run(text)
+  const placeholder = `Message ${selection.kind === 'dm' ? '' : '#'}${selection.name}...`
+  return (
+    <ChatComposer>
+      <ComposerField
+        autoFocus
+        aria-label={placeholder}
+        placeholder={placeholder}
+        maxRows={4}
+        value={text}
+        onChange={change}
+        onSubmit={submit}
+      />
+      <ChatSend title="Send (Enter)" disabled={!canSend} busy={send.busy} onClick={submit} />
+    </ChatComposer>
+  )
+}

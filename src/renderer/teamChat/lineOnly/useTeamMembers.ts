@@ -1,0 +1,40 @@
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { LineRecord } from '#shared/lines.ts'
+
+const DEMO_ID = 'user_demo_therapist'
+
+export interface TeamMember {
+  id: string
+  name: string
+  role: string | null
+}
+
+export interface Team {
+  /** Every id under which the signed-in person is known. */
+  myIds: readonly string[]
+  members: readonly TeamMember[]
+}
+
+/** A call that fails leaves its people out. */
+async function readTeam(lineIds: readonly string[], email: string): Promise<Team> {
+  const { users, lines } = window.kivo
+  const myIds = new Set([email, DEMO_ID].filter(Boolean))
+  const members = new Map<string, TeamMember>()
+  for (const user of await users.list().catch(() => [])) {
+    if (myIds.has(user.email ?? '') || myIds.has(user.user_id)) {
+      myIds.add(user.user_id)
+      if (user.email) myIds.add(user.email)
+    }
+    const name = user.name || user.email?.split('@')[0] || user.user_id
+    members.set(user.user_id, { id: user.user_id, name, role: user.role })
+  }
+  const ofLines = await Promise.all(lineIds.map((lineId) => lines.listMembers(lineId).catch(() => [])))
+  for (const { user_id: id, role } of ofLines.flat()) if (!members.has(id)) members.set(id, { id, name: id, role })
+  return { myIds: [...myIds], members: [...members.values()].filter(({ id }) => !myIds.has(id)) }
+}
+
+export function useTeamMembers(lines: readonly LineRecord[], email: string): Team {
+  const lineIds = lines.map(({ id }) => id)
+  const { data } = useLoad({ key: ['teamChat', 'team', email, lineIds], load: () => readTeam(lineIds, email) })
+  return data ?? { myIds: [email], members: [] }
+}

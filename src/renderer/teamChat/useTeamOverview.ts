@@ -1,0 +1,14 @@
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { TeamChatOverview } from '#shared/teamChat.ts'
+
+export type TeamOverview = TeamChatOverview & { me: string | null }
+
+/** Null while this computer waits for the practice key. */
+export async function readOverview(): Promise<TeamOverview | null> {
+  const { teamChat } = window.kivo
+  const { ready, me } = await teamChat.state()
+  return ready ? { me, ...(await teamChat.overview()) } : null
+}
+
+export const useTeamOverview = () =>
+  useLoad({ key: ['teamChat', 'overview'], load: readOverview, live: { signals: ['team-messages'] } })

@@ -1,0 +1,40 @@
+import { useEffect } from 'react'
+
+import { setQuery } from '#renderer/data/queryClient.ts'
+import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { isBeingLookedAt } from '#renderer/messages/texting/autoReadsOpenThread.ts'
+import type { TeamChatMessage } from '#shared/teamChat.ts'
+import { useCovered } from '#ui/theme/covered.ts'
+
+const messagesKey = (thread: string) => ['teamChat', 'messages', thread] as const
+
+/** Adds a sent message to its own conversation, which may no longer be the one on screen. */
+export const addMessage = (message: TeamChatMessage): void =>
+  setQuery<TeamChatMessage[]>(messagesKey(message.thread), (messages) =>
+    messages.some(({ id }) => id === message.id) ? messages : [...messages, message],
+  )
+
+export const dropMessage = ({ id, thread }: TeamChatMessage): void =>
+  setQuery<TeamChatMessage[]>(messagesKey(thread), (messages) => messages.filter((message) => message.id !== id))
+
+/** The conversation's messages, and its members, who need the service and so may be missing. */
+export function useTeamThread(thread: string) {
+  const live = { signals: ['team-messages'] } as const
+  const messages = useLoad({ key: messagesKey(thread), load: () => window.kivo.teamChat.messages(thread), live })
+  const members = useLoad({
+    key: ['teamChat', 'people', thread],
+    load: () => window.kivo.teamChat.people(thread),
+    live,
+  })
+
+  // A window in the tray, behind another or behind the lock screen shows nobody anything.
+  const newest = useCovered() ? undefined : messages.data?.at(-1)?.created_at
+  const markRead = () => {
+    if (newest !== undefined && isBeingLookedAt()) void window.kivo.teamChat.markRead(thread, newest).catch(() => {})
+  }
+  useEffect(markRead, [thread, newest])
+  useLiveRefresh(markRead, { pollMs: false })
+
+  return { messages, memberIds: members.data ?? [] }
+}
