@@ -3,8 +3,7 @@ export function createInTurn() {
   const last = new Map<string, Promise<unknown>>()
 
   return function inTurn<T>(what: string, change: () => Promise<T>): Promise<T> {
-    const before = last.get(what)
-    const result = before ? before.then(change) : change()
+    const result = (last.get(what) ?? Promise.resolve()).then(change)
     const settled = result.catch(() => {})
     last.set(what, settled)
     void settled.then(() => last.get(what) === settled && last.delete(what))

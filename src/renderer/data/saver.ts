@@ -1,6 +1,5 @@
 import { hashKey } from '@tanstack/react-query'
 
-import { createInTurn } from '#shared/inTurn.ts'
 import { oneMoreRun } from '#shared/oneMoreRun.ts'
 import { numberOrNull, recordOf } from '#shared/read.ts'
 
@@ -40,7 +39,6 @@ export function createSaver<Value>(initial: SaverOptions<Value>) {
   let known: string | null = hashKey([initial.saved])
   /** What was sent without an answer, and may have been stored. */
   const unanswered = new Set<string>()
-  const inTurn = createInTurn()
   let timer = 0
 
   async function put(value: Value, hash: string) {
@@ -59,7 +57,7 @@ export function createSaver<Value>(initial: SaverOptions<Value>) {
     return true
   }
 
-  const sendNewest = async () => {
+  const send = oneMoreRun(async () => {
     const edit = store.get().unsent
     if (!edit) return true
     if (options.problem?.(edit.value)) {
@@ -81,8 +79,7 @@ export function createSaver<Value>(initial: SaverOptions<Value>) {
     }
     store.set((state) => (state.unsent === edit ? { status: 'saved', unsent: null, failure: null } : state))
     return true
-  }
-  const send = oneMoreRun(() => inTurn('requests', sendNewest))
+  })
 
   /** Sends now, and resolves whether the service has the edit. */
   function flush(): Promise<boolean> {
@@ -94,8 +91,6 @@ export function createSaver<Value>(initial: SaverOptions<Value>) {
     get: store.get,
     subscribe: store.subscribe,
     flush,
-    /** Runs another request about the same record between two saves. */
-    between: <Result>(request: () => Promise<Result>): Promise<Result> => inTurn('requests', request),
     change: (value: Value) => {
       store.set({ status: 'waiting', unsent: { value }, failure: null })
       window.clearTimeout(timer)

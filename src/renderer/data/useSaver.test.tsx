@@ -61,22 +61,16 @@ test('after a lost answer the own version is taken over, and a colleague’s is 
   expect(await type('D')).toEqual(['failed', 'CHANGED', 'hers'])
 })
 
-test('an edit with a problem stays, unsent, and other requests wait for the running save', async () => {
-  const { send, answer } = slowService<object>()
+test('an edit with a problem stays, unsent, until the problem is gone', async () => {
+  const save = vi.fn<(value: string) => Promise<object>>(async () => ({}))
   const problem = (value: string) => (value === '' ? 'Write something.' : null)
-  const { result } = renderHook(() => useSaver({ key: 'title', saved: 'A', save: send, problem }))
-  await act(result.current.flush)
-  act(() => result.current.change('B'))
-  act(() => void result.current.flush())
-  const switchOff = vi.fn<() => Promise<void>>(async () => {})
-  act(() => void result.current.between(switchOff))
-  act(() => result.current.change(''))
-  act(() => void result.current.flush())
-  expect(switchOff).not.toHaveBeenCalled()
-  await answer(0, {})
-  expect(switchOff).toHaveBeenCalled()
-  await waitFor(() => expect(result.current).toMatchObject({ status: 'blocked', value: '' }))
-  expect(send).toHaveBeenCalledOnce()
+  const { result } = renderHook(() => useSaver({ key: 'title', saved: 'A', save, problem }))
+  const type = async (value: string) => {
+    act(() => result.current.change(value))
+    return act(result.current.flush)
+  }
+  expect([await type(''), result.current.status, result.current.value]).toEqual([false, 'blocked', ''])
+  expect([await type('B'), save.mock.calls.length]).toEqual([true, 1])
 })
 
 test('an edit that failed on leaving comes back for the same person only', async () => {

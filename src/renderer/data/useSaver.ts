@@ -29,6 +29,6 @@ export function useSaver<Value>({ key, ...options }: SaverOptions<Value> & { key
     void saver.flush()
     return () => finishBeforeLeaving(saver.flush())
   }, [saver])
-  const { change, flush, discard, between } = saver
-  return { value: unsent ? unsent.value : options.saved, change, flush, discard, between, status, failure }
+  const { change, flush, discard } = saver
+  return { value: unsent ? unsent.value : options.saved, change, flush, discard, status, failure }
 }

@@ -23,7 +23,7 @@ const STATES: Record<PageName | SectionName | PartName, State> = {
   MyFormsPage: 'built',
   PacketsPage: 'built',
   TemplatesPage: 'built',
-  AutomationsPage: 'missing',
+  AutomationsPage: 'built',
   NewslettersPage: 'missing',
   FaxesPage: 'built',
   ChatbotPage: 'missing',

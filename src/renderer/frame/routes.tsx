@@ -2,6 +2,7 @@
 import type { ComponentType } from 'react'
 
 import { accountFeature } from '#renderer/account/accountFeature.ts'
+import { automationsFeature } from '#renderer/automations/automationsFeature.ts'
 import { callsFeature } from '#renderer/calls/callsFeature.ts'
 import { contactsFeature } from '#renderer/contacts/contactsFeature.ts'
 import { emailFeature } from '#renderer/email/emailFeature.ts'
@@ -29,6 +30,7 @@ import type { SectionName } from './shell/sectionName.ts'
 // prettier-ignore
 export const features: readonly Feature[] = [
   accountFeature,
+  automationsFeature,
   callsFeature,
   contactsFeature,
   emailFeature,

@@ -46,11 +46,13 @@ const clockWords = (hhmm: string): string => clockLabel(hhmm).toLowerCase()
 
 const formsReminderAfter = ({ timing }: BuiltinAutomation) => hoursWords(timing.first_after_hours ?? 48)
 
+export const JOURNEY_PROMISE = 'Answer every new client inquiry within a minute, with your booking link.'
+
 /** What the message does, in one sentence. */
 export function builtinLine(builtin: BuiltinAutomation): string {
   switch (builtin.key) {
     case 'client_journey':
-      return 'Answer every new client inquiry within a minute, with your booking link.'
+      return JOURNEY_PROMISE
     case 'welcome_packet':
       return 'When someone books their first visit, send the New client packet.'
     case 'appointment_emails': {

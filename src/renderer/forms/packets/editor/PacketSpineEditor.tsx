@@ -8,10 +8,9 @@ import {
   type SaveState,
 } from '#renderer/forms/packets/packetWords.ts'
 import type { PacketFormOption } from '#shared/packets.ts'
-import { ChevronLeftIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
-import { Page } from '#ui/page/Page.tsx'
-import { Toolbar, type ToolbarProps } from '#ui/page/Toolbar.tsx'
+import { CrumbPage } from '#ui/page/CrumbPage.tsx'
+import type { ToolbarProps } from '#ui/page/Toolbar.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
 import type { PacketLayoutProps } from './packetLayout.ts'
@@ -22,18 +21,9 @@ export function PacketSpineFrame({
   ...toolbar
 }: ToolbarProps & { onBack: () => void; children: ReactNode }) {
   return (
-    <Page
-      header={
-        <div className="kivo-packet-editor__header">
-          <LinkButton icon={<ChevronLeftIcon size={16} />} onClick={onBack}>
-            Packets
-          </LinkButton>
-          <Toolbar {...toolbar} />
-        </div>
-      }
-    >
+    <CrumbPage crumb="Packets" onBack={onBack} {...toolbar}>
       {children}
-    </Page>
+    </CrumbPage>
   )
 }
 

@@ -1,0 +1,5 @@
+import type { Feature } from '#renderer/frame/shell/feature.ts'
+
+export const automationsFeature: Feature = {
+  pages: { AutomationsPage: () => import('./AutomationsPage.tsx') },
+}

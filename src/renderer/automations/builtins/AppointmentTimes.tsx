@@ -1,0 +1,71 @@
+import { Switch } from 'antd'
+import { useId } from 'react'
+
+import {
+  addTiming,
+  MAX_REMINDER_TIMES,
+  REMINDER_PRESETS,
+  removeTiming,
+  timingLabel,
+} from '#renderer/practice/reminders/reminderWording.ts'
+import { XIcon } from '#ui/icons/icons.ts'
+import { RowMenu } from '#ui/RowMenu.tsx'
+
+import { timesOf, type BuiltinPartProps } from './builtinParts.ts'
+
+const KEY = 'appointment_emails'
+
+export function AppointmentTimes({ builtin, disabled, onChange }: BuiltinPartProps) {
+  const [timesId, switchId] = [useId(), useId()]
+  const times = timesOf(builtin)
+  const left = REMINDER_PRESETS.filter((hours) => !times.includes(hours))
+  const save = (hours_before: number[]) => void onChange({ key: KEY, hours_before })
+  return (
+    <>
+      <div role="group" aria-labelledby={timesId}>
+        <h3 id={timesId}>Reminder times</h3>
+        <div className="kivo-builtin-editor__chips">
+          {times.map((hours) => (
+            <span key={hours} className="kivo-builtin-editor__chip">
+              {timingLabel(hours)}
+              {!disabled && times.length > 1 && (
+                <button
+                  type="button"
+                  aria-label={`Remove ${timingLabel(hours)}`}
+                  onClick={() => save(removeTiming(times, hours))}
+                >
+                  <XIcon size={12} />
+                </button>
+              )}
+            </span>
+          ))}
+          {!disabled && times.length < MAX_REMINDER_TIMES && left.length > 0 && (
+            <RowMenu
+              look="link"
+              label="Add a time"
+              items={left.map((hours) => ({
+                label: timingLabel(hours),
+                onSelect: () => save(addTiming(times, hours)),
+              }))}
+            />
+          )}
+        </div>
+      </div>
+      <p className="kivo-card__sub">
+        Up to 3. Texts keep your quiet hours; a reminder due in quiet hours goes the evening before. Emails go when due.
+      </p>
+      <div className="kivo-builtin-editor__switch">
+        <label htmlFor={switchId}>
+          Confirmations by email
+          <small>When a visit is booked, moved or canceled. They go while reminders are on by email.</small>
+        </label>
+        <Switch
+          id={switchId}
+          checked={builtin.settings.confirmations !== false}
+          disabled={disabled}
+          onChange={(confirmations) => void onChange({ key: KEY, confirmations })}
+        />
+      </div>
+    </>
+  )
+}

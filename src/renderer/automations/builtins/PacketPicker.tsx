@@ -1,0 +1,35 @@
+import { Select } from 'antd'
+
+import { usePackets } from '#renderer/forms/packets/usePackets.ts'
+import { Field } from '#ui/Field.tsx'
+
+import type { BuiltinPartProps } from './builtinParts.ts'
+
+export function PacketPicker({ builtin: { settings }, disabled, onChange }: BuiltinPartProps) {
+  const packets = usePackets()
+  const chosen = settings.bundle_id ?? null
+  const options = (packets.data ?? []).map(({ bundle_id, name, enabled }) => ({
+    value: bundle_id,
+    label: enabled ? name : `${name} (off)`,
+  }))
+  const isListed = options.some(({ value }) => value === chosen)
+  return (
+    <Field
+      label="Packet"
+      hint="The packet’s link goes to everyone who books a first visit. Make packets in Forms › Packets."
+    >
+      {({ 'aria-required': _required, ...control }) => (
+        <Select
+          {...control}
+          disabled={disabled}
+          loading={packets.loading}
+          value={chosen}
+          options={chosen && !isListed ? [...options, { value: chosen, label: 'Your packet' }] : options}
+          placeholder={options.length > 0 ? 'Pick a packet' : 'No packet yet'}
+          notFoundContent="No packet yet."
+          onChange={(bundle_id) => void onChange({ key: 'welcome_packet', bundle_id })}
+        />
+      )}
+    </Field>
+  )
+}

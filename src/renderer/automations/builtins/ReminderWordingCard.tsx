@@ -1,0 +1,53 @@
+import { useState } from 'react'
+
+import { wordingProblem, type WordingField } from '#renderer/practice/reminders/reminderWording.ts'
+import { WordingFields, type ReminderWording } from '#renderer/practice/reminders/WordingFields.tsx'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+import { channelsOf, type BuiltinPartProps } from './builtinParts.ts'
+
+const FIELDS: readonly WordingField[] = ['sms_text', 'email_subject', 'email_body']
+
+export function ReminderWordingCard({ builtin, disabled, onChange }: BuiltinPartProps) {
+  const { sms_text = '', email_subject = '', email_body = '' } = builtin.settings
+  const saved: ReminderWording = { sms_text, email_subject, email_body }
+  const [open, setOpen] = useState(false)
+  const [edited, setEdited] = useState<ReminderWording | null>(null)
+  const words = edited ?? saved
+  const isChanged = FIELDS.some((field) => words[field] !== saved[field])
+  const isSound = FIELDS.every((field) => wordingProblem(words[field], field) === null)
+
+  async function save() {
+    if (await onChange({ key: 'appointment_emails', ...words })) setEdited(null)
+  }
+
+  if (!open)
+    return (
+      <p>
+        Reminder wording: only the date, time, first name and clinician go in.{' '}
+        <LinkButton onClick={() => setOpen(true)}>{disabled ? 'Show wording' : 'Edit wording'}</LinkButton>
+      </p>
+    )
+  return (
+    <div role="group" aria-label="Reminder wording" className="kivo-builtin-editor__wording">
+      <h3>Reminder wording</h3>
+      <WordingFields words={words} channels={channelsOf(builtin)} disabled={disabled} onChange={setEdited} />
+      <p className="kivo-card__sub">
+        {'Placeholders: {first_name}, {practice}, {date}, {time}, {clinician}. Never the reason for the visit.'}
+      </p>
+      {!disabled && (
+        <div className="kivo-builtin-editor__chips">
+          <button
+            type="button"
+            className="kivo-btn-tinted"
+            disabled={!isChanged || !isSound}
+            onClick={() => void save()}
+          >
+            Save wording
+          </button>
+          {isChanged && <LinkButton onClick={() => setEdited(null)}>Undo changes</LinkButton>}
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,39 @@
+import { useState } from 'react'
+
+import { setQuery } from '#renderer/data/queryClient.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { replaceBuiltin, SAVE_TEXT } from '#renderer/practice/reminders/builtinWords.ts'
+import type { BuiltinChange, BuiltinsAnswer } from '#shared/emailAutomations.ts'
+
+const KEY = ['automations', 'builtins'] as const
+
+export const useBuiltins = (enabled = true) =>
+  useLoad({ key: KEY, enabled, load: () => window.kivo.emailAutomations.list() })
+
+/** Saves one change at a time, and shows what the service made of it. */
+export function useChangeBuiltin() {
+  const [refusal, setRefusal] = useState<string | null>(null)
+  const [savedOnce, setSavedOnce] = useState(false)
+  const { attempt, busy, isBusy, error } = useAction(
+    async (change: BuiltinChange) => {
+      setRefusal(null)
+      const result = await window.kivo.emailAutomations.save(change)
+      if (!result.ok) setRefusal(result.message)
+      return result
+    },
+    {
+      failure: SAVE_TEXT.failed,
+      codes: { UNKNOWN: SAVE_TEXT.failed },
+      inline: true,
+      keyOf: ({ key }) => key,
+      onDone: ({ builtin }) => {
+        setSavedOnce(true)
+        setQuery<BuiltinsAnswer>(KEY, (answer) =>
+          answer.state === 'ok' ? { ...answer, builtins: replaceBuiltin(answer.builtins, builtin) } : answer,
+        )
+      },
+    },
+  )
+  return { change: attempt, busy, isBusy, error: refusal ?? error, savedOnce }
+}

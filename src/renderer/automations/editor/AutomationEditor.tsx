@@ -1,0 +1,379 @@
+import './automationEditor.css'
+import { Dropdown, Input, Select } from 'antd'
+import { Fragment, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
+
+import { addableSteps, stepLabel } from '#renderer/automations/stepTypes.ts'
+import { useFormNames } from '#renderer/automations/useFormNames.ts'
+import { useLoad, type Load } from '#renderer/data/useLoad.ts'
+import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { stepProblems, type StepProblems } from '#shared/automations/flowProblems.ts'
+import type { FlowNode } from '#shared/automations/flowSpec.ts'
+import { normalizeStep } from '#shared/automations/flowSteps.ts'
+import { BusySwitch } from '#ui/BusySwitch.tsx'
+import { AlertCircleIcon, CheckIcon, PencilIcon, PersonShieldIcon, PlusIcon, WorkflowIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { CrumbPage } from '#ui/page/CrumbPage.tsx'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+import { Tinted } from '#ui/states/Tinted.tsx'
+import { useKeepFocus, useReorder } from '#ui/useReorder.ts'
+
+import { newStep } from './newStep.ts'
+import { RecentRuns, useRuns } from './RecentRuns.tsx'
+import { StepCard } from './StepCard.tsx'
+import { hiddenProblems, StepFields } from './StepFields.tsx'
+import { TryIt } from './TryIt.tsx'
+import { useAutomation, type Automation } from './useAutomation.ts'
+import { useStoredFlow, type StoredFlow } from './useStoredFlow.ts'
+
+const LIST_PATH = '/forms/automations'
+
+export interface AutomationEditorProps extends Pick<ShellProps, 'admin' | 'session' | 'practiceName' | 'onNavigate'> {
+  flowId: string
+  /** The id is free, and nothing is read. Stays true after the first save. */
+  isNew: boolean
+}
+
+export function AutomationEditor(props: AutomationEditorProps) {
+  const flow = useStoredFlow(props.flowId, props.isNew)
+  const back = () => props.onNavigate(LIST_PATH)
+  if (flow.data) return <FlowEditor {...props} stored={flow.data} flow={flow} />
+
+  function content() {
+    if (flow.failed)
+      return <LoadError what="this automation" text="It can’t be changed until it loads." onRetry={flow.reload} />
+    if (flow.data === undefined) return <SkeletonList rows={4} label="Loading the automation" />
+    return (
+      <EmptyState
+        icon={<WorkflowIcon size={22} />}
+        title="This automation was deleted"
+        action={<Tinted label="Back to Automations" onClick={back} />}
+      />
+    )
+  }
+  return (
+    <CrumbPage crumb="Automations" title="Automation" onBack={back}>
+      {content()}
+    </CrumbPage>
+  )
+}
+
+interface FlowEditorProps extends AutomationEditorProps {
+  stored: StoredFlow
+  flow: Load<StoredFlow | null>
+}
+
+function FlowEditor({ flowId, admin, session, practiceName, onNavigate, stored, flow }: FlowEditorProps) {
+  const readOnly = !admin || stored.branched
+  const automation = useAutomation({
+    flowId,
+    practiceId: session.practice_id,
+    stored,
+    set: flow.set,
+    reload: flow.reload,
+    onCreated: () => onNavigate(`${LIST_PATH}/${flowId}`),
+  })
+  const { draft, change, blocker, isSaved } = automation
+  const capabilities = useLoad({
+    key: ['automations', 'capabilities'],
+    load: () => window.kivo.formsAutomations.capabilities(),
+  })
+  const smsSupported = capabilities.data?.sms === true
+  const runs = useRuns(flowId, stored.onServer)
+  const steps = useSteps(automation)
+  const name = practiceName || session.practice_name
+
+  function problemsOf(step: FlowNode): StepProblems {
+    const { stepError, triedToSwitchOn } = automation
+    const own = triedToSwitchOn || steps.seen.has(step.id) ? stepProblems(step) : {}
+    return stepError?.nodeId === step.id && stepError.field ? { ...own, [stepError.field]: stepError.text } : own
+  }
+
+  function changeStep(next: FlowNode) {
+    automation.clearStepError(next.id)
+    change({ steps: draft.steps.map((step) => (step.id === next.id ? next : step)) })
+  }
+
+  function stepBody(step: FlowNode) {
+    const problems = problemsOf(step)
+    const { stepError } = automation
+    const unplaced = stepError?.nodeId === step.id && !stepError.field ? [stepError.text] : []
+    return (
+      <>
+        <StepFields
+          step={normalizeStep(step)}
+          practiceName={name}
+          readOnly={readOnly}
+          smsSupported={smsSupported}
+          problems={problems}
+          formerStatus={stored.formerStatuses[step.id]}
+          secretOf={admin && stored.onServer ? flowId : undefined}
+          onChange={changeStep}
+        />
+        {[...unplaced, ...hiddenProblems(step, problems, smsSupported)].map((problem) => (
+          <p key={problem} className="kivo-automation-editor__error" role="alert">
+            {problem}
+          </p>
+        ))}
+      </>
+    )
+  }
+
+  return (
+    <CrumbPage
+      crumb="Automations"
+      title={<AutomationName automation={automation} readOnly={readOnly} />}
+      onBack={() => onNavigate(LIST_PATH)}
+      actions={
+        <>
+          {!readOnly && <SaveStatus automation={automation} onServer={stored.onServer} />}
+          <span>{stored.enabled ? 'On' : 'Off'}</span>
+          <BusySwitch
+            checked={stored.enabled}
+            loading={automation.switching}
+            disabled={!admin}
+            aria-label={stored.enabled ? 'Automation is on' : 'Automation is off'}
+            onChange={automation.setEnabled}
+          />
+        </>
+      }
+    >
+      {!admin && <Note>Only owners and admins can change automations.</Note>}
+      {stored.branched && (
+        <Note>
+          This automation has branches, which can’t be edited here: every client would get every branch. You can still
+          turn it on or off.
+        </Note>
+      )}
+      <div className="kivo-automation-editor">
+        <div>
+          <Trigger formId={draft.formId} readOnly={readOnly} onChange={(formId) => change({ formId })} />
+          <ol className="kivo-automation-editor__steps">
+            {draft.steps.map((step, place) => (
+              <Fragment key={step.id}>
+                <StepCard
+                  id={step.id}
+                  type={step.type}
+                  place={place}
+                  reorder={steps.reorder}
+                  readOnly={readOnly}
+                  onRemove={() => steps.remove(place)}
+                  onLeft={() => steps.see(step.id)}
+                >
+                  {stepBody(step)}
+                </StepCard>
+              </Fragment>
+            ))}
+          </ol>
+          <span className="kivo-automation-editor__announcement" role="status">
+            {steps.announcement}
+          </span>
+          {!readOnly && (
+            <AddStep
+              smsSupported={smsSupported}
+              onAdd={(type) =>
+                steps.add(newStep(type, { userEmail: session.user_email, practiceName: name || undefined }))
+              }
+            />
+          )}
+        </div>
+        <aside>
+          <TryIt
+            flowId={flowId}
+            formId={draft.formId}
+            steps={draft.steps}
+            userEmail={session.user_email}
+            readOnly={!admin}
+            ready={isSaved && !blocker}
+            hint={
+              !stored.onServer || blocker
+                ? 'Finish the steps first; it runs once it’s saved.'
+                : isSaved
+                  ? null
+                  : 'Saving first…'
+            }
+            onRealTest={() => void runs.reload()}
+          />
+          <RecentRuns onServer={stored.onServer} runs={runs} />
+        </aside>
+      </div>
+    </CrumbPage>
+  )
+}
+
+const Note = ({ children }: { children: ReactNode }) => (
+  <p className="kivo-automation-editor__note">
+    <PersonShieldIcon size={16} />
+    {children}
+  </p>
+)
+
+/** Adding, removing and moving steps, with the focus and the announcements that follow. */
+function useSteps({ draft: { steps }, change }: Automation) {
+  const [seen, setSeen] = useState<ReadonlySet<string>>(() => new Set(steps.map(({ id }) => id)))
+  const [announcement, setAnnouncement] = useState('')
+  const keepFocus = useKeepFocus(steps)
+  const focusNext = useRef<string | null>(null)
+
+  useLayoutEffect(() => {
+    const selector = focusNext.current
+    focusNext.current = null
+    if (selector) document.querySelector<HTMLElement>(selector)?.focus()
+  }, [steps])
+
+  function move(from: number, to: number) {
+    const step = steps[from]
+    if (!step || !steps[to] || from === to) return
+    keepFocus()
+    setAnnouncement(`${stepLabel(step.type)} moved to step ${to + 1} of ${steps.length}.`)
+    change({ steps: steps.toSpliced(from, 1).toSpliced(to, 0, step) })
+  }
+
+  return {
+    seen,
+    see: (id: string) => setSeen((all) => (all.has(id) ? all : new Set([...all, id]))),
+    announcement,
+    reorder: useReorder(move),
+    add(step: FlowNode) {
+      const card = `[data-step="${step.id}"]`
+      focusNext.current = `${card} :is(input, textarea, header ~ div button)`
+      setAnnouncement(`${stepLabel(step.type)} added as step ${steps.length + 1}.`)
+      change({ steps: [...steps, step] })
+    },
+    remove(place: number) {
+      const before = steps[place - 1]
+      focusNext.current = before ? `[data-step="${before.id}"]` : '.kivo-automation-editor__add'
+      setAnnouncement(`${stepLabel(steps[place]?.type ?? '')} removed.`)
+      change({ steps: steps.toSpliced(place, 1) })
+    },
+  }
+}
+
+function AutomationName({ automation: { draft, change }, readOnly }: { automation: Automation; readOnly: boolean }) {
+  const [editing, setEditing] = useState(false)
+  if (editing)
+    return (
+      <Input
+        autoFocus
+        aria-label="Automation name"
+        maxLength={120}
+        value={draft.name}
+        onChange={({ target }) => change({ name: target.value })}
+        onPressEnter={() => setEditing(false)}
+        onBlur={() => setEditing(false)}
+      />
+    )
+  return (
+    <span className="kivo-automation-editor__name">
+      {draft.name.trim() || 'Untitled automation'}
+      {!readOnly && (
+        <button
+          type="button"
+          className="kivo-btn-icon"
+          aria-label="Rename"
+          title="Rename"
+          onClick={() => setEditing(true)}
+        >
+          <PencilIcon size={16} />
+        </button>
+      )}
+    </span>
+  )
+}
+
+function SaveStatus({ automation, onServer }: { automation: Automation; onServer: boolean }) {
+  const { status, failure, blocker, retry, discard } = automation
+  if (status === 'failed')
+    return (
+      <span className="kivo-automation-editor__status" role="alert">
+        <AlertCircleIcon size={16} />
+        {failure?.text}
+        <LinkButton onClick={() => void retry()}>Try again</LinkButton>
+      </span>
+    )
+  if (blocker)
+    return (
+      <span className="kivo-automation-editor__status" role="status">
+        Not saved yet · {blocker}
+        {onServer && <LinkButton onClick={discard}>Discard changes</LinkButton>}
+      </span>
+    )
+  if (status === 'waiting' || status === 'saving')
+    return (
+      <span className="kivo-automation-editor__status" role="status">
+        Saving…
+      </span>
+    )
+  return onServer ? (
+    <span className="kivo-automation-editor__status" role="status">
+      <CheckIcon size={16} />
+      Saved
+    </span>
+  ) : null
+}
+
+interface TriggerProps {
+  formId: string | null
+  readOnly: boolean
+  onChange: (formId: string) => void
+}
+
+function Trigger({ formId, readOnly, onChange }: TriggerProps) {
+  const { forms, isDeleted, triggerFormLabel } = useFormNames()
+  const options = (forms ?? []).map(({ form_id, name }) => ({ value: form_id, label: name }))
+  const isListed = options.some(({ value }) => value === formId)
+  return (
+    <section className="kivo-card kivo-automation-editor__card" aria-label="Trigger">
+      <h2 className="kivo-card__title kivo-automation-editor__trigger">
+        <WorkflowIcon size={18} />
+        When someone submits
+      </h2>
+      <Select
+        aria-label="Form"
+        disabled={readOnly}
+        value={formId}
+        options={formId && !isListed ? [...options, { value: formId, label: triggerFormLabel(formId) }] : options}
+        placeholder={forms?.length === 0 ? 'No forms yet' : 'Choose a form'}
+        notFoundContent="No forms yet. Make one in My forms."
+        status={isDeleted(formId) ? 'error' : ''}
+        showSearch={{ optionFilterProp: 'label' }}
+        onChange={onChange}
+      />
+      {isDeleted(formId) && <p className="kivo-automation-editor__error">This form was deleted. Choose another.</p>}
+    </section>
+  )
+}
+
+function AddStep({ smsSupported, onAdd }: { smsSupported: boolean; onAdd: (type: string) => void }) {
+  const items = addableSteps(smsSupported).map(([type, { label, hint, icon: Icon }]) => ({
+    key: type,
+    icon: <Icon size={16} />,
+    label: (
+      <span className="kivo-automation-editor__entry">
+        {label}
+        <small>{hint}</small>
+      </span>
+    ),
+  }))
+  return (
+    <Dropdown
+      trigger={['click']}
+      autoFocus
+      destroyOnHidden
+      menu={{
+        items,
+        onClick: ({ key, domEvent }) => {
+          // The Enter that chose the step would also press what then has the focus.
+          domEvent.preventDefault()
+          onAdd(key)
+        },
+      }}
+    >
+      <button type="button" className="kivo-btn-tinted kivo-automation-editor__add" aria-haspopup="menu">
+        <PlusIcon size={16} />
+        Add step
+      </button>
+    </Dropdown>
+  )
+}

@@ -1,0 +1,98 @@
+import './emailChips.css'
+import { Input } from 'antd'
+import { useId, useRef, useState } from 'react'
+
+import { validEmail } from '#shared/automations/flowSpec.ts'
+import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+interface EmailChipsProps {
+  value: readonly string[]
+  readOnly: boolean
+  error: string | undefined
+  onChange: (addresses: string[]) => void
+}
+
+export function EmailChips({ value, readOnly, error, onChange }: EmailChipsProps) {
+  const labelId = useId()
+  /** Null while no address is being typed. */
+  const [typed, setTyped] = useState<string | null>(null)
+  const [invalid, setInvalid] = useState(false)
+  // The field loses the focus when it closes, which must not add what Escape discarded.
+  const isOpen = useRef(false)
+
+  function open() {
+    isOpen.current = true
+    setTyped('')
+  }
+
+  function close() {
+    isOpen.current = false
+    setTyped(null)
+    setInvalid(false)
+  }
+
+  function commit() {
+    const address = typed?.trim()
+    if (address && !validEmail(address)) return setInvalid(true)
+    if (address && !value.includes(address)) onChange([...value, address])
+    close()
+  }
+
+  return (
+    <div className="kivo-email-chips" role="group" aria-labelledby={labelId}>
+      <span id={labelId} className="kivo-email-chips__label">
+        To
+      </span>
+      <div className="kivo-email-chips__list">
+        {[...new Set(value)].map((address) => (
+          <span key={address} className="kivo-email-chips__chip">
+            {address}
+            {!readOnly && (
+              <button
+                type="button"
+                aria-label={`Remove ${address}`}
+                onClick={() => onChange(value.filter((one) => one !== address))}
+              >
+                <XIcon size={12} />
+              </button>
+            )}
+          </span>
+        ))}
+        {!readOnly && typed === null && (
+          <LinkButton icon={<PlusIcon size={14} />} onClick={open}>
+            Add email
+          </LinkButton>
+        )}
+        {typed !== null && (
+          <Input
+            size="small"
+            type="email"
+            autoFocus
+            className="kivo-email-chips__input"
+            aria-label="Email to add"
+            placeholder="office@yourpractice.com"
+            status={invalid ? 'error' : ''}
+            value={typed}
+            onChange={({ target }) => {
+              setTyped(target.value)
+              setInvalid(false)
+            }}
+            onKeyDown={(event) => {
+              if (event.key === 'Escape') close()
+              if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+              event.preventDefault()
+              commit()
+            }}
+            onBlur={() => isOpen.current && commit()}
+          />
+        )}
+      </div>
+      {(invalid || error) && (
+        <p className="kivo-email-chips__error" role="alert">
+          {invalid ? 'Enter an email address.' : error}
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,67 @@
+import './stepCard.css'
+import type { ReactNode } from 'react'
+
+import { stepType } from '#renderer/automations/stepTypes.ts'
+import { GripVerticalIcon, XIcon } from '#ui/icons/icons.ts'
+import type { useReorder } from '#ui/useReorder.ts'
+
+interface StepCardProps {
+  id: string
+  type: string
+  place: number
+  reorder: ReturnType<typeof useReorder>
+  readOnly: boolean
+  onRemove: () => void
+  /** The person has left a field. */
+  onLeft: () => void
+  children: ReactNode
+}
+
+export function StepCard({ id, type, place, reorder, readOnly, onRemove, onLeft, children }: StepCardProps) {
+  const { label, icon: Icon } = stepType(type)
+  const number = place + 1
+  return (
+    <li {...reorder.row(place)}>
+      <section
+        className="kivo-card kivo-step-card"
+        data-step={id}
+        tabIndex={-1}
+        aria-label={`Step ${number}: ${label}`}
+      >
+        <header className="kivo-step-card__head">
+          {!readOnly && (
+            <button
+              type="button"
+              className="kivo-btn-icon kivo-step-card__grip"
+              aria-label={`Move step ${number}. Alt and arrow keys move it up or down.`}
+              title="Drag to reorder"
+              {...reorder.handle(place, id)}
+            >
+              <GripVerticalIcon size={16} />
+            </button>
+          )}
+          <span className="kivo-step-card__icon">
+            <Icon size={16} />
+          </span>
+          <h2 className="kivo-card__title">
+            {number}. {label}
+          </h2>
+          {!readOnly && (
+            <button
+              type="button"
+              className="kivo-btn-icon kivo-step-card__remove"
+              aria-label={`Remove step ${number}`}
+              title="Remove"
+              onClick={onRemove}
+            >
+              <XIcon size={16} />
+            </button>
+          )}
+        </header>
+        <div className="kivo-step-card__body" onBlur={onLeft}>
+          {children}
+        </div>
+      </section>
+    </li>
+  )
+}

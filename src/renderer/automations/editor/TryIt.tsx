@@ -1,0 +1,150 @@
+import { useState } from 'react'
+
+import { AUTOMATION_FAILURE } from '#renderer/automations/automationFailure.ts'
+import { stepLabel } from '#renderer/automations/stepTypes.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import type { TestMode, TestRunResult } from '#shared/automations/automation.ts'
+import type { FlowNode } from '#shared/automations/flowSpec.ts'
+import { SAMPLE_CLIENT } from '#shared/email.ts'
+import { textOf, textsIn } from '#shared/read.ts'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { CheckIcon, MinusIcon, PlayIcon } from '#ui/icons/icons.ts'
+import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
+
+import { testResultLines } from './runWords.ts'
+
+const SAMPLE_EMAIL = 'jordan.ellis@example.com'
+const SAMPLE_PHONE = '+15035550157'
+
+interface TryItProps {
+  flowId: string
+  formId: string | null
+  steps: readonly FlowNode[]
+  userEmail: string
+  readOnly: boolean
+  /** The service has every change, and the automation is complete. */
+  ready: boolean
+  /** Why it can't be tried yet. */
+  hint: string | null
+  onRealTest: () => void
+}
+
+export function TryIt({ flowId, formId, steps, userEmail, readOnly, ready, hint, onRealTest }: TryItProps) {
+  const [mode, setMode] = useState<TestMode>('sandbox')
+  const [confirming, setConfirming] = useState(false)
+  const [result, setResult] = useState<(TestRunResult & { sampleEmail: string | null }) | null>(null)
+
+  const test = useAction(
+    async () => {
+      const sampleEmail = mode === 'real' ? userEmail || null : SAMPLE_EMAIL
+      const contact = { name: SAMPLE_CLIENT.name, email: sampleEmail, phone: mode === 'real' ? null : SAMPLE_PHONE }
+      setResult(null)
+      const tested = await window.kivo.formsAutomations.testRun(flowId, { mode, formId: formId ?? '', contact })
+      return { ...tested, sampleEmail }
+    },
+    {
+      ...AUTOMATION_FAILURE,
+      failure: 'The test didn’t run. Try again.',
+      inline: true,
+      onDone: (tested) => {
+        setResult(tested)
+        if (mode === 'real') onRealTest()
+      },
+    },
+  )
+
+  return (
+    <section className="kivo-card kivo-automation-editor__card" aria-label="Try it">
+      <h2 className="kivo-card__title">Try it</h2>
+      <RadioCardGroup
+        aria-label="How to try it"
+        options={[
+          { value: 'sandbox', label: 'Practice run', description: 'Nothing is sent', disabled: readOnly },
+          { value: 'real', label: 'Real test', description: 'Emails go out for real', disabled: readOnly },
+        ]}
+        value={mode}
+        onChange={(chosen) => {
+          setMode(chosen)
+          setResult(null)
+        }}
+      />
+      <button
+        type="button"
+        className="kivo-btn-tinted"
+        disabled={readOnly || !ready || test.busy}
+        onClick={() => (mode === 'real' ? setConfirming(true) : test.run())}
+      >
+        <PlayIcon size={16} />
+        {test.busy ? 'Running…' : 'Run with a sample'}
+      </button>
+      {!readOnly && hint && <p className="kivo-card__sub">{hint}</p>}
+      {test.error && (
+        <p className="kivo-automation-editor__error" role="alert">
+          {test.error}
+        </p>
+      )}
+      {result && (
+        <ul className="kivo-automation-editor__lines" aria-label="Test result">
+          {testResultLines(result.steps, { ...result, steps }).map(({ ok, text }) => (
+            <li key={text} data-tone={ok ? 'ok' : 'partial'}>
+              {ok ? <CheckIcon size={16} /> : <MinusIcon size={16} />}
+              {text}
+            </li>
+          ))}
+        </ul>
+      )}
+      <RealTestDialog
+        open={confirming}
+        lines={steps.flatMap((step) => realTestLine(step, userEmail) ?? [])}
+        onClose={() => setConfirming(false)}
+        onConfirm={() => {
+          setConfirming(false)
+          test.run()
+        }}
+      />
+    </section>
+  )
+}
+
+function realTestLine({ type, data }: FlowNode, userEmail: string): string | null {
+  switch (type) {
+    case 'action.email_notify':
+      return `Email your team: ${textsIn(data.to).join(', ')}`
+    case 'action.email_autoreply':
+      return `Email them back: ${userEmail || 'your email'}`
+    case 'action.webhook_notify':
+      return `Send to a web address: ${textOf(data.url)}`
+    case 'action.create_prospect':
+      return `Save as a lead: ${SAMPLE_CLIENT.name} is saved on Kivo’s server`
+    case 'action.tag':
+    case 'action.update_status':
+      return `${stepLabel(type)}: nothing is changed in your inbox (no real form)`
+    default:
+      return null
+  }
+}
+
+interface RealTestDialogProps {
+  open: boolean
+  lines: readonly string[]
+  onClose: () => void
+  onConfirm: () => void
+}
+
+function RealTestDialog({ open, lines, onClose, onConfirm }: RealTestDialogProps) {
+  return (
+    <Dialog
+      open={open}
+      title="Run a real test?"
+      action={{ label: 'Run the test', onClick: onConfirm }}
+      onClose={onClose}
+    >
+      <p>This really happens, for a sample client with your email address:</p>
+      <ul>
+        {lines.map((line) => (
+          <li key={line}>{line}</li>
+        ))}
+      </ul>
+    </Dialog>
+  )
+}

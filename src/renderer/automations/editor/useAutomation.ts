@@ -1,0 +1,140 @@
+import { useRef, useState } from 'react'
+
+import { AUTOMATION_FAILURE, automationErrText, repeatable } from '#renderer/automations/automationFailure.ts'
+import { inFlow } from '#renderer/automations/inFlow.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import type { Load } from '#renderer/data/useLoad.ts'
+import { useSaver } from '#renderer/data/useSaver.ts'
+import { parseApiError } from '#shared/apiErrorText.ts'
+import { saveBlocker, type StepField } from '#shared/automations/flowProblems.ts'
+import { buildSpec, cleanSpec } from '#shared/automations/flowSteps.ts'
+import { useMounted } from '#ui/useMounted.ts'
+import { useToast } from '#ui/useToast.ts'
+
+import { createdFlows, type AutomationDraft, type StoredFlow } from './useStoredFlow.ts'
+
+const SAVE_DELAY_MS = 1200
+const NOT_SAVED = repeatable('Couldn’t save. Try again.')
+
+/** What the service refused, and where. */
+export interface StepError {
+  nodeId: string
+  field: StepField | null
+  text: string
+}
+
+const FIELDS = new Map<string, StepField>([
+  ['body_template', 'body'],
+  ['subject', 'subject'],
+  ['url', 'url'],
+  ['reply_to', 'reply_to'],
+  ['tag', 'tag'],
+  ['to', 'to'],
+  ['from_name', 'from'],
+])
+
+/** The step and field that a refused save names. */
+export function saveErrorTarget(tag: string | undefined): Pick<StepError, 'nodeId' | 'field'> | null {
+  const [, nodeId, field = ''] = /^automation_save_failed:([^:]+):([^:]*)$/.exec(tag ?? '') ?? []
+  return nodeId ? { nodeId, field: FIELDS.get(field) ?? null } : null
+}
+
+interface AutomationOptions {
+  flowId: string
+  practiceId: string
+  stored: StoredFlow
+  set: Load<StoredFlow | null>['set']
+  reload: () => Promise<void>
+  onCreated: () => void
+}
+
+/** The draft, which saves itself, and the switch. */
+export function useAutomation({ flowId, practiceId, stored, set, reload, onCreated }: AutomationOptions) {
+  const toast = useToast()
+  const isMounted = useMounted()
+  const [stepError, setStepError] = useState<StepError | null>(null)
+  const [triedToSwitchOn, setTriedToSwitchOn] = useState(false)
+  // Read when a request starts, which may be before a change of `stored` has been drawn.
+  const enabled = useRef(stored.enabled)
+
+  const update = (change: Partial<StoredFlow>) => set((current) => current && { ...current, ...change })
+  const specOf = (draft: AutomationDraft) =>
+    cleanSpec(
+      buildSpec({
+        ...draft,
+        flowId,
+        practiceId: practiceId || 'practice',
+        enabled: stored.enabled,
+        createdAt: stored.createdAt,
+      }),
+    )
+  const blockerOf = (draft: AutomationDraft) => saveBlocker(specOf(draft))
+
+  async function save(draft: AutomationDraft) {
+    try {
+      await inFlow(flowId, () =>
+        window.kivo.formsAutomations.save(flowId, { name: draft.name, enabled: enabled.current, spec: specOf(draft) }),
+      )
+    } catch (error) {
+      const target = saveErrorTarget(parseApiError(error)?.tag)
+      setStepError(target && { ...target, text: automationErrText(error, NOT_SAVED) })
+      if (!isMounted())
+        toast.error(`Your last changes to “${draft.name}” weren’t saved.`, {
+          seconds: 10,
+          action: { label: 'Try again', onClick: () => void saver.flush() },
+        })
+      throw error
+    }
+    setStepError(null)
+    update({ draft, onServer: true })
+    if (createdFlows.has(flowId) || stored.onServer) return
+    createdFlows.add(flowId)
+    if (isMounted()) onCreated()
+  }
+
+  const saver = useSaver({
+    key: `automation:${flowId}`,
+    saved: stored.draft,
+    save,
+    problem: blockerOf,
+    delayMs: SAVE_DELAY_MS,
+    ...NOT_SAVED,
+  })
+
+  async function switchTo(on: boolean) {
+    // Only a saved automation can be on. Off needs no check: clients would go on getting its emails.
+    if (on && !(await saver.flush())) return false
+    await inFlow(flowId, async () => {
+      await window.kivo.formsAutomations.setEnabled(flowId, on)
+      enabled.current = on
+    })
+    update({ enabled: on })
+    return true
+  }
+  const switching = useAction(switchTo, { ...AUTOMATION_FAILURE, check: reload })
+  const blocker = blockerOf(saver.value)
+
+  return {
+    draft: saver.value,
+    change: (change: Partial<AutomationDraft>) => saver.change({ ...saver.value, ...change }),
+    clearStepError: (id: string) => setStepError((error) => (error?.nodeId === id ? null : error)),
+    discard: saver.discard,
+    retry: saver.flush,
+    status: saver.status,
+    failure: saver.failure,
+    blocker,
+    /** The service has everything. */
+    isSaved: stored.onServer && (saver.status === 'idle' || saver.status === 'saved'),
+    stepError,
+    triedToSwitchOn,
+    switching: switching.busy,
+    setEnabled: (on: boolean) => {
+      if (on && blocker) {
+        setTriedToSwitchOn(true)
+        toast.info(blocker)
+      } else switching.run(on)
+    },
+  }
+}
+
+export type Automation = ReturnType<typeof useAutomation>

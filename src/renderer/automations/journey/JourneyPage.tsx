@@ -1,0 +1,392 @@
+import './journeyPage.css'
+import { Input, Select } from 'antd'
+import { useState, type ReactNode } from 'react'
+
+import { readBookingPages, type BookingPage } from '#renderer/automations/bookingPages.ts'
+import { previewMessage, previewSubject } from '#renderer/automations/replyPreview.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad, type Load } from '#renderer/data/useLoad.ts'
+import { EmailCard } from '#renderer/email/EmailCard.tsx'
+import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { JOURNEY_PROMISE } from '#renderer/practice/reminders/builtinWords.ts'
+import { usePracticeLook } from '#renderer/practice/usePracticeLook.ts'
+import {
+  MAX_REPLY_BODY,
+  MAX_REPLY_SUBJECT,
+  type JourneySettings,
+  type JourneyTested,
+} from '#shared/automations/clientJourney.ts'
+import { SAMPLE_CLIENT } from '#shared/email.ts'
+import { BusySwitch } from '#ui/BusySwitch.tsx'
+import { Field, Fields } from '#ui/Field.tsx'
+import {
+  CheckIcon,
+  MailCheckIcon,
+  MessageIcon,
+  PersonPlusIcon,
+  SendIcon,
+  ShieldIcon,
+  TeamIcon,
+  type KivoIcon,
+} from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { CrumbPage } from '#ui/page/CrumbPage.tsx'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+import { StatusTag } from '#ui/StatusTag.tsx'
+
+import { assigneeChoices, assigneeOf, LATER_STAGES } from './journeyWords.ts'
+import { useJourney } from './useJourney.ts'
+
+/** Shown without whatever fails. */
+async function readExtras() {
+  const { kivo } = window
+  const [bookingPages, inquiryForms, team] = await Promise.all([
+    readBookingPages().catch(() => []),
+    kivo.forms.list().then(
+      ({ forms }) => forms.filter((form) => form.new_client_inquiry).map(({ name }) => name),
+      () => null,
+    ),
+    kivo.team.members().catch(() => []),
+  ])
+  return { bookingPages, inquiryForms, team }
+}
+
+type Extras = Awaited<ReturnType<typeof readExtras>>
+type JourneyPageProps = Pick<ShellProps, 'admin' | 'session' | 'practiceName' | 'onNavigate'>
+
+export function JourneyPage(props: JourneyPageProps) {
+  const settings = useLoad({
+    key: ['automations', 'journey'],
+    load: () => window.kivo.clientJourney.getSettings(),
+  })
+  const extras = useLoad({ key: ['automations', 'journeyExtras'], load: readExtras })
+  const back = () => props.onNavigate('/forms/automations')
+  if (settings.data && extras.data)
+    return <Journey {...props} saved={settings.data} set={settings.set} extras={extras.data} onBack={back} />
+
+  function content() {
+    if (settings.failed)
+      return (
+        <LoadError
+          what="the new client journey"
+          text="Kivo couldn’t reach the server. The journey goes on as it was."
+          onRetry={settings.reload}
+        />
+      )
+    if (settings.data === null)
+      return (
+        <EmptyState
+          icon={<PersonPlusIcon size={22} />}
+          title="Not available yet"
+          text="The new client journey isn’t on your Kivo server yet."
+        />
+      )
+    return (
+      <div className="kivo-card">
+        <SkeletonList rows={4} label="Loading the new client journey" />
+      </div>
+    )
+  }
+  return (
+    <CrumbPage crumb="Automations" title="New client journey" onBack={back}>
+      {content()}
+    </CrumbPage>
+  )
+}
+
+interface JourneyProps extends JourneyPageProps {
+  saved: JourneySettings
+  set: Load<JourneySettings | null>['set']
+  extras: Extras
+  onBack: () => void
+}
+
+function Journey({ admin, session, practiceName, onNavigate, saved, set, extras, onBack }: JourneyProps) {
+  const { bookingPages, inquiryForms, team } = extras
+  const look = usePracticeLook()
+  const [tested, setTested] = useState<JourneyTested | null>(null)
+  const journey = useJourney(saved, set, bookingPages.length > 0 ? bookingPages.map(({ id }) => id) : null)
+  const { draft, isDirty, busy } = journey
+  const practice = practiceName || session.practice_name || look.name
+  const bookingName = bookingPages.find(({ id }) => id === draft.booking_form_id)?.name
+  const assignee = assigneeChoices(draft.assignee_sub, team)
+  const hours = saved.waiting_after_business_hours
+
+  function change(fields: Parameters<typeof journey.change>[0]) {
+    journey.change(fields)
+    setTested(null)
+  }
+
+  return (
+    <CrumbPage
+      crumb="Automations"
+      title="New client journey"
+      subtitle={JOURNEY_PROMISE}
+      onBack={onBack}
+      actions={
+        <>
+          {admin && isDirty && (
+            <>
+              <LinkButton disabled={busy} onClick={journey.discard}>
+                Discard
+              </LinkButton>
+              <button type="button" className="kivo-btn-filled" disabled={busy} onClick={journey.save}>
+                {busy ? 'Saving…' : 'Save'}
+              </button>
+            </>
+          )}
+          {admin && !isDirty && saved.updated_at && (
+            <span className="kivo-journey-page__line" role="status">
+              <CheckIcon size={16} />
+              Saved
+            </span>
+          )}
+          <span>{saved.enabled ? 'On' : 'Off'}</span>
+          {admin && (
+            <BusySwitch
+              checked={saved.enabled}
+              loading={busy && !isDirty}
+              disabled={busy}
+              aria-label={`New client journey is ${saved.enabled ? 'on' : 'off'}`}
+              onChange={journey.setEnabled}
+            />
+          )}
+        </>
+      }
+    >
+      {journey.error && (
+        <p className="kivo-journey-page__error" role="alert">
+          {journey.error}
+        </p>
+      )}
+      {!admin && (
+        <p className="kivo-journey-page__line">
+          <ShieldIcon size={16} />
+          Only Owners and Admins can change the journey.
+        </p>
+      )}
+      <div className="kivo-journey-page">
+        <div className="kivo-journey-page__steps">
+          <Step icon={PersonPlusIcon} title="Starts when a new client reaches out">
+            <p>
+              {triggerText(inquiryForms)}{' '}
+              <LinkButton onClick={() => onNavigate('/forms/my-forms')}>My forms</LinkButton>
+            </p>
+          </Step>
+          <Step icon={MailCheckIcon} title="First reply, within a minute" tag="Any time of day">
+            <Fields>
+              <BookingField
+                pages={bookingPages}
+                chosen={draft.booking_form_id}
+                disabled={!admin}
+                error={journey.problemOf('booking_form_id')}
+                onChange={(booking_form_id) => change({ booking_form_id })}
+              />
+              <Field
+                label="Subject"
+                hint={`{practice} becomes ${practice}. Names stay out of the subject.`}
+                error={journey.problemOf('reply_subject') ?? false}
+              >
+                {(control) => (
+                  <Input
+                    {...control}
+                    disabled={!admin}
+                    maxLength={MAX_REPLY_SUBJECT}
+                    value={draft.reply_subject}
+                    onChange={({ target }) => change({ reply_subject: target.value })}
+                  />
+                )}
+              </Field>
+              <Field
+                label="Message"
+                hint={`{first_name} becomes their first name and {practice} becomes ${practice}. The Book a time button goes under your message.`}
+                error={journey.problemOf('reply_body') ?? false}
+              >
+                {(control) => (
+                  <Input.TextArea
+                    {...control}
+                    disabled={!admin}
+                    maxLength={MAX_REPLY_BODY}
+                    autoSize={{ minRows: 4, maxRows: 10 }}
+                    value={draft.reply_body}
+                    onChange={({ target }) => change({ reply_body: target.value })}
+                  />
+                )}
+              </Field>
+            </Fields>
+            <p className="kivo-journey-page__line">
+              <MessageIcon size={16} />
+              Replies go by email for now. Texts from your practice number turn on later, once your line’s texting is
+              approved.
+            </p>
+          </Step>
+          <Step icon={TeamIcon} title="When a person is needed">
+            <Field
+              label="Who gets it"
+              hint={`It shows on their Dashboard: an inquiry with no email to reply to, a reply that couldn’t be sent, or someone who hasn’t booked after ${hours} business ${hours === 1 ? 'hour' : 'hours'}.`}
+            >
+              {({ 'aria-required': _required, ...control }) => (
+                <Select
+                  {...control}
+                  disabled={!admin}
+                  value={assignee.value}
+                  options={assignee.options}
+                  onChange={(choice) => change({ assignee_sub: assigneeOf(choice) })}
+                />
+              )}
+            </Field>
+          </Step>
+          <section className="kivo-card kivo-journey-page__card" aria-label="Coming next">
+            <h2 className="kivo-card__title">Coming next</h2>
+            {LATER_STAGES.map(({ icon: Icon, title, text }) => (
+              <div key={title} className="kivo-journey-page__stage">
+                <Icon size={16} />
+                <span>
+                  {title}
+                  <small>{text}</small>
+                </span>
+                <StatusTag tone="muted">Coming soon</StatusTag>
+              </div>
+            ))}
+          </section>
+        </div>
+        <aside>
+          <section className="kivo-journey-page__card" aria-label="Preview">
+            <h2 className="kivo-card__title">Preview</h2>
+            <EmailCard
+              from={look.name}
+              subject={previewSubject(draft.reply_subject, practice) || 'No subject'}
+              paragraphs={previewParagraphs(draft.reply_body, practice)}
+              button="Book a time"
+            />
+            <p className="kivo-card__sub">
+              Shown with a sample name, {SAMPLE_CLIENT.firstName}.{bookingName && ` The button opens ${bookingName}.`}
+            </p>
+          </section>
+          {admin && <SendTest journey={journey} userEmail={session.user_email} answer={tested} onAnswer={setTested} />}
+        </aside>
+      </div>
+    </CrumbPage>
+  )
+}
+
+function triggerText(inquiryForms: readonly string[] | null): string {
+  if (!inquiryForms) return 'When a form marked New client inquiry comes in.'
+  return inquiryForms.length > 0
+    ? `When one of these forms comes in: ${inquiryForms.join(', ')}.`
+    : 'No form is marked New client inquiry yet. Open a form and turn it on in Form settings › Automations.'
+}
+
+function previewParagraphs(message: string, practice: string): string[] {
+  const greeting = message.includes('{first_name}') ? [] : [`Hi ${SAMPLE_CLIENT.firstName},`]
+  const paragraphs = previewMessage(message, practice).split(/(?:\r?\n){2,}/)
+  return [...greeting, ...paragraphs.map((paragraph) => paragraph.trim()).filter(Boolean)]
+}
+
+interface StepProps {
+  icon: KivoIcon
+  title: string
+  tag?: string
+  children: ReactNode
+}
+
+const Step = ({ icon: Icon, title, tag, children }: StepProps) => (
+  <section className="kivo-card kivo-journey-page__card" aria-label={title}>
+    <header className="kivo-journey-page__line">
+      <Icon size={18} />
+      <h2 className="kivo-card__title">{title}</h2>
+      {tag && <StatusTag tone="muted">{tag}</StatusTag>}
+    </header>
+    {children}
+  </section>
+)
+
+interface BookingFieldProps {
+  pages: readonly BookingPage[]
+  chosen: string | null
+  disabled: boolean
+  error: string | undefined
+  onChange: (formId: string) => void
+}
+
+function BookingField({ pages, chosen, disabled, error, onChange }: BookingFieldProps) {
+  const options = pages.map(({ id, name }) => ({ value: id, label: name }))
+  const isListed = options.some(({ value }) => value === chosen)
+  return (
+    <Field
+      label="Booking page to send"
+      error={error ?? false}
+      hint={
+        pages.length > 0
+          ? 'The email ends with a Book a time button that opens it.'
+          : 'Publish a form with a booking step in My forms, and it shows here.'
+      }
+    >
+      {({ 'aria-required': _required, ...control }) => (
+        <Select
+          {...control}
+          disabled={disabled}
+          value={chosen}
+          options={chosen && !isListed ? [...options, { value: chosen, label: 'Your booking page' }] : options}
+          placeholder={pages.length > 0 ? 'Pick a booking page' : 'No booking page yet'}
+          notFoundContent="No booking page yet."
+          onChange={onChange}
+        />
+      )}
+    </Field>
+  )
+}
+
+interface SendTestProps {
+  journey: ReturnType<typeof useJourney>
+  userEmail: string
+  answer: JourneyTested | null
+  onAnswer: (answer: JourneyTested | null) => void
+}
+
+function SendTest({ journey: { draft, problems }, userEmail, answer, onAnswer }: SendTestProps) {
+  const test = useAction(async () => {
+    onAnswer(null)
+    const { reply_subject, reply_body, booking_form_id } = draft
+    const reply = { reply_subject, reply_body, ...(booking_form_id && { booking_form_id }) }
+    onAnswer(
+      await window.kivo.clientJourney
+        .sendTest(reply)
+        .catch(() => ({ ok: false as const, error: 'The test didn’t send. Try again.' })),
+    )
+  })
+  const isUnsound = !!problems.reply_subject || !!problems.reply_body
+  return (
+    <section className="kivo-card kivo-journey-page__card" aria-label="Send me a test">
+      <h2 className="kivo-card__title">Send me a test</h2>
+      <p className="kivo-card__sub">Sends this reply as it is now, saved or not, to {userEmail || 'your email'}.</p>
+      <button
+        type="button"
+        className="kivo-btn-tinted"
+        disabled={test.busy || !draft.booking_form_id || isUnsound}
+        onClick={test.run}
+      >
+        <SendIcon size={16} animated={test.busy} />
+        {test.busy ? 'Sending…' : 'Send me a test'}
+      </button>
+      {!draft.booking_form_id ? (
+        <p className="kivo-card__sub">Pick a booking page first.</p>
+      ) : (
+        isUnsound && <p className="kivo-card__sub">Fix the subject or message first.</p>
+      )}
+      {answer?.ok && (
+        <p className="kivo-journey-page__line" role="status">
+          <CheckIcon size={16} />
+          {answer.to ? `Sent to ${answer.to}.` : 'Sent.'} Check your inbox in a minute.
+        </p>
+      )}
+      {answer?.ok === false && (
+        <p className="kivo-journey-page__error" role="alert">
+          {answer.error}
+        </p>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,94 @@
+import { useState } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import type { Load } from '#renderer/data/useLoad.ts'
+import { draftOf, type JourneyDraft, type JourneySettings } from '#shared/automations/clientJourney.ts'
+
+import { journeyProblems } from './journeyWords.ts'
+
+type Edits = Partial<JourneyDraft>
+type Refusal = { error: string; field?: string }
+
+/** The edits that still differ from what was sent. */
+function editsSince(edits: Edits, sent: JourneyDraft): Edits {
+  const fields = Object.keys(edits) as (keyof JourneyDraft)[]
+  return Object.fromEntries(
+    fields.filter((field) => edits[field] !== sent[field]).map((field) => [field, edits[field]]),
+  )
+}
+
+/** Only touched fields are edits, so the others follow the record, and what is typed during a save stays. */
+export function useJourney(
+  saved: JourneySettings,
+  set: Load<JourneySettings | null>['set'],
+  bookingIds: string[] | null,
+) {
+  const [edits, setEdits] = useState<Edits>({})
+  const [tried, setTried] = useState(false)
+  const [needsBooking, setNeedsBooking] = useState(false)
+  const [refusal, setRefusal] = useState<Refusal | null>(null)
+  const stored = draftOf(saved)
+  const draft: JourneyDraft = { ...stored, ...edits }
+  const problems = journeyProblems(draft, bookingIds)
+
+  const saving = useAction(
+    async (next: JourneyDraft) => {
+      setRefusal(null)
+      const result = await window.kivo.clientJourney.saveSettings(next)
+      if (!result.ok) setRefusal(result)
+      return result
+    },
+    {
+      failure: 'That didn’t save. Try again.',
+      codes: { UNKNOWN: 'That didn’t save. Try again.' },
+      inline: true,
+      onDone: ({ settings }, sent) => {
+        set(settings)
+        setEdits((all) => editsSince(all, sent))
+      },
+    },
+  )
+
+  function save(next: JourneyDraft) {
+    setTried(true)
+    if (Object.keys(journeyProblems(next, bookingIds)).length === 0) saving.run(next)
+  }
+
+  function change(fields: Edits) {
+    setEdits((all) => editsSince({ ...all, ...fields }, stored))
+    setRefusal(null)
+    saving.clear()
+    if (fields.booking_form_id) setNeedsBooking(false)
+  }
+
+  const error = refusal?.error ?? saving.error
+  const shows = (field: keyof JourneyDraft) => tried || saved.enabled || String(draft[field] ?? '').includes('{')
+  return {
+    draft,
+    problems,
+    change,
+    busy: saving.busy,
+    isDirty: Object.keys(edits).length > 0,
+    /** What a field says now. */
+    problemOf: (field: 'booking_form_id' | 'reply_subject' | 'reply_body'): string | undefined => {
+      if (problems[field] && shows(field)) return problems[field]
+      if (field !== 'booking_form_id') return undefined
+      if (needsBooking) return 'Pick the booking page to send, then turn it on.'
+      return refusal?.field === field ? refusal.error : undefined
+    },
+    error: refusal?.field ? null : error,
+    save: () => save(draft),
+    discard: () => {
+      setEdits({})
+      setTried(false)
+      setRefusal(null)
+      saving.clear()
+    },
+    setEnabled: (enabled: boolean) => {
+      // Off needs no check, whatever became of the draft or the booking page: clients would go on getting its emails.
+      if (!enabled) saving.run({ ...stored, enabled })
+      else if (!draft.booking_form_id) setNeedsBooking(true)
+      else save({ ...draft, enabled })
+    },
+  }
+}

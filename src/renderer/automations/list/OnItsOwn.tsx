@@ -1,0 +1,135 @@
+import './onItsOwn.css'
+import { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
+import { readBookingPages } from '#renderer/automations/bookingPages.ts'
+import { builtinIcon } from '#renderer/automations/builtins/builtinIcon.ts'
+import { useBuiltins, useChangeBuiltin } from '#renderer/automations/builtins/useBuiltins.ts'
+import { JourneyCard } from '#renderer/automations/journey/JourneyCard.tsx'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import {
+  BUILTIN_NAMES,
+  builtinLine,
+  builtinPath,
+  channelsWords,
+  didntArriveWords,
+  sentWords,
+  toggleInput,
+} from '#renderer/practice/reminders/builtinWords.ts'
+import { shortWhen } from '#shared/day.ts'
+import type { BuiltinAutomation } from '#shared/emailAutomations.ts'
+import { dots } from '#shared/words.ts'
+import { BusySwitch } from '#ui/BusySwitch.tsx'
+import { ChevronRightIcon } from '#ui/icons/icons.ts'
+import { useNow } from '#ui/useNow.ts'
+
+type OnItsOwnProps = Pick<ShellProps, 'admin' | 'onNavigate'>
+
+/** What Kivo sends without an automation of the practice's own. */
+export function OnItsOwn(props: OnItsOwnProps) {
+  const snapshot = useSnapshot()
+  const builtins = useBuiltins(snapshot.data?.flags.email_enabled === true)
+  const { data: answer } = builtins
+  const isKept = answer?.state === 'offline'
+  const rows = answer?.state === 'ok' || isKept ? (answer.builtins ?? []) : []
+  if (snapshot.loading || builtins.loading) return null
+  if (rows.length === 0) return <Journey {...props} />
+  return <Group {...props} rows={rows} keptSince={isKept ? answer.fetchedAt : undefined} />
+}
+
+function Journey({ onNavigate }: OnItsOwnProps) {
+  const journey = useLoad({
+    key: ['automations', 'journeyCard'],
+    load: async () => {
+      const settings = await window.kivo.clientJourney.getSettings()
+      const pages = settings?.booking_form_id ? await readBookingPages().catch(() => []) : []
+      return (
+        settings && { settings, bookingName: pages.find(({ id }) => id === settings.booking_form_id)?.name ?? null }
+      )
+    },
+  })
+  if (journey.loading || journey.data === null) return null
+  return (
+    <>
+      <JourneyCard
+        settings={journey.data?.settings}
+        bookingName={journey.data?.bookingName ?? null}
+        error={journey.failed ? 'Couldn’t load. Open it to try again.' : null}
+        onOpen={() => onNavigate(builtinPath('client_journey'))}
+      />
+      <h2 className="kivo-on-its-own__heading">Your automations</h2>
+    </>
+  )
+}
+
+interface GroupProps extends OnItsOwnProps {
+  rows: readonly BuiltinAutomation[]
+  /** For the copy that is kept for offline use, when it was read. */
+  keptSince: string | null | undefined
+}
+
+function Group({ rows, keptSince, onNavigate }: GroupProps) {
+  const { change, busy, isBusy, error } = useChangeBuiltin()
+  const now = useNow().getTime()
+  const isKept = keptSince !== undefined
+  const keptAt = Date.parse(keptSince ?? '')
+
+  return (
+    <section className="kivo-on-its-own" aria-label="Kivo sends these on its own">
+      <header>
+        <h2 className="kivo-on-its-own__heading">Kivo sends these on its own</h2>
+        {isKept && (
+          <p className="kivo-card__sub">
+            {dots('You’re offline', Number.isNaN(keptAt) ? null : `As of ${shortWhen(keptAt, now)}`)}
+          </p>
+        )}
+      </header>
+      {error && (
+        <p className="kivo-on-its-own__error" role="alert">
+          {error}
+        </p>
+      )}
+      <ul>
+        {rows.map((builtin) => {
+          const { key, on } = builtin
+          const [name, word] = [BUILTIN_NAMES[key], on ? 'on' : 'off']
+          const Icon = builtinIcon[key]
+          const didntArrive = didntArriveWords(builtin)
+          return (
+            <li key={key} data-off={!on}>
+              <button
+                type="button"
+                className="kivo-on-its-own__row"
+                aria-label={`${name}, ${word}. Open`}
+                onClick={() => onNavigate(builtinPath(key))}
+              >
+                <Icon size={18} />
+                <span className="kivo-on-its-own__words">
+                  <strong>{name}</strong>
+                  <span>{builtinLine(builtin)}</span>
+                </span>
+                <span className="kivo-on-its-own__facts">
+                  <span>{channelsWords(builtin.channels)}</span>
+                  <span>{builtin.needs_email_setup ? 'Needs email set up' : sentWords(builtin)}</span>
+                  {didntArrive && <span data-tone="warn">{didntArrive}</span>}
+                </span>
+                <ChevronRightIcon size={16} />
+              </button>
+              {isKept ? (
+                <span>{on ? 'On' : 'Off'}</span>
+              ) : (
+                <BusySwitch
+                  size="small"
+                  checked={on}
+                  loading={isBusy(key)}
+                  disabled={busy}
+                  aria-label={`${name}: ${word}`}
+                  onChange={(next) => void change(toggleInput(builtin, next))}
+                />
+              )}
+            </li>
+          )
+        })}
+      </ul>
+    </section>
+  )
+}
