@@ -43,13 +43,13 @@ function summaryFromManifest(value: unknown): TemplateSummary | null {
 }
 
 /** Also fills labels and options. In texts that are drawn as markup, the name is escaped. */
-function withPracticeName<Value>(value: Value, name: string): Value
-function withPracticeName(value: unknown, name: string): unknown {
+function interpolateSpec<Value>(value: Value, name: string): Value
+function interpolateSpec(value: unknown, name: string): unknown {
   if (typeof value === 'string')
     return value.replaceAll(PLACEHOLDER, () => (isRichText(value) ? escapeHtml(name) : name))
-  if (Array.isArray(value)) return value.map((item) => withPracticeName(item, name))
+  if (Array.isArray(value)) return value.map((item) => interpolateSpec(item, name))
   if (!isRecordObject(value)) return value
-  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, withPracticeName(item, name)]))
+  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, interpolateSpec(item, name)]))
 }
 
 /**
@@ -117,7 +117,7 @@ export function createFormsTemplatesService({ builtIn, baseUrl, useRemote, fetch
       ...summary,
       kind: form_spec.kind,
       version,
-      form_spec: name ? withPracticeName<FormSpec>(form_spec, name) : form_spec,
+      form_spec: name ? interpolateSpec<FormSpec>(form_spec, name) : form_spec,
       theme_spec,
     }
   }

@@ -7,21 +7,17 @@ type Searched = Pick<TemplateSummary, 'name' | 'description' | 'category'>
 
 export const categoryLabel = (key: string): string => TEMPLATE_CATEGORIES.find((one) => one.key === key)?.label ?? ''
 
-function matcherFor(query: string) {
-  const matches = searchFor(query)
-  return ({ name, description, category }: Searched) => matches([name, description, categoryLabel(category)])
-}
+export const matchesQuery = ({ name, description, category }: Searched, query: string): boolean =>
+  searchFor(query)([name, description, categoryLabel(category)])
 
 export const filterTemplates = <Template extends Searched>(
   list: readonly Template[],
   { category, query }: { category: CategoryFilter; query: string },
-): Template[] => {
-  const matches = matcherFor(query)
-  return list.filter((template) => (category === 'all' || template.category === category) && matches(template))
-}
+): Template[] =>
+  list.filter((template) => (category === 'all' || template.category === category) && matchesQuery(template, query))
 
 export function countByCategory(list: readonly Searched[], query = ''): Record<CategoryFilter, number> {
-  const matching = list.filter(matcherFor(query))
+  const matching = list.filter((template) => matchesQuery(template, query))
   const countOf = (key: TemplateCategory) => matching.filter(({ category }) => category === key).length
   const counts = TEMPLATE_CATEGORIES.map(({ key }) => [key, countOf(key)])
   return { ...(Object.fromEntries(counts) as Record<TemplateCategory, number>), all: matching.length }
