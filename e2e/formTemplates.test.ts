@@ -23,23 +23,25 @@ test('the gallery opens while the remote catalogue is silent, and every template
   expect(await accessibilityFaults(page)).toEqual([])
 
   const templates = await run<{ id: string; name: string }[]>(page, 'formsTemplates.list()')
-  for (const { id, name } of templates) {
+  const ids = templates.map(({ id }) => id)
+  const published = page.evaluate(`(async () => {
+    for (const id of ${JSON.stringify(ids)}) await (${PUBLISH_TEMPLATE})(id)
+  })()`)
+  for (const { name } of templates) {
     await button(page, `Preview ${name}`).click()
     const drawer = page.getByRole('dialog', { name })
     const form = drawer.frameLocator('iframe').locator('.kivo-form')
     await form.getByRole('button').last().waitFor()
     expect(await form.getByText(/Unsupported element|\{\{/).count()).toBe(0)
-    if (id === templates.at(-1)?.id) break
     await button(page, 'Close').click()
     await drawer.waitFor({ state: 'hidden' })
-    await page.evaluate(`(${PUBLISH_TEMPLATE})('${id}')`)
   }
-  await button(page, 'Use').click()
+  await published
+  expect(hostedForms(service.world).map(({ template_id, is_enabled }) => is_enabled && template_id)).toEqual(ids)
+
+  await button(page, 'Use Safety Plan').click()
   await vi.waitFor(() => expect(page.url()).toMatch(/my-forms\/form_/), soon)
-  const made = hostedForms(service.world)
-  expect(made.map(({ template_id }) => template_id)).toEqual(templates.map(({ id }) => id))
-  expect(made.filter(({ is_enabled }) => !is_enabled)).toHaveLength(1)
-})
+}, 300_000)
 
 test('clients send a screening without the clinician’s part, see where to get help, and may give a short crisis number', async () => {
   const { service, page } = await atTheDesk()

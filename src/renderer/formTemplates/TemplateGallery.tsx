@@ -3,6 +3,7 @@ import { Input } from 'antd'
 
 import { BLANK_TEMPLATE_ID, TEMPLATE_CATEGORIES, type TemplateSummary } from '#shared/formTemplates.ts'
 import { EyeIcon, PlusIcon, SearchIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { SkeletonLines } from './SkeletonLines.tsx'
 import { countByCategory, filterTemplates, type CategoryFilter } from './templateFilters.ts'
@@ -116,14 +117,10 @@ function TemplateCard({ template: { id, name, description }, onPreview, canCreat
       <h2 className="kivo-template-gallery__name">{name}</h2>
       {description && <p className="kivo-template-gallery__text">{description}</p>}
       <div className="kivo-template-gallery__actions">
-        <button type="button" className="kivo-btn-tinted" aria-label={`${COPY.preview} ${name}`} onClick={onPreview}>
-          <EyeIcon size={16} />
-          {COPY.preview}
-        </button>
         {canCreate && (
           <button
             type="button"
-            className="kivo-btn-filled"
+            className="kivo-btn-tinted"
             aria-label={busyId === id ? undefined : `${COPY.use} ${name}`}
             disabled={busyId !== null}
             onClick={() => onUse(id)}
@@ -131,6 +128,9 @@ function TemplateCard({ template: { id, name, description }, onPreview, canCreat
             {busyId === id ? COPY.creating : COPY.use}
           </button>
         )}
+        <LinkButton label={`${COPY.preview} ${name}`} icon={<EyeIcon size={16} />} onClick={onPreview}>
+          {COPY.preview}
+        </LinkButton>
       </div>
     </li>
   )

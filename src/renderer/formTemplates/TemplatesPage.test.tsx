@@ -27,12 +27,12 @@ function openPage({ admin = true } = {}) {
   })
   const onNavigate = vi.fn<(path: string) => void>()
   const session = { practice_name: 'Willow' } as SessionContext
-  render(
+  const { unmount } = render(
     <KivoThemeProvider>
       <TemplatesPage session={session} admin={admin} onNavigate={onNavigate} />
     </KivoThemeProvider>,
   )
-  return { create, onNavigate }
+  return { create, onNavigate, unmount }
 }
 
 test('a search by a category’s label finds its templates, and the counts follow the search', async () => {
@@ -61,6 +61,17 @@ test('one form is made at a time; a failure says why, and a success opens the fo
   await userEvent.click(screen.getByRole('button', { name: /Blank form/ }))
   await vi.waitFor(() => expect(onNavigate).toHaveBeenCalledWith('/forms/my-forms/f%2F1'))
   expect(create).toHaveBeenLastCalledWith({ templateId: 'blank', practiceName: 'Willow' })
+})
+
+test('a form that is ready after the page was left opens nothing', async () => {
+  const { create, onNavigate, unmount } = openPage()
+  let finish = (_made: { form_id: string; name: string }) => {}
+  create.mockReturnValueOnce(new Promise((resolve) => (finish = resolve)))
+  await userEvent.click(await screen.findByRole('button', { name: 'Use MOOD' }))
+  unmount()
+  finish({ form_id: 'late', name: 'Late' })
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(onNavigate).not.toHaveBeenCalled()
 })
 
 test('whoever may not create forms can still preview every template', async () => {

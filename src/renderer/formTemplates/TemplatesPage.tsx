@@ -10,6 +10,7 @@ import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
+import { useMounted } from '#ui/useMounted.ts'
 
 import { createErrorText } from './createErrorText.ts'
 import type { CategoryFilter } from './templateFilters.ts'
@@ -27,6 +28,7 @@ export function TemplatesPage({ session, admin, onNavigate }: TemplatesPageProps
   const [previewed, setPreviewed] = useState<TemplateSummary | null>(null)
   const [requestedId, setRequestedId] = useState<string | null>(null)
 
+  const isMounted = useMounted()
   const create = useAction(
     (templateId: string) => {
       setRequestedId(templateId)
@@ -37,6 +39,8 @@ export function TemplatesPage({ session, admin, onNavigate }: TemplatesPageProps
     {
       inline: true,
       onDone: ({ form_id }) => {
+        // Whoever has gone elsewhere meanwhile stays there.
+        if (!isMounted()) return
         setPreviewed(null)
         onNavigate(`/forms/my-forms/${encodeURIComponent(form_id)}`)
       },

@@ -50,7 +50,6 @@ export const dischargePlan = buildDocument({
     dateField('next_appointment', 'First appointment there'),
     textareaField('medication_plan', 'Medications, and who prescribes them from now on'),
     consentField('may_return', 'I know that I can contact the practice again if I need help.'),
-    dateField('signed_on', 'Date', REQUIRED),
     signatureField('signature', 'Signature'),
   ],
 })

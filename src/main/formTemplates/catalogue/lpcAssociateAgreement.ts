@@ -16,7 +16,7 @@ export const lpcAssociateAgreement = buildDocument({
     heading('Acknowledgment'),
     paragraph('Please read each statement and tick it in place of your initials.'),
     checkboxField('sees_associate', 'I understand that my counselor is an LPC Associate. For a full license, the State of Texas asks for 3,000 hours of supervised experience, of which at least 1,500 are direct counseling of clients.', REQUIRED),
-    checkboxField('supervised_weekly', 'I understand that my counselor meets every week with a licensed supervisor, as the rules of the Texas State Board of Examiners of Professional Counselors require.', REQUIRED),
+    checkboxField('supervised_weekly', 'I understand that my counselor meets every week with a licensed supervisor, under the rules of the Texas State Board of Examiners of Professional Counselors.', REQUIRED),
     heading('Consent'),
     paragraph('By signing, I confirm that I have read and understood the statements above.'),
     ...guardianSignatures(),

@@ -157,7 +157,7 @@ export const mentalHealthHistoryQuestionnaire = buildDocument({
     'A comprehensive self-report: prior diagnoses, treatment history, medications, mood, self-harm and suicidal thoughts, trauma, substance use, family history, strengths and goals.',
   title: 'Mental Health History Questionnaire',
   description:
-    'Your answers help your clinician get to know your mental health background. There are no right or wrong answers. You may skip any question and talk about it with your clinician instead.',
+    'Your answers help your clinician get to know your mental health background. There are no right or wrong answers. You may skip any question that has no star, and talk about it with your clinician instead.',
   submitLabel: 'Submit Questionnaire',
   // oxfmt-ignore
   elements: [

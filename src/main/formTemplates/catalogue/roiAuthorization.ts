@@ -1,4 +1,5 @@
 import { buildDocument } from '#main/formTemplates/kit/buildDocument.ts'
+import { paragraph } from '#main/formTemplates/kit/content.ts'
 import {
   checkboxGroupField,
   choices,
@@ -47,6 +48,7 @@ export const roiAuthorization = withTermsFirst(
       textField('records_other', 'If other, which information?'),
       textField('purpose', 'For which purpose?', REQUIRED),
       dateField('expires_on', 'This authorization ends on'),
+      paragraph('Signing is voluntary: your treatment, payment and benefits don’t depend on it. Whoever receives the information may not be bound by the same privacy rules and may pass it on. You may have a copy of this form.'),
       ...clientOrRepresentativeSigns,
     ],
   }),

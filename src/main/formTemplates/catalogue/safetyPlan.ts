@@ -47,7 +47,10 @@ const sharpSteps = choices({
 
 /** Five boxes, of which only the first must be filled in. */
 const five = (id: string, label: string): FormElement[] =>
-  [1, 2, 3, 4, 5].map((number) => textareaField(`${id}_${number}`, `${label} ${number}`, number === 1))
+  [1, 2, 3, 4, 5].map((number) => ({
+    ...textareaField(`${id}_${number}`, `${label} ${number}`, number === 1),
+    rows: 2,
+  }))
 
 const person = (id: string, number: number, required = OPTIONAL): FormElement[] => [
   nameField(`${id}_${number}_name`, `Person ${number}: name`, required),

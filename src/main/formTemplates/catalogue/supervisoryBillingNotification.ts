@@ -6,7 +6,8 @@ export const supervisoryBillingNotification = buildDocument({
   template_id: 'supervisory-billing-notification',
   template_name: 'Supervisory Billing Notification',
   category: 'Administrative & Billing',
-  best_for: 'Tells clients that an LPC Associate’s sessions are billed through the supervisor.',
+  best_for:
+    'Tells clients that an LPC Associate’s sessions are billed through the supervisor. Fill in the supervisor’s name before you publish it.',
   title: 'Client Notification of Supervisory Billing by an LPC Associate',
   description: 'Disclosure of our supervisory billing arrangement, and your consent to it.',
   submitLabel: 'Agree & submit',

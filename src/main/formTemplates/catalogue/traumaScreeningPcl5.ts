@@ -140,7 +140,7 @@ export const traumaScreeningPcl5 = buildDocument({
     'Trauma history and the PCL-5 checklist, with DSM-5 cluster analysis, Criterion A, complex trauma, differential diagnosis, treatment considerations and the mandatory reporting assessment.',
   title: 'Trauma History Screening & PCL-5 PTSD Checklist',
   description:
-    'This form asks about difficult or traumatic experiences. You don’t have to describe any event in detail. You may skip questions or leave the form at any time. Your answers are confidential.',
+    'This form asks about difficult or traumatic experiences. You don’t have to describe any event in detail. You may skip any question that has no star, and leave the form at any time. Your answers are confidential.',
   submitLabel: 'Submit Screening',
   // oxfmt-ignore
   elements: [

@@ -6,7 +6,8 @@ export const videoRecordingConsent = buildDocument({
   template_id: 'video-recording-consent',
   template_name: 'Video & Media Recording Consent',
   category: 'Intake & Onboarding',
-  best_for: 'Consent to record counseling sessions on video or audio.',
+  best_for:
+    'Consent to record counseling sessions on video or audio. Fill in how long you keep recordings before you publish it.',
   title: 'Client Release for Video and Electronic Media Recording',
   description: 'With this form you consent to the recording of counseling sessions.',
   submitLabel: 'Agree & submit',

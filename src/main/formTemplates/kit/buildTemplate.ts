@@ -41,7 +41,7 @@ const FULL_WIDTH = new Set<string>(
   ),
 )
 
-export function standardTheme(): ThemeSpec {
+function standardTheme(): ThemeSpec {
   const theme = buildDefaultTheme()
   return {
     ...theme,
@@ -54,7 +54,7 @@ export function standardTheme(): ThemeSpec {
 }
 
 /** The form's title and its notices are elements, so the header stays empty. */
-export function buildStandardStates(kind: FormKind, submittingLabel: string): FormStates {
+function buildStandardStates(kind: FormKind, submittingLabel: string): FormStates {
   const states = buildDefaultStates(kind)
   return {
     ...states,
@@ -63,7 +63,7 @@ export function buildStandardStates(kind: FormKind, submittingLabel: string): Fo
   }
 }
 
-export const applyCalloutDefaults = (elements: readonly FormElement[], theme: ThemeSpec): FormElement[] =>
+const applyCalloutDefaults = (elements: readonly FormElement[], theme: ThemeSpec): FormElement[] =>
   elements.map((element) =>
     element.type === 'callout' ? { ...structuredClone(theme.components?.callout), ...element } : element,
   )
@@ -72,7 +72,7 @@ function isNamePart(element: FormElement): boolean {
   return /first name|last name/i.test(element.label ?? '') || /^(?:.*_)?(?:first|last)_name$/i.test(element.id)
 }
 
-export const withSmartLayout = (elements: readonly FormElement[]): FormElement[] =>
+const withSmartLayout = (elements: readonly FormElement[]): FormElement[] =>
   elements.map((element) => {
     if (element.layout) return element
     const span = !FULL_WIDTH.has(element.type) && isNamePart(element) ? 6 : 12

@@ -1,11 +1,10 @@
 import type { FormElement } from '#shared/formspec/formSpec.ts'
 
-import { dateField, nameField, REQUIRED, signatureField, textField } from './fields.ts'
+import { nameField, REQUIRED, signatureField, textField } from './fields.ts'
 
-/** For clients who may sign for themselves or through somebody else. */
+/** For clients who may sign for themselves or through somebody else. The signature brings its date. */
 export const clientOrRepresentativeSigns: FormElement[] = [
   nameField('signer_name', 'Name of the person signing'),
   textField('signer_relationship', 'Relationship to the client (“self” if that is you)', REQUIRED),
-  dateField('signed_on', 'Date', REQUIRED),
   signatureField('signature', 'Signature'),
 ]
