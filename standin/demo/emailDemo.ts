@@ -1,8 +1,12 @@
+import { DAY_MS, MINUTE_MS } from '#shared/day.ts'
 import { approveAtDnsHost, findRecord, isConnected, loseRecord } from '#standin/email/emailDomains.ts'
-import { askForFreshSignIn, emailOf } from '#standin/email/emailRecords.ts'
+import { askForFreshSignIn, emailOf, sendMail } from '#standin/email/emailRecords.ts'
+import { makeAddress } from '#standin/email/emailSetup.ts'
 
 import type { Demo, DemoAction, DemoService } from './demo.ts'
-import { DEMO } from './demoPractice.ts'
+import { CLIENTS, DEMO, worldAgo } from './demoPractice.ts'
+
+const DAY = DAY_MS / MINUTE_MS
 
 const DNS_HOSTS = {
   godaddy: { key: 'godaddy', name: 'GoDaddy', connectHost: 'dns-host.example' },
@@ -68,6 +72,13 @@ export function emailDemo({ world }: DemoService): Demo {
     title: 'Email',
     seed: () => {
       email().offered = true
+      makeAddress(email(), DEMO.practiceId, 'willow', 'Willow Counseling')
+      for (const [at, client] of [CLIENTS.maya, CLIENTS.jordan, CLIENTS.priya].entries())
+        sendMail(worldAgo(world, (at + 1) * DAY), DEMO.practiceId, {
+          to: client.email,
+          subject: 'Directions to our office',
+          text: `Hi ${client.name.split(' ')[0]}, here is how to find us.`,
+        })
     },
     actions: () => [
       {
@@ -93,6 +104,15 @@ export function emailDemo({ world }: DemoService): Demo {
         run: ({ host }) => {
           email().dnsHost = host === 'namecheap' || host === 'other' ? DNS_HOSTS[host] : DNS_HOSTS.godaddy
           return 'Now connect a domain.'
+        },
+      },
+      {
+        label: 'Start over without email',
+        run: () => {
+          const { senders, domains, sent } = email()
+          for (const list of [senders, domains, sent]) list.length = 0
+          Object.assign(email(), { termsAccepted: null, address: null, fromName: null, setup: null, paused: false })
+          return 'Set it up in Settings › Email.'
         },
       },
       {

@@ -6,7 +6,7 @@ import type { World } from '#standin/world.ts'
 import { isConnected } from './emailDomains.ts'
 import { withEmail, withEmailAsAdmin, withEmailFresh, type DomainRow, type PracticeEmail } from './emailRecords.ts'
 
-export const EMAIL_DOMAIN = 'mail.kivo.example'
+const EMAIL_DOMAIN = 'mail.kivo.example'
 
 const TERMS = { terms_version: '2026-1', aup_version: '2026-1' }
 const RESERVED = ['admin', 'kivo', 'support', 'postmaster']
@@ -45,6 +45,22 @@ export function settingsOf(email: PracticeEmail, practiceName: string) {
       .slice(0, 32),
     terms_current: termsAccepted === TERMS.terms_version,
   }
+}
+
+/** The practice's first address, on the shared sending domain. */
+export function makeAddress(email: PracticeEmail, practiceId: string, local_part: string, display_name: string): void {
+  email.address = `${local_part}@${EMAIL_DOMAIN}`
+  email.fromName = display_name
+  email.termsAccepted = TERMS.terms_version
+  email.senders.push({
+    id: `sender-${practiceId}`,
+    kind: 'practice',
+    local_part,
+    domain_id: null,
+    domain: null,
+    display_name,
+    owner_sub: null,
+  })
 }
 
 export function emailSetupRoutes(world: World): Routes {
@@ -93,17 +109,7 @@ export function emailSetupRoutes(world: World): Routes {
       if (!/^(?=.{3,32}$)[a-z0-9]+([.-][a-z0-9]+)*$/.test(localPart)) return refuse(422, 'LOCAL_PART_INVALID')
       if (RESERVED.includes(localPart)) return refuse(422, 'LOCAL_PART_RESERVED')
       if (!name || name.length > 80) return refuse(422, 'NAME_INVALID')
-      email.address = `${localPart}@${EMAIL_DOMAIN}`
-      email.fromName = name
-      email.senders.push({
-        id: `sender-${practiceId}`,
-        kind: 'practice',
-        local_part: localPart,
-        domain_id: null,
-        domain: null,
-        display_name: name,
-        owner_sub: null,
-      })
+      makeAddress(email, practiceId, localPart, name)
       const answer = { settings: settingsFor(email, practiceId), created: true }
       email.setup = { key, answer }
       return ok(answer)
