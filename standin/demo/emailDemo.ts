@@ -3,6 +3,7 @@ import { approveAtDnsHost, findRecord, isConnected, loseRecord } from '#standin/
 import { askForFreshSignIn, emailOf, sendMail } from '#standin/email/emailRecords.ts'
 import { makeAddress } from '#standin/email/emailSetup.ts'
 
+import { addressActions } from './addressesDemo.ts'
 import type { Demo, DemoAction, DemoService } from './demo.ts'
 import { CLIENTS, DEMO, worldAgo } from './demoPractice.ts'
 
@@ -14,7 +15,8 @@ const DNS_HOSTS = {
   other: { key: 'unknown', name: '', connectHost: null },
 }
 
-export function emailDemo({ world }: DemoService): Demo {
+export function emailDemo(service: DemoService): Demo {
+  const { world } = service
   const email = () => emailOf(world, DEMO.practiceId)
 
   function domainActions(): DemoAction[] {
@@ -130,6 +132,7 @@ export function emailDemo({ world }: DemoService): Demo {
         },
       },
       ...domainActions(),
+      ...addressActions(service),
     ],
   }
 }

@@ -1,5 +1,8 @@
 import type { Feature } from '#renderer/frame/shell/feature.ts'
 
 export const emailFeature: Feature = {
-  sections: { EmailSettingsSection: () => import('./settings/EmailSettingsSection.tsx') },
+  sections: {
+    EmailSettingsSection: () => import('./settings/EmailSettingsSection.tsx'),
+    AddressesSection: () => import('./addresses/AddressesSection.tsx'),
+  },
 }

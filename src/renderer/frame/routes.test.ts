@@ -46,7 +46,7 @@ const STATES: Record<PageName | SectionName | PartName, State> = {
   BrandSection: 'built',
   EmailSettingsSection: 'built',
   TemplatesSection: 'missing',
-  AddressesSection: 'missing',
+  AddressesSection: 'built',
   TeamSection: 'built',
   KnowledgeSection: 'missing',
   CallingSection: 'built',

@@ -15,7 +15,8 @@ export interface LinkWaitingProps {
   state: Exclude<LinkRequestState, { step: 'removed' }>
   why: 'other_account' | null
   onSendAgain: () => void
-  onNoDevice: () => void
+  /** Left out where a recovery code doesn't help. */
+  onNoDevice?: () => void
 }
 
 export function LinkWaiting({ state, why, onSendAgain, onNoDevice }: LinkWaitingProps) {
@@ -41,9 +42,11 @@ export function LinkWaiting({ state, why, onSendAgain, onNoDevice }: LinkWaiting
           </button>
         </>
       )}
-      <LinkButton className="kivo-link-waiting__other" onClick={onNoDevice}>
-        {COPY.noDevice}
-      </LinkButton>
+      {onNoDevice && (
+        <LinkButton className="kivo-link-waiting__other" onClick={onNoDevice}>
+          {COPY.noDevice}
+        </LinkButton>
+      )}
     </>
   )
 }

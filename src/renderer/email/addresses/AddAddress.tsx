@@ -1,0 +1,99 @@
+import { Button, Input, Select } from 'antd'
+import { useState } from 'react'
+
+import { CardBody, Field, Hint } from '#renderer/account/settings/SectionLayout.tsx'
+import type { SenderChange } from '#shared/emailSenders.ts'
+import type { TeamMember } from '#shared/team.ts'
+import { PlusIcon } from '#ui/icons/icons.ts'
+import { SettingsSection } from '#ui/page/SettingsSection.tsx'
+
+import { displayNameProblem } from './addressCopy.ts'
+import { labelOf, staffOf } from './addressRules.ts'
+
+const LOCAL_PART = /^(?=.{1,64}$)[a-z0-9](?:[a-z0-9._-]*[a-z0-9])?$/
+const PRACTICE = ''
+
+interface AddAddressProps {
+  domains: readonly { id: string; domain: string }[]
+  members: readonly TeamMember[]
+  busy: boolean
+  onAdd: (change: SenderChange) => Promise<void>
+}
+
+export function AddAddress({ domains, members, busy, onAdd }: AddAddressProps) {
+  const [open, setOpen] = useState(false)
+  const [localPart, setLocalPart] = useState('')
+  const [domainId, setDomainId] = useState(domains[0]?.id)
+  const [name, setName] = useState('')
+  const [owner, setOwner] = useState(PRACTICE)
+
+  if (!open)
+    return (
+      <div>
+        <Button icon={<PlusIcon size={16} />} onClick={() => setOpen(true)}>
+          Add an address
+        </Button>
+      </div>
+    )
+
+  const problem = name ? displayNameProblem(name) : null
+  const ready = LOCAL_PART.test(localPart) && name.trim() !== '' && !problem
+  async function add() {
+    if (!domainId) return
+    const what = { local_part: localPart, domain_id: domainId, display_name: name.trim() }
+    await onAdd({ op: 'add', ...what, ...(owner ? { kind: 'personal', owner_sub: owner } : { kind: 'practice' }) })
+    setOpen(false)
+  }
+
+  const owners = staffOf(members).map((member) => ({ value: member.user_id, label: labelOf(member) }))
+  return (
+    <SettingsSection title="Add an address">
+      <CardBody>
+        <div className="kivo-addresses__form">
+          <Field label="Address">
+            {(input) => (
+              <div className="kivo-addresses__new">
+                <Input
+                  {...input}
+                  value={localPart}
+                  placeholder="billing"
+                  autoFocus
+                  onChange={(event) => setLocalPart(event.target.value.toLowerCase())}
+                />
+                <span>@</span>
+                <Select
+                  aria-label="Domain"
+                  options={domains.map(({ id: value, domain: label }) => ({ value, label }))}
+                  value={domainId ?? null}
+                  onChange={setDomainId}
+                />
+              </div>
+            )}
+          </Field>
+          <Field label="Name clients see" hint={problem ?? false} invalid={problem !== null}>
+            {(input) => (
+              <Input {...input} value={name} maxLength={200} onChange={(event) => setName(event.target.value)} />
+            )}
+          </Field>
+          <Field label="Belongs to">
+            {({ status: _status, ...input }) => (
+              <Select
+                {...input}
+                options={[{ value: PRACTICE, label: 'The whole practice' }, ...owners]}
+                value={owner}
+                onChange={setOwner}
+              />
+            )}
+          </Field>
+          {owner && <Hint>Only that person reads its replies until they add someone.</Hint>}
+          <div className="kivo-addresses__buttons">
+            <Button type="primary" disabled={busy || !ready || !domainId} onClick={() => void add()}>
+              Add address
+            </Button>
+            <Button onClick={() => setOpen(false)}>Cancel</Button>
+          </div>
+        </div>
+      </CardBody>
+    </SettingsSection>
+  )
+}
