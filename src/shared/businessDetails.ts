@@ -149,6 +149,20 @@ export const EMPTY_BUSINESS_DETAILS: BusinessDetailsForm = {
   website: '',
 }
 
+/** Fills the form from the service's record. */
+export function businessFormOf(details: BusinessDetails): BusinessDetailsForm {
+  const texts = Object.keys(EMPTY_BUSINESS_DETAILS).map((name) => [
+    name,
+    textOf(details[name as keyof BusinessDetails]),
+  ])
+  return {
+    ...EMPTY_BUSINESS_DETAILS,
+    ...Object.fromEntries(texts),
+    state: normalizeUsState(details.state),
+    ...(details.ein_last4 === undefined ? {} : { ein_last4: details.ein_last4 }),
+  }
+}
+
 export const ENTITY_TYPE_HINT = 'Choose your registered entity type (LLC, PLLC, corporation, partnership or non-profit)'
 
 const WEBSITE = /^(https?:\/\/)?[^\s/.]+\.\S+$/i

@@ -14,11 +14,22 @@ export type PoweredBy = Record<PoweredByPlace, boolean>
 
 export const isPoweredByPlace = (name: string): name is PoweredByPlace => Object.hasOwn(POWERED_BY_PLACES, name)
 
-/** The practice's choices. The line shows wherever nobody has chosen. */
-export function poweredByFrom(stored: unknown, otherwise: Partial<PoweredBy> = {}): PoweredBy {
-  const given = recordOf(stored)
-  const places = Object.keys(POWERED_BY_PLACES).filter(isPoweredByPlace)
+const PLACES = Object.keys(POWERED_BY_PLACES).filter(isPoweredByPlace)
+
+/** Only the places that the practice has decided on. */
+export function storedPoweredBy(value: unknown): Partial<PoweredBy> {
+  const given = recordOf(value)
   return Object.fromEntries(
-    places.map((place) => [place, typeof given[place] === 'boolean' ? given[place] : (otherwise[place] ?? true)]),
-  ) as PoweredBy
+    PLACES.flatMap((place) => (typeof given[place] === 'boolean' ? [[place, given[place]]] : [])),
+  )
 }
+
+/** Where the line shows; that is wherever nobody has decided otherwise. */
+export const poweredByFrom = (stored: Partial<PoweredBy> = {}): PoweredBy => ({
+  forms: true,
+  booking: true,
+  packets: true,
+  website_chat: true,
+  secure_chat: true,
+  ...stored,
+})

@@ -1,5 +1,5 @@
 import { normalizeBrandColor } from './brand.ts'
-import { poweredByFrom } from './poweredBy.ts'
+import { storedPoweredBy } from './poweredBy.ts'
 import { recordOf, textOf, textOrNull } from './read.ts'
 
 /** What the screens read of the service's settings snapshot. */
@@ -20,7 +20,7 @@ export function readSettingsSnapshot(value: unknown) {
       organization_name: textOf(practice.organization_name),
       organization_logo_url: textOrNull(practice.organization_logo_url),
       brand_color: normalizeBrandColor(practice.brand_color) ?? null,
-      powered_by: poweredByFrom(practice.powered_by),
+      powered_by: storedPoweredBy(practice.powered_by),
     },
     security: { mfa_enabled: security.mfa_enabled === true, mfa_method: textOrNull(security.mfa_method) },
     compliance: {

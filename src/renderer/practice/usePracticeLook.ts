@@ -23,7 +23,7 @@ export function usePracticeLook(): PracticeLook & { loaded: boolean; failed: boo
     name: usePracticeName() || practice?.organization_name || NAMELESS,
     logo: practice?.organization_logo_url ?? null,
     color: practice?.brand_color ?? DEFAULT_BRAND_COLOR,
-    poweredBy: practice?.powered_by ?? poweredByFrom(null),
+    poweredBy: poweredByFrom(practice?.powered_by),
     loaded: data !== undefined,
     failed,
     reload,

@@ -69,7 +69,7 @@ export function BrandEditor({ practice, snapshot, lines }: BrandEditorProps) {
         <SettingsSection title="Brand colour" description="Used for buttons and selected choices.">
           <ColorRow color={color} />
         </SettingsSection>
-        <PoweredByGroup snapshot={snapshot} />
+        <PoweredByGroup />
       </Column>
       <div className="kivo-brand__preview">
         <strong>Preview</strong>

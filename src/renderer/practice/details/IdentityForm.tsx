@@ -98,18 +98,14 @@ export function IdentityForm({ details, onSaved }: IdentityFormProps) {
             />
           }
         />
-        <SettingsRow
-          label="Address"
-          control={
-            <div className="kivo-practice-details__address">
-              <Input placeholder="Street" {...field('street', 'Street')} />
-              <Input placeholder="City" {...field('city', 'City')} />
-              <Input placeholder="ST" {...field('state', 'State', stateCode)} />
-              <Input placeholder="ZIP" inputMode="numeric" {...field('postal_code', 'ZIP code', digits)} />
-            </div>
-          }
-        />
         <CardBody>
+          <div className="kivo-practice-details__address" role="group" aria-label="Address">
+            <strong>Address</strong>
+            <Input placeholder="Street" {...field('street', 'Street')} />
+            <Input placeholder="City" {...field('city', 'City')} />
+            <Input placeholder="ST" {...field('state', 'State', stateCode)} />
+            <Input placeholder="ZIP" inputMode="numeric" {...field('postal_code', 'ZIP code', digits)} />
+          </div>
           <Hint>Carriers check these before your lines can text. They can’t be changed here once registered.</Hint>
           <ErrorLine>{save.error}</ErrorLine>
           <div className="kivo-practice-details__foot">

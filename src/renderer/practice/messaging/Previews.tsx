@@ -1,13 +1,13 @@
 import { useMemo } from 'react'
 
 import { segmentText } from '#renderer/messages/texting/segments.ts'
+import { EmailCard } from '#renderer/practice/EmailCard.tsx'
 import { clockLabel, fillReminder, fillSubject, timingLabel } from '#renderer/practice/reminders/reminderWording.ts'
 import { DAY_MS, formatDate } from '#shared/day.ts'
+import { SAMPLE_CLIENT } from '#shared/email.ts'
 import type { MessagingSettings, ReminderSettings } from '#shared/messagingSettings.ts'
 
 import type { Words } from './useWording.ts'
-
-const SAMPLE_CLIENT = { firstName: 'Jordan', clinician: 'Dr. Maya Chen' }
 
 const sampleValues = (practice: string, now = Date.now()) => ({
   practice,
@@ -44,17 +44,12 @@ export function Previews({ words, reminders, practiceName, quiet }: PreviewsProp
           <figcaption>
             <strong>Email</strong>
           </figcaption>
-          <div className="kivo-messaging__mail">
-            <p>
-              <small>From</small> {practiceName} via Kivo
-            </p>
-            <p>
-              <small>Subject</small> {fillSubject(words.email_subject, practiceName)}
-            </p>
-            <p className="kivo-messaging__mail-title">Appointment reminder</p>
-            <p className="kivo-messaging__mail-body">{fillReminder(words.email_body, values)}</p>
-            <p>— {practiceName}</p>
-          </div>
+          <EmailCard
+            from={`${practiceName} via Kivo`}
+            subject={fillSubject(words.email_subject, practiceName)}
+            heading="Appointment reminder"
+            paragraphs={[fillReminder(words.email_body, values), `— ${practiceName}`]}
+          />
           <small>With your logo and brand colour from Settings › Brand.</small>
         </figure>
       )}

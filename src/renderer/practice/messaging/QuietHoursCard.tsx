@@ -1,6 +1,6 @@
 import { Select } from 'antd'
 
-import { RowEnd } from '#renderer/account/settings/SectionLayout.tsx'
+import { CardBody, Hint, RowEnd } from '#renderer/account/settings/SectionLayout.tsx'
 import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
 import { clockLabel, zoneLabel } from '#renderer/practice/reminders/reminderWording.ts'
 import { HALF_HOURS } from '#shared/day.ts'
@@ -48,15 +48,19 @@ export function QuietHoursCard({ quiet, timezone, canEdit, onChange }: QuietHour
         onChange={(enabled) => onChange({ ...quiet, enabled })}
       />
       {quiet.enabled && (
-        <SettingsRow
-          label="Texts can go out"
-          description={`${zoneLabel(timezone)}. Change the time zone in Practice details.`}
-          control={
-            <RowEnd>
-              {time('From', 'start')} to {time('Until', 'end')}
-            </RowEnd>
-          }
-        />
+        <>
+          <SettingsRow
+            label="Texts can go out"
+            control={
+              <RowEnd>
+                {time('From', 'start')} to {time('Until', 'end')}
+              </RowEnd>
+            }
+          />
+          <CardBody>
+            <Hint>{`${zoneLabel(timezone)}. Change the time zone in Practice details.`}</Hint>
+          </CardBody>
+        </>
       )}
     </SettingsSection>
   )

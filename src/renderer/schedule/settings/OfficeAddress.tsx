@@ -1,21 +1,11 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
+import { formatAddressLine } from '#shared/businessDetails.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
-async function readOfficeAddress(): Promise<string> {
-  const { error, street, city, state, postal_code } = recordOf(await window.kivo.lines.getBusinessInfo())
-  if (error) throw new Error('business_info_failed')
-  const joined = (parts: unknown[], by: string) =>
-    parts
-      .map((part) => textOf(part).trim())
-      .filter(Boolean)
-      .join(by)
-  return joined([street, city, joined([state, postal_code], ' ')], ', ')
-}
-
 export function OfficeAddress({ canManage }: { canManage: boolean }) {
-  const { data, failed } = useLoad({ key: ['bookingSettings', 'address'], load: readOfficeAddress })
+  const { data: details, failed } = useBusinessDetails()
+  const data = details && formatAddressLine(details)
   const without = failed
     ? 'The office address couldn’t be loaded.'
     : data === undefined

@@ -4,7 +4,6 @@ import type { ReactNode } from 'react'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { firstNameOf, memberName } from '#renderer/practice/team/teamWords.ts'
 import type { LineRecord } from '#shared/lines.ts'
-import { listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import type { PersonalAddress, TeamMember } from '#shared/team.ts'
 import { andList } from '#shared/words.ts'
 import { Dialog, type DialogProps } from '#ui/dialogs/Dialog.tsx'
@@ -159,15 +158,12 @@ function Successors({ first, handover }: { first: string; handover: Handover }) 
 
 /** The address that gets what was meant for one without a reader; null while it isn't known. */
 async function fallbackAddress(): Promise<string | null> {
-  const answer = recordOf(await window.kivo.emailSenders.list())
-  const shared = textOrNull(recordOf(answer.settings).address)
-  const sender = listOf(answer.senders)
-    .map(recordOf)
-    .find(({ kind }) => kind === 'practice')
+  const answer = await window.kivo.emailSenders.list()
+  if (answer.state !== 'ok') return null
+  const shared = answer.settings?.address ?? null
+  const sender = answer.senders.find(({ kind }) => kind === 'practice')
   if (!sender) return shared
-  return sender.domain
-    ? `${textOf(sender.local_part)}@${textOf(sender.domain)}`
-    : (shared ?? textOrNull(sender.local_part))
+  return sender.domain ? `${sender.local_part}@${sender.domain}` : (shared ?? sender.local_part)
 }
 
 interface NoReaderProps {

@@ -1,0 +1,31 @@
+import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
+import { usePatched } from '#renderer/data/usePatched.ts'
+import type { PoweredBy, PoweredByPlace } from '#shared/poweredBy.ts'
+
+/** Where the practice shows the line that names Kivo; `value` lacks the places that nobody has decided on. */
+export function usePoweredBy() {
+  const saved = useSaved()
+  const snapshot = useSnapshot()
+  const { value, patch, error } = usePatched<Partial<PoweredBy>>(
+    {
+      data: snapshot.data?.practice.powered_by,
+      reload: snapshot.reload,
+      set: (next) =>
+        snapshot.set((current) => {
+          const { powered_by } = current.practice
+          const changed = next instanceof Function ? next(powered_by) : next
+          return { ...current, practice: { ...current.practice, powered_by: changed } }
+        }),
+    },
+    async (change) => {
+      const answer = await window.kivo.settings.setPoweredBy(change)
+      return answer.ok ? undefined : answer
+    },
+    { failure: 'That couldn’t be saved. Try again.', inline: true },
+  )
+  const set = async (place: PoweredByPlace, on: boolean) => {
+    if (await patch({ [place]: on })) saved()
+  }
+  return { value, set, error }
+}
