@@ -1,14 +1,22 @@
-import { getActiveSession, syncLines } from '#main/core/lateBound.ts'
+import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { tokenSub } from '#main/core/session/sessionClaims.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { practiceKeys, updateLineKeys } from '#main/keys/keysService.ts'
 
 import { createTeam } from './teamCore.ts'
+
+/** The regular checks would do it too, but the practice key's come only every few minutes. */
+async function replaceFlaggedKeys(): Promise<void> {
+  await updateLineKeys()
+  await practiceKeys.sync()
+  // The first may have joined a check that began before the key was flagged.
+  await practiceKeys.sync()
+}
 
 export const teamService = createTeam({
   request: signedInRequest,
   mySub: async () => tokenSub((await getActiveSession.run())?.token),
-  // Flagged keys are replaced before the feeds are read.
-  replaceKeys: syncLines.run,
+  replaceKeys: replaceFlaggedKeys,
   warn: logger.warn,
 })
