@@ -1,0 +1,97 @@
+import { render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type { MemberRemoval, PersonalAddress, TeamMember } from '#shared/team.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { REMOVE_TIMING } from './handover.ts'
+import { RemoveModal } from './RemoveModal.tsx'
+
+const timing = { ...REMOVE_TIMING }
+afterEach(() => {
+  vi.unstubAllGlobals()
+  Object.assign(REMOVE_TIMING, timing)
+})
+
+const member = (name: string, role: string): TeamMember => ({
+  user_id: name.toLowerCase(),
+  name,
+  role,
+  email: null,
+  avatar_url: null,
+  me: false,
+})
+const SAM = member('Sam Okafor', 'clinician')
+const DANA = member('Dana Reyes', 'owner')
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+
+/** Sam leaves, with one address that Dana is to take over. */
+function open(removal: (withoutHandover: boolean) => MemberRemoval) {
+  const address: PersonalAddress = {
+    sender_id: 's1',
+    local_part: 'sam',
+    domain: 'willow.example',
+    successor_sub: null,
+    handover_complete: false,
+    no_reader: false,
+  }
+  const removed: boolean[] = []
+  playKivo({
+    team: {
+      personalAddresses: async () => ({ state: 'ok', addresses: [{ ...address }] }),
+      nameSuccessors: async (_userId, assignments) => {
+        address.successor_sub = assignments[0]?.successor_sub ?? null
+        return [{ ...address }]
+      },
+      removeMember: async (_userId, options) => {
+        removed.push(options?.completeWithoutHandover === true)
+        return removal(removed.at(-1) === true)
+      },
+    },
+    lineControls: { all: async () => [] },
+  })
+  const onDone = vi.fn<() => void>()
+  render(
+    <KivoThemeProvider>
+      <RemoveModal member={SAM} members={[SAM, DANA]} lines={[]} onClose={() => {}} onDone={onDone} />
+    </KivoThemeProvider>,
+  )
+  return { address, removed, onDone }
+}
+
+async function nameDana() {
+  await userEvent.click(await screen.findByRole('combobox', { name: 'Who gets sam@willow.example' }))
+  await userEvent.click(await screen.findByTitle('Dana Reyes'))
+  await press('Continue')
+}
+
+test('the removal waits for the successor’s computer, and a refusal leads back to the waiting', async () => {
+  Object.assign(REMOVE_TIMING, { pollMs: 20 })
+  let refusals = 1
+  const { address, onDone } = open(() => (refusals-- > 0 ? { ok: false, code: 'HANDOVER_PENDING' } : { ok: true }))
+  await nameDana()
+  await screen.findByText('Handing over sam@ to Dana.')
+  address.handover_complete = true
+  await screen.findByText('sam@willow.example goes to Dana Reyes, with its past emails.')
+
+  address.handover_complete = false
+  await press('Remove Sam')
+  await screen.findByText('Handing over sam@ to Dana.')
+  expect(onDone).not.toHaveBeenCalled()
+  address.handover_complete = true
+  await press('Remove Sam')
+  await vi.waitFor(() => expect(onDone).toHaveBeenCalledOnce())
+})
+
+test('without a computer to take over, the removal is offered anyway; offline it says so and stays open', async () => {
+  Object.assign(REMOVE_TIMING, { pollMs: 20, waitMs: 60 })
+  const { removed, onDone } = open(() => (removed.length < 2 ? { ok: false, code: 'offline' } : { ok: true }))
+  await nameDana()
+  await press('Remove now')
+  expect((await screen.findByRole('alert')).textContent).toBe('Connect to the internet to remove someone')
+  await press('Remove now')
+  await vi.waitFor(() => expect(onDone).toHaveBeenCalledOnce())
+  expect(removed).toEqual([true, true])
+})
