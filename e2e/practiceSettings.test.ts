@@ -127,13 +127,15 @@ test('a member without admin rights finds no control that would be refused', asy
     calling: 'Only owners and admins can block or unblock numbers.',
     messaging: 'Only the practice owner or an admin can change these.',
   }
+  const found: Record<string, number> = {}
   for (const [tab, text] of Object.entries(SECTIONS)) {
     await go(page, `/settings?tab=${tab}`)
     await sees(page, text)
     await page.getByText('Loading…').waitFor({ ...soon, state: 'detached' })
     const controls = page.locator('.kivo-settings__body').locator('button, input, textarea, [role=switch]')
-    expect(await controls.and(page.locator(':enabled')).count(), tab).toBe(0)
+    found[tab] = await controls.and(page.locator(':enabled')).count()
   }
+  expect(found).toEqual({ 'practice-details': 0, brand: 0, team: 0, calling: 0, messaging: 0 })
 })
 
 test('someone who is removed gets no key of what arrives later, and an invite whose answer is lost goes out once', async () => {

@@ -69,7 +69,7 @@ export function createPracticeSettings({ request, putToStorage, epochGuard, warn
   }
 
   return {
-    async setTimezone(timezone: string) {
+    setTimezone: async (timezone: string) => {
       const call = { method: 'PATCH', body: { timezone } }
       await change(
         '/practice',
@@ -78,7 +78,7 @@ export function createPracticeSettings({ request, putToStorage, epochGuard, warn
         (practice) => practice.timezone === timezone,
       )
     },
-    async setSlug(slug: string) {
+    setSlug: async (slug: string) => {
       const call = { method: 'PATCH', body: { practice_slug: slug } }
       const { practice_slug } = await change(
         '/practice/slug',
@@ -89,7 +89,7 @@ export function createPracticeSettings({ request, putToStorage, epochGuard, warn
       return { practice_slug: textOf(practice_slug) }
     },
     uploadLogo,
-    async removeLogo() {
+    removeLogo: async () => {
       await change(
         '/uploads/logo',
         { method: 'DELETE' },
