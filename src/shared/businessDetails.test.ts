@@ -58,7 +58,7 @@ test.each([
 })
 
 test('a refused read never passes for a practice without details', () => {
-  expect(() => businessDetailsOf({ error: { code: 'ADMIN_REQUIRED' } })).toThrow()
+  expect(() => businessDetailsOf({ error: { code: 'ADMIN_REQUIRED' } })).toThrow('business_info_failed')
   expect(businessDetailsOf({ brand_registered: 'true', city: 7 })).toEqual({
     brand_registered: false,
     display_name: null,

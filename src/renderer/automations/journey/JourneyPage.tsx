@@ -6,8 +6,8 @@ import { readBookingPages, type BookingPage } from '#renderer/automations/bookin
 import { previewMessage, previewSubject } from '#renderer/automations/replyPreview.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad, type Load } from '#renderer/data/useLoad.ts'
-import { EmailCard } from '#renderer/email/EmailCard.tsx'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { EmailCard } from '#renderer/practice/EmailCard.tsx'
 import { JOURNEY_PROMISE } from '#renderer/practice/reminders/builtinWords.ts'
 import { usePracticeLook } from '#renderer/practice/usePracticeLook.ts'
 import {

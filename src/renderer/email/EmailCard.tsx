@@ -1,1 +1,0 @@
-export { EmailCard } from '#renderer/practice/EmailCard.tsx'
