@@ -14,11 +14,20 @@ export interface LayoutNode {
   children?: LayoutNode[]
 }
 
+/** An edit makes a new list of elements and never changes one, so each has its tree for good. */
+const trees = new WeakMap<readonly FormElement[], RenderTreeNode[]>()
+
+export function buildLayoutTree({ elements }: Pick<FormSpec, 'elements'>): RenderTreeNode[] {
+  const tree = trees.get(elements) ?? treeFrom(elements)
+  trees.set(elements, tree)
+  return tree
+}
+
 /**
  * Who owns whom, for the page and the builder alike. A damaged spec still gives every id once: an element listed twice
  * stays with the section reached first, and sections that list each other are cut where the walk enters them.
  */
-export function buildLayoutTree({ elements }: Pick<FormSpec, 'elements'>): RenderTreeNode[] {
+function treeFrom(elements: readonly FormElement[]): RenderTreeNode[] {
   const unplaced = new Map<unknown, FormElement>(elements.toReversed().map((element) => [element.id, element]))
   const owned = new Set(
     elements.filter(isSection).flatMap(({ id, children }) => listOf(children).filter((child) => child !== id)),

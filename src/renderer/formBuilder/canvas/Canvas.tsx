@@ -16,7 +16,7 @@ import { CanvasDrop } from './CanvasDrop.tsx'
 import type { CanvasProps } from './canvasProps.ts'
 import { CanvasTools } from './CanvasTools.tsx'
 import { dropTargetAt, emptyFormTarget } from './dropTargetAt.ts'
-import { boxOf, elementBoxes, frameOf, viewOf } from './frameGeometry.ts'
+import { boxOf, createDragMeasure, frameOf, movedBy, viewOf } from './frameGeometry.ts'
 import { useAutoScroll } from './useAutoScroll.ts'
 import { useCanvasDrawing } from './useCanvasDrawing.ts'
 
@@ -63,6 +63,7 @@ export function Canvas(props: CanvasProps) {
   const [drawings, onDrawn] = useReducer((count: number) => count + 1, 0)
   const focusNext = useCanvasDrawing(page, props, onDrawn)
   const { hovered, hover, stay } = useHovered()
+  const [measureElements] = useState(createDragMeasure)
 
   const hitTest: HitTest = (x, y, subject) => {
     const frame = frameOf(page)
@@ -71,16 +72,20 @@ export function Canvas(props: CanvasProps) {
     const { viewWidth, viewHeight } = viewOf(page)
     const point = { x: x - left, y: y - top }
     if (point.x < 0 || point.y < 0 || point.x > viewWidth || point.y > viewHeight) return null
-    const boxes = elementBoxes(page)
-    const header = boxes.get(HEADER_EDIT_ID)
-    boxes.delete(HEADER_EDIT_ID)
+    const elements = measureElements(page.documentElement, subject)
+    const header = elements.boxes.get(HEADER_EDIT_ID)
     const submit =
       page.querySelector('.kivo-form .kivo-submit-wrap') ?? page.querySelector('.kivo-form [type="submit"]')
-    const edges = { top: header && header.top + header.height, bottom: submit ? boxOf(submit).top : undefined }
-    const target = dropTargetAt(spec, boxes, point, subject, edges)
-    if (target || spec.elements.length > 0) return target
+    const edges = {
+      top: header && header.top + header.height,
+      bottom: submit ? boxOf(submit).top - elements.top : undefined,
+    }
+    const within = { x: point.x - elements.left, y: point.y - elements.top }
+    const found = dropTargetAt(spec, elements.boxes, within, subject, edges)
+    if (found || spec.elements.length > 0) return movedBy(found, elements)
     const body = page.querySelector('.kivo-form form') ?? page.querySelector('.kivo-form')
-    return emptyFormTarget(body && boxOf(body), header ?? null, { width: viewWidth })
+    const title = page.querySelector(`[data-element-id="${HEADER_EDIT_ID}"]`)
+    return emptyFormTarget(body && boxOf(body), title && boxOf(title), { width: viewWidth })
   }
   const target = useDropTarget({ drag, hitTest, hitRef, onTarget })
   useAutoScroll(page, drag, measureAgain)

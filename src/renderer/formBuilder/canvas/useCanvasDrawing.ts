@@ -1,4 +1,4 @@
-import { useDeferredValue, useEffect, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState, type RefObject } from 'react'
 
 import type { FormValues } from '#renderer/formspec/answers/formValues.ts'
 
@@ -25,12 +25,27 @@ function useFrameWidth(document: Document | null): number {
   return width
 }
 
+/** A form that takes longer to draw waits for a pause in typing, so that every letter shows at once. */
+const QUICK_MS = 10
+const PAUSE_MS = 250
+
+function useAfterPause<Value>(value: Value, drawingMs: RefObject<number>): Value {
+  const [shown, show] = useState(value)
+  useEffect(() => {
+    if (shown === value) return
+    const timer = window.setTimeout(() => show(value), drawingMs.current > QUICK_MS ? PAUSE_MS : 0)
+    return () => window.clearTimeout(timer)
+  }, [shown, value, drawingMs])
+  return shown
+}
+
 /** Draws the form into the frame whenever it changes, and returns the function that focuses an element after the next. */
 export function useCanvasDrawing(document: Document | null, props: Drawn, onDrawn: () => void) {
   const width = useFrameWidth(document)
-  // A letter typed beside the canvas shows before the form is drawn again.
-  const spec = useDeferredValue(props.spec)
-  const { theme, title, intro, calendars, view, device } = props
+  const { spec, theme, title, intro, calendars, view, device } = props
+  const drawingMs = useRef(0)
+  const form = useMemo(() => ({ spec, theme, title, intro }), [spec, theme, title, intro])
+  const shown = useAfterPause(form, drawingMs)
   const { practiceName, logoUrl, brand, showBranding, showKivo } = props.look
   const answers = useRef<FormValues>({})
   const kept = useRef({ view, top: 0 })
@@ -39,13 +54,11 @@ export function useCanvasDrawing(document: Document | null, props: Drawn, onDraw
   useEffect(() => {
     const page = document?.defaultView
     if (!document || !page || width === 0) return
+    const begun = performance.now()
     const tint = getComputedStyle(window.document.documentElement).getPropertyValue('--kivo-tint').trim()
     document.documentElement.style.setProperty('--kivo-edit-outline', tint || OUTLINE)
     const remove = drawCanvas(document, {
-      spec,
-      theme,
-      title,
-      intro,
+      ...shown,
       calendars,
       view,
       practiceName,
@@ -60,6 +73,7 @@ export function useCanvasDrawing(document: Document | null, props: Drawn, onDraw
 
     const top = kept.current.view === view ? kept.current.top : 0
     page.scrollTo(0, top)
+    drawingMs.current = performance.now() - begun
     const settle = requestAnimationFrame(() => {
       if (Math.abs(page.scrollY - top) > 1) page.scrollTo(0, top)
     })
@@ -71,23 +85,7 @@ export function useCanvasDrawing(document: Document | null, props: Drawn, onDraw
       kept.current = { view, top: page.scrollY }
       remove()
     }
-  }, [
-    document,
-    width,
-    spec,
-    theme,
-    title,
-    intro,
-    calendars,
-    view,
-    device,
-    practiceName,
-    logoUrl,
-    brand,
-    showBranding,
-    showKivo,
-    onDrawn,
-  ])
+  }, [document, width, shown, calendars, view, device, practiceName, logoUrl, brand, showBranding, showKivo, onDrawn])
 
   return (id: string | null) => void (toFocus.current = id)
 }

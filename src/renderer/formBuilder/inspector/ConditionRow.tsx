@@ -1,7 +1,7 @@
 import { Input, InputNumber, Select } from 'antd'
 import { useState } from 'react'
 
-import { Hint } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { Hint, PanelError } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import {
   boolLabels,
   changeField,
@@ -18,6 +18,8 @@ import type { Condition, FormElement, FormSpec } from '#shared/formspec/formSpec
 import { XIcon } from '#ui/icons/icons.ts'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 
+import { conditionProblem } from './conditionProblem.ts'
+
 interface ConditionRowProps {
   /** From 1. */
   number: number
@@ -26,16 +28,21 @@ interface ConditionRowProps {
   condition: Condition
   /** Those that may control the element. */
   questions: FormElement[]
+  /** What the panel calls the element that the condition shows. */
+  word: string
   onChange: (condition: Condition) => void
   onRemove: () => void
 }
 
-export function ConditionRow({ number, joinedBy, spec, condition, questions, onChange, onRemove }: ConditionRowProps) {
+export function ConditionRow(props: ConditionRowProps) {
+  const { number, joinedBy, spec, condition, questions, word, onChange, onRemove } = props
   const name = `Condition ${number}`
   const { field, op } = condition
   const question = elementOf(spec, field)
   const fields = questions.map((element) => ({ value: element.id, label: elementTitle(element) }))
-  if (!questions.some(({ id }) => id === field)) {
+  const isAbove = questions.some(({ id }) => id === field)
+  const problem = conditionProblem(spec, condition, { isAbove, word })
+  if (!isAbove) {
     const label = question ? `${elementTitle(question)} (further down)` : 'A question that was removed'
     fields.push({ value: field, label })
   }
@@ -64,6 +71,7 @@ export function ConditionRow({ number, joinedBy, spec, condition, questions, onC
           onChange={(next) => onChange(changeOp(spec, condition, next))}
         />
         <AnswerField name={name} question={question} condition={condition} onChange={onChange} />
+        {problem && (problem.broken ? <PanelError>{problem.text}</PanelError> : <Hint>{problem.text}</Hint>)}
       </div>
     </>
   )

@@ -65,6 +65,7 @@ export function LogicEditor({ spec, el, onSpec }: ElementEditorProps) {
           spec={spec}
           condition={condition}
           questions={before}
+          word={word}
           onChange={(next) => set({ rules: rules.with(index, next) })}
           onRemove={() => set({ rules: rules.toSpliced(index, 1) })}
         />

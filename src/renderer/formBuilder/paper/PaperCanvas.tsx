@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef, useState, type ReactNode, type RefObject } fro
 
 import { blockIn } from '#renderer/formBuilder/canvas/bindCanvas.ts'
 import { dropTargetAt, emptyFormTarget } from '#renderer/formBuilder/canvas/dropTargetAt.ts'
-import { boxOf, elementBoxes } from '#renderer/formBuilder/canvas/frameGeometry.ts'
+import { boxOf, createDragMeasure, movedBy } from '#renderer/formBuilder/canvas/frameGeometry.ts'
 import { AddMenu } from '#renderer/formBuilder/page/AddMenu.tsx'
 import type { HitTest } from '#renderer/formBuilder/page/dragging.ts'
 import { useDropTarget } from '#renderer/formBuilder/page/useDropTarget.ts'
@@ -69,14 +69,16 @@ export function PaperCanvas(props: PaperCanvasProps) {
   const head = useRef<HTMLElement>(null)
   const body = useRef<HTMLDivElement>(null)
   const actions = useBlockActions(props, useFocusAfterMove(sheet))
+  const [measureElements] = useState(createDragMeasure)
   const tree = buildLayoutTree(spec)
 
   const hitTest: HitTest = (x, y, subject) => {
     if (!sheet.current) return null
     const { top, left, width, height } = boxOf(sheet.current)
-    if (x < left || y < top || x > left + width || y > top + height) return null
-    const boxes = elementBoxes(sheet.current)
-    if (boxes.size > 0) return dropTargetAt(spec, boxes, { x, y }, subject)
+    const point = { x: x - left, y: y - top }
+    if (point.x < 0 || point.y < 0 || point.x > width || point.y > height) return null
+    const elements = measureElements(sheet.current, subject)
+    if (elements.boxes.size > 0) return movedBy(dropTargetAt(spec, elements.boxes, point, subject), elements)
     return emptyFormTarget(body.current && boxOf(body.current), head.current && boxOf(head.current), { width })
   }
   const target = useDropTarget({ drag, hitTest, hitRef, onTarget })

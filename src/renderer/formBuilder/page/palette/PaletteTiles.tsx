@@ -1,9 +1,10 @@
 import { Input } from 'antd'
-import { useId, useState } from 'react'
+import { memo, useId, useMemo, useState } from 'react'
 
 import { useStore } from '#renderer/data/createStore.ts'
 import { cx } from '#ui/cx.ts'
 import { GripVerticalIcon, SearchIcon, XIcon } from '#ui/icons/icons.ts'
+import { useStableCallback } from '#ui/useStableCallback.ts'
 
 import { filterPalette, PALETTE_ICONS, type PaletteGroup } from './palette.ts'
 import type { PaletteProps } from './paletteProps.ts'
@@ -11,7 +12,7 @@ import { paletteTip } from './sidePanels.ts'
 
 type TileProps = Pick<PaletteProps, 'onAdd' | 'onItemDown' | 'draggingKey'>
 
-function Group({ group, draggingKey, onAdd, onItemDown }: TileProps & { group: PaletteGroup }) {
+const Group = memo(function Group({ group, draggingKey, onAdd, onItemDown }: TileProps & { group: PaletteGroup }) {
   const titleId = useId()
   return (
     <section aria-labelledby={titleId}>
@@ -41,12 +42,14 @@ function Group({ group, draggingKey, onAdd, onItemDown }: TileProps & { group: P
       </div>
     </section>
   )
-}
+})
 
-export function PaletteTiles(props: TileProps) {
+export function PaletteTiles({ draggingKey, ...handlers }: TileProps) {
   const [query, setQuery] = useState('')
   const tip = useStore(paletteTip)
-  const groups = filterPalette(query)
+  const groups = useMemo(() => filterPalette(query), [query])
+  const onAdd = useStableCallback(handlers.onAdd)
+  const onItemDown = useStableCallback(handlers.onItemDown)
   return (
     <>
       <Input
@@ -71,7 +74,7 @@ export function PaletteTiles(props: TileProps) {
         </p>
       )}
       {groups.map((group) => (
-        <Group key={group.title} group={group} {...props} />
+        <Group key={group.title} {...{ group, draggingKey, onAdd, onItemDown }} />
       ))}
       {groups.length === 0 && (
         <p className="kivo-builder__none" role="status">
