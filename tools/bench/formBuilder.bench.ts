@@ -26,8 +26,8 @@ const HELPERS = `
     }
     return median(times)
   }
-  // Every question in turn, and back.
-  const drag = async (grip) => {
+  // The longest frame of a drag across the form.
+  const dragOnce = async (grip) => {
     const at = (type, x, y) => new PointerEvent(type, { bubbles: true, clientX: x, clientY: y, pointerId: 1 })
     const { x, y } = grip.getBoundingClientRect()
     grip.dispatchEvent(at('pointerdown', x, y))
@@ -35,13 +35,19 @@ const HELPERS = `
     for (let step = 1; step <= 60; step++) {
       await frame()
       const start = performance.now()
-      grip.dispatchEvent(at('pointermove', x + 200, 200 + step * 10))
+      grip.dispatchEvent(at('pointermove', x + 200, innerHeight / 2 + step * 2))
       await frame()
       if (step > 1) longest = Math.max(longest, performance.now() - start)
     }
     dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
     await frame()
     return longest
+  }
+  // Of several, since any other program can hold up a single frame.
+  const drag = async (grip) => {
+    const longest = []
+    for (let round = 0; round < 7; round++) longest.push(await dragOnce(grip()))
+    return median(longest)
   }`
 
 const MEASURE = `(async () => {
@@ -49,13 +55,14 @@ const MEASURE = `(async () => {
   const block = await until(() => document.querySelector('[data-element-id="q150"]'))
   block.click()
   const paperLetter = await type(await until(() => block.querySelector('input')))
-  const paperDrag = await drag(block.querySelector('.kivo-paper__grip'))
+  const paperDrag = await drag(() => block.querySelector('.kivo-paper__grip'))
   button('Preview').click()
   const view = await until(() => document.querySelector('iframe')?.contentDocument?.querySelector('[data-element-id="q150"]'))
   view.click()
   const label = await until(() => document.querySelector('.kivo-builder__inspector :is(input, textarea)'))
   const viewLetter = await type(label)
-  const viewDrag = await drag(await until(() => document.querySelector('.kivo-canvas__grip')))
+  await until(() => document.querySelector('.kivo-canvas__grip'))
+  const viewDrag = await drag(() => document.querySelector('.kivo-canvas__grip'))
   return { paperLetter, paperDrag, viewLetter, viewDrag }
 })()`
 

@@ -1,3 +1,4 @@
+import { useStore } from '#renderer/data/createStore.ts'
 import { Canvas } from '#renderer/formBuilder/canvas/Canvas.tsx'
 import type { ElementActions } from '#renderer/formBuilder/canvas/canvasProps.ts'
 import { PaperCanvas } from '#renderer/formBuilder/paper/PaperCanvas.tsx'
@@ -7,7 +8,7 @@ import { submitButtonLabel } from '#shared/formspec/subscribe.ts'
 
 import type { Builder } from './useBuilder.ts'
 
-const actionsOf = ({ elements, dragging, place }: Builder): ElementActions => ({
+const useElementTools = ({ elements, dragging, place }: Builder): ElementActions => ({
   onSelect: place.select,
   onMove: elements.moveStep,
   canMove: elements.canMove,
@@ -15,7 +16,7 @@ const actionsOf = ({ elements, dragging, place }: Builder): ElementActions => ({
   onDelete: elements.remove,
   onAddAfter: (item, id) => elements.add(item, id, 'after'),
   onGripDown: dragging.dragFromCanvas,
-  drag: dragging.drag,
+  drag: useStore(dragging.current),
   hitRef: dragging.hitRef,
   onTarget: dragging.onTarget,
 })
@@ -27,7 +28,7 @@ export function PaperForm({ builder }: { builder: Builder }) {
     editSpec(updateElement(document.latest().spec, id, change))
   return (
     <PaperCanvas
-      {...actionsOf(builder)}
+      {...useElementTools(builder)}
       spec={doc.spec}
       title={doc.title}
       intro={doc.intro}
@@ -55,7 +56,7 @@ export function ClientForm({ builder }: { builder: Builder }) {
   const { name, logo, color, poweredBy } = data.practice
   return (
     <Canvas
-      {...actionsOf(builder)}
+      {...useElementTools(builder)}
       spec={doc.spec}
       theme={doc.theme}
       title={doc.title}

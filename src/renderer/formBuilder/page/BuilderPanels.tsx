@@ -1,3 +1,4 @@
+import { useStore } from '#renderer/data/createStore.ts'
 import { QuestionEditor } from '#renderer/formBuilder/inspector/QuestionEditor.tsx'
 import { SignupListCallout } from '#renderer/formBuilder/inspector/SignupListCallout.tsx'
 import { FormSettings } from '#renderer/formBuilder/settings/FormSettings.tsx'
@@ -19,6 +20,7 @@ interface PanelProps {
 
 export function QuestionTypes({ builder, onHide }: PanelProps) {
   const { place, elements, dragging, doc } = builder
+  const draggingKey = useStore(dragging.current, (drag) => drag?.from ?? null)
   return (
     <Palette
       tab={place.leftTab}
@@ -28,7 +30,7 @@ export function QuestionTypes({ builder, onHide }: PanelProps) {
       view={place.view === 'after' ? 'after' : 'form'}
       onAdd={(item) => dragging.isSwallowed() || elements.add(item)}
       onItemDown={dragging.dragFromPalette}
-      draggingKey={dragging.drag?.from ?? null}
+      draggingKey={draggingKey}
       onSelect={(id) => {
         place.set({ view: 'form' })
         place.select(id)
@@ -115,7 +117,7 @@ export function BuilderOverlays({ builder }: PanelProps) {
   const { dragging, elements, share, setShare, row, document, publishing, publish } = builder
   return (
     <>
-      {dragging.drag && <DragGhost drag={dragging.drag} refused={dragging.dropError} />}
+      <DragGhost dragging={dragging} />
       <p className="kivo-builder__announcement" role="status">
         {elements.announcement}
       </p>

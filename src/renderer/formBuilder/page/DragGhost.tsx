@@ -1,18 +1,17 @@
 import { createPortal } from 'react-dom'
 
+import { useStore } from '#renderer/data/createStore.ts'
 import { cx } from '#ui/cx.ts'
 
-import type { BuilderDrag } from './dragging.ts'
 import { PALETTE_ICONS } from './palette/palette.ts'
+import type { BuilderDragState } from './useBuilderDrag.ts'
 
-interface DragGhostProps {
-  drag: BuilderDrag
-  /** Why it can't be dropped here. */
-  refused: string | null
-}
-
-/** Follows the pointer. */
-export function DragGhost({ drag: { icon, label, x, y }, refused }: DragGhostProps) {
+/** Follows the pointer, and says why the item can't be dropped here. */
+export function DragGhost({ dragging }: { dragging: Pick<BuilderDragState, 'current' | 'dropError'> }) {
+  const drag = useStore(dragging.current)
+  const refused = useStore(dragging.dropError)
+  if (!drag) return null
+  const { icon, label, x, y } = drag
   const Icon = icon && PALETTE_ICONS[icon]
   return createPortal(
     <div

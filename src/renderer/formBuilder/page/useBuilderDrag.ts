@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState, type PointerEvent as PressEvent } from 'react'
 
+import { createStore } from '#renderer/data/createStore.ts'
 import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
 import { elementOf } from '#renderer/formspec/edit/elements.ts'
 import { elementTitle } from '#renderer/formspec/edit/elementTitle.ts'
@@ -22,8 +23,9 @@ interface BuilderDragOptions {
 /** Drags new elements from the palette, and elements of the form, onto the canvas on screen. */
 export function useBuilderDrag({ latest, elements, select }: BuilderDragOptions) {
   const toast = useToast()
-  const [drag, setDrag] = useState<BuilderDrag | null>(null)
-  const [dropError, setDropError] = useState<string | null>(null)
+  // Beside the page's own state: each move of the pointer draws only what follows it.
+  const [current] = useState(() => createStore<BuilderDrag | null>(null, { keep: true }))
+  const [dropError] = useState(() => createStore<string | null>(null, { keep: true }))
   const hitRef = useRef<HitTest>(null)
   /** The browser sends a click after the release that ended a drag. */
   const swallowClick = useRef(false)
@@ -55,8 +57,8 @@ export function useBuilderDrag({ latest, elements, select }: BuilderDragOptions)
         window.setTimeout(() => (swallowClick.current = false))
       }
       if (pressed.hasPointerCapture?.(pointerId)) pressed.releasePointerCapture(pointerId)
-      setDrag(null)
-      setDropError(null)
+      current.set(null)
+      dropError.set(null)
     }
     stop.current = end
 
@@ -65,7 +67,7 @@ export function useBuilderDrag({ latest, elements, select }: BuilderDragOptions)
       if (!started && Math.hypot(x - clientX, y - clientY) < STARTS_AT_PX) return
       started = true
       event.preventDefault()
-      setDrag({ ...begun, x, y })
+      current.set({ ...begun, x, y })
     }
 
     function release({ clientX: x, clientY: y }: PointerEvent) {
@@ -106,13 +108,15 @@ export function useBuilderDrag({ latest, elements, select }: BuilderDragOptions)
   }
 
   return {
-    drag,
+    current,
     dropError,
     hitRef,
-    onTarget: (target: DropTarget | null) => setDropError(target?.error ?? null),
+    onTarget: (target: DropTarget | null) => dropError.set(target?.error ?? null),
     dragFromPalette,
     dragFromCanvas,
     /** Whether a click only ends a drag. */
     isSwallowed: () => swallowClick.current,
   }
 }
+
+export type BuilderDragState = ReturnType<typeof useBuilderDrag>

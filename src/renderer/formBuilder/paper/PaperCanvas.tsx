@@ -1,5 +1,5 @@
 import './paper.css'
-import { useLayoutEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
+import { useLayoutEffect, useMemo, useRef, useState, type ReactNode, type RefObject } from 'react'
 
 import { blockIn } from '#renderer/formBuilder/canvas/bindCanvas.ts'
 import { dropTargetAt, emptyFormTarget } from '#renderer/formBuilder/canvas/dropTargetAt.ts'
@@ -70,7 +70,6 @@ export function PaperCanvas(props: PaperCanvasProps) {
   const body = useRef<HTMLDivElement>(null)
   const actions = useBlockActions(props, useFocusAfterMove(sheet))
   const [measureElements] = useState(createDragMeasure)
-  const tree = buildLayoutTree(spec)
 
   const hitTest: HitTest = (x, y, subject) => {
     if (!sheet.current) return null
@@ -83,24 +82,28 @@ export function PaperCanvas(props: PaperCanvasProps) {
   }
   const target = useDropTarget({ drag, hitTest, hitRef, onTarget })
 
-  function blockOf({ element, children }: RenderTreeNode, inRow = false): ReactNode {
-    const selected = element.id === selectedId
-    return (
-      <PaperBlock
-        key={element.id}
-        element={element}
-        selected={selected}
-        inRow={inRow}
-        canMoveUp={selected && canMove(element.id, -1)}
-        canMoveDown={selected && canMove(element.id, 1)}
-        problem={problemOf(element.id)}
-        when={shownWhen(spec, element)}
-        actions={actions}
-      >
-        {children?.map((child) => blockOf(child, isRow(element)))}
-      </PaperBlock>
-    )
-  }
+  // A drag draws the paper anew for each move of the pointer.
+  const blocks = useMemo(() => {
+    function blockOf({ element, children }: RenderTreeNode, inRow = false): ReactNode {
+      const selected = element.id === selectedId
+      return (
+        <PaperBlock
+          key={element.id}
+          element={element}
+          selected={selected}
+          inRow={inRow}
+          canMoveUp={selected && canMove(element.id, -1)}
+          canMoveDown={selected && canMove(element.id, 1)}
+          problem={problemOf(element.id)}
+          when={shownWhen(spec, element)}
+          actions={actions}
+        >
+          {children?.map((child) => blockOf(child, isRow(element)))}
+        </PaperBlock>
+      )
+    }
+    return buildLayoutTree(spec).map((node) => blockOf(node))
+  }, [spec, selectedId, canMove, problemOf, actions])
 
   return (
     <div className="kivo-paper" onClick={() => props.onSelect(null)}>
@@ -136,8 +139,8 @@ export function PaperCanvas(props: PaperCanvasProps) {
           />
         </header>
         <div ref={body} className="kivo-paper__body">
-          {tree.map((node) => blockOf(node))}
-          {tree.length === 0 && (
+          {blocks}
+          {blocks.length === 0 && (
             <div className="kivo-paper__empty">
               <p className="kivo-paper__empty-title">No questions yet</p>
               <p>Pick a type on the left, drag one here, or add one now.</p>
@@ -145,7 +148,7 @@ export function PaperCanvas(props: PaperCanvasProps) {
             </div>
           )}
         </div>
-        {tree.length > 0 && (
+        {blocks.length > 0 && (
           <footer className="kivo-paper__foot">
             <AddMenu label="Add a question" onPick={(item) => onAddAfter(item, null)} />
             <span className="kivo-paper__send" aria-hidden>
