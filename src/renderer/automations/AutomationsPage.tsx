@@ -17,7 +17,7 @@ const JOURNEY = ['journey', 'client_journey']
 function useDraftId(screen: string): string {
   const [draft, setDraft] = useState({ screen: '', id: '' })
   if (draft.screen === screen) return draft.id
-  const id = screen === 'new' ? `flow_${crypto.randomUUID()}` : draft.id
+  const id = screen === 'new' ? `flow_${crypto.randomUUID()}` : screen === draft.id ? draft.id : ''
   setDraft({ screen, id })
   return id
 }

@@ -1,0 +1,169 @@
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { useState } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { resetPage } from '#renderer/data/resets.ts'
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import type { AutomationDetail, AutomationSave } from '#shared/automations/automation.ts'
+import type { JourneyDraft, JourneySaved, JourneySettings } from '#shared/automations/clientJourney.ts'
+import { buildSpec } from '#shared/automations/flowSteps.ts'
+import type { KivoBridge } from '#shared/ipcChannels/index.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { AutomationsPage } from './AutomationsPage.tsx'
+
+afterEach(() => {
+  resetPage()
+  vi.unstubAllGlobals()
+})
+
+const FORM = { form_id: 'form', name: 'Contact us', question_count: 3, publishable: true }
+
+function detail(flowId: string): AutomationDetail {
+  const steps = [{ id: 's1', type: 'action.tag', position: { x: 0, y: 0 }, data: { tag: 'New' } }]
+  const spec = buildSpec({ flowId, practiceId: 'p', name: 'Welcome', formId: 'form', steps, enabled: true })
+  return {
+    flow_id: flowId,
+    name: 'Welcome',
+    enabled: true,
+    trigger_form_id: 'form',
+    spec,
+    branched: false,
+    updated_at: null,
+  }
+}
+
+type Automations = Partial<KivoBridge['formsAutomations']>
+
+function open(subPath: string, formsAutomations: Automations, more: Parameters<typeof playKivo>[0] = {}) {
+  playKivo({
+    formsAutomations: {
+      forms: async () => [FORM],
+      runs: async () => ({ available: true, runs: [] }),
+      ...formsAutomations,
+    },
+    ...more,
+  })
+  const paths: string[] = []
+  function Address() {
+    const [path, setPath] = useState(subPath)
+    const props = {
+      admin: true,
+      session: { user_email: 'dana@example.com', practice_id: 'p', practice_name: 'Willow' },
+      practiceName: 'Willow',
+      subPath: path,
+      onNavigate: (to: string) => {
+        paths.push(to)
+        setPath(to.replace(/^\/forms\/automations\/?/, ''))
+      },
+    } as PageProps<'AutomationsPage'>
+    return <AutomationsPage {...props} />
+  }
+  render(
+    <KivoThemeProvider>
+      <Address />
+    </KivoThemeProvider>,
+  )
+  return paths
+}
+
+const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }))
+const type = (label: string, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } })
+
+test('an automation that didn’t load can’t be edited, and one with branches only switched', async () => {
+  const get = vi.fn<() => Promise<AutomationDetail>>().mockRejectedValueOnce(new Error('offline'))
+  get.mockResolvedValue({ ...detail('f1'), branched: true })
+  open('f1', { get })
+  await screen.findByText('It can’t be changed until it loads.')
+  expect(screen.queryByText('Add step')).toBeNull()
+  await press('Try again')
+  await screen.findByText(/This automation has branches/)
+  expect(screen.queryByText('Add step')).toBeNull()
+  expect(screen.getByLabelText('Tag')).toHaveProperty('disabled', true)
+  expect(screen.getByRole('switch')).toHaveProperty('disabled', false)
+})
+
+test('Off waits for a slower save, needs no finished steps, and later saves keep it', async () => {
+  const log: string[] = []
+  const answers: (() => void)[] = []
+  const save = (flowId: string, { enabled, spec }: AutomationSave) => {
+    log.push(`save ${enabled} ${String(spec.nodes[1]?.data.tag)}`)
+    return new Promise<AutomationDetail>((resolve) => answers.push(() => resolve(detail(flowId))))
+  }
+  const setEnabled = async (_flowId: string, enabled: boolean) => void log.push(`switch ${enabled}`)
+  open('f1', { get: async (flowId) => detail(flowId), save, setEnabled })
+  await screen.findByLabelText('Tag')
+  type('Tag', 'Couples')
+  await waitFor(() => expect(log).toEqual(['save true Couples']), { timeout: 4000 })
+  type('Tag', '')
+  fireEvent.click(screen.getByRole('switch'))
+  expect(log).toHaveLength(1)
+  await act(async () => answers[0]?.())
+  await screen.findByRole('switch', { name: 'Automation is off' })
+  expect(log).toEqual(['save true Couples', 'switch false'])
+  screen.getByText('Add a tag.')
+  type('Tag', 'Family')
+  await press(/Automations$/)
+  await waitFor(() => expect(log.at(-1)).toBe('save false Family'))
+})
+
+test('the first save of a new automation keeps its editor, and the next "new" is another one', async () => {
+  const saved: string[] = []
+  const save = async (flowId: string) => {
+    saved.push(flowId)
+    return detail(flowId)
+  }
+  const paths = open('new', { save, list: async () => [] })
+  const choose = async (label: string, option: string) => {
+    fireEvent.mouseDown(await screen.findByLabelText(label))
+    fireEvent.click(await screen.findByTitle(option))
+  }
+  async function create() {
+    await choose('Form', 'Contact us')
+    await press('Add step')
+    fireEvent.click(await screen.findByRole('menuitem', { name: /Add a tag/ }))
+    fireEvent.change(await screen.findByLabelText('Tag'), { target: { value: 'New' } })
+  }
+  await create()
+  await waitFor(() => expect(paths).toEqual([`/forms/automations/${saved[0]}`]), { timeout: 4000 })
+  expect(screen.getByLabelText('Tag')).toHaveProperty('value', 'New')
+  await press(/Automations$/)
+  await screen.findByText('No automations yet')
+  await press('New automation')
+  await create()
+  await waitFor(() => expect(saved).toHaveLength(2), { timeout: 4000 })
+  expect(new Set(saved).size).toBe(2)
+})
+
+test('the journey keeps what is typed during a save, and goes off whatever its draft holds', async () => {
+  const stored: JourneySettings = {
+    enabled: true,
+    booking_form_id: 'gone',
+    reply_subject: 'Hello',
+    reply_body: 'Hi',
+    assignee_sub: null,
+    waiting_after_business_hours: 2,
+    updated_at: null,
+  }
+  const sent: JourneyDraft[] = []
+  let answer: () => void = () => {}
+  const saveSettings = (draft: JourneyDraft) => {
+    sent.push(draft)
+    return new Promise<JourneySaved>((resolve) => {
+      answer = () => resolve({ ok: true, settings: { ...stored, ...draft, reply_subject: draft.reply_subject.trim() } })
+    })
+  }
+  open('journey', {}, { clientJourney: { getSettings: async () => stored, saveSettings } })
+  await screen.findByLabelText('Subject')
+  type('Subject', 'Welcome ')
+  await press('Save')
+  type('Message', 'Typed during the save')
+  await act(async () => answer())
+  expect(screen.getByLabelText('Subject')).toHaveProperty('value', 'Welcome')
+  expect(screen.getByLabelText('Message')).toHaveProperty('value', 'Typed during the save')
+
+  type('Message', '')
+  fireEvent.click(screen.getByRole('switch'))
+  expect(sent.at(-1)).toMatchObject({ enabled: false, reply_subject: 'Welcome', reply_body: 'Hi' })
+})
