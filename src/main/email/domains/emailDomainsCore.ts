@@ -1,4 +1,4 @@
-import { shortError, type LogEvent } from '#main/core/logEvent.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import {
@@ -130,8 +130,9 @@ export function createEmailDomains({ request, practiceId, openInBrowser, now, in
     }
     try {
       await openInBrowser(link.url)
-    } catch (error) {
-      info('email_domain_connect_open_failed', { domain_id, template, error: shortError(error) })
+    } catch {
+      // The error may name the link, which signs in to the DNS host.
+      info('email_domain_connect_open_failed', { domain_id, template })
       return refused('failed')
     }
     info('email_domain_connect_opened', { domain_id, template })

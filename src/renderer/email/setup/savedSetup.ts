@@ -11,8 +11,8 @@ export const resumeKey = (practiceId: string): string => `kivo.emailSetup.${prac
 /** Null once the run has ended. */
 export function toSaved(state: SetupState, savedAt: number): SavedSetup | null {
   if (state.phase === 'done') return null
-  const { step, runKey, name, localPart, ownLocal, ownDomain, kivoReady } = state
-  return { step, runKey, name, localPart, ownLocal, ownDomain, savedAt, kivoReady: kivoReady !== null }
+  const { step, runKey, name, localPart, ownLocal, ownDomain } = state
+  return { step, runKey, name, localPart, ownLocal, ownDomain, savedAt }
 }
 
 export function fromSaved(text: string | null, now: number): SavedSetup | null {
@@ -38,7 +38,7 @@ export function fromSaved(text: string | null, now: number): SavedSetup | null {
   if (name === null || localPart === null || ownLocal === null || ownDomain === null) return null
   if (!step || typeof runKey !== 'string' || !RUN_KEY.test(runKey)) return null
   if (savedAt === null || now - savedAt > RESUME_MAX_MS || savedAt - now > MINUTE_MS) return null
-  return { step, runKey, name, localPart, ownLocal, ownDomain, savedAt, kivoReady: row.kivoReady === true }
+  return { step, runKey, name, localPart, ownLocal, ownDomain, savedAt }
 }
 
 /** The page's storage may refuse; then the run just can't be resumed. */

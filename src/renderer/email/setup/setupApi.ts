@@ -37,7 +37,7 @@ async function prefill(): Promise<SetupPrefill | null> {
   ])
   if (email?.state !== 'ok') return null
   const practice = recordOf(recordOf(snapshot).practice)
-  const { address, from_name, domain, suggested_local_part } = email.settings
+  const { status, address, from_name, domain, suggested_local_part } = email.settings
   const name = [from_name, practice.organization_name, practice.name].map((one) => textOf(one).trim()).find(Boolean)
   return {
     full: email.access === 'full',
@@ -47,7 +47,7 @@ async function prefill(): Promise<SetupPrefill | null> {
       suggestedLocalPart: suggested_local_part,
       sharedDomain: kivoConfig.emailDomain,
     },
-    current: { address: email.settings.status === 'not_set_up' ? null : address, domain: domain?.name ?? null },
+    current: { setUp: status !== 'not_set_up', address, domain: domain?.name ?? null },
   }
 }
 

@@ -27,7 +27,7 @@ const start = (more: Partial<SetupStart> = {}): SetupStart => ({
       suggestedLocalPart: 'willow',
       sharedDomain: 'mail.example',
     },
-    current: { address: null, domain: null },
+    current: { setUp: false, address: null, domain: null },
   },
   terms,
   newKey: 'new'.repeat(8),
@@ -96,10 +96,10 @@ test.each<{ why: string; from: SetupState; action: SetupAction; to: Partial<Setu
 ])('set-up: $why', ({ from, action, to }) => expect(setupReducer(from, action)).toMatchObject(to))
 
 const saved = { step: 3, runKey: 'old'.repeat(8), name: 'W', localPart: 'w', ownLocal: 'hello', ownDomain: 'w.example' }
-const savedRun = (more: object) => fromSaved(JSON.stringify({ ...saved, savedAt: 0, kivoReady: true, ...more }), 0)
+const savedRun = (more: object) => fromSaved(JSON.stringify({ ...saved, savedAt: 0, ...more }), 0)
 const has = (address: string, domain: string | null) => {
   const { prefill } = start()
-  return { prefill: { ...prefill, current: { address, domain } } }
+  return { prefill: { ...prefill, current: { setUp: true, address, domain } } }
 }
 
 test.each<{ why: string; from: Partial<SetupStart>; to: Partial<SetupState> }>([
@@ -110,13 +110,18 @@ test.each<{ why: string; from: Partial<SetupStart>; to: Partial<SetupState> }>([
   },
   {
     why: 'a run with its address goes on at the domain',
-    from: { saved: savedRun({}) },
+    from: { ...has('w@mail.example', null), saved: savedRun({}) },
     to: { step: 2, runKey: saved.runKey, ownLocal: 'hello' },
   },
   {
     why: 'one without starts again with the same key',
-    from: { saved: savedRun({ kivoReady: false }) },
+    from: { saved: savedRun({}) },
     to: { step: 1, runKey: saved.runKey, kivoReady: null },
+  },
+  {
+    why: 'one without a sound domain asks for it again',
+    from: { ...has('w@mail.example', null), saved: savedRun({ ownDomain: 'w' }) },
+    to: { step: 1 },
   },
   {
     why: 'a practice with an address gets no second one',
@@ -137,7 +142,7 @@ test.each<{ why: string; from: Partial<SetupStart>; to: Partial<SetupState> }>([
 
 test('a saved run ends after a week, with the set-up, and when it was tampered with', () => {
   const text = JSON.stringify(toSaved(connecting, 0))
-  expect(fromSaved(text, 7 * DAY_MS)).toMatchObject({ step: 2, kivoReady: true })
+  expect(fromSaved(text, 7 * DAY_MS)).toMatchObject({ step: 2 })
   expect(fromSaved(text, 7 * DAY_MS + 1)).toBeNull()
   expect(fromSaved(text, -60_001)).toBeNull()
   expect([savedRun({ runKey: 'short' }), savedRun({ step: 4 }), savedRun({ name: 1 }), fromSaved('{', 0)]).toEqual(

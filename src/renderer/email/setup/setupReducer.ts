@@ -33,7 +33,6 @@ export interface SavedSetup extends Record<SetupField, string> {
   step: 1 | 2 | 3
   runKey: string
   savedAt: number
-  kivoReady: boolean
 }
 
 export type SetupAction =
@@ -61,7 +60,7 @@ export interface SetupPrefill {
   full: boolean
   prefill: { name: string | null; website: string | null; suggestedLocalPart: string | null; sharedDomain: string }
   /** What the practice has already. */
-  current: { address: string | null; domain: string | null }
+  current: { setUp: boolean; address: string | null; domain: string | null }
 }
 
 const SET_UP_BEFORE: EmailSetupDone = { address: null, name_held: false, created: false }
@@ -75,37 +74,33 @@ export interface SetupStart {
 }
 
 export function initialSetup({ prefill: { prefill, current }, terms, newKey, saved, request }: SetupStart): SetupState {
-  const { accepted } = terms
-  const resumed = accepted && saved && (saved.step === 1 || saved.kivoReady) ? saved : null
+  const { setUp, address, domain } = current
+  const isContinued = request !== null && request.step !== 'connect' && domain !== null
   const state: SetupState = {
-    // The third step needs the domain's id, which the second finds out.
-    step: resumed && resumed.step > 1 ? 2 : 1,
-    phase: accepted ? 'form' : 'terms',
+    step: 1,
+    phase: terms.accepted ? 'form' : 'terms',
     runKey: saved?.runKey ?? newKey,
     terms,
     termsUpdated: false,
     agreed: false,
     name: saved?.name ?? oneLine(prefill.name ?? '').trim(),
-    localPart: saved?.localPart ?? prefill.suggestedLocalPart ?? '',
+    localPart: address?.replace(/@.*/, '') ?? saved?.localPart ?? prefill.suggestedLocalPart ?? '',
     ownLocal: saved?.ownLocal ?? OWN_LOCAL_DEFAULT,
-    ownDomain: saved?.ownDomain ?? domainOf(prefill.website ?? '') ?? '',
+    ownDomain: (isContinued ? domain : saved?.ownDomain) ?? domainOf(prefill.website ?? '') ?? '',
     sharedDomain: prefill.sharedDomain,
     busy: false,
     error: null,
     done: null,
-    kivoReady: resumed && resumed.step > 1 ? SET_UP_BEFORE : null,
+    kivoReady: setUp ? { ...SET_UP_BEFORE, address } : null,
     connectedDomain: null,
     guidedDomainId: null,
   }
-  if (!current.address) return state
-
-  const kivoReady = { ...SET_UP_BEFORE, address: current.address }
-  const known = { ...state, kivoReady, localPart: current.address.replace(/@.*/, '') }
-  if (!current.domain || !request || request.step === 'connect') return known
-  const ofDomain = { ...known, ownDomain: current.domain }
-  if (!accepted) return ofDomain
-  const guidedDomainId = request.step === 'fix' ? (request.domainId ?? null) : null
-  return { ...ofDomain, step: guidedDomainId ? 3 : 2, guidedDomainId }
+  // Only the service knows whether the address was made in the meantime.
+  if (!terms.accepted || !setUp || !ownDomainOf(state)) return state
+  if (isContinued && request.step === 'fix' && request.domainId)
+    return { ...state, step: 3, guidedDomainId: request.domainId }
+  // The third step needs the domain's id, which the second finds out.
+  return isContinued || (saved && saved.step > 1) ? { ...state, step: 2 } : state
 }
 
 export const ownDomainOf = ({ ownDomain }: Pick<SetupState, 'ownDomain'>): string | null =>
