@@ -3,13 +3,16 @@ import { join } from 'node:path'
 
 import { expect, test, vi } from 'vitest'
 
+import { buildElement } from '#shared/formspec/elementTypes.ts'
+import { buildEmptyForm } from '#shared/formspec/formDefaults.ts'
+import type { FormElement, FormSpec } from '#shared/formspec/formSpec.ts'
 import { demoForm } from '#standin/demo/demoForms.ts'
-import { hostedForms } from '#standin/forms/formRecords.ts'
+import { addForm, hostedForms } from '#standin/forms/formRecords.ts'
 import { websitesOf } from '#standin/forms/websites.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
-import { button, go, soon } from './support/steps.ts'
+import { button, go, run, soon } from './support/steps.ts'
 
 test('a form is shared by its link, a QR code that other programs read, and on several websites', async () => {
   const { service, kivo, page } = await atTheDesk()
@@ -79,4 +82,67 @@ test('a new form is created once although the answer is lost', async () => {
   await page.keyboard.press('Enter')
   await vi.waitFor(() => expect(page.url()).toContain('/forms/my-forms/form_'), soon)
   expect(hostedForms(world).map(({ name }) => name)).toEqual(['Contact us', 'Waiting room'])
+})
+
+test('a question’s words, rules and follow-ups, and the form’s settings, are edited beside the form', async () => {
+  const { service, page } = await atTheDesk()
+  const { world } = service
+  await page.setViewportSize({ width: 1440, height: 900 })
+  const choice = (id: string, rest = {}): FormElement => ({ ...buildElement('radio', { label: id }), id, ...rest })
+  const elements: FormElement[] = [
+    choice('First'),
+    choice('Second', { visibility: { when: { field: 'First', op: 'exists' } } }),
+    { ...buildElement('text', { label: 'Member number' }), id: 'number' },
+    { ...buildElement('paragraph', { text: 'Read this' }), id: 'words' },
+  ]
+  const form = addForm(world, 'willow', { name: 'Intake', form_spec: { ...buildEmptyForm().spec, elements } })
+  await go(page, `/forms/my-forms/${form.form_id}`)
+  const select = (id: string) => page.locator(`[data-element-id="${id}"]`).click({ position: { x: 4, y: 4 } })
+  const panel = page.getByRole('complementary', { name: 'This question' })
+  const drafted = () => run<{ form_spec: FormSpec } | null>(page, `forms.getDraft('${form.form_id}')`)
+
+  await select('words')
+  const box = panel.getByRole('textbox', { name: 'Text' })
+  await box.fill('Terms & Conditions')
+  await box.press('End')
+  await page.evaluate(`(() => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', '<img src=x onerror="document.title=1"><b>apply</b>')
+    clipboardData.setData('text/plain', ' apply <b>')
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    document.activeElement.dispatchEvent(paste)
+  })()`)
+  await select('number')
+  await select('words')
+  expect(await box.innerText()).toBe('Terms & Conditions apply <b>')
+  await vi.waitFor(
+    async () =>
+      expect((await drafted())?.form_spec.elements.at(-1)).toMatchObject({
+        text: '<p>Terms &amp; Conditions apply &lt;b&gt;</p>',
+      }),
+    soon,
+  )
+
+  await select('number')
+  await panel.getByRole('button', { name: /^Answer rules/ }).click()
+  await panel.getByLabel('Format').click()
+  await page.getByTitle('My own pattern…').click()
+  await panel.getByLabel('Pattern (regular expression)').fill('(\\w+\\s?)+')
+  await panel.getByLabel('Try an answer').fill(`${'a'.repeat(60)}!`)
+  await panel.getByText('This pattern takes too long to check.').waitFor()
+  await panel.getByLabel('Try an answer').fill('fine')
+  await panel.getByText('Accepted.').waitFor()
+
+  // "Second" already waits for "First", so "First" can't wait for it in turn.
+  await select('Second')
+  await panel.getByRole('button', { name: 'Add a follow-up' }).click()
+  await panel.getByLabel('Ask').click()
+  await page.getByRole('option').first().waitFor({ state: 'attached' })
+  expect(await page.locator('.ant-select-item-option').allInnerTexts()).toEqual(['Member number'])
+  await page.keyboard.press('Escape')
+  expect(await accessibilityFaults(page)).toEqual([])
+
+  await page.getByRole('navigation', { name: 'Form builder' }).getByText('Settings').click()
+  await page.getByRole('switch', { name: 'New client inquiry' }).click()
+  await vi.waitFor(() => expect(form.new_client_inquiry).toBe(true), soon)
 })
