@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 
 import { elementOf } from '#renderer/formspec/edit/elements.ts'
 import { field, formOf } from '#renderer/formspec/edit/testForms.ts'
+import { recordOf } from '#shared/read.ts'
 
 import { hasRules, rulesSummary, setPhoneFormat, setRules } from './answerRules.ts'
 
@@ -10,7 +11,13 @@ const zip = { kind: 'regex', pattern: '\\d{5}', min_len: 5, messages: { pattern:
 
 test.each([
   { why: 'a first rule', type: 'text', had: undefined, patch: { max_len: 20 }, gives: { kind: 'len', max_len: 20 } },
-  { why: 'the last rule goes', type: 'text', had: { kind: 'len', min_len: 2 }, patch: { min_len: undefined } },
+  {
+    why: 'the last rule goes',
+    type: 'text',
+    had: { kind: 'len', min_len: 2 },
+    patch: { min_len: undefined },
+    gives: undefined,
+  },
   {
     why: 'a pattern takes its message along',
     type: 'text',
@@ -18,14 +25,18 @@ test.each([
     patch: { pattern: '' },
     gives: { kind: 'len', min_len: 5 },
   },
-  { why: 'another rule keeps the message', type: 'text', had: zip, patch: { min_len: undefined }, has: 'Five digits' },
+  {
+    why: 'another rule keeps the message',
+    type: 'text',
+    had: zip,
+    patch: { min_len: undefined },
+    gives: { kind: 'regex', pattern: '\\d{5}', messages: { pattern: 'Five digits' } },
+  },
   { why: 'an email question stays one', type: 'email', had: email, patch: { max_len: undefined }, gives: email },
   { why: 'a number has a range', type: 'number', had: undefined, patch: { min: 0 }, gives: { kind: 'range', min: 0 } },
-] as const)('setRules: $why', ({ type, had, patch, gives, ...rest }) => {
+] as const)('setRules: $why', ({ type, had, patch, gives }) => {
   const spec = setRules(formOf(field('q', type, { validation: had })), 'q', patch)
-  const validation = (elementOf(spec, 'q') as { validation?: { messages?: object } }).validation
-  if ('has' in rest) expect(validation?.messages).toEqual({ pattern: rest.has })
-  else expect(validation).toEqual(gives)
+  expect(recordOf(elementOf(spec, 'q')).validation).toEqual(gives)
 })
 
 test.each([

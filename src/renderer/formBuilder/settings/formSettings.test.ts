@@ -46,15 +46,12 @@ test.each([
 })
 
 test.each([
-  ['https://www.willow.example/thanks', null],
-  ['willow.example', /^Enter a full address, starting/],
-  ['http://willow.example', /secure/],
-  ['javascript:alert(1)', /secure/],
-  ['https://willow', /^Enter a full address, like/],
-])('a page to go on to: %s', (address, problem) => {
-  if (problem) expect(linkProblem(address)).toMatch(problem)
-  else expect(linkProblem(address)).toBeNull()
-})
+  ['https://www.willow.example/thanks', ''],
+  ['willow.example', 'Enter a full address, starting with https://'],
+  ['http://willow.example', 'Use a secure address (https://).'],
+  ['javascript:alert(1)', 'Use a secure address (https://).'],
+  ['https://willow', 'Enter a full address, like https://www.example.com.'],
+])('a page to go on to: %s', (address, problem) => expect(linkProblem(address) ?? '').toBe(problem))
 
 test('after sending, the button to start again stands first, and a blank retry label goes', () => {
   const again = { type: 'reset_form', label: 'Again' } as const

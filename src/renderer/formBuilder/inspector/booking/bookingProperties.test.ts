@@ -20,14 +20,14 @@ const until = (end_time: string): SchedulingConfig => ({
 })
 
 test.each([
-  { end: '17:00', adds: ['18:00', '19:00'] },
-  { end: '22:30', adds: ['23:00', '23:45'] },
-  { end: '23:15', adds: null },
+  { end: '17:00', adds: [['18:00', '19:00']] },
+  { end: '22:30', adds: [['23:00', '23:45']] },
+  { end: '23:15', adds: [] },
 ])('another range after a day that ends at $end', ({ end, adds }) => {
   const config = until(end)
   const longer = addBookingRange(config, 1)
-  if (adds) expect(longer.weekly_hours[1]).toEqual({ day: 1, start_time: adds[0], end_time: adds[1] })
-  else expect(longer).toBe(config)
+  expect(longer.weekly_hours.slice(1).map((range) => [range.start_time, range.end_time])).toEqual(adds)
+  expect(longer === config).toBe(adds.length === 0)
   expect(removeBookingRange(longer, 1, 1).weekly_hours).toEqual(config.weekly_hours)
 })
 
