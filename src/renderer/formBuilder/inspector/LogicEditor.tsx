@@ -61,7 +61,6 @@ export function LogicEditor({ spec, el, onSpec }: ElementEditorProps) {
         <ConditionRow
           key={index}
           number={index + 1}
-          word={word}
           joinedBy={logic === 'OR' ? 'or' : 'and'}
           spec={spec}
           condition={condition}
