@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest'
 
 import { GROUPS, settingsPath } from '#renderer/account/settings/settingsCatalogue.ts'
 import { visibleRoutes } from '#renderer/frame/shell/navRoutes.ts'
+import { demoForm } from '#standin/demo/demoForms.ts'
 import { seededDemos } from '#standin/demo/seedWhenReady.ts'
 
 import { readFeeds } from './support/atTheDesk.ts'
@@ -52,7 +53,9 @@ test.each(['practice', 'line-only'] as const)(
       if (message.text().includes('Content Security Policy')) faults.push(`${at}: ${message.text()}`)
     })
 
-    for (const path of pathsOf(build === 'practice')) {
+    const builder =
+      build === 'practice' ? [`/forms/my-forms/${demoForm(service.world, 'new-client-intake').form_id}`] : []
+    for (const path of [...pathsOf(build === 'practice'), ...builder]) {
       at = path
       await page.evaluate(`location.hash = ${JSON.stringify(path)}`)
       for (const colorScheme of ['light', 'dark'] as const) {

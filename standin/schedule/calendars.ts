@@ -52,6 +52,7 @@ export function calendarRoutes(world: World): Routes {
         notify_line_id: line.fields?.notify_line_id ?? null,
         hours_source: line.fields?.hours_source ?? 'own',
         practice_hours_summary: practice && weeklyHoursLine(practice.weekly_hours),
+        booking_pages_link: true,
       })
     }),
     'PATCH /lines/:id/scheduling': ofLineAsAdmin(world, (line, { body }) => {

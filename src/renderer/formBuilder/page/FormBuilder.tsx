@@ -58,7 +58,11 @@ export function FormBuilder({ admin, spine = FORM_BUILDER_SPINE_ENABLED, ...prop
 function OpeningForm({ formId, onNavigate, spine }: Omit<FormBuilderProps, 'admin'> & { spine: boolean }) {
   // Each opening reads the form anew, and then edits a copy of its own.
   const [opening] = useState(() => crypto.randomUUID())
-  const { data: opened, error } = useLoad({
+  const {
+    data: opened,
+    error,
+    reload,
+  } = useLoad({
     key: ['formBuilder', 'opening', opening, formId],
     load: () => openForm(formId),
     compare: false,
@@ -78,9 +82,16 @@ function OpeningForm({ formId, onNavigate, spine }: Omit<FormBuilderProps, 'admi
         title="Can’t open this form"
         text={missing}
         action={
-          <button type="button" className="kivo-btn-tinted" onClick={() => onNavigate('/forms/my-forms')}>
-            Back to My forms
-          </button>
+          <div className="kivo-builder__actions">
+            <button type="button" className="kivo-btn-tinted" onClick={() => onNavigate('/forms/my-forms')}>
+              Back to My forms
+            </button>
+            {missing !== GONE && (
+              <button type="button" className="kivo-btn-tinted" onClick={() => void reload()}>
+                Try again
+              </button>
+            )}
+          </div>
         }
       />
     )

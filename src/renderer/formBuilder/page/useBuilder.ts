@@ -26,6 +26,8 @@ export interface BuilderOptions {
   onNavigate: (path: string) => void
 }
 
+const PREVIEW_FAILED = 'The preview couldn’t open. Try again.'
+
 const UNPUBLISH = {
   title: 'Unpublish this form?',
   text: 'Its link and website code stop working until you publish it again. Your questions stay here.',
@@ -87,7 +89,7 @@ export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: Bui
       const form = { title, description: intro, form_spec: withHeader(spec, title, intro), theme_spec: theme }
       await window.kivo.system.openExternal((await window.kivo.forms.preview(form)).preview_url)
     },
-    { failure: 'The preview couldn’t open. Try again.' },
+    { failure: PREVIEW_FAILED, codes: { UNKNOWN: PREVIEW_FAILED } },
   )
   const unpublish = useAction(() => window.kivo.forms.setEnabled(row.form_id, false), {
     failure: 'The form couldn’t be unpublished. Try again.',

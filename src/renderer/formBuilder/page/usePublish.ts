@@ -28,7 +28,10 @@ interface PublishOptions {
   refresh: () => Promise<void>
 }
 
-const FAILURES = { failure: 'The form couldn’t be published. Try again.' }
+const FAILURES = {
+  failure: 'The form couldn’t be published. Try again.',
+  codes: { UNKNOWN: 'Kivo can’t tell whether the form was published. Publish again to make sure.' },
+}
 
 const NEWER = {
   title: 'Replace the published form?',

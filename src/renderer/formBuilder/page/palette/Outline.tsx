@@ -126,8 +126,10 @@ export function Outline({ spec, selectedId, view, onSelect, onMoveTo, onMoveStep
                 onKeyDown={(event) => step(event, el.id)}
               >
                 <GripVerticalIcon size={14} />
-                <span className="kivo-builder__outline-number">{place + 1}</span>
-                <span className="kivo-builder__outline-text">
+                <span className="kivo-builder__outline-number" aria-hidden>
+                  {place + 1}
+                </span>
+                <span className="kivo-builder__outline-text" aria-hidden>
                   {text}
                   {follows && (
                     <span className="kivo-builder__outline-follows">

@@ -1,0 +1,109 @@
+import { render, screen, within } from '@testing-library/react'
+import { userEvent } from '@testing-library/user-event'
+import { expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import { field, formOf } from '#renderer/formspec/edit/testForms.ts'
+import type { FormConfig, FormRow } from '#shared/forms.ts'
+import type { FormElement } from '#shared/formspec/formSpec.ts'
+import type { KivoBridge } from '#shared/ipcChannels/index.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { FormBuilder } from './FormBuilder.tsx'
+
+const ROW = {
+  form_id: 'f',
+  name: 'Intake',
+  mode: 'secure_intake',
+  is_enabled: true,
+  recipients: [],
+} as unknown as FormRow
+
+async function openBuilder(...elements: FormElement[]) {
+  const config = {
+    form_spec: formOf(elements.length > 0 ? elements : field('q', 'text', { label: 'Name' })),
+    theme_spec: {},
+    config_version: 4,
+  } as FormConfig
+  const played = {
+    list: vi.fn<KivoBridge['forms']['list']>(async () => ({ forms: [ROW], practice_slug: null })),
+    getConfig: vi.fn<KivoBridge['forms']['getConfig']>(async () => config),
+    getDraft: vi.fn<KivoBridge['forms']['getDraft']>(async () => null),
+    saveDraft: vi.fn<KivoBridge['forms']['saveDraft']>(async () => {}),
+    clearDraft: vi.fn<KivoBridge['forms']['clearDraft']>(async () => {}),
+    publish: vi.fn<KivoBridge['forms']['publish']>(async () => ({ config_version: 5 })),
+  }
+  playKivo({ forms: played })
+  const { unmount } = render(
+    <KivoThemeProvider>
+      <FormBuilder formId="f" admin onNavigate={() => {}} />
+    </KivoThemeProvider>,
+  )
+  await screen.findByRole('textbox', { name: 'Form title' })
+  return { ...played, unmount }
+}
+
+const title = () => screen.getByRole('textbox', { name: 'Form title' })
+const publish = () => userEvent.click(screen.getByRole('button', { name: 'Publish changes' }))
+
+test('what was edited while publishing stays a change, and a failed refresh doesn’t undo the success', async () => {
+  const { publish: sent, list } = await openBuilder()
+  let finish = (_answer: { config_version: number }) => {}
+  sent.mockReturnValue(new Promise((resolve) => (finish = resolve)))
+  await userEvent.type(title(), '!')
+  await publish()
+  await userEvent.type(title(), '?')
+  list.mockRejectedValue(new Error('offline'))
+  finish({ config_version: 5 })
+  await screen.findByText('Changes published')
+  await screen.findByText(/1 change not published/)
+  expect(sent).toHaveBeenCalledWith('f', expect.objectContaining({ public_title: 'Intake!', config_version: 4 }))
+})
+
+test('a version that a colleague published meanwhile is replaced only after asking', async () => {
+  const { publish: sent } = await openBuilder()
+  sent.mockRejectedValueOnce(new Error('NEWER_VERSION'))
+  await userEvent.type(title(), '!')
+  await publish()
+  const question = within(await screen.findByRole('dialog', { name: 'Replace the published form?' }))
+  expect(sent).toHaveBeenCalledOnce()
+  await userEvent.click(question.getByRole('button', { name: 'Publish mine' }))
+  await screen.findByText('Changes published')
+  expect(sent.mock.lastCall?.[1]).not.toHaveProperty('config_version')
+})
+
+test('publishing stops at the first problem by kind, and shows its question', async () => {
+  const { publish: sent } = await openBuilder(
+    field('rule', 'text', { label: 'Why?', visibility: { when: { field: 'gone', op: 'exists' } } }),
+    field('pdf', 'pdf_document', { label: 'Read this' }),
+  )
+  await userEvent.type(title(), '!')
+  await publish()
+  await screen.findByText('Choose a PDF for “Read and accept a PDF”.')
+  screen.getByRole('heading', { name: 'Read this', level: 2 })
+  expect(sent).not.toHaveBeenCalled()
+  await userEvent.click(screen.getByRole('button', { name: 'Errors, 2 to fix' }))
+  await userEvent.click(await screen.findByRole('button', { name: /Why\?/ }))
+  screen.getByRole('heading', { name: 'Why?', level: 2 })
+})
+
+test('a draft that can’t be stored says so and is stored on another try; one undone again is removed', async () => {
+  const { saveDraft, clearDraft } = await openBuilder()
+  saveDraft.mockRejectedValueOnce(new Error('full'))
+  await userEvent.type(title(), '!')
+  await userEvent.click(await screen.findByRole('button', { name: 'Try again' }))
+  await screen.findByText(/1 change not published/)
+  expect(saveDraft.mock.lastCall?.[1]).toMatchObject({ public_title: 'Intake!', config_version: 4 })
+  await userEvent.click(screen.getByRole('button', { name: 'Undo' }))
+  await screen.findByText(/everything is published/)
+  expect(clearDraft).toHaveBeenCalledOnce()
+})
+
+test('a second booking calendar is refused, whether added or copied', async () => {
+  await openBuilder(field('s', 'section', { title: 'Visit', children: ['b'] }), field('b', 'scheduling'))
+  await userEvent.click(screen.getByRole('button', { name: /^Booking calendar/ }))
+  await screen.findByText('This form already has a booking calendar.')
+  await userEvent.click(screen.getByRole('group', { name: 'Section: Visit' }))
+  await userEvent.click(within(screen.getByRole('toolbar', { name: 'Visit: actions' })).getByText('Duplicate'))
+  expect(screen.getAllByRole('group', { name: /^Booking calendar/ })).toHaveLength(1)
+})
