@@ -47,6 +47,7 @@ signal fax
 signal form_submission
 signal form_submission
 signal link_request_expired
+signal mailing_list_signup
 signal people
 signal port_out
 signal quick_replies

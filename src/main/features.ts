@@ -18,6 +18,7 @@ import './lines/signal/signalClient.ts'
 import './lines/signal/signalNotices.ts'
 import './messages/links/linkPreviewService.ts'
 import './messages/messagesService.ts'
+import './newsletters/mailingListsListeners.ts'
 import './practice/quickReplies/quickRepliesListeners.ts'
 import './messages/secure/secureChatListeners.ts'
 import './signIn/lockService.ts'
@@ -51,6 +52,7 @@ import { bulkTextHandlers } from './messages/group/bulkTextsIpc.ts'
 import { messageHandlers } from './messages/messagesIpc.ts'
 import { secureChatHandlers } from './messages/secure/secureChatIpc.ts'
 import { mailingListHandlers } from './newsletters/mailingListsIpc.ts'
+import { designImportHandlers, newsletterHandlers } from './newsletters/newslettersIpc.ts'
 import { paymentHandlers } from './payments/paymentsIpc.ts'
 import { practiceSettingHandlers } from './practice/details/practiceSettingsIpc.ts'
 import { mailingAddressHandlers } from './practice/mailingAddress/mailingAddressIpc.ts'
@@ -97,6 +99,8 @@ export const handlerTables: HandlerTable[] = [
   formsSentHandlers,
   formsPacketsHandlers,
   mailingListHandlers,
+  newsletterHandlers,
+  designImportHandlers,
   formHandlers,
   formTemplateHandlers,
   formsInboxHandlers,

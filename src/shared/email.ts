@@ -168,7 +168,7 @@ export type BlockLink = z.output<typeof link>
 export type BlockContext = 'template' | 'newsletter' | 'one_off'
 
 /** Controls, line breaks and direction marks, which could make a subject or a name read as another. */
-const NOT_ONE_LINE = /[\p{Cc}\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]/u
+export const NOT_ONE_LINE = /[\p{Cc}\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]/u
 export const ONE_LINE = new RegExp(`^[^${NOT_ONE_LINE.source.slice(1, -1)}]*$`, 'u')
 
 /** Turns typed or pasted text into what `ONE_LINE` accepts. */

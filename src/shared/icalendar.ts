@@ -1,4 +1,5 @@
 // The text format of calendar files (RFC 5545).
+import { utf8Size } from './utf8Size.ts'
 
 const LINE_OCTETS = 75
 
@@ -10,9 +11,6 @@ export const icsText = (text: string): string =>
     .replace(/[\\;,]/g, '\\$&')
     .replace(/\r\n|[\n\r\v\f\u0085\u2028\u2029]/g, '\\n')
     .replace(/\p{Cc}/gu, '')
-
-const utf8Size = (character: string) =>
-  [0, 0x80, 0x800, 0x1_0000].filter((from) => (character.codePointAt(0) ?? 0) >= from).length
 
 function folded(line: string): string {
   let [text, octets] = ['', 0]

@@ -4,14 +4,22 @@ import {
   DEFAULT_CONFIRM_SUBJECT,
   DEFAULT_CONFIRMED_MESSAGE,
   LIST_NOTIFY,
+  LIST_WARNINGS,
+  MEMBER_STATUSES,
+  type ListFields,
+  type ListRefusal,
+  type ListWarning,
   type MailingList,
+  type MailingListMember,
+  type MembersPage,
+  type MembersQuery,
 } from '#shared/mailingLists.ts'
 import { isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf } from '#shared/read.ts'
 
 const nonBlank = (value: unknown): string | null => (textOf(value).trim() ? textOf(value) : null)
 const count = (value: unknown): number => Math.max(0, Math.floor(numberOrNull(value) ?? 0))
 
-function toList(value: unknown): MailingList | null {
+export function toList(value: unknown): MailingList | null {
   const { list } = recordOf(value)
   const row = isRecordObject(list) ? list : recordOf(value)
   const list_id = nonBlank(row.list_id)
@@ -37,8 +45,85 @@ export function toLists(value: unknown): MailingList[] {
   return listOf(Array.isArray(value) ? value : recordOf(value).lists).flatMap((row) => toList(row) ?? [])
 }
 
-export function listErrorFrom(status: number, code: string | null, message: string | null = null): string {
-  if (code === 'LIST_NOT_FOUND' || code === 'NOT_FOUND') return 'This list was deleted.'
-  if (code === 'FORBIDDEN' || status === 403) return 'Only owners and admins can change lists.'
-  return failureSentence(status, code === 'NO_SESSION' ? null : message)
+function toMember(value: unknown): MailingListMember | null {
+  const row = recordOf(value)
+  const member_id = nonBlank(row.member_id)
+  const email = nonBlank(row.email)
+  const phone = nonBlank(row.phone)
+  if (!member_id || (!email && !phone)) return null
+  return {
+    member_id,
+    channel: phone && (row.channel === 'phone' || !email) ? 'phone' : 'email',
+    email,
+    phone,
+    first_name: nonBlank(row.first_name),
+    status: oneOf(MEMBER_STATUSES, row.status),
+    joined_at: nonBlank(row.joined_at),
+    confirmed_at: nonBlank(row.confirmed_at),
+    unsubscribed_at: nonBlank(row.unsubscribed_at),
+    source_form_id: nonBlank(row.source_form_id),
+    source_form_name: nonBlank(row.source_form_name),
+    is_new: row.is_new === true,
+  }
+}
+
+export function toMembersPage(value: unknown): MembersPage {
+  const { members, next_cursor } = recordOf(value)
+  if (!Array.isArray(members)) return { members: [], next_cursor: null }
+  return { members: members.flatMap((row) => toMember(row) ?? []), next_cursor: nonBlank(next_cursor) }
+}
+
+export function listWarningsFrom(answer: unknown): ListWarning[] {
+  const codes = listOf(recordOf(answer).warnings).flatMap((row) => oneOf(LIST_WARNINGS, recordOf(row).code) ?? [])
+  return [...new Set(codes)]
+}
+
+export const listPath = (listId: string): string => `/mailing-lists/${encodeURIComponent(listId)}`
+
+export function membersPath(listId: string, { status, q, cursor }: MembersQuery): string {
+  const query = new URLSearchParams({
+    ...(status && { status }),
+    ...(q?.trim() && { q: q.trim() }),
+    ...(cursor && { cursor }),
+  })
+  return `${listPath(listId)}/members${query.size > 0 ? `?${query.toString()}` : ''}`
+}
+
+export function listBody(fields: Partial<ListFields>): Partial<ListFields> {
+  const { description, confirm_required, notify } = fields
+  const texts = (['name', 'confirm_subject', 'confirm_body', 'confirmed_message'] as const).flatMap((field) =>
+    fields[field] === undefined ? [] : [[field, fields[field].trim()]],
+  )
+  return {
+    ...Object.fromEntries(texts),
+    ...(description !== undefined && { description: description?.trim() || null }),
+    ...(confirm_required !== undefined && { confirm_required }),
+    ...(notify && { notify }),
+  }
+}
+
+const DELETED = 'This list was deleted.'
+const NAME_TAKEN = { error: 'You already have a list with this name.', field: 'name' } as const
+const NOT_ALLOWED = 'Only owners and admins can change lists.'
+
+const BY_CODE = new Map<string | null, Pick<ListRefusal, 'error' | 'field'>>([
+  ['LIST_HAS_MEMBERS', { error: 'This list has subscribers. Type its name to delete it.' }],
+  ['CONFIRM_NAME_MISMATCH', { error: 'The name doesn’t match. Type the list’s name exactly.' }],
+  ['LIST_NAME_TAKEN', NAME_TAKEN],
+  ['NAME_TAKEN', NAME_TAKEN],
+  ['SUBJECT_PLACEHOLDER_NOT_ALLOWED', { error: 'Only {practice} is filled in the subject.', field: 'confirm_subject' }],
+  ['LIST_NOT_FOUND', { error: DELETED }],
+  ['NOT_FOUND', { error: DELETED }],
+  ['MEMBER_NOT_FOUND', { error: 'This subscriber was already removed.' }],
+  ['FORBIDDEN', { error: NOT_ALLOWED }],
+])
+
+export function listErrorFrom(
+  status: number,
+  code: string | null,
+  message: string | null = null,
+): Pick<ListRefusal, 'error' | 'field'> {
+  const known = BY_CODE.get(code)
+  if (known) return known
+  return { error: status === 403 ? NOT_ALLOWED : failureSentence(status, code === 'NO_SESSION' ? null : message) }
 }

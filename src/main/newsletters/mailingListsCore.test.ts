@@ -1,0 +1,110 @@
+import { expect, test, vi } from 'vitest'
+
+import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
+import type { FileToSave, Saved } from '#main/core/desktop/saveAs.ts'
+import type { MailingList } from '#shared/mailingLists.ts'
+
+import { exportFileName, filenameFromDisposition } from './exportFileName.ts'
+import { createMailingListsService, type CsvAnswer } from './mailingListsCore.ts'
+import { listSignupNotice } from './mailingListsListeners.ts'
+
+const MARCH_5 = new Date(2026, 2, 5, 12).getTime()
+
+function service(routes: Parameters<typeof createTestRequest>[0], csv: Partial<CsvAnswer> = {}) {
+  const { request, seen } = createTestRequest(routes)
+  const saveAs = vi.fn<(file: FileToSave) => Promise<Saved>>(async () => ({ path: '/x.csv' }))
+  const warn = vi.fn<() => void>()
+  const fetchCsv = async () => ({ status: 200, body: 'email\n', disposition: null, ...csv })
+  const lists = createMailingListsService({ request, practiceScope: true, fetchCsv, saveAs, now: () => MARCH_5, warn })
+  return { lists, seen, saveAs, warn }
+}
+
+test('lists and members: junk becomes a sound record, and an unknown status is nobody’s subscription', async () => {
+  const { lists } = service({
+    'GET /mailing-lists': gives([
+      { name: 'No id' },
+      { list_id: 'a', name: ' ', confirm_subject: '', notify: 'weekly', counts: { subscribed: -3, pending: 2.7 } },
+    ]),
+    'GET /mailing-lists/a/members?q=ann&cursor=c': gives({
+      members: [
+        { member_id: 'm', email: 'a@b.c', channel: 'phone', status: 'bounced' },
+        { member_id: 'nobody', status: 'subscribed' },
+      ],
+    }),
+  })
+  expect(await lists.list()).toMatchObject({
+    lists: [
+      {
+        name: 'Untitled list',
+        confirm_subject: expect.stringContaining('{practice}'),
+        notify: 'off',
+        counts: { subscribed: 0, pending: 2, unsubscribed: 0 },
+      },
+    ],
+  })
+  expect(await lists.members('a', { status: null, q: ' ann ', cursor: 'c' })).toMatchObject({
+    members: [{ member_id: 'm', channel: 'email', status: null }],
+    next_cursor: null,
+  })
+})
+
+test('a refused change names the field, and nothing but the given fields is sent', async () => {
+  const { lists, seen } = service({
+    'POST /mailing-lists': refuses(409, 'NAME_TAKEN'),
+    'PATCH /mailing-lists/a': gives({ list: { list_id: 'a' }, warnings: [{ code: 'LIST_NAME_CARE_WORD' }, {}] }),
+    'DELETE /mailing-lists/a': refuses(409, 'LIST_HAS_MEMBERS'),
+  })
+  expect(await lists.create({ name: ' News ' })).toMatchObject({ ok: false, field: 'name', code: 'NAME_TAKEN' })
+  expect(await lists.update('a', { description: '   ' })).toMatchObject({ ok: true, warnings: ['LIST_NAME_CARE_WORD'] })
+  expect(await lists.remove('a')).toMatchObject({ ok: false, error: expect.stringContaining('Type its name') })
+  expect(seen.map(({ body }) => body)).toEqual([{ name: 'News' }, { description: null }, undefined])
+})
+
+test('newsletters are off where the service says so, and unknown during an outage', async () => {
+  const stateOf = (answer: ReturnType<typeof gives>) => service({ 'GET /newsletters': answer }).lists.newsletterState()
+  expect([
+    await stateOf(gives({ newsletters: [] })),
+    await stateOf(gives({ available: false })),
+    await stateOf(refuses(403)),
+    await stateOf(refuses(404)),
+  ]).toEqual([{ enabled: true }, { enabled: false }, { enabled: false }, { enabled: false }])
+  await expect(stateOf(refuses(502))).rejects.toThrow('Try again')
+})
+
+test('an export is written under a name that says what it holds, and a refused one never is', async () => {
+  const { lists, saveAs } = service({ 'GET /mailing-lists': gives([{ list_id: 'a', name: 'Monthly newsletter' }]) })
+  expect(await lists.exportCsv('a')).toEqual({ ok: true, saved: true })
+  expect(saveAs.mock.lastCall?.[0].name).toBe('Monthly-newsletter-subscribers-personal-data-2026-03-05.csv')
+
+  const gone = service({}, { status: 404, body: '{"error":{"code":"LIST_NOT_FOUND"}}' })
+  expect(await gone.lists.exportCsv('a')).toMatchObject({ ok: false, error: 'This list was deleted.' })
+  expect(gone.saveAs).not.toHaveBeenCalled()
+
+  saveAs.mockResolvedValueOnce({ error: 'ENOSPC' })
+  await expect(lists.exportCsv('a')).rejects.toThrow('ENOSPC')
+})
+
+test.each([
+  ['attachment; filename="Monthly news.csv"', 'Monthly-news-personal-data.csv'],
+  ["attachment; filename=x.csv; filename*=UTF-8''Caf%C3%A9%20list.csv", 'Café-list-personal-data.csv'],
+  ['attachment; filename="a/b/..hidden.csv"', 'hidden-personal-data.csv'],
+  ['attachment; filename=news-Personal-Data.csv', 'news-Personal-Data.csv'],
+  ["attachment; filename*=''%E0%A4%A; filename=plain.csv", 'plain-personal-data.csv'],
+  [null, 'list-subscribers-personal-data-2026-03-05.csv'],
+])('the suggested name %s gives %s', (header, name) => {
+  expect(exportFileName(filenameFromDisposition(header), '!!', MARCH_5)).toBe(name)
+})
+
+test('a sign-up is told of only if both the frame and the list ask for each one', () => {
+  const list = (notify: MailingList['notify']) => [{ list_id: 'a b', name: 'News', notify } as MailingList]
+  const frame = { notify: 'each', list_id: 'a b', envelope_id: 'e' }
+  expect(listSignupNotice(frame, list('each'))).toMatchObject({
+    body: 'New subscriber · News',
+    routeTo: '/forms/lists/a%20b',
+    key: 'e',
+  })
+  expect([
+    listSignupNotice(frame, list('daily')),
+    listSignupNotice({ ...frame, notify: 'daily' }, list('each')),
+  ]).toEqual([null, null])
+})
