@@ -112,6 +112,7 @@ export const PREVIEW_OFFLINE = 'email_preview_offline'
 export const PREVIEW_UNAVAILABLE = 'email_preview_unavailable'
 
 export const MEMBER_NOTE = 'Owners and admins can change templates.'
+export const PRIVACY_NOTE = 'Keep this about your practice. Don’t put a client’s details in a template.'
 export const CONFLICT_TEXT = 'Someone else changed this template. Reload to see their changes.'
 
 /** The key of an unsaved e-mail on this computer. */

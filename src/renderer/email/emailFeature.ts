@@ -4,5 +4,6 @@ export const emailFeature: Feature = {
   sections: {
     EmailSettingsSection: () => import('./settings/EmailSettingsSection.tsx'),
     AddressesSection: () => import('./addresses/AddressesSection.tsx'),
+    TemplatesSection: () => import('./templates/TemplatesSection.tsx'),
   },
 }

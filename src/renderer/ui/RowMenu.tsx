@@ -1,6 +1,7 @@
 import { Dropdown } from 'antd'
 import { useRef, useState, type ReactNode, type SyntheticEvent } from 'react'
 
+import { cx } from './cx.ts'
 import { MoreHorizontalIcon } from './icons/icons.ts'
 import { useCovered } from './theme/covered.ts'
 
@@ -20,6 +21,8 @@ export interface RowMenuProps {
   disabled?: boolean
   /** "link" shows the label itself in place of the dots. */
   look?: 'dots' | 'link'
+  /** Before the label of the "link" look. */
+  icon?: ReactNode
 }
 
 function consume(event: SyntheticEvent) {
@@ -30,7 +33,7 @@ function consume(event: SyntheticEvent) {
 }
 
 /** The "…" button of a row or a header, with its menu. */
-export function RowMenu({ label, items, disabled = false, look: trigger = 'dots' }: RowMenuProps) {
+export function RowMenu({ label, items, disabled = false, look: trigger = 'dots', icon }: RowMenuProps) {
   const [open, setOpen] = useState(false)
   const button = useRef<HTMLButtonElement>(null)
   if (useCovered() && open) setOpen(false)
@@ -62,13 +65,20 @@ export function RowMenu({ label, items, disabled = false, look: trigger = 'dots'
       <button
         ref={button}
         type="button"
-        className={trigger === 'link' ? 'kivo-link' : 'kivo-btn-icon'}
+        className={trigger === 'link' ? cx('kivo-link', !!icon && 'kivo-link--with-icon') : 'kivo-btn-icon'}
         aria-label={label}
         aria-haspopup="menu"
         aria-expanded={open}
         onClick={(event) => event.stopPropagation()}
       >
-        {trigger === 'link' ? label : <MoreHorizontalIcon size={18} />}
+        {trigger === 'link' ? (
+          <>
+            {icon}
+            {label}
+          </>
+        ) : (
+          <MoreHorizontalIcon size={18} />
+        )}
       </button>
     </Dropdown>
   )

@@ -20,4 +20,6 @@ export interface EditorController {
   settle: () => EmailBlockSpec | null
   /** The page has saved these words: no draft of them is kept any more. */
   markSaved: (spec: EmailBlockSpec) => void
+  /** The e-mail is gone: its draft goes too, and none is stored again. */
+  dropDraft: () => void
 }

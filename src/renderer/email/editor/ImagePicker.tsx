@@ -1,0 +1,188 @@
+import './imagePicker.css'
+import { Button } from 'antd'
+import { useRef, useState } from 'react'
+
+import { readAsBase64 } from '#renderer/data/readAsBase64.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import type { Load } from '#renderer/data/useLoad.ts'
+import {
+  EMAIL_IMAGE_ERRORS,
+  EMAIL_IMAGE_MAX_BYTES,
+  EMAIL_IMAGE_TYPES,
+  EMAIL_IMAGE_WARNING,
+  type EmailImage,
+} from '#shared/emailImages.ts'
+import { oneOf } from '#shared/read.ts'
+import { Banner } from '#ui/Banner.tsx'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { errText } from '#ui/errText.ts'
+import { ChevronLeftIcon, TrashIcon, UploadIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+const REMOVE_TEXT =
+  'This image will stop showing in emails already sent. Copies a mail service already saved may still show.'
+
+interface ImagePickerProps {
+  current: string
+  library: Pick<Load<EmailImage[]>, 'data' | 'error' | 'set' | 'reload'>
+  canManage: boolean
+  /** Null when the person cancels. */
+  onClose: (imageId: string | null) => void
+}
+
+export function ImagePicker({ current, library, canManage, onClose }: ImagePickerProps) {
+  const confirm = useConfirm()
+  const [selected, setSelected] = useState(current)
+  const [uploading, setUploading] = useState(false)
+  const { data: images = [], error, set } = library
+  const others = (hash: string) => images.filter((image) => image.hash !== hash)
+
+  const upload = useAction(uploadImage, {
+    inline: true,
+    failure: EMAIL_IMAGE_ERRORS.upload,
+    onDone: ({ image }) => {
+      set([image, ...others(image.hash)])
+      setSelected(image.hash)
+      setUploading(false)
+    },
+  })
+
+  const remove = ({ hash }: EmailImage) =>
+    confirm({
+      title: 'Remove this image?',
+      text: REMOVE_TEXT,
+      confirmLabel: 'Remove image',
+      danger: true,
+      failureText: EMAIL_IMAGE_ERRORS.remove,
+      run: async () => {
+        try {
+          await window.kivo.emailImages.remove(hash)
+        } catch (failure) {
+          // A colleague may have removed it already.
+          void library.reload()
+          throw failure
+        }
+        set(others(hash))
+        setSelected((now) => (now === hash ? '' : now))
+      },
+    })
+
+  return (
+    <Dialog
+      title={uploading ? 'Upload an image' : 'Choose an image'}
+      width={560}
+      busy={upload.busy}
+      error={upload.error ?? (error && errText(error, EMAIL_IMAGE_ERRORS.list))}
+      action={{
+        label: 'Use this image',
+        disabled: uploading || !selected || upload.busy,
+        onClick: () => onClose(selected),
+      }}
+      onClose={() => onClose(null)}
+    >
+      {uploading ? (
+        <UploadView
+          busy={upload.busy}
+          onFile={upload.run}
+          onBack={() => {
+            upload.clear()
+            setUploading(false)
+          }}
+        />
+      ) : (
+        <div className="kivo-image-picker">
+          {canManage ? (
+            <div>
+              <Button
+                icon={<UploadIcon size={16} />}
+                onClick={() => {
+                  upload.clear()
+                  setUploading(true)
+                }}
+              >
+                Upload image
+              </Button>
+            </div>
+          ) : (
+            <p className="kivo-image-picker__hint">Only the practice owner or an admin can add images.</p>
+          )}
+          {images.length === 0 && library.data && <p>No images yet.</p>}
+          {images.length > 0 && (
+            <ul className="kivo-image-picker__grid" aria-label="Images">
+              {images.map((image, place) => (
+                <li key={image.hash}>
+                  <button
+                    type="button"
+                    className="kivo-image-picker__image"
+                    aria-label={`Image ${place + 1}`}
+                    aria-pressed={image.hash === selected}
+                    onClick={() => setSelected(image.hash)}
+                  >
+                    <img src={image.url} alt="" draggable={false} />
+                  </button>
+                  {canManage && (
+                    <button
+                      type="button"
+                      className="kivo-btn-icon kivo-image-picker__remove"
+                      aria-label="Remove image"
+                      onClick={() => void remove(image)}
+                    >
+                      <TrashIcon size={16} />
+                    </button>
+                  )}
+                </li>
+              ))}
+            </ul>
+          )}
+        </div>
+      )}
+    </Dialog>
+  )
+}
+
+async function uploadImage(file: File) {
+  if (!oneOf(EMAIL_IMAGE_TYPES, file.type)) throw new Error(EMAIL_IMAGE_ERRORS.type)
+  if (file.size > EMAIL_IMAGE_MAX_BYTES) throw new Error(EMAIL_IMAGE_ERRORS.size)
+  return window.kivo.emailImages.upload({ mime: file.type, dataB64: await readAsBase64(file) })
+}
+
+interface UploadViewProps {
+  busy: boolean
+  onFile: (file: File) => void
+  onBack: () => void
+}
+
+function UploadView({ busy, onFile, onBack }: UploadViewProps) {
+  const picker = useRef<HTMLInputElement>(null)
+  return (
+    <div className="kivo-image-picker">
+      <div>
+        <LinkButton icon={<ChevronLeftIcon size={14} />} onClick={onBack} disabled={busy}>
+          Back
+        </LinkButton>
+      </div>
+      <Banner tone="attention">{EMAIL_IMAGE_WARNING}</Banner>
+      <p className="kivo-image-picker__hint">
+        PNG, JPG or WebP, up to 5 MB. Kivo resizes it and removes hidden details such as location.
+      </p>
+      <div>
+        <Button type="primary" icon={<UploadIcon size={16} />} disabled={busy} onClick={() => picker.current?.click()}>
+          {busy ? 'Uploading…' : 'Choose a file…'}
+        </Button>
+        <input
+          ref={picker}
+          type="file"
+          hidden
+          accept={EMAIL_IMAGE_TYPES.join(',')}
+          onChange={({ target }) => {
+            const file = target.files?.[0]
+            // The same file can then be chosen again.
+            target.value = ''
+            if (file) onFile(file)
+          }}
+        />
+      </div>
+    </div>
+  )
+}

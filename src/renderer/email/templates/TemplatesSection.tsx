@@ -1,0 +1,148 @@
+import './templatesSection.css'
+import { useState } from 'react'
+
+import { Hint, SectionHead } from '#renderer/account/settings/SectionLayout.tsx'
+import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import { Loaded } from '#renderer/data/Loaded.tsx'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { SectionProps } from '#renderer/frame/shell/feature.ts'
+import { MEMBER_NOTE, type EmailTemplate, type TemplateList } from '#shared/emailTemplates.ts'
+import { PlusIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+import { useNow } from '#ui/useNow.ts'
+
+import { TemplateEditor } from './TemplateEditor.tsx'
+import { editedLabel, sendsAsLabel, STARTERS, TEMPLATES_COPY, usedInLabel, visibleTemplates } from './templateWords.ts'
+
+const COPY = TEMPLATES_COPY
+
+export function TemplatesSection({ session, admin, onOpenSection }: SectionProps) {
+  const saved = useSaved()
+  const list = useLoad({ key: ['email', 'templates'], load: () => window.kivo.emailTemplates.list() })
+  /** The open template; null while the list shows. */
+  const [open, setOpen] = useState<{ template: EmailTemplate | null } | null>(null)
+  const backToList = () => {
+    setOpen(null)
+    void list.reload()
+  }
+
+  if (open && admin) {
+    return (
+      <TemplateEditor
+        template={open.template}
+        fields={list.data?.state === 'ok' ? list.data.fields : null}
+        userEmail={session.user_email}
+        onClose={backToList}
+        onSaved={saved}
+        onArchived={() => {
+          saved()
+          backToList()
+        }}
+      />
+    )
+  }
+
+  return (
+    <div className="kivo-templates-section">
+      <div className="kivo-templates-section__head">
+        <SectionHead title={COPY.title} sub={COPY.sub} />
+        {admin && list.data?.state === 'ok' && (
+          <button type="button" className="kivo-btn-filled" onClick={() => setOpen({ template: null })}>
+            <PlusIcon size={16} />
+            New template
+          </button>
+        )}
+      </div>
+      <Loaded from={list} what="templates">
+        {(found) => (
+          <Templates
+            list={found}
+            admin={admin}
+            onOpen={(template) => setOpen({ template })}
+            onSetUp={() => onOpenSection('email')}
+            onRetry={list.reload}
+          />
+        )}
+      </Loaded>
+    </div>
+  )
+}
+
+interface TemplatesProps {
+  list: TemplateList
+  admin: boolean
+  onOpen: (template: EmailTemplate) => void
+  onSetUp: () => void
+  onRetry: () => unknown
+}
+
+function Templates({ list, admin, onOpen, onSetUp, onRetry }: TemplatesProps) {
+  const now = useNow()
+  const setUp = (
+    <button type="button" className="kivo-btn-tinted" onClick={onSetUp}>
+      {COPY.setUp}
+    </button>
+  )
+  if (list.state === 'not_set_up') {
+    return (
+      <div className="kivo-card kivo-templates-section__empty">
+        <p>{COPY.notSetUp}</p>
+        {setUp}
+      </div>
+    )
+  }
+
+  const offline = list.state === 'offline'
+  const templates = list.templates && visibleTemplates(list.templates)
+  return (
+    <>
+      {offline && <Hint>{COPY.offline}</Hint>}
+      {!admin && <Hint>{MEMBER_NOTE}</Hint>}
+      {!templates && <LoadError what="templates" onRetry={onRetry} />}
+      {templates?.length === 0 && (
+        <div className="kivo-card kivo-templates-section__empty">
+          <p>
+            <strong>No templates yet.</strong> When email is set up, Kivo adds four starters you can change:
+          </p>
+          <ul>
+            {STARTERS.map(({ name, sendsAs, about }) => (
+              <li key={name}>
+                <strong>{name}</strong> {sendsAsLabel(sendsAs)}. {about}
+              </li>
+            ))}
+          </ul>
+          {setUp}
+        </div>
+      )}
+      {templates && templates.length > 0 && (
+        <table className="kivo-templates-section__table">
+          <thead>
+            <tr>
+              <th scope="col">Name</th>
+              <th scope="col">Used in</th>
+              <th scope="col">Sends as</th>
+              <th scope="col">Edited</th>
+            </tr>
+          </thead>
+          <tbody>
+            {templates.map((template) => (
+              <tr key={template.id}>
+                <td>
+                  {admin && !offline ? (
+                    <LinkButton onClick={() => onOpen(template)}>{template.name || 'Untitled'}</LinkButton>
+                  ) : (
+                    template.name || 'Untitled'
+                  )}
+                </td>
+                <td>{usedInLabel(template.used_in)}</td>
+                <td>{sendsAsLabel(template.sends_as)}</td>
+                <td>{editedLabel(template, now.getTime())}</td>
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,44 @@
+import { formatDate, shortDate, startOfDay } from '#shared/day.ts'
+import type { EmailTemplate, SendsAs } from '#shared/emailTemplates.ts'
+
+export const TEMPLATES_COPY = {
+  title: 'Templates',
+  sub: 'The emails your team sends again and again. Pick one in the composer and Kivo fills in the details.',
+  notSetUp: 'Set up email first. Kivo adds four starter templates when you do.',
+  offline: 'You’re offline. This is the list from earlier, and it can’t be changed until you’re back online.',
+  setUp: 'Set up email',
+  secureOnly: 'This one can only go as a secure message',
+  testSaveFirst: 'Save the template first, then send yourself a test.',
+  saveFailed: 'Couldn’t save. Try again.',
+  removeFailed: 'Couldn’t remove it. Try again.',
+  testFailed: 'The test didn’t send. Try again in a minute.',
+  gone: 'This template isn’t there any more. Go back to the list.',
+  unreadable: 'This template was made with a newer Kivo. Update Kivo to change it.',
+}
+
+export const STARTERS: readonly { name: string; sendsAs: SendsAs; about: string }[] = [
+  { name: 'Directions and parking', sendsAs: 'regular', about: 'How to find the office and where to park.' },
+  { name: 'Forms reminder', sendsAs: 'regular', about: 'A nudge to finish forms before the first visit.' },
+  { name: 'After your session', sendsAs: 'regular', about: 'A short note after a visit, with the booking link.' },
+  { name: 'Superbill', sendsAs: 'secure', about: 'Always a secure message, because it can carry diagnosis codes.' },
+]
+
+export const sendsAsLabel = (sendsAs: SendsAs): string => (sendsAs === 'secure' ? 'Secure message' : 'Regular email')
+
+const automations = (count: number) => (count === 1 ? '1 automation' : `${count} automations`)
+export const usedInLabel = ({ length }: readonly string[]): string => (length === 0 ? '—' : automations(length))
+export const archiveBlockedText = (count: number): string =>
+  `Used in ${automations(count)}. Choose another template there first.`
+
+/** By name, as people sort: capitals and accents don't count. */
+export const visibleTemplates = (templates: readonly EmailTemplate[]): EmailTemplate[] =>
+  templates
+    .filter(({ archived }) => !archived)
+    .toSorted((one, other) => one.name.localeCompare(other.name, undefined, { sensitivity: 'base' }))
+
+export function editedLabel({ origin, edited, updated_at }: EmailTemplate, now: number): string {
+  if (origin.startsWith('starter:') && !edited) return 'Kivo’s starter'
+  const at = Date.parse(updated_at ?? '')
+  if (Number.isNaN(at)) return '—'
+  return startOfDay(at) === startOfDay(now) ? `Today, ${formatDate(at, 'clock')}` : shortDate(at, now)
+}
