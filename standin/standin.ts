@@ -20,6 +20,7 @@ import { demoPageRoutes } from './demo/demoPage.ts'
 import { demosOf } from './demo/demos.ts'
 import { seedWhenReady } from './demo/seedWhenReady.ts'
 import { addressKeyRoutes } from './email/addressKeys.ts'
+import { emailContentRoutes } from './email/emailContent.ts'
 import { emailDomainRoutes } from './email/emailDomains.ts'
 import { emailSenderRoutes } from './email/emailSenders.ts'
 import { emailSetupRoutes } from './email/emailSetup.ts'
@@ -127,6 +128,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       groupTextRoutes(world),
       mailingListRoutes(world),
       emailSetupRoutes(world),
+      emailContentRoutes(world),
       emailDomainRoutes(world),
       emailSenderRoutes(world),
       addressKeyRoutes(world),

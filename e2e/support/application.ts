@@ -1,3 +1,4 @@
+import { kivoConfig } from '#main/core/kivoConfig.ts'
 // The whole application as a packaged build, on a fake desktop that the test controls.
 import { addressKeys } from '#main/keys/addresses/addressKeysService.ts'
 import { runApp } from '#main/runApp.ts'
@@ -13,7 +14,11 @@ const browserFlags = [
   // A packaged build's page may not reach this computer's own ports, where the stand-in's switch listens.
   '--ip-address-space-overrides=127.0.0.1:0=public',
 ]
-const { shell, userData } = await runApp({ desk, browserFlags })
+const { shell, userData } = await runApp({
+  desk,
+  browserFlags,
+  standIns: { [new URL(kivoConfig.picturesUrl).hostname]: process.env.KIVO_API_URL },
+})
 const mail = {
   /** No page can ask for this: whatever shows an e-mail gets it from the main process. */
   openMail: (scopeKeyId: string, version: number, sealed: string) => addressKeys.open(scopeKeyId, version, sealed),

@@ -32,7 +32,7 @@ function appDataFolder(): string {
 
 /** Starts the application. End-to-end tests pass a fake desktop and attach to its browser. */
 export async function runApp(
-  around: Pick<ShellOptions, 'desk' | 'browserFlags'> = {},
+  around: Pick<ShellOptions, 'desk' | 'browserFlags' | 'standIns'> = {},
 ): Promise<{ shell: DesktopShell; userData: string }> {
   const program = fileURLToPath(import.meta.url)
   const resources = join(dirname(program), '..')
@@ -60,6 +60,8 @@ export async function runApp(
       '*.telnyx.com',
       ...(packaged ? [] : [hostOf(DEVELOPMENT_SERVER)]),
     ],
+    // The stand-in has no certificate, so the pages can't ask it for the pictures of e-mails themselves.
+    standIns: packaged ? undefined : { [hostOf(kivoConfig.picturesUrl)]: env.KIVO_API_URL },
     development: !packaged,
     log: logger.info,
     ...around,

@@ -176,4 +176,4 @@ export const oneLine = (text: string): string =>
   text.replace(/[\t\n\v\f\r\u0085\u2028\u2029]+/g, ' ').replace(new RegExp(NOT_ONE_LINE, 'gu'), '')
 
 /** Whom every preview and test is filled in for, also by the service. */
-export const SAMPLE_CLIENT = { firstName: 'Jordan', name: 'Jordan Ellis', clinician: 'Dr. Maya Chen' } as const
+export const SAMPLE_CLIENT = { firstName: 'Robin', name: 'Robin Keller', clinician: 'Dr. Elena Brooks' } as const

@@ -5,6 +5,7 @@ import { createBrowserHost } from './browser/browserHost.ts'
 import { createDialogs } from './browser/dialogs.ts'
 import { removeOldLock } from './browser/oldLock.ts'
 import { createPdfPrinter } from './browser/pdfPrinter.ts'
+import type { StandIns } from './browser/requests.ts'
 import { createSystemPage } from './browser/systemPage.ts'
 import { createX11Windows } from './browser/x11Windows.ts'
 import { createChannels } from './channels.ts'
@@ -23,6 +24,8 @@ export interface ShellOptions {
   args: string[]
   /** Hosts that pages may reach besides their own. */
   reachableHosts: string[]
+  /** For development: origins that answer in place of a reachable host. */
+  standIns?: StandIns | undefined
   /** Lets a developer reload the page and open the browser's tools. */
   development: boolean
   log: (event: string, meta?: Record<string, unknown>) => void
@@ -56,6 +59,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
   const host = createBrowserHost({
     ...browser,
     title: app.name,
+    standIns: options.standIns,
     development,
     x11: display.then((found) => found && createX11Windows(found)),
     log,

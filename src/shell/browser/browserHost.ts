@@ -6,7 +6,7 @@ import type { Connection } from './connection.ts'
 import type { BrowserOptions } from './launchBrowser.ts'
 import { NEW_WINDOW_MS, openBrowser, type OpenBrowser } from './openBrowser.ts'
 import { createPage, type LivePage, type PageDeps } from './page.ts'
-import { answerRequests, BLANK_PATH } from './requests.ts'
+import { answerRequests, BLANK_PATH, type StandIns } from './requests.ts'
 import { createWindow, type LiveWindow } from './window.ts'
 import type { X11Windows } from './x11Windows.ts'
 
@@ -14,6 +14,7 @@ export interface HostOptions extends BrowserOptions, PageDeps {
   /** What the first window is called until its page has loaded. */
   title: string
   x11: Promise<X11Windows | null>
+  standIns?: StandIns | undefined
   log: (event: string, meta?: Record<string, unknown>) => void
 }
 
@@ -51,7 +52,7 @@ export function createBrowserHost(options: HostOptions) {
   async function startBrowser(tries = 1): Promise<void> {
     try {
       const opened = await openBrowser(options, (connection) =>
-        answerRequests(connection, () => pages, served, options.reachableHosts),
+        answerRequests(connection, () => pages, served, options.reachableHosts, options.standIns),
       )
       opened.connection.on('Target.targetDestroyed', ({ targetId }) => closed(opened, targetId))
       if (!options.development) refuseTools(opened.connection)

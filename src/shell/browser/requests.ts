@@ -12,6 +12,9 @@ export interface Requester {
   navigationRefused: (url: string) => void
 }
 
+/** The origins that answer for a host, by its name. */
+export type StandIns = Readonly<Record<string, string | undefined>>
+
 type Paused = Protocol.Fetch.RequestPausedEvent
 
 /** An empty page on every made-up host: a window opens there until its own page is ready to load. */
@@ -37,6 +40,7 @@ export async function answerRequests(
   pages: () => Iterable<Requester>,
   served: Map<string, Reply>,
   reachable: string[],
+  standIns: StandIns = {},
 ) {
   function ownerOf({ frameId, request }: Paused): Requester | undefined {
     const { origin } = new URL(request.url)
@@ -57,6 +61,8 @@ export async function answerRequests(
     }
     if (owner?.options.answer) return fulfil(browser, requestId, await owner.options.answer(request.url))
     const isPart = resourceType !== 'Document'
+    const standIn = isPart && !owner && standIns[new URL(request.url).hostname]
+    if (standIn) return fulfil(browser, requestId, await fetchFrom(standIn, request.url))
     if (owner || (isPart && isReachable(request.url, reachable)))
       return browser.tell('Fetch.continueRequest', { requestId })
     browser.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
@@ -80,6 +86,13 @@ export function fulfil(session: Session, requestId: string, reply: Reply | null)
     })),
     body: Buffer.from(body).toString('base64'),
   })
+}
+
+async function fetchFrom(origin: string, url: string): Promise<Reply | null> {
+  const answer = await fetch(new URL(new URL(url).pathname, origin))
+  if (!answer.ok) return null
+  const type = answer.headers.get('content-type') ?? 'application/octet-stream'
+  return { headers: { 'Content-Type': type }, body: new Uint8Array(await answer.arrayBuffer()) }
 }
 
 function isReachable(url: string, hosts: string[]): boolean {

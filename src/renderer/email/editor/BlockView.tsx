@@ -7,6 +7,7 @@ import {
   type RichRun,
 } from '#shared/email.ts'
 import type { EmailImage } from '#shared/emailImages.ts'
+import { cx } from '#ui/cx.ts'
 import { ImageIcon } from '#ui/icons/icons.ts'
 
 interface BlockViewProps {
@@ -20,7 +21,7 @@ export function BlockView({ block, images }: BlockViewProps) {
     case 'heading': {
       const Heading = block.level === 1 ? 'h2' : 'h3'
       return (
-        <Heading className={`kivo-block-view__heading kivo-block-view__heading--${block.level}`}>
+        <Heading className={cx('kivo-block-view__heading', block.level === 2 && 'kivo-block-view__heading--small')}>
           <Runs runs={block.text} />
         </Heading>
       )

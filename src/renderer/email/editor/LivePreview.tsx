@@ -79,7 +79,7 @@ export function LivePreview({ content, preview = templatePreview }: LivePreviewP
           ))}
         </ul>
       )}
-      <div className="kivo-live-preview__stage" data-device={size} data-scheme={scheme}>
+      <div className="kivo-live-preview__stage" data-device={size} data-kivo-scheme={scheme}>
         {shown ? (
           <ServerHtmlFrame
             html={shown.preview.html}

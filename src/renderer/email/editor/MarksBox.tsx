@@ -1,6 +1,6 @@
 import './marksBox.css'
 import { Button, Input } from 'antd'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 
 import {
   BLOCK_FIELD_LABELS,
@@ -37,6 +37,11 @@ interface MarksBoxProps {
 export function MarksBox({ id, label, mode, rows = 3, value, error, onChange, onLeave }: MarksBoxProps) {
   const area = useRef<HTMLTextAreaElement>(null)
   const [linking, setLinking] = useState(false)
+  useEffect(() => {
+    // The browser puts the caret before the first word.
+    const { length } = area.current?.value ?? ''
+    area.current?.setSelectionRange(length, length)
+  }, [])
 
   /** Replaces the selection, and then selects `words` within what was written. */
   function write(opening: string, placeholder: string, closing = '') {

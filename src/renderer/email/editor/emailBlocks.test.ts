@@ -103,8 +103,8 @@ test('refused operations return the same document, and keys follow their blocks'
 test('missing details are explained with the words that stand in for them', () => {
   const spec = specOf(words(text('Hi '), field('first_name', 'there'), text('!'), field('clinician_name', '')))
   expect(missingFieldLines(spec, ['first_name', 'clinician_name', 'appointment_date', 'x'])).toEqual([
-    'Jordan has no first name on file. The email will say "Hi there".',
-    'Jordan has no clinician on file. The email leaves it out.',
+    'Robin has no first name on file. The email will say "Hi there".',
+    'Robin has no clinician on file. The email leaves it out.',
   ])
 })
 
