@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import type { FormConfig, FormMode } from '#shared/forms.ts'
 import { buildDefaultTheme } from '#shared/formspec/formDefaults.ts'
+import { flows } from '#standin/automations/flows.ts'
 import { currentVersion, keyOf } from '#standin/keyRecords.ts'
 import { isAdmin } from '#standin/lines.ts'
 import { refuse, type Answer, type Handler, type Request } from '#standin/router.ts'
@@ -142,6 +143,9 @@ export function publishedForm(world: World, formId: string) {
     form_spec: form.config.form_spec,
     theme_spec: form.config.theme_spec,
     recipients: recipientsOf(world, form),
+    follows_up:
+      form.new_client_inquiry ||
+      flows(world).some(({ enabled, trigger_form_id }) => enabled && trigger_form_id === formId),
   }
 }
 

@@ -25,7 +25,7 @@ export interface Sent {
   earlierAnswers: FormValues | undefined
 }
 
-export function createSender({ form_id, recipients }: ClientForm, spec: FormSpec, submitPath: string) {
+export function createSender({ form_id, recipients, follows_up }: ClientForm, spec: FormSpec, submitPath: string) {
   const uploaded = new WeakMap<File, object>()
   // An attempt may have arrived although its response was lost, so all of them share one id until a receipt comes.
   let pending = newRequest()
@@ -80,7 +80,7 @@ export function createSender({ form_id, recipients }: ClientForm, spec: FormSpec
     const first = (type: string) => fields[answered(type)[0]?.id ?? '']
     const [name, phone] = [textOf(recordOf(first('name')).full_name), textOf(first('phone'))]
     return {
-      contact: { name, phone, email: textOf(first('email')) },
+      ...(follows_up && { contact: { name, phone, email: textOf(first('email')) } }),
       bookings: answered('scheduling').map(({ id }) => ({
         element_id: id,
         choice: recordOf(fields[id]),

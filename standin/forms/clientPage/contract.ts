@@ -15,6 +15,8 @@ export interface ClientForm {
   show_hipaa_badge?: boolean
   /** On a practice's own web site the form has the classic look and no page around it. */
   embedded?: boolean
+  /** The practice has automations that write to whoever sends this form. */
+  follows_up?: boolean
   /** Where the sealed answers go. A preview has none. */
   submit_path?: string
 }
@@ -31,8 +33,8 @@ export interface SealedSubmission {
   request_id: string
   attempt: number
   envelopes: { recipient_key_id: string; key_version: number; ciphertext_b64: string }[]
-  /** Automations may write to the client; they never see the answers. */
-  contact: { name: string; email: string; phone: string }
+  /** Only for a form that is followed up: automations never see the answers. */
+  contact?: { name: string; email: string; phone: string }
   bookings: BookingRequest[]
   honeypot: string
 }

@@ -1,7 +1,9 @@
-import { useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 
 import { AUTOMATION_FAILURE, automationErrText, repeatable } from '#renderer/automations/automationFailure.ts'
-import { inFlow } from '#renderer/automations/inFlow.ts'
+import { inFlow, LIST_KEY } from '#renderer/automations/flowRequests.ts'
+import { reloadQueries } from '#renderer/data/queryClient.ts'
+import { sameSession } from '#renderer/data/resets.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { useSaver } from '#renderer/data/useSaver.ts'
@@ -56,6 +58,7 @@ export function useAutomation({ flowId, practiceId, stored, set, reload, onCreat
   const [triedToSwitchOn, setTriedToSwitchOn] = useState(false)
   // Read when a request starts, which may be before a change of `stored` has been drawn.
   const enabled = useRef(stored.enabled)
+  useLayoutEffect(() => void (enabled.current = stored.enabled), [stored.enabled])
 
   const update = (change: Partial<StoredFlow>) => set((current) => current && { ...current, ...change })
   const specOf = (draft: AutomationDraft) =>
@@ -71,6 +74,7 @@ export function useAutomation({ flowId, practiceId, stored, set, reload, onCreat
   const blockerOf = (draft: AutomationDraft) => saveBlocker(specOf(draft))
 
   async function save(draft: AutomationDraft) {
+    const isCurrent = sameSession()
     try {
       await inFlow(flowId, () =>
         window.kivo.formsAutomations.save(flowId, { name: draft.name, enabled: enabled.current, spec: specOf(draft) }),
@@ -78,7 +82,7 @@ export function useAutomation({ flowId, practiceId, stored, set, reload, onCreat
     } catch (error) {
       const target = saveErrorTarget(parseApiError(error)?.tag)
       setStepError(target && { ...target, text: automationErrText(error, NOT_SAVED) })
-      if (!isMounted())
+      if (!isMounted() && isCurrent())
         toast.error(`Your last changes to “${draft.name}” weren’t saved.`, {
           seconds: 10,
           action: { label: 'Try again', onClick: () => void saver.flush() },
@@ -87,6 +91,8 @@ export function useAutomation({ flowId, practiceId, stored, set, reload, onCreat
     }
     setStepError(null)
     update({ draft, onServer: true })
+    // The list opened before this was stored.
+    if (!isMounted()) void reloadQueries(LIST_KEY)
     if (createdFlows.has(flowId) || stored.onServer) return
     createdFlows.add(flowId)
     if (isMounted()) onCreated()
@@ -129,7 +135,8 @@ export function useAutomation({ flowId, practiceId, stored, set, reload, onCreat
     triedToSwitchOn,
     switching: switching.busy,
     setEnabled: (on: boolean) => {
-      if (on && blocker) {
+      // One that can't be edited here is the service's to judge.
+      if (on && blocker && !stored.branched) {
         setTriedToSwitchOn(true)
         toast.info(blocker)
       } else switching.run(on)

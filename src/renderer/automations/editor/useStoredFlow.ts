@@ -1,6 +1,6 @@
 import { useId } from 'react'
 
-import { inFlow } from '#renderer/automations/inFlow.ts'
+import { inFlow } from '#renderer/automations/flowRequests.ts'
 import { onReset } from '#renderer/data/resets.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { FlowNode } from '#shared/automations/flowSpec.ts'

@@ -2,7 +2,7 @@ import './automationsList.css'
 import { useState } from 'react'
 
 import { AUTOMATION_FAILURE } from '#renderer/automations/automationFailure.ts'
-import { inFlow } from '#renderer/automations/inFlow.ts'
+import { inFlow, LIST_KEY } from '#renderer/automations/flowRequests.ts'
 import { stepType } from '#renderer/automations/stepTypes.ts'
 import { useFormNames } from '#renderer/automations/useFormNames.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
@@ -40,7 +40,7 @@ export function listStatus({ enabled, last_run_status, runs_7d: runs }: Automati
 type AutomationsListProps = Pick<ShellProps, 'admin' | 'onNavigate'>
 
 export function AutomationsList({ admin, onNavigate }: AutomationsListProps) {
-  const list = useLoad({ key: ['automations', 'list'], load: () => window.kivo.formsAutomations.list() })
+  const list = useLoad({ key: LIST_KEY, load: () => window.kivo.formsAutomations.list() })
   const [deleting, setDeleting] = useState<AutomationSummary | null>(null)
   const create = admin ? () => onNavigate(`${PATH}/new`) : undefined
   const hasRows = list.loading || !!list.data?.length
