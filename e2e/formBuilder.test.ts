@@ -43,7 +43,7 @@ const titles = (page: Page) =>
     .evaluateAll((nodes) => nodes.map((node) => node.getAttribute('aria-label')))
 
 test('a form is built by click, drag and keyboard, published, filled in by a client and read in the inbox', async () => {
-  const { service, page } = await atTheDesk()
+  const { service, kivo, page } = await atTheDesk()
   const { world } = service
   await vi.waitUntil(() => inboxKeysOf(world, 'willow').length > 0, soon)
   await page.setViewportSize({ width: 1440, height: 900 })
@@ -71,6 +71,8 @@ test('a form is built by click, drag and keyboard, published, filled in by a cli
 
   // The client view is a document of its own, from which nothing leads away.
   await page.getByRole('radio', { name: 'Preview' }).click()
+  await button(page, 'Open in your browser').click()
+  await expect.poll(async () => (await kivo.desk.recorded()).opened.at(-1), soon).toContain('/preview/')
   const view = page.frameLocator('iframe[title="The form as clients see it"]')
   await view.getByRole('textbox', { name: 'First name' }).fill('Typed into the preview')
   await view.getByRole('button', { name: 'Submit' }).click()

@@ -48,9 +48,9 @@ export function decideExternalUrl(
   }
   const { protocol, username, password, port, hostname: host, pathname, href: url } = new URL(raw)
   if (allowAppSchemes && (protocol === 'mailto:' || protocol === 'tel:')) return { action: 'open', host: null, url }
-  // The build itself names the sign-in portal, which during development has a port and no TLS.
-  if (allowAppSchemes && /^https?:$/.test(protocol) && url.split('?')[0] === config.authPortalUrl)
-    return { action: 'open', host, url }
+  // The build itself names the sign-in portal and the forms host, which during development have a port and no TLS.
+  const isNamed = url.split('?')[0] === config.authPortalUrl || url.startsWith(`${config.formsUrl.replace(/\/$/, '')}/`)
+  if (allowAppSchemes && /^https?:$/.test(protocol) && isNamed) return { action: 'open', host, url }
   if (protocol !== 'https:') return { action: 'block', reason: 'scheme' }
   if (username || password) return { action: 'block', reason: 'credentials' }
   if (port) return { action: 'block', reason: 'port' }
