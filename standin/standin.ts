@@ -52,6 +52,7 @@ import { profileRoutes } from './personal/profile.ts'
 import { securityRoutes } from './personal/security.ts'
 import { practiceDetailRoutes } from './practice/practiceDetails.ts'
 import { teamRoutes } from './practice/team.ts'
+import { createReleases } from './releases.ts'
 import { createRouter } from './router.ts'
 import { appointmentRoutes } from './schedule/appointments.ts'
 import { bookingPageRoutes } from './schedule/bookingPages.ts'
@@ -95,6 +96,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
   }
   const telephony = await startTelephony(world)
   const keys = keyRoutes(world)
+  const releases = createReleases()
   // One line a feature.
   const router = createRouter(
     [
@@ -106,6 +108,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       storageRoutes(world),
       legalRoutes(world),
       signal.routes(world),
+      releases.routes,
       keys,
       todayRoutes(world, keys['GET /link-requests/pending']),
       // Before the lines: "available" and "tts-preview" are no line's id.
@@ -181,12 +184,14 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
     router,
     signal,
     telephony,
+    offerReleases: releases.offer,
     /** The run-time variables that send the application here. */
     environment: {
       KIVO_API_URL: origin,
       KIVO_BROKER_URL: origin,
       KIVO_SIGNAL_URL: `${origin.replace('http', 'ws')}/ws`,
       BUILD_KIVO_FORMS_URL: origin,
+      BUILD_KIVO_UPDATES_URL: `${origin}/releases`,
       BUILD_KIVO_TEMPLATES_URL: `${origin}/form-templates`,
       KIVO_FIREBASE_API_KEY: 'standin',
       BUILD_KIVO_AUTH_URL: `${origin}/portal/`,

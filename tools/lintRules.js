@@ -5,7 +5,7 @@
  * it mounts the features and they use its types; only `ui` and `data` may not know it.
  */
 const FOLDER_ORDER = {
-  main: `core ipc signIn keys lines system account legal practice contacts calls messages fax schedule formspec
+  main: `core ipc signIn keys lines system updates account legal practice contacts calls messages fax schedule formspec
     formTemplates forms email automations newsletters porting receptionist payments teamChat textingRegistration today`,
   renderer: `ui data account fax lineDialogs calls lines messages contacts practice schedule formspec forms formTemplates
     formBuilder email automations newsletters porting receptionist payments teamChat textingRegistration onboarding today`,

@@ -14,9 +14,12 @@ const browserFlags = [
   // A packaged build's page may not reach this computer's own ports, where the stand-in's switch listens.
   '--ip-address-space-overrides=127.0.0.1:0=public',
 ]
+/** Kivo doesn't update itself on Linux. */
+const updatePlatform = process.env.KIVO_E2E_UPDATES ? 'darwin' : undefined
 const { shell, userData } = await runApp({
   desk,
   browserFlags,
+  updatePlatform,
   standIns: { [new URL(kivoConfig.picturesUrl).hostname]: process.env.KIVO_API_URL },
 })
 const mail = {

@@ -37,7 +37,7 @@ export interface Launched<T extends Operations> {
 }
 
 /**
- * Starts a bundle of dist/e2e on a computer of its own: with its own folders, desktop session and keychain. All of it is
+ * Starts a bundle of dist/e2e, or another program, on a computer of its own: with its own folders, desktop session and keychain. All of it is
  * gone when the test ends, and a failure leaves a picture of the screen in dist/e2e/failures.
  */
 export async function launch<T extends Operations>(
@@ -52,11 +52,15 @@ export async function launch<T extends Operations>(
   let joined: Browser | null = null
 
   const spawnProgram = (...args: string[]) =>
-    spawn(process.execPath, ['--enable-source-maps', `dist/e2e/${bundle}.js`, ...args], {
-      env: { ...process.env, DISPLAY: '', ...session.env, XDG_CONFIG_HOME: home, TMPDIR: home, ...environment },
-      stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
-      serialization: 'advanced',
-    })
+    spawn(
+      process.execPath,
+      ['--enable-source-maps', bundle.includes('/') ? bundle : `dist/e2e/${bundle}.js`, ...args],
+      {
+        env: { ...process.env, DISPLAY: '', ...session.env, XDG_CONFIG_HOME: home, TMPDIR: home, ...environment },
+        stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+        serialization: 'advanced',
+      },
+    )
 
   async function start() {
     child = spawnProgram()
@@ -153,17 +157,26 @@ export interface KivoOptions {
   staging?: boolean
   /** Off unless asked for: the question about the 911 location would cover a corner of every page. */
   e911Prompts?: boolean
+  /** An installation that updates itself, with the public key of its releases. */
+  installation?: { folder: string; updateKey: string }
 }
 
 /** The whole application. A second call is a second computer, which knows nothing of the first one's keys. */
-export function launchKivo({ service, build = 'practice', staging = false, e911Prompts = false }: KivoOptions) {
+export function launchKivo({
+  service,
+  build = 'practice',
+  staging = false,
+  e911Prompts = false,
+  installation,
+}: KivoOptions) {
   const appId = build === 'practice' ? 'kivo' : 'kivo_line'
-  return launch<DeskOperations & MailOperations>('application', {
+  return launch<DeskOperations & MailOperations>(installation?.folder ?? 'application', {
     ...service.environment,
     // A packaged build only accepts an https portal; the tests open it over http.
     BUILD_KIVO_AUTH_URL: `${service.origin.replace('http:', 'https:')}/portal/`,
     BUILD_KIVO_APP_ID: appId,
     BUILD_KIVO_EMERGENCY_CALLING: e911Prompts ? '1' : '0',
     ...(staging && { BUILD_KIVO_ENV: 'staging' }),
+    ...(installation && { KIVO_E2E_UPDATES: '1', BUILD_KIVO_UPDATE_KEY: installation.updateKey }),
   })
 }

@@ -65,6 +65,7 @@ import { systemHandlers } from './system/systemIpc.ts'
 import { teamMessageHandlers } from './teamChat/lineOnly/teamMessagesIpc.ts'
 import { teamChatHandlers } from './teamChat/teamChatIpc.ts'
 import { todayHandlers } from './today/todayIpc.ts'
+import { updateHandlers } from './updates/updatesIpc.ts'
 
 /** One line a feature. A channel that no table names answers NOT_BUILT. */
 export const handlerTables: HandlerTable[] = [
@@ -74,6 +75,7 @@ export const handlerTables: HandlerTable[] = [
   accountHandlers,
   legalHandlers,
   todayHandlers,
+  updateHandlers,
   teamHandlers,
   contactHandlers,
   CONTACT_PAYMENTS_HANDLERS,

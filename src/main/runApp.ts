@@ -1,9 +1,12 @@
+import { spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 import type { DesktopShell } from '#shell/api.ts'
 import { createDesktopShell, type ShellOptions } from '#shell/desktopShell.ts'
+import { installationOf } from '#shell/os/updateClient.ts'
 
 import { DEVELOPMENT_SERVER } from './core/desktop/appPage.ts'
 import { privateTempFolder } from './core/desktop/privateTempFolder.ts'
@@ -31,11 +34,17 @@ function appDataFolder(): string {
 }
 
 /** Starts the application. End-to-end tests pass a fake desktop and attach to its browser. */
-export async function runApp(
-  around: Pick<ShellOptions, 'desk' | 'browserFlags' | 'standIns'> = {},
-): Promise<{ shell: DesktopShell; userData: string }> {
+export async function runApp({
+  updatePlatform,
+  ...around
+}: Pick<ShellOptions, 'desk' | 'browserFlags' | 'standIns'> & {
+  updatePlatform?: NodeJS.Platform | undefined
+} = {}): Promise<{ shell: DesktopShell; userData: string }> {
   const program = fileURLToPath(import.meta.url)
   const resources = join(dirname(program), '..')
+  const installation = installationOf(resources)
+  // An update replaces the program, but not the folder that it is started with.
+  const command = [execPath, existsSync(join(installation, 'package.json')) ? installation : program]
   const userData = appDataFolder()
   const args = argv.slice(2)
 
@@ -50,7 +59,7 @@ export async function runApp(
     )
 
   const shell = await createDesktopShell({
-    app: { name: kivoConfig.appName, id: 'kivo', icon: join(resources, 'icon.png'), command: [execPath, program] },
+    app: { name: kivoConfig.appName, id: 'kivo', icon: join(resources, 'icon.png'), command },
     platform,
     userData,
     args,
@@ -90,6 +99,8 @@ export async function runApp(
     stringEncryption,
     now: Date.now,
     exit: (code) => process.exit(code),
+    relaunch: () => spawn(execPath, command.slice(1), { detached: true, stdio: 'ignore' }).unref(),
+    updatePlatform,
   }).catch(async (error: unknown) => {
     await browser
     return endWithoutStart(shell, error)

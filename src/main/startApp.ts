@@ -30,6 +30,9 @@ import { authService } from './signIn/authService.ts'
 import { idleLockService } from './signIn/lockService.ts'
 import { wipeService } from './signIn/wipeService.ts'
 import { recoverLostDatabase, watchComputerHealth } from './system/computerHealth.ts'
+import { trayUpdateItem } from './updates/installPlan.ts'
+import { updateGuard } from './updates/updateGuard.ts'
+import { startUpdates } from './updates/updatesService.ts'
 
 const TEST_MODE_REFUSED =
   '[Kivo] KIVO_E2E_MODE=1 is not allowed in production builds. Remove this environment variable before packaging.'
@@ -53,9 +56,11 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
   const { shell, packaged, platform, version, args } = given
   let quitting = false
   let pendingLink: string | null = null
+  let trayLabel = ''
 
   const registry = createIpcRegistry(shell)
   guardIpcHandle(registry, logger.warn)
+  updateGuard.install(registry)
   if (packaged) {
     silenceConsole()
     if (process.env['KIVO_E2E_MODE'] === '1') throw new Error(TEST_MODE_REFUSED)
@@ -111,6 +116,8 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
     push.toAll('UPDATE_REQUIRED_CHANGED', state)
   })
 
+  const updates = startUpdates(() => quitApp({ restart: true }))
+
   // A failing step is logged and skipped: a start with less is better than none.
   await attempt(authService.resumePendingSwitch, logAs('practice_switch_resume_failed'))
   await attempt(wipeService.atStartup, logAs('wipe_startup_failed'))
@@ -121,7 +128,9 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
   if (!packaged) await attempt(seedDevelopmentData, logAs('demo_data_failed'))
   await browser
   watchCallPage(await createMainWindow(() => quitting))
-  createTray(() => void quitApp())
+  drawTray()
+  updates.onChange(drawTray)
+  void updates.checkForUpdates()
 
   const link = pendingLink ?? findDeepLink(args)
   const path = link && extractDeepLinkPath(link)
@@ -131,8 +140,22 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
   logger.info('app_ready', { isDev: !packaged })
   return 'running'
 
-  async function quitApp(): Promise<void> {
+  /** The menu is drawn anew only when its update item changes. */
+  function drawTray(): void {
+    const { label, action } = trayUpdateItem(updates.getStatus())
+    if (label === trayLabel) return
+    trayLabel = label
+    const click = () => {
+      showMainWindow()
+      if (action === 'restart') updates.installUpdate()
+      else void updates.checkForUpdates({ user: true })
+    }
+    createTray(() => void quitApp(), { label, enabled: action !== 'none', click })
+  }
+
+  async function quitApp({ restart = false } = {}): Promise<void> {
     await shell.quit()
+    if (restart) given.relaunch()
     given.exit(0)
   }
 }

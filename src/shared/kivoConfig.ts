@@ -16,6 +16,8 @@ export interface KivoConfig {
   firebaseApiKey: string
   passwordCheckUrl: string
   updatesUrl: string
+  /** Signs releases: Ed25519, as base64 of its SPKI form. Without it, Kivo doesn't update itself. */
+  updateKey: string
   templatesUrl: string
   /** Under which computers register; the line-only build is "kivo_line". */
   appId: string
@@ -83,6 +85,7 @@ export function resolveKivoConfig(settings: BuildSettings): KivoConfig {
     firebaseApiKey: setting('FIREBASE_API_KEY', ''),
     passwordCheckUrl: setting('PASSWORD_CHECK_URL', 'https://identitytoolkit.googleapis.com'),
     updatesUrl: setting('UPDATES_URL', `${storageUrl}/kivo-updates`),
+    updateKey: setting('UPDATE_KEY', ''),
     templatesUrl: setting('TEMPLATES_URL', `${storageUrl}/kivo-form-templates`),
     appId,
     practiceScope: appId === 'kivo',

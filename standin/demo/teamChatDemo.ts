@@ -9,7 +9,9 @@ const DANA = { id: DEMO.owner, name: 'Dana Reyes' }
 
 function seed(world: World): void {
   // What is played in the past tells nobody.
-  setTimeout(() => world.signal({ type: 'envelope:new', content_type: 'team_message' }, { practiceId: DEMO.practiceId }))
+  setTimeout(() =>
+    world.signal({ type: 'envelope:new', content_type: 'team_message' }, { practiceId: DEMO.practiceId }),
+  )
   const channel = (name: string, visibility: 'general' | 'private', members: string[] = []) =>
     createTeamChannel(worldAgo(world, 30 * 24 * 60), DEMO.practiceId, {
       name,

@@ -8,6 +8,8 @@ export interface Runtime {
   packaged: boolean
   platform: NodeJS.Platform
   arch: string
+  /** Whose releases to take, where a test plays another platform. */
+  updatePlatform?: NodeJS.Platform | undefined
   version: string
   args: string[]
   userData: string
@@ -17,6 +19,8 @@ export interface Runtime {
   stringEncryption: StringEncryption
   now: () => number
   exit: (code: number) => void
+  /** Starts the application anew; this process then ends. */
+  relaunch: () => void
 }
 
 let current: Runtime | null = null

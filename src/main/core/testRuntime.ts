@@ -18,6 +18,7 @@ export function installTestRuntime({ shell, ...parts }: Partial<Omit<Runtime, 's
 
   installRuntime({
     packaged: false,
+    relaunch: () => {},
     platform: 'linux',
     arch: 'x64',
     version: '1.0.0',

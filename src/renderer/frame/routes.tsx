@@ -25,6 +25,7 @@ import { onFirstUse, type Preloadable } from './onFirstUse.tsx'
 import { searchFeature } from './search/searchFeature.ts'
 import type { Feature, PageName, PageProps, PartName, PartProps, SectionProps } from './shell/feature.ts'
 import type { SectionName } from './shell/sectionName.ts'
+import { updatesFeature } from './updates/updatesFeature.ts'
 
 // One feature a line, so that parallel changes merge.
 // prettier-ignore
@@ -49,6 +50,7 @@ export const features: readonly Feature[] = [
   searchFeature,
   teamChatFeature,
   todayFeature,
+  updatesFeature,
 ]
 
 /** Of each module, the component that has the name under which the module was registered. */

@@ -96,10 +96,9 @@ export async function createMainWindow(isQuitting: () => boolean): Promise<Shell
       const violation = cspViolationSummary(text)
       if (violation) logger.warn('csp_violation', { ...violation })
     })
-  await window.load(packaged ? START_PAGE : DEVELOPMENT_SERVER)
+  await window.load((packaged ? START_PAGE : DEVELOPMENT_SERVER) + (state?.route ? `#${state.route}` : ''))
   if (state?.maximized) window.setState('maximized')
   if (state?.fullScreen) window.setState('fullscreen')
   window.show()
-  if (state?.route) navigateSoon(state.route)
   return window
 }

@@ -20,7 +20,7 @@ export interface RelaunchState {
 export const relaunchStatePath = (userData: string) => join(userData, 'relaunch-window.json')
 
 /** The route that stands after the "#" of a page's address. */
-function routeFromUrl(url: string): string | null {
+export function routeFromUrl(url: string): string | null {
   const at = url.indexOf('#')
   const route = at < 0 ? '' : url.slice(at + 1)
   return /^\/(?!\/|__)/.test(route) && route.length <= 300 ? route : null

@@ -2,10 +2,12 @@ import { join } from 'node:path'
 
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { runtime } from '#main/core/runtime.ts'
+import type { MenuItem } from '#shell/api.ts'
 
 import { showMainWindow } from './mainWindow.ts'
 
-export function createTray(quit: () => void): void {
+/** `update` is the item that offers a check for updates, or a restart. */
+export function createTray(quit: () => void, update: MenuItem): void {
   const { shell, platform, resources } = runtime()
   const { appName, siteUrl } = kivoConfig
   shell.setTray({
@@ -20,6 +22,7 @@ export function createTray(quit: () => void): void {
       'separator',
       { label: `Visit ${new URL(siteUrl).host}`, click: () => void shell.openExternal(siteUrl).catch(() => {}) },
       'separator',
+      update,
       { label: 'Quit', click: quit },
     ],
   })

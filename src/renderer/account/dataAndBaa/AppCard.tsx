@@ -9,6 +9,8 @@ import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 import { writeAppearance } from '#ui/theme/appearance.ts'
 import { useAppearance } from '#ui/theme/useAppearance.ts'
 
+import { UpdateRows } from './UpdateRows.tsx'
+
 const APPEARANCES = [
   { value: 'system', label: 'System' },
   { value: 'light', label: 'Light' },
@@ -20,7 +22,7 @@ export function AppCard() {
   const info = useLoad({ key: ['account', 'appInfo'], load: () => window.kivo.system.getAppInfo() })
   return (
     <SettingsSection title="This app">
-      <SettingsRow label={`Version ${info.data?.appVersion ?? '…'}`} />
+      <UpdateRows version={info.data?.appVersion} />
       <SettingsRow
         label="Appearance"
         control={

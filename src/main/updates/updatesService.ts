@@ -1,0 +1,119 @@
+import { rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+
+import { updateRequired } from '#main/core/api/updateRequired.ts'
+import { attempt } from '#main/core/async/attempt.ts'
+import { showMainWindow } from '#main/core/desktop/mainWindow.ts'
+import { relaunchStatePath, routeFromUrl, saveRelaunchState } from '#main/core/desktop/relaunchState.ts'
+import { jsonFile } from '#main/core/jsonFile.ts'
+import { kivoConfig } from '#main/core/kivoConfig.ts'
+import { activeCallStatus } from '#main/core/lateBound.ts'
+import { push } from '#main/core/push.ts'
+import { onQuit } from '#main/core/quitting.ts'
+import { runtime } from '#main/core/runtime.ts'
+import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
+import { createUpdateClient, installationOf, removeOldVersions } from '#shell/os/updateClient.ts'
+
+import { isNewerVersion } from './installPlan.ts'
+import { updateGuard } from './updateGuard.ts'
+import { createUpdateNotices } from './updateNoticesCore.ts'
+import { updaterLog } from './updaterLog.ts'
+import { createUpdates } from './updatesCore.ts'
+
+/** Null on platforms without releases. */
+export function feedOf(platform: string, arch: string): { address: string; channel: string } | null {
+  const channel =
+    platform === 'darwin' ? 'mac' : platform === 'win32' && ['x64', 'arm64'].includes(arch) ? `win-${arch}` : null
+  return channel ? { address: `${kivoConfig.updatesUrl.replace(/\/+$/, '')}/${channel}`, channel } : null
+}
+
+/** Only Windows installs programs where their users can't write. */
+async function needsAdmin(): Promise<boolean> {
+  const { platform, resources } = runtime()
+  if (platform !== 'win32') return false
+  const probe = join(installationOf(resources), `.kivo-update-probe-${process.pid}`)
+  return !(await attempt(async () => {
+    await writeFile(probe, '')
+    await rm(probe)
+  }))
+}
+
+/** The next start finds its window, and the page in it, where they were. */
+async function saveWindow(): Promise<void> {
+  const { shell, userData, now } = runtime()
+  const window = shell.windowOf('main')
+  if (!window) return
+  const [bounds, state] = await Promise.all([window.bounds(), window.state()])
+  saveRelaunchState(relaunchStatePath(userData), {
+    bounds,
+    maximized: state === 'maximized',
+    fullScreen: state === 'fullscreen',
+    visible: window.visible,
+    route: routeFromUrl(window.url),
+    savedAt: now(),
+  })
+}
+
+export type UpdatesService = ReturnType<typeof startUpdates>
+let service: UpdatesService | null = null
+
+/** The one instance, made at the start. */
+export function updatesService(): UpdatesService {
+  if (!service) throw new Error('UPDATES_NOT_STARTED')
+  return service
+}
+
+export function startUpdates(restart: () => Promise<void>) {
+  const { packaged, platform, arch, version, resources, shell, now, updatePlatform = platform } = runtime()
+  const installation = installationOf(resources)
+  const feed = kivoConfig.updateKey ? feedOf(updatePlatform, arch) : null
+  const updates = createUpdates({
+    packaged,
+    version,
+    feed,
+    client:
+      feed &&
+      createUpdateClient({
+        installation,
+        channel: feed.channel,
+        version,
+        publicKey: kivoConfig.updateKey,
+        isNewer: isNewerVersion,
+      }),
+    guard: updateGuard,
+    callStatus: activeCallStatus.run,
+    idleSeconds: shell.idleSeconds,
+    needsAdmin,
+    pendingFile: jsonFile('update-pending.json'),
+    planFile: jsonFile('update-plan.json'),
+    onWake: (listener) => void shell.on('resume', listener),
+    restart,
+    push: (status) => push.toAll('UPDATER_STATUS', status),
+    log: updaterLog,
+    now,
+  })
+  service = updates
+  updates.init()
+  updates.startPeriodicChecks()
+  updates.onBeforeInstall(saveWindow)
+  onQuit(updates.installAtQuit)
+  updates.setAutoOvernight(computerPrefs.get().updates.auto_overnight)
+  computerPrefs.onChange((prefs) => updates.setAutoOvernight(prefs.updates.auto_overnight))
+  updateRequired.onChange(updates.checkNowIfIdle)
+  if (!packaged || !feed) return updates
+
+  void attempt(() => removeOldVersions(installation, resources))
+  createUpdateNotices({
+    updates,
+    isFocused: () => shell.windows().some(({ destroyed, visible, focused }) => !destroyed && visible && focused),
+    showWindow: showMainWindow,
+    prefs: computerPrefs.get,
+    isSupported: shell.noticesSupported,
+    notify: shell.notify,
+    hasButtons: platform === 'darwin',
+    record: jsonFile('update-notice.json'),
+    info: updaterLog.info,
+    now,
+  }).start()
+  return updates
+}

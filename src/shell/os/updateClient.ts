@@ -1,0 +1,229 @@
+// Finds, downloads and installs releases. A release is a ZIP archive of the built folder, described by a signed record.
+import { createHash, createPublicKey, verify } from 'node:crypto'
+import { createWriteStream, existsSync, openAsBlob } from 'node:fs'
+import { mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises'
+import { get as httpGet, type IncomingMessage } from 'node:http'
+import { get as httpsGet } from 'node:https'
+import { basename, dirname, join } from 'node:path'
+import { Transform, Writable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+
+import { BlobReader, type Entry, ZipReader } from '@zip.js/zip.js'
+
+const RECORD = 'latest.json'
+const RECORD_BYTES = 64 * 1024
+const SILENCE_MS = 30_000
+const PROGRESS_MS = 250
+const FILES_AT_ONCE = 16
+/** Beside the versions, only what chooses among them stays in the installation's own folder. */
+const VERSIONS = 'versions'
+const MANIFEST = 'package.json'
+
+export interface ReleaseRecord {
+  /** The feed's name, so that no computer takes another platform's release. */
+  channel: string
+  version: string
+  notes: string
+  file: string
+  size: number
+  sha256: string
+}
+
+export type UpdateEvent =
+  | { kind: 'checking' }
+  | { kind: 'available' | 'downloaded'; version: string; notes: string }
+  | { kind: 'none'; version: string }
+  | { kind: 'progress'; percent: number; transferred: number; total: number; bytesPerSecond: number }
+  | { kind: 'error'; error: unknown }
+
+export interface UpdateClient {
+  on: (listener: (event: UpdateEvent) => void) => void
+  /** Settles once the feed has been read. A newer release then downloads by itself. */
+  check: (feed: string) => Promise<void>
+  /** Makes the downloaded release the one that starts next. */
+  install: () => Promise<void>
+}
+
+export interface UpdateClientOptions {
+  /** The folder that `node` is started with; see `installationOf`. */
+  installation: string
+  channel: string
+  version: string
+  /** Ed25519, as base64 of its SPKI form. */
+  publicKey: string
+  isNewer: (one: string, other: string) => boolean
+}
+
+/** What the signature covers. */
+export const signedText = ({ channel, version, notes, file, size, sha256 }: ReleaseRecord): string =>
+  JSON.stringify([channel, version, notes, file, size, sha256])
+
+/** The installation's folder, for a program that runs from it or from one of the versions in it. */
+export function installationOf(resources: string): string {
+  const parent = dirname(resources)
+  return basename(parent) === VERSIONS ? dirname(parent) : resources
+}
+
+/** A release is signed, so its transport needn't be trusted; only a feed on this computer goes without TLS all the same. */
+function fetchFrom(address: string): Promise<IncomingMessage> {
+  const url = new URL(address)
+  const isLocal = ['127.0.0.1', 'localhost', '[::1]'].includes(url.hostname)
+  if (url.protocol !== 'https:' && !isLocal) throw new Error('The feed needs HTTPS')
+  return new Promise((resolve, reject) => {
+    const call = (url.protocol === 'https:' ? httpsGet : httpGet)(url, (response) => {
+      if (response.statusCode === 200) return resolve(response)
+      response.resume()
+      reject(new Error(`The feed answered ${response.statusCode}`))
+    })
+    call.setTimeout(SILENCE_MS, () => call.destroy(new Error('The feed is silent')))
+    call.on('error', reject)
+  })
+}
+
+async function textFrom(address: string): Promise<string> {
+  const parts: Buffer[] = []
+  let size = 0
+  for await (const part of await fetchFrom(address)) {
+    parts.push(part as Buffer)
+    size += (part as Buffer).length
+    if (size > RECORD_BYTES) throw new Error('The release record is too long')
+  }
+  return Buffer.concat(parts).toString()
+}
+
+function recordFrom(text: string, publicKey: string): ReleaseRecord {
+  const { signature, ...record } = JSON.parse(text) as ReleaseRecord & { signature: string }
+  const key = createPublicKey({ key: Buffer.from(publicKey, 'base64'), format: 'der', type: 'spki' })
+  if (!verify(null, Buffer.from(signedText(record)), key, Buffer.from(signature, 'base64')))
+    throw new Error('The release record isn’t signed by us')
+  return record
+}
+
+const isPlainName = (name: string) => /^[\w@+-][\w@.+-]*$/.test(name)
+
+/** Every part of the path is a plain name, so the entry can't leave its folder. */
+const isInside = (path: string) => path.replace(/\/$/, '').split('/').every(isPlainName)
+
+async function unpackEntry(entry: Entry, folder: string): Promise<void> {
+  if (!isInside(entry.filename)) throw new Error('The archive has a path that leaves its folder')
+  const path = join(folder, entry.filename)
+  if (entry.directory) return void (await mkdir(path, { recursive: true }))
+  await mkdir(dirname(path), { recursive: true })
+  // A release that a power cut left half written must not look whole.
+  const file = createWriteStream(path, { flush: true })
+  await entry.getData(Writable.toWeb(file), { useWebWorkers: false, checkSignature: true })
+}
+
+async function unpack(archive: string, folder: string): Promise<void> {
+  const zip = new ZipReader(new BlobReader(await openAsBlob(archive)))
+  const entries = await zip.getEntries()
+  // Each file waits for the disk, so several are written at once.
+  const unpackNext = async (): Promise<void> => {
+    for (let entry = entries.shift(); entry; entry = entries.shift()) await unpackEntry(entry, folder)
+  }
+  await Promise.all(Array.from({ length: FILES_AT_ONCE }, unpackNext))
+  await zip.close()
+}
+
+/** Whenever the computer stops, the old content or the new one is there. */
+async function replaceFile(path: string, text: string): Promise<void> {
+  const beside = `${path}.new`
+  const file = await open(beside, 'w')
+  await file.writeFile(text)
+  await file.sync()
+  await file.close()
+  await rename(beside, path)
+}
+
+export function createUpdateClient({ installation, channel, version, publicKey, isNewer }: UpdateClientOptions) {
+  const versions = join(installation, VERSIONS)
+  let listener: (event: UpdateEvent) => void = () => {}
+  let downloading = false
+  let ready: string | null = null
+
+  async function download(record: ReleaseRecord, feed: string, archive: string): Promise<void> {
+    const hash = createHash('sha256')
+    const started = Date.now()
+    let [transferred, told] = [0, 0]
+    const count = new Transform({
+      transform(part: Buffer, _encoding, done) {
+        hash.update(part)
+        transferred += part.length
+        const now = Date.now()
+        if (now - told >= PROGRESS_MS || transferred === record.size) {
+          told = now
+          const percent = (transferred / record.size) * 100
+          const bytesPerSecond = Math.round((transferred * 1000) / Math.max(1, now - started))
+          listener({ kind: 'progress', percent, transferred, total: record.size, bytesPerSecond })
+        }
+        done(transferred > record.size ? new Error('The release is longer than announced') : null, part)
+      },
+    })
+    await pipeline(await fetchFrom(`${feed}/${record.file}`), count, createWriteStream(archive))
+    if (transferred !== record.size || hash.digest('hex') !== record.sha256)
+      throw new Error('The release isn’t the one that was announced')
+  }
+
+  async function fetchRelease(record: ReleaseRecord, feed: string): Promise<void> {
+    const folder = join(versions, record.version)
+    const fresh = join(versions, `.new-${record.version}`)
+    const archive = `${fresh}.zip`
+    const { version: to, notes } = record
+    listener({ kind: 'available', version: to, notes })
+    try {
+      // The folder gets its name only once it is whole.
+      if (!existsSync(folder)) {
+        await mkdir(versions, { recursive: true })
+        await rm(fresh, { recursive: true, force: true })
+        await download(record, feed, archive)
+        await unpack(archive, fresh)
+        await rename(fresh, folder)
+      }
+      ready = to
+      listener({ kind: 'downloaded', version: to, notes })
+    } finally {
+      await rm(archive, { force: true })
+      await rm(fresh, { recursive: true, force: true })
+    }
+  }
+
+  async function check(feed: string): Promise<void> {
+    listener({ kind: 'checking' })
+    const record = recordFrom(await textFrom(`${feed}/${RECORD}`), publicKey)
+    if (record.channel !== channel) throw new Error('The release is for another platform')
+    if (!isPlainName(record.version) || !isPlainName(record.file)) throw new Error('The release record is malformed')
+    if (!isNewer(record.version, version)) return listener({ kind: 'none', version: record.version })
+    if (downloading) return
+    downloading = true
+    fetchRelease(record, feed)
+      .catch((error: unknown) => listener({ kind: 'error', error }))
+      .finally(() => (downloading = false))
+  }
+
+  /** The one file that says which version starts is replaced whole, so a kill at any moment leaves one that runs. */
+  async function install(): Promise<void> {
+    if (!ready) throw new Error('No release is ready')
+    const inside = JSON.parse(await readFile(join(versions, ready, MANIFEST), 'utf8')) as { main: string }
+    const main = `${VERSIONS}/${ready}/${inside.main}`
+    await replaceFile(join(installation, MANIFEST), JSON.stringify({ ...inside, main }))
+  }
+
+  return {
+    on: (heard: typeof listener) => {
+      listener = heard
+    },
+    check,
+    install,
+  } satisfies UpdateClient
+}
+
+/** Removes the versions that a newer one has replaced. Only the newer one may call it, once it runs. */
+export async function removeOldVersions(installation: string, resources: string): Promise<void> {
+  if (resources === installation) return
+  const running = basename(resources)
+  const old = (await readdir(join(installation, VERSIONS))).filter((name) => name !== running)
+  for (const name of old) await rm(join(installation, VERSIONS, name), { recursive: true, force: true })
+  // The first version lies in the installation's folder itself.
+  const first = (await readdir(installation)).filter((name) => name !== VERSIONS && name !== MANIFEST)
+  for (const name of first) await rm(join(installation, name), { recursive: true, force: true })
+}

@@ -1,0 +1,131 @@
+import { execFileSync } from 'node:child_process'
+import { generateKeyPairSync } from 'node:crypto'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+
+import { BlobWriter, TextReader, ZipWriter } from '@zip.js/zip.js'
+import { expect, onTestFinished, test } from 'vitest'
+
+import { createUpdateClient, installationOf, removeOldVersions, type UpdateEvent } from '#shell/os/updateClient.ts'
+
+import { writeArchive, writeRelease } from './release.js'
+
+const { privateKey, publicKey } = generateKeyPairSync('ed25519')
+const keyText = publicKey.export({ type: 'spki', format: 'der' }).toString('base64')
+
+function write(folder: string, files: Record<string, string>): void {
+  for (const [path, text] of Object.entries(files)) {
+    mkdirSync(dirname(join(folder, path)), { recursive: true })
+    writeFileSync(join(folder, path), text)
+  }
+}
+
+const program = (version: string) => ({
+  'package.json': JSON.stringify({ name: 'kivo', type: 'module', main: 'main/start.js' }),
+  'main/start.js': `console.log('${version}')`,
+  'renderer/index.html': version,
+})
+const start = (installation: string) => execFileSync(process.execPath, [installation], { encoding: 'utf8' }).trim()
+
+/** An installed version 1, and a feed with the release of version 2 or of another one. */
+async function setUp({ version = '2.0.0', channel = 'mac' } = {}) {
+  const home = mkdtempSync(join(tmpdir(), 'kivo-release-'))
+  onTestFinished(() => rmSync(home, { recursive: true, force: true }))
+  const [installation, built, feed] = ['kivo', 'built', 'feed'].map((name) => join(home, name)) as [
+    string,
+    string,
+    string,
+  ]
+  write(installation, program('1.0.0'))
+  write(built, program(version))
+  const archive = await writeRelease({ folder: built, out: feed, channel, version, notes: '', privateKey })
+
+  const server = createServer((request, response) => {
+    const path = join(feed, request.url ?? '')
+    response.writeHead(existsSync(path) ? 200 : 404).end(existsSync(path) ? readFileSync(path) : undefined)
+  }).listen(0, '127.0.0.1')
+  await new Promise((listening) => server.once('listening', listening))
+  onTestFinished(() => void server.close())
+
+  const client = createUpdateClient({
+    installation,
+    channel: 'mac',
+    version: '1.0.0',
+    publicKey: keyText,
+    isNewer: (one, other) => one > other,
+  })
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const ended = () =>
+    new Promise<UpdateEvent>((resolve) => {
+      client.on((event) => ['downloaded', 'none', 'error'].includes(event.kind) && resolve(event))
+      client.check(address).catch((error: unknown) => resolve({ kind: 'error', error }))
+    })
+  return { installation, feed, archive, client, ended, built }
+}
+
+test('a release installs by replacing one file, and removes the old version once it runs', async () => {
+  const { installation, client, ended } = await setUp()
+  expect(await ended()).toMatchObject({ kind: 'downloaded', version: '2.0.0' })
+  expect(start(installation)).toBe('1.0.0')
+  await client.install()
+  expect(start(installation)).toBe('2.0.0')
+
+  const resources = join(installation, 'versions/2.0.0')
+  expect(installationOf(resources)).toBe(installation)
+  await removeOldVersions(installation, resources)
+  expect(readdirSync(installation).toSorted()).toEqual(['package.json', 'versions'])
+  expect(start(installation)).toBe('2.0.0')
+})
+
+const change = (file: string, edit: (bytes: Buffer) => Buffer) => writeFileSync(file, edit(readFileSync(file)))
+
+async function archiveWith(path: string): Promise<Buffer> {
+  const zip = new ZipWriter(new BlobWriter())
+  await zip.add(path, new TextReader('1'))
+  return Buffer.from(await (await zip.close()).arrayBuffer())
+}
+
+interface Refusal {
+  why: string
+  release?: { version?: string; channel?: string }
+  spoil?: (made: Awaited<ReturnType<typeof setUp>>) => unknown
+  ends?: UpdateEvent['kind']
+}
+
+test.each<Refusal>([
+  {
+    why: 'a byte of the archive changed',
+    spoil: ({ archive }) => change(archive, (bytes) => Buffer.from(bytes).fill(7, 40, 41)),
+  },
+  { why: 'the download was cut off', spoil: ({ archive }) => change(archive, (bytes) => bytes.subarray(0, -9)) },
+  {
+    why: 'the record was changed after signing',
+    spoil: ({ feed }) =>
+      change(join(feed, 'latest.json'), (bytes) => Buffer.from(bytes.toString().replace('"2.0.0"', '"3.0.0"'))),
+  },
+  {
+    why: 'a path leaves its folder',
+    spoil: async ({ feed: out }) =>
+      writeArchive(await archiveWith('../../escaped.js'), {
+        out,
+        channel: 'mac',
+        version: '2.0.0',
+        notes: '',
+        privateKey,
+      }),
+  },
+  { why: 'it is for another platform', release: { channel: 'win-x64' } },
+  { why: 'it is older', release: { version: '0.9.0' }, ends: 'none' },
+])('a release is refused when $why, and the old version runs on', async ({ spoil, release, ends = 'error' }) => {
+  const made = await setUp(release)
+  await spoil?.(made)
+  expect((await made.ended()).kind).toBe(ends)
+  await expect(made.client.install()).rejects.toThrow('No release')
+  expect(start(made.installation)).toBe('1.0.0')
+  expect(
+    readdirSync(made.installation, { recursive: true }).filter((name) => /2\.0\.0|escaped/.test(String(name))),
+  ).toEqual([])
+})
