@@ -64,6 +64,9 @@ test('a domain connects at its DNS host only, and then has the chosen address', 
 
   for (const domain of email.domains) approveAtDnsHost(domain)
   await page.getByText('Your emails now come from hello@willow.example').waitFor()
+  await press(page, 'Send me a test')
+  await page.getByText('Sent to your email.').waitFor()
+  expect(email.sent).toMatchObject([{ to: 'dana@example.com', from: 'hello@willow.example' }])
 })
 
 test('settings added by hand are found one by one, also after a restart', async () => {
