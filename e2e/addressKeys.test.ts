@@ -1,14 +1,15 @@
 import sodium from 'sodium-native'
 import { expect, test, vi } from 'vitest'
 
-import type { ReadersChanged, SendersAnswer } from '#shared/emailSenders.ts'
+import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
+import type { EmailKeysStatus, ReadersChanged, SendersAnswer } from '#shared/emailSenders.ts'
 import { addressRecords, addressScope } from '#standin/email/addressKeyRecords.ts'
 import { emailOf, type SenderRow } from '#standin/email/emailRecords.ts'
 import { currentVersion, keyOf } from '#standin/keyRecords.ts'
 
 import { launchKivo } from './support/launch.ts'
 import { signIn, type Kivo } from './support/signIn.ts'
-import { run, serve, soon, type Service } from './support/steps.ts'
+import { button, go, run, serve, soon, type Service } from './support/steps.ts'
 
 const sender = (id: string, more: Partial<SenderRow> = {}): SenderRow => ({
   id,
@@ -101,4 +102,44 @@ test('an added reader opens an address’s mail, a removed one opens no new mail
 
   const listed = await run<SendersAnswer>(dana, 'emailSenders.list()')
   expect(listed).toMatchObject({ state: 'ok', me: 'kivo:dana', senders: [{}, {}, { reader_list: 'verified' }] })
+})
+
+test('after a forgotten password, a computer that the recovery code linked reads mail once another one approves it', async () => {
+  const { service, own } = await serveThree()
+  const { world } = service
+  const [first, second] = await Promise.all([launchKivo({ service }), launchKivo({ service })])
+  const one = await signIn(first)
+  await vi.waitFor(() => arriving(service, own, ''), soon)
+  const {
+    codes: [code],
+  } = await run<{ codes: string[] }>(one, 'recoveryCodes.regenerate()')
+
+  // Her signing root stays under the password that she forgot.
+  const [dana] = world.records.people
+  if (dana) dana.password = 'new password'
+  const two = await signIn(second, { password: 'new password' })
+  await button(two, 'I don’t have my other device').click()
+  await two.getByLabel('Recovery code').fill(String(code))
+  await button(two, 'Link this computer').click()
+  await two.getByText('stays linked and keeps working').waitFor()
+  await button(two, 'Link this computer').click()
+  await two.getByText('Your password changed').waitFor()
+  await two.getByLabel('Recovery code').fill(String(code))
+  await button(two, 'Bring them back').click()
+  await two.getByRole('complementary', { name: 'Main' }).waitFor()
+  const waitingFor = async () => {
+    const { addresses } = await run<EmailKeysStatus>(two, 'emailKeys.status()')
+    return addresses.find(({ sender_id }) => sender_id === own.id)?.waiting_for
+  }
+  await expect.poll(waitingFor, soon).toBe('this_device')
+
+  await go(two, '/settings?tab=email-addresses')
+  await button(two, 'Ask for approval').click()
+  await two.getByRole('img', { name: /^Code/ }).waitFor()
+  const [asking] = await run<PendingLinkRequest[]>(one, 'deviceLinks.listPending()')
+  await run(one, `deviceLinks.approve('${asking?.request_id}', ['willow-front'])`)
+  await two.getByRole('dialog').waitFor({ state: 'detached' })
+  const mail = arriving(service, own, 'Hello')
+  await vi.waitFor(async () => expect(await second.desk.openMail(...mail)).toEqual({ text: 'Hello' }), soon)
+  await button(two, 'Ask for approval').waitFor({ state: 'detached' })
 })

@@ -286,6 +286,9 @@ function linkRoutes(world: World) {
       const removed = scopes.find((scope) => linkOf(world, device_id, scope)?.revoked)
       if (removed) return refuse(409, 'LINK_REVOKED', removed)
       const links = scopes.map((scope) => link(world, { deviceId: device_id, sub: person.sub }, scope))
+      // A computer declares an address once it has opened the person's own copy.
+      for (const one of links)
+        if (scope_type === 'email_address') one.version = currentVersion(keyOf(world, one))?.key_version ?? 0
       return ok({ links: links.map((one) => linkAnswer(world, one)) })
     }),
     'GET /device-links': signedIn(world, ({ query }, { practiceId }) => {

@@ -1,4 +1,13 @@
-import { currentVersion, devicesOf, holdsLinks, keyOf, keyRecords, sameScope, type Scope } from '#standin/keyRecords.ts'
+import {
+  currentVersion,
+  devicesOf,
+  holdsLinks,
+  keyOf,
+  keyRecords,
+  linkOf,
+  sameScope,
+  type Scope,
+} from '#standin/keyRecords.ts'
 import type { Device, World } from '#standin/world.ts'
 
 import { emailOf, type SenderRow } from './emailRecords.ts'
@@ -62,17 +71,8 @@ export function readersOf(world: World, practiceId: string, { id, kind, owner_su
   )
 }
 
-const versionHeld = (world: World, sender: SenderRow, device: Device): number =>
-  Math.max(
-    0,
-    ...addressRecords(world)
-      .sealed.filter((one) => one.senderId === sender.id && one.deviceId === device.deviceId)
-      .map(({ version }) => version),
-    // A person's own copy opens on each of their computers.
-    ...keyRecords(world)
-      .copies.filter((copy) => copy.sub === device.sub && sameScope(copy, addressScope(sender)))
-      .map(({ key_version }) => key_version),
-  )
+const versionHeld = (world: World, sender: SenderRow, { deviceId }: Device): number =>
+  linkOf(world, deviceId, addressScope(sender))?.version ?? 0
 
 /** The devices of its readers that lack an address's current key. */
 export function devicesWithout(world: World, practiceId: string, sender: SenderRow): Device[] {
@@ -118,4 +118,5 @@ export function loseAddressKey(world: World, practiceId: string, senderId: strin
   const [records, keys] = [addressRecords(world), keyRecords(world)]
   records.sealed = records.sealed.filter((one) => one.senderId !== senderId)
   keys.copies = keys.copies.filter((one) => !sameScope(one, addressScope(sender)))
+  keys.links = keys.links.filter((one) => !sameScope(one, addressScope(sender)))
 }

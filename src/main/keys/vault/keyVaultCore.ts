@@ -34,6 +34,8 @@ interface Proof {
   failed: boolean
   /** The scopes, of those asked, whose copies are all under another password. */
   shut: string[]
+  /** How many copies the password decrypted, also such as hold no key that is here. */
+  decrypted: number
 }
 
 export type KeyVault = ReturnType<typeof createKeyVault>
@@ -60,6 +62,8 @@ export function createKeyVault(deps: KeyVaultDeps) {
   let opened = false
   let passwordStale = false
   let passwordOutdated = false
+  /** The service had no copies to prove the password with, or withheld them from a computer that waited for approval. */
+  let unproven = false
   /** A password change moves the copies of one practice only, so the inbox can prove a password that opens no line. */
   let shutScopes: string[] = []
   /**
@@ -116,13 +120,13 @@ export function createKeyVault(deps: KeyVaultDeps) {
         if (proof.wrapped > 0 && decrypted === decryptedBefore) shut.push(scope.type)
         wrapped += proof.wrapped
         failed ||= proof.failed === true
-        if (proof.opened) return { via: scope.type, wrapped, failed, shut }
+        if (proof.opened) return { via: scope.type, wrapped, failed, shut, decrypted }
       } catch (error) {
         failed = true
         info('key_vault_prove_failed', { scope_type: scope.type, error: String(error) })
       }
     }
-    return { via: null, wrapped, failed, shut }
+    return { via: null, wrapped, failed, shut, decrypted }
   }
 
   async function openScopes(): Promise<void> {
@@ -151,6 +155,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
       if (checkPassword) info('key_vault_password_verified', { via })
 
       keepPasswordKey(candidate, salt)
+      unproven = proof.via === null && proof.wrapped === 0
       passwordStale = proof.via === null && (proof.wrapped > 0 || guarded.size > 0)
       shutScopes = proof.via ? proof.shut : []
       if (!passwordStale) guarded = new Set()
@@ -218,8 +223,17 @@ export function createKeyVault(deps: KeyVaultDeps) {
   }
 
   async function reopen(): Promise<void> {
-    if (!passwordKey) return
+    const key = passwordKey
+    if (!key) return
+    if (unproven) {
+      const { via, wrapped, decrypted } = await proveAll(key)
+      if (passwordKey !== key) return
+      unproven = via === null && wrapped === 0
+      // Reset since the copies were made, so that only a hand-over or the recovery code brings the keys back.
+      passwordStale ||= wrapped > 0 && decrypted === 0
+    }
     await openScopes()
+    if (passwordStale) await recheck()
     info('key_vault_reopened', { scopes: scopes.length })
   }
 
@@ -264,6 +278,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
     opened = false
     passwordStale = false
     passwordOutdated = false
+    unproven = false
     shutScopes = []
     kept.stop()
     guarded = new Set()

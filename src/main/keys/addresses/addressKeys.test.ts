@@ -1,0 +1,216 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+import { afterEach, beforeEach, expect, test } from 'vitest'
+
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
+import { toB64 } from '#main/core/crypto/base64.ts'
+import { copyOf } from '#main/core/crypto/secretBytes.ts'
+import { generateSigningKeypair, signBytes } from '#main/core/crypto/signatures.ts'
+import { createRecordFile } from '#main/keys/recordFile.ts'
+import { signedInAs } from '#main/keys/signedIn.ts'
+import { recordOf, textOf } from '#shared/read.ts'
+
+import { createAddressContext, type AddressKeysDeps } from './addressContext.ts'
+import { createAddressKeyManager } from './addressKeyManagerCore.ts'
+import type { StoredReaderList } from './addressRecords.ts'
+import { createReaderLists } from './readerLists.ts'
+
+const NOW = Date.parse('2026-03-02T10:00:00Z')
+const device = generateSigningKeypair()
+
+let folder: string
+beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'kivo-addresses-'))))
+afterEach(() => rmSync(folder, { recursive: true }))
+
+interface ListedKey {
+  version: number
+  public_key_b64: string
+}
+
+/** A service with one address of Dana's, and her computer. */
+function playAddress(more: Record<string, unknown> = {}) {
+  const address = {
+    sender_id: 'dana',
+    kind: 'personal',
+    owner_sub: 'dana',
+    versions: [] as ListedKey[],
+    copies: [] as Record<string, unknown>[],
+    rotation_required: false,
+    ...more,
+  }
+  const calls: string[] = []
+  const service = { address, calls, password: 'first', list: null as StoredReaderList | null, lost: '' }
+  const done = (data: unknown = {}): ApiResponse => ({ status: 200, data })
+
+  function addVersion(body: Record<string, unknown>): ApiResponse {
+    const [version, public_key_b64] = [address.versions.length + 1, textOf(body.public_key_b64)]
+    address.versions.push({ version, public_key_b64 })
+    address.copies.push({ version, public_key_b64, ...recordOf(body.wrapped_private_key) })
+    address.rotation_required = false
+    return done({ scope_key_id: 'key-dana', key_version: version, public_key_b64 })
+  }
+
+  const answers: Record<string, (body: Record<string, unknown>) => ApiResponse> = {
+    'GET /users/me/key-salt': () => done({ salt: toB64(Buffer.from(service.password)) }),
+    'GET /team/people': () =>
+      done({
+        people: [
+          { user_id: 'dana', role: 'owner' },
+          { user_id: 'sam', role: 'clinician' },
+        ],
+      }),
+    'GET /email/address-keys': () => {
+      const current = address.versions.at(-1)
+      const key = current && { ...current, key_version: current.version, scope_key_id: 'key-dana' }
+      return done({ addresses: [{ ...address, ...key, wrapped_private_keys: address.copies }] })
+    },
+    'GET /email/senders/dana/pending-wraps': () => done({ reader_list: service.list, requests: [] }),
+    'POST /email/senders/dana/key': addVersion,
+    'POST /email/senders/dana/key/rotate': addVersion,
+    'POST /email/senders/dana/key/wrapped': (body) => {
+      const { key_version: version, public_key_b64, wrapped_private_key } = body
+      address.copies = address.copies.filter((copy) => copy.version !== version)
+      address.copies.push({ version, public_key_b64, ...recordOf(wrapped_private_key) })
+      return done()
+    },
+  }
+
+  const deps: AddressKeysDeps = {
+    whoIsSignedIn: async () =>
+      signedInAs(
+        { practiceId: 'willow', sub: 'dana', deviceId: 'laptop', devicePublicKeyB64: null },
+        async (path, { method = 'GET', body } = {}) => {
+          const call = `${method} ${path}`
+          calls.push(call)
+          const answer = answers[call]?.(recordOf(body)) ?? done()
+          return call === service.lost ? { status: 0, data: null } : answer
+        },
+      ),
+    appId: () => 'kivo',
+    vault: {
+      canWrap: () => true,
+      mayMakeKeys: () => true,
+      wrap: (priv) => ({ nonce: service.password, ciphertext: toB64(priv) }),
+      unwrap: ({ nonce, ciphertext }) => {
+        if (nonce !== service.password) throw new Error('wrapped_by_another_key')
+        return copyOf(Buffer.from(ciphertext, 'base64'))
+      },
+      salt: () => Buffer.from(service.password),
+      opensCopies: async () => true,
+      noteOutdated: () => {},
+    },
+    openForDevice: () => Promise.reject(new Error('not_sealed_to_this_device')),
+    signing: {
+      settled: async () => {},
+      ownApprovalState: async () => 'signed',
+      signWithDeviceKey: async (message) => ({
+        signature_b64: signBytes(message, device.secretKey),
+        signer_device_id: 'laptop',
+        signing_public_key_b64: toB64(device.publicKey),
+      }),
+      verifyTarget: async () => ({ decision: 'wait', reason: 'not_yet_signed' }),
+      trustedSigningKey: async (id, sub) =>
+        id === 'laptop'
+          ? { decision: 'ok', sub, signingPublicKeyB64: toB64(device.publicKey) }
+          : { decision: 'wait', reason: 'not_yet_signed' },
+    },
+    pins: createRecordFile(
+      () => join(folder, 'pins.json'),
+      'pins',
+      () => {},
+    ),
+    adminUnlink: { has: () => false, seen: () => null, note: () => {} },
+    notice: () => {},
+    now: () => NOW,
+    info: () => {},
+  }
+  return { service, deps }
+}
+
+type Change = (list: StoredReaderList) => Partial<StoredReaderList>
+const asSigned: Change = () => ({})
+
+test.each<{ why: string; gives: string; change?: Change; address?: Record<string, unknown>; pins?: unknown }>([
+  { why: 'a list as its owner signed it', gives: 'ok' },
+  { why: 'a reader whom the service added', gives: 'bad_signature', change: () => ({ readers: ['dana', 'eve'] }) },
+  { why: 'a list that a colleague signed', gives: 'signer_not_owner', change: () => ({ signer_sub: 'sam' }) },
+  {
+    why: 'a list from a computer that nobody approved',
+    gives: 'signer_not_yet_signed',
+    change: () => ({ signer_device_id: 'new' }),
+  },
+  {
+    why: 'a practice address whose signer isn’t an administrator',
+    gives: 'signer_not_owner_or_admin',
+    change: () => ({ signer_sub: 'sam' }),
+    address: { kind: 'practice', owner_sub: null },
+  },
+  { why: 'an address that has another owner now', gives: 'address_identity_changed', address: { owner_sub: 'eve' } },
+  {
+    why: 'a list that is older than the last one',
+    gives: 'stale_list',
+    pins: { kind: 'personal', owner_sub: 'dana', list: { v: 9, t: NOW + 1, kv: 1 } },
+  },
+  { why: 'pins that can’t be read', gives: 'pins_unreadable', pins: 'damaged' },
+])('$why: $gives', async ({ gives, change = asSigned, address, pins }) => {
+  const pinned = pins ?? { kind: recordOf(address).kind ?? 'personal', owner_sub: 'dana', list: null }
+  const file = pinned === 'damaged' ? '{' : JSON.stringify({ willow: { senders: { dana: pinned } } })
+  writeFileSync(join(folder, 'pins.json'), file)
+  const { deps } = playAddress(address)
+  const context = createAddressContext(deps)
+  const lists = createReaderLists(context)
+  const turn = await context.begin()
+  const [record] = (turn && (await context.fetchListing(turn))) ?? []
+  if (!turn || !record) throw new Error('There is no address')
+
+  const { sender_id: sender } = record
+  const issued_at = new Date(NOW).toISOString()
+  const fields = { issued_at, list_version: 3, practice_id: 'willow', readers: ['dana', 'sam'], sender_id: sender }
+  const signature_b64 = signBytes(Buffer.from(`kivo-reader-list-v1${JSON.stringify(fields)}`), device.secretKey)
+  const list = { ...fields, signature_b64, signer_sub: 'dana', signer_device_id: 'laptop' }
+  const checked = await lists.check(turn, record, { ...list, ...change(list) })
+  expect(checked).toMatchObject(gives === 'ok' ? { ok: true, readers: ['dana', 'sam'] } : { ok: false, reason: gives })
+})
+
+const statusOf = (keys: ReturnType<typeof createAddressKeyManager>) => keys.status().addresses[0]
+
+test('a rotation whose answer was lost is found on the service, and not made twice', async () => {
+  const { service, deps } = playAddress()
+  const keys = createAddressKeyManager(deps)
+  await keys.unlock()
+  expect(statusOf(keys)).toMatchObject({ state: 'ready', key_version: 1 })
+
+  service.address.rotation_required = true
+  service.lost = 'POST /email/senders/dana/key/rotate'
+  await keys.sync()
+  await keys.sync()
+  expect(statusOf(keys)).toMatchObject({ state: 'ready', key_version: 2, held_versions: 2 })
+  expect(service.address.versions).toHaveLength(2)
+})
+
+test('after a password change, the next run leaves no copy under the old password', async () => {
+  const { service, deps } = playAddress()
+  const keys = createAddressKeyManager(deps)
+  await keys.unlock()
+  service.password = 'second'
+  await keys.sync()
+  expect(service.address.copies).toMatchObject([{ version: 1, nonce: 'second' }])
+
+  const next = createAddressKeyManager(deps)
+  await next.unlock()
+  expect(statusOf(next)).toMatchObject({ state: 'ready' })
+})
+
+test('keys that arrive after a sign-out are not kept', async () => {
+  const { service, deps } = playAddress()
+  await createAddressKeyManager(deps).unlock()
+  const keys = createAddressKeyManager(deps)
+  const unlocking = keys.unlock()
+  await expect.poll(() => service.calls.filter((call) => call === 'GET /email/address-keys').length).toBe(2)
+  keys.clear()
+  await unlocking
+  expect(keys.held()).toEqual([])
+  expect(keys.status().state).toBe('locked')
+})
