@@ -112,13 +112,17 @@ test('a question’s words, rules and follow-ups, and the form’s settings, are
     const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
     document.activeElement.dispatchEvent(paste)
   })()`)
+  await page.keyboard.press('ControlOrMeta+A')
+  await panel.getByRole('button', { name: 'Link' }).click()
+  await page.keyboard.type('a.example')
+  await page.keyboard.press('Enter')
   await select('number')
   await select('words')
   expect(await box.innerText()).toBe('Terms & Conditions apply <b>')
   await vi.waitFor(
     async () =>
       expect((await drafted())?.form_spec.elements.at(-1)).toMatchObject({
-        text: '<p>Terms &amp; Conditions apply &lt;b&gt;</p>',
+        text: '<a href="https://a.example/" target="_blank" rel="noopener noreferrer">Terms &amp; Conditions apply &lt;b&gt;</a>',
       }),
     soon,
   )

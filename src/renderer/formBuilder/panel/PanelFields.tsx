@@ -259,6 +259,7 @@ export function ColorField({
           aria-labelledby={id}
           size="small"
           format="hex"
+          disabledFormat
           disabledAlpha
           value={(value ?? standard).slice(0, 7)}
           onChangeComplete={(color) => onChange(color.toHexString().slice(0, 7).toUpperCase())}

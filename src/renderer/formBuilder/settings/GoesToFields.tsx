@@ -2,7 +2,7 @@ import { Input } from 'antd'
 import { useMemo, useState, type FormEvent } from 'react'
 
 import { useSaver } from '#renderer/data/useSaver.ts'
-import { Labelled, SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { Labelled, PanelError, SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import type { FormRow, InboxPerson } from '#shared/forms.ts'
 import { XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -99,12 +99,12 @@ export function GoesToFields({ form, people, onServerChange }: GoesToFieldsProps
       <p role="status" className="kivo-form-settings__status">
         {saver.status === 'saving' && 'Saving…'}
         {saver.status === 'saved' && 'Saved'}
-        {saver.failure && (
-          <>
-            {saver.failure.text} <LinkButton onClick={() => void saver.flush()}>Try again</LinkButton>
-          </>
-        )}
       </p>
+      {saver.failure && (
+        <PanelError>
+          {saver.failure.text} <LinkButton onClick={() => void saver.flush()}>Try again</LinkButton>
+        </PanelError>
+      )}
     </>
   )
 }

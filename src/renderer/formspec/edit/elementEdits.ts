@@ -41,7 +41,7 @@ export function removeElementWithRules(spec: FormSpec, id: string): Removed {
   return { spec: repointSignUps(pruned, id), pruned: changed }
 }
 
-export function optionValue(label: string, taken: readonly unknown[]): string {
+function optionValue(label: string, taken: readonly unknown[]): string {
   const words = label.toLowerCase().replace(/[^a-z0-9]+/g, '_')
   const base = words.replace(/^_|_$/g, '').slice(0, MAX_OPTION_VALUE) || 'choice'
   let value = base
@@ -89,7 +89,7 @@ export function followUpParent(element: FormElement | undefined): Pick<Condition
   return when ? { field: when.field, value: when.value } : null
 }
 
-export const clearFollowUp = (spec: FormSpec, childId: string): FormSpec =>
+const clearFollowUp = (spec: FormSpec, childId: string): FormSpec =>
   updateElement(spec, childId, { visibility: undefined })
 
 /** Shows the child only after that answer, and moves it below the question's other follow-ups. */

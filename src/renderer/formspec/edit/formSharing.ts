@@ -13,7 +13,7 @@ export function hostOf(origin: string): string {
 }
 
 /** A "www." host equals the bare one; http never equals https. */
-export function originKey(origin: string): string {
+function originKey(origin: string): string {
   const url = URL.parse(origin)
   return url ? `${url.protocol}//${withoutWww(url.host)}` : origin
 }

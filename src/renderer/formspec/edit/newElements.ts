@@ -73,10 +73,10 @@ const rowOf = (fields: FormElement[]): FormElement =>
     layout: { span: spanFor('full') },
   })
 
-export const newElementBare = ({ type, variant }: PaletteItem): FormElement =>
+const newElementBare = ({ type, variant }: PaletteItem): FormElement =>
   type === 'section' && variant === 'row' ? rowOf([]) : make(type, STARTING_VALUES[type])
 
-export function newElement(item: PaletteItem): FormElement {
+function newElement(item: PaletteItem): FormElement {
   const element = newElementBare(item)
   return element.layout ? element : withSpan(element, 'full')
 }

@@ -52,7 +52,7 @@ function nestingRefusal(
 }
 
 /** An order that is already wrong doesn't block other moves. */
-export function followUpRefusal(spec: FormSpec, id: string, slot: LayoutSlot): string | null {
+function followUpRefusal(spec: FormSpec, id: string, slot: LayoutSlot): string | null {
   const tree = treeOf(spec)
   const node = findNode(tree, id)
   if (!node) return null

@@ -23,11 +23,11 @@ export const readRules = (visibility: Visibility | undefined): RuleSet => ({
   rules: conditionsOf(visibility),
 })
 
-export function writeRules({ logic, rules }: RuleSet): Visibility | undefined {
+function writeRules({ logic, rules }: RuleSet): Visibility | undefined {
   return rules.length > 1 ? { logic, rules } : rules[0] && { when: rules[0] }
 }
 
-export const withVisibility = (element: FormElement, visibility: Visibility | undefined): FormElement =>
+const withVisibility = (element: FormElement, visibility: Visibility | undefined): FormElement =>
   patched(element, { visibility })
 
 export const setRules = (spec: FormSpec, id: string, ruleSet: RuleSet): FormSpec =>

@@ -8,7 +8,7 @@ import { childrenAt } from './tree.ts'
 const WIDTHS = ['full', 'half', 'third'] as const
 export type Width = (typeof WIDTHS)[number]
 
-export const WIDTH_SPAN: Record<Width, number> = { full: 12, half: 6, third: 4 }
+const WIDTH_SPAN: Record<Width, number> = { full: 12, half: 6, third: 4 }
 export const WIDTH_LABEL: Record<Width, string> = { full: 'Full', half: 'Half', third: 'Third' }
 
 export const spanFor = (width: Width) => ({ sm: FULL_SPAN, md: WIDTH_SPAN[width], lg: WIDTH_SPAN[width] })

@@ -89,7 +89,12 @@ export function RichTextField({ value, onChange, error }: RichTextFieldProps) {
     }
     const link = Object.assign(document.createElement('a'), { href, ...NEW_WINDOW, textContent: href })
     if (range === 'end') box.current.append(link)
-    else range.insertNode(link)
+    else {
+      const around = range.startContainer.parentElement?.closest('a')
+      if (around) range.setStartAfter(around)
+      range.collapse(true)
+      range.insertNode(link)
+    }
     getSelection()?.setPosition(link.parentNode, [...(link.parentNode?.childNodes ?? [])].indexOf(link) + 1)
     emit()
   }
@@ -150,7 +155,11 @@ function LinkRow({ onAdd, onCancel }: { onAdd: (address: string) => void; onCanc
         status={isRefused && address && address !== NEW_LINK ? 'error' : ''}
         value={address}
         onChange={({ target }) => setAddress(target.value)}
-        onPressEnter={() => onAdd(address)}
+        onPressEnter={(event) => {
+          // The focus moves to the text, where the same key would replace the selected words.
+          event.preventDefault()
+          onAdd(address)
+        }}
       />
       <Button size="small" disabled={isRefused} onClick={() => onAdd(address)}>
         Add link
