@@ -51,7 +51,6 @@ export function calendarRoutes(world: World): Routes {
         enabled: line.fields?.booking_enabled === true,
         notify_line_id: line.fields?.notify_line_id ?? null,
         hours_source: line.fields?.hours_source ?? 'own',
-        booking_pages_link: true,
         practice_hours_summary: practice && weeklyHoursLine(practice.weekly_hours),
         booking_pages_link: true,
       })
