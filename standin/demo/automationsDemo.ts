@@ -1,5 +1,6 @@
 import { addFlow } from '#standin/automations/flows.ts'
 import { journeySettings, stallJourney } from '#standin/automations/journeys.ts'
+import { emailContentOf } from '#standin/email/emailContentRecords.ts'
 import type { World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'
@@ -57,6 +58,19 @@ function seed(world: World): void {
       },
     ],
   })
+  const sends = [
+    { event: 'reminder', channel: 'sms', status: 'delivered', minutes: 95 },
+    { event: 'reminder', channel: 'email', status: 'didnt_arrive', minutes: 95 },
+    { event: 'booked', channel: 'email', status: 'delivered', minutes: 28 * 60 },
+  ] as const
+  const recent_sends = sends.map(({ minutes, ...send }, place) => ({
+    ...send,
+    message_id: `message_${place}`,
+    at: minutesAgo(world, minutes),
+  }))
+  const appointmentEmails = emailContentOf(world, practiceId).builtins.find(({ key }) => key === 'appointment_emails')
+  if (appointmentEmails)
+    Object.assign(appointmentEmails, { recent_sends, sent_this_week: 14, didnt_arrive_this_week: 1 })
   Object.assign(journeySettings(world, practiceId), {
     enabled: true,
     booking_form_id: demoForm(world, 'request-a-visit').form_id,

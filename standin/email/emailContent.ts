@@ -5,6 +5,7 @@ import { BLOCK_FIELDS, BlockSpecSchema } from '#shared/email.ts'
 import { SecureContentSchema, type EmailTemplate } from '#shared/emailTemplates.ts'
 import { resolveKivoConfig } from '#shared/kivoConfig.ts'
 import { recordOf, textOf, textsIn } from '#shared/read.ts'
+import { journeySettings } from '#standin/automations/journeys.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from '#standin/router.ts'
 import { timestamp, type Caller, type World } from '#standin/world.ts'
 
@@ -149,11 +150,20 @@ export function emailContentRoutes(world: World): Routes {
         : { status: 404 }
     },
 
-    'GET /email/automations': within(withEmailAsAdmin, (_request, { builtins }) => ok({ builtins })),
-    'PUT /email/automations': within(withEmailAsAdmin, ({ body }, { builtins }) => {
+    'GET /email/automations': within(withEmailAsAdmin, (_request, { builtins }, { practiceId }) => {
+      const { enabled: on } = journeySettings(world, practiceId)
+      return ok({ builtins: builtins.map((one) => (one.key === 'client_journey' ? { ...one, on } : one)) })
+    }),
+    'PUT /email/automations': within(withEmailAsAdmin, ({ body }, { builtins }, { practiceId }) => {
       const { key, ...change } = recordOf(body)
       const builtin = builtins.find((one) => one.key === key)
       if (!builtin) return refuse(422, 'UNKNOWN_AUTOMATION')
+      if (key === 'client_journey') {
+        const journey = journeySettings(world, practiceId)
+        if (change.enabled && !journey.booking_form_id)
+          return refuse(409, 'BOOKING_PAGE_REQUIRED', {}, 'Pick the booking page to send, then turn it on.')
+        journey.enabled = change.enabled === true
+      }
       Object.assign(builtin.settings, change)
       builtin.on = builtin.settings.enabled ?? builtin.on
       Object.assign(builtin.channels, builtin.settings.channels)

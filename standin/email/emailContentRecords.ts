@@ -103,23 +103,33 @@ function builtins(): BuiltinAutomation[] {
     sent_this_week: 0,
     didnt_arrive_this_week: 0,
     counts_capped: false,
-    needs_email_setup: true,
+    // Only asked for once the practice has an address.
+    needs_email_setup: false,
     recent_sends: [],
     settings: {},
     template: null,
     ...more,
   })
   return [
-    made('client_journey', { on: false, timing: { kind: 'journey', waiting_after_business_hours: 4 } }),
-    made('welcome_packet', { on: false, timing: { kind: 'after_booking' }, stops_when: ['forms_done'] }),
+    made('client_journey', { timing: { kind: 'journey' }, stops_when: ['booked', 'marked_done', 'spam'] }),
+    made('welcome_packet', {
+      on: false,
+      timing: { kind: 'after_booking' },
+      stops_when: ['completed', 'revoked', 'expired', 'visit_canceled'],
+    }),
     made('appointment_emails', {
       channels: { email: true, sms: true },
       timing: { kind: 'before_visit', hours_before: [48, 2], confirmations: true },
-      stops_when: ['visit_canceled'],
+      stops_when: ['visit_canceled', 'visit_moved', 'stop_automatic_emails'],
+      settings: {
+        sms_text: '{practice}: see you {date} at {time}. Call us to change it. Reply STOP to opt out.',
+        email_subject: 'Your appointment at {practice}',
+        email_body: 'Hi {first_name}, you see {clinician} on {date} at {time}.',
+      },
     }),
     made('forms_reminder', {
       timing: { kind: 'after_send', first_after_hours: 24, then_daily_at: '09:00' },
-      stops_when: ['forms_done', 'visit_started'],
+      stops_when: ['all_submitted', 'revoked', 'deadline_passed', 'visit_soon', 'stop_automatic_emails'],
     }),
   ]
 }

@@ -15,17 +15,19 @@ export function Channels({ builtin, disabled, onChange }: BuiltinPartProps) {
   return (
     <div role="group" aria-label="How">
       <h3>How</h3>
-      {CHANNELS.map(({ channel, label }) => (
-        <Checkbox
-          key={channel}
-          checked={channels[channel]}
-          // One of them always stays.
-          disabled={disabled || (channels[channel] && !both)}
-          onChange={({ target }) => void onChange({ key, channels: { ...channels, [channel]: target.checked } })}
-        >
-          {label}
-        </Checkbox>
-      ))}
+      <div className="kivo-builtin-editor__chips">
+        {CHANNELS.map(({ channel, label }) => (
+          <Checkbox
+            key={channel}
+            checked={channels[channel]}
+            // One of them always stays.
+            disabled={disabled || (channels[channel] && !both)}
+            onChange={({ target }) => void onChange({ key, channels: { ...channels, [channel]: target.checked } })}
+          >
+            {label}
+          </Checkbox>
+        ))}
+      </div>
       <p className="kivo-card__sub">
         Texts go from {key === 'appointment_emails' ? 'the calendar’s own line' : 'your practice line'}. Emails go only
         to clients who gave an address.

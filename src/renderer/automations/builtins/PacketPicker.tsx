@@ -12,6 +12,7 @@ export function PacketPicker({ builtin: { settings }, disabled, onChange }: Buil
     value: bundle_id,
     label: enabled ? name : `${name} (off)`,
   }))
+  const without = packets.failed ? 'Your packets couldn’t load' : 'No packet yet'
   const isListed = options.some(({ value }) => value === chosen)
   return (
     <Field
@@ -25,8 +26,8 @@ export function PacketPicker({ builtin: { settings }, disabled, onChange }: Buil
           loading={packets.loading}
           value={chosen}
           options={chosen && !isListed ? [...options, { value: chosen, label: 'Your packet' }] : options}
-          placeholder={options.length > 0 ? 'Pick a packet' : 'No packet yet'}
-          notFoundContent="No packet yet."
+          placeholder={options.length > 0 ? 'Pick a packet' : without}
+          notFoundContent={`${without}.`}
           onChange={(bundle_id) => void onChange({ key: 'welcome_packet', bundle_id })}
         />
       )}

@@ -14,13 +14,8 @@ interface JourneyCardProps {
 export function JourneyCard({ settings, bookingName, error, onOpen }: JourneyCardProps) {
   const on = settings?.enabled === true
   return (
-    <button
-      type="button"
-      className="kivo-journey-card"
-      data-off={!on}
-      aria-label={`New client journey, ${on ? 'on' : 'off'}. Open`}
-      onClick={onOpen}
-    >
+    <div className="kivo-journey-card" data-off={!on}>
+      <button type="button" aria-label={`New client journey, ${on ? 'on' : 'off'}. Open`} onClick={onOpen} />
       <PersonPlusIcon size={18} />
       <span>
         <strong>New client journey</strong>
@@ -28,6 +23,6 @@ export function JourneyCard({ settings, bookingName, error, onOpen }: JourneyCar
       </span>
       {on ? 'On' : 'Off'}
       <ChevronRightIcon size={16} />
-    </button>
+    </div>
   )
 }

@@ -43,7 +43,7 @@ import { useJourney } from './useJourney.ts'
 async function readExtras() {
   const { kivo } = window
   const [bookingPages, inquiryForms, team] = await Promise.all([
-    readBookingPages().catch(() => []),
+    readBookingPages().catch(() => null),
     kivo.forms.list().then(
       ({ forms }) => forms.filter((form) => form.new_client_inquiry).map(({ name }) => name),
       () => null,
@@ -107,10 +107,10 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
   const { bookingPages, inquiryForms, team } = extras
   const look = usePracticeLook()
   const [tested, setTested] = useState<JourneyTested | null>(null)
-  const journey = useJourney(saved, set, bookingPages.length > 0 ? bookingPages.map(({ id }) => id) : null)
+  const journey = useJourney(saved, set, bookingPages?.length ? bookingPages.map(({ id }) => id) : null)
   const { draft, isDirty, busy } = journey
   const practice = practiceName || session.practice_name || look.name
-  const bookingName = bookingPages.find(({ id }) => id === draft.booking_form_id)?.name
+  const bookingName = bookingPages?.find(({ id }) => id === draft.booking_form_id)?.name
   const assignee = assigneeChoices(draft.assignee_sub, team)
   const hours = saved.waiting_after_business_hours
 
@@ -304,7 +304,8 @@ const Step = ({ icon: Icon, title, tag, children }: StepProps) => (
 )
 
 interface BookingFieldProps {
-  pages: readonly BookingPage[]
+  /** Null when they couldn't be read. */
+  pages: readonly BookingPage[] | null
   chosen: string | null
   disabled: boolean
   error: string | undefined
@@ -312,16 +313,18 @@ interface BookingFieldProps {
 }
 
 function BookingField({ pages, chosen, disabled, error, onChange }: BookingFieldProps) {
-  const options = pages.map(({ id, name }) => ({ value: id, label: name }))
+  const options = (pages ?? []).map(({ id, name }) => ({ value: id, label: name }))
   const isListed = options.some(({ value }) => value === chosen)
   return (
     <Field
       label="Booking page to send"
       error={error ?? false}
       hint={
-        pages.length > 0
-          ? 'The email ends with a Book a time button that opens it.'
-          : 'Publish a form with a booking step in My forms, and it shows here.'
+        !pages
+          ? 'Your booking pages couldn’t load. Open this page again to pick one.'
+          : pages.length > 0
+            ? 'The email ends with a Book a time button that opens it.'
+            : 'Publish a form with a booking step in My forms, and it shows here.'
       }
     >
       {({ 'aria-required': _required, ...control }) => (
@@ -330,8 +333,8 @@ function BookingField({ pages, chosen, disabled, error, onChange }: BookingField
           disabled={disabled}
           value={chosen}
           options={chosen && !isListed ? [...options, { value: chosen, label: 'Your booking page' }] : options}
-          placeholder={pages.length > 0 ? 'Pick a booking page' : 'No booking page yet'}
-          notFoundContent="No booking page yet."
+          placeholder={pages?.length === 0 ? 'No booking page yet' : 'Pick a booking page'}
+          notFoundContent={pages ? 'No booking page yet.' : 'Your booking pages couldn’t load.'}
           onChange={onChange}
         />
       )}

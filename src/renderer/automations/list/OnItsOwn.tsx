@@ -96,12 +96,12 @@ function Group({ rows, keptSince, onNavigate }: GroupProps) {
           const didntArrive = didntArriveWords(builtin)
           return (
             <li key={key} data-off={!on}>
-              <button
-                type="button"
-                className="kivo-on-its-own__row"
-                aria-label={`${name}, ${word}. Open`}
-                onClick={() => onNavigate(builtinPath(key))}
-              >
+              <div className="kivo-on-its-own__row">
+                <button
+                  type="button"
+                  aria-label={`${name}, ${word}. Open`}
+                  onClick={() => onNavigate(builtinPath(key))}
+                />
                 <Icon size={18} />
                 <span className="kivo-on-its-own__words">
                   <strong>{name}</strong>
@@ -113,7 +113,7 @@ function Group({ rows, keptSince, onNavigate }: GroupProps) {
                   {didntArrive && <span data-tone="warn">{didntArrive}</span>}
                 </span>
                 <ChevronRightIcon size={16} />
-              </button>
+              </div>
               {isKept ? (
                 <span>{on ? 'On' : 'Off'}</span>
               ) : (
