@@ -74,12 +74,6 @@ test.each([
 )
 
 test('sends and uploads hold back a restart, whatever else is named like them doesn’t', () => {
-  const kinds = [
-    'MESSAGES_SEND',
-    'FORMS_SENT_RESEND',
-    'PRACTICE_LOGO_UPLOAD',
-    'EMAIL_SENDERS_LIST',
-    'LINES_LIST_SENDABLE',
-  ]
-  expect(kinds.map(blockerForChannel)).toEqual(['sending', 'sending', 'uploading', null, null])
+  const names = ['messages:send', 'secureChat:sendMessage', 'practice:uploadLogo', 'forms:listSendable', 'fax:list']
+  expect(names.map(blockerForChannel)).toEqual(['sending', 'sending', 'uploading', null, null])
 })

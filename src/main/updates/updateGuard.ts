@@ -6,11 +6,11 @@ type Work = Exclude<UpdateBlocker, 'call'>
 /** A handler that never settles must not hold back updates for ever. */
 const STALE_MS = 600_000
 
-/** What a restart would interrupt, judged by the channel's name. */
+/** What a restart would interrupt, judged by the channel's name, such as "secureChat:sendMessage". */
 export function blockerForChannel(channel: string): Work | null {
-  const words = channel.toUpperCase().split(/[^A-Z0-9]/)
-  if (words.includes('UPLOAD')) return 'uploading'
-  return (words.includes('SEND') || words.includes('RESEND')) && !words.includes('VOICEMAIL') ? 'sending' : null
+  if (/listSendable|sendToVoicemail/i.test(channel)) return null
+  if (/upload/i.test(channel)) return 'uploading'
+  return /(?:^|[:a-z])send/i.test(channel) ? 'sending' : null
 }
 
 /** Counts the sends and uploads that the screens have started. */
