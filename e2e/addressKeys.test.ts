@@ -1,26 +1,14 @@
-import sodium from 'sodium-native'
 import { expect, test, vi } from 'vitest'
 
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 import type { EmailKeysStatus, ReadersChanged, SendersAnswer } from '#shared/emailSenders.ts'
-import { addressRecords, addressScope } from '#standin/email/addressKeyRecords.ts'
-import { emailOf, type SenderRow } from '#standin/email/emailRecords.ts'
-import { currentVersion, keyOf } from '#standin/keyRecords.ts'
+import { addressRecords } from '#standin/email/addressKeyRecords.ts'
+import { emailOf } from '#standin/email/emailRecords.ts'
 
+import { arriving, sender } from './support/addresses.ts'
 import { launchKivo } from './support/launch.ts'
 import { signIn, type Kivo } from './support/signIn.ts'
-import { button, go, run, serve, soon, type Service } from './support/steps.ts'
-
-const sender = (id: string, more: Partial<SenderRow> = {}): SenderRow => ({
-  id,
-  kind: 'practice',
-  local_part: id,
-  domain_id: null,
-  domain: null,
-  display_name: 'Willow Counseling',
-  owner_sub: null,
-  ...more,
-})
+import { button, go, run, serve, soon } from './support/steps.ts'
 
 /** A practice of three with two addresses of its own and a personal one. */
 async function serveThree() {
@@ -37,17 +25,6 @@ async function serveThree() {
   const shared = [sender('hello'), sender('billing')]
   Object.assign(email, { offered: true, address: 'hello@mail.kivo.example', senders: [...shared, own] })
   return { service, own, shared }
-}
-
-/** An e-mail that arrives now, sealed to the address's key in force. */
-function arriving({ world }: Service, to: SenderRow, text: string) {
-  const scope = addressScope(to)
-  const key = currentVersion(keyOf(world, scope))
-  if (!key) throw new Error(`${to.id} has no key`)
-  const message = Buffer.from(JSON.stringify({ text }))
-  const sealed = Buffer.alloc(message.length + sodium.crypto_box_SEALBYTES)
-  sodium.crypto_box_seal(sealed, message, Buffer.from(key.public_key_b64, 'base64'))
-  return [scope.scope_id, key.key_version, sealed.toString('base64')] as const
 }
 
 test('an added reader opens an address’s mail, a removed one opens no new mail, and a swapped device gets no key', async () => {

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
+import { emailOf } from '#standin/email/emailRecords.ts'
 import { emergencyRecords } from '#standin/emergencyAddresses.ts'
 import { currentVersion, keyOf, keyRecords } from '#standin/keyRecords.ts'
 import { controlRecords } from '#standin/lineControls.ts'
@@ -9,6 +10,7 @@ import { messagingSettingsOf } from '#standin/messagingSettings.ts'
 import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
 import { refuse } from '#standin/router.ts'
 
+import { arriving, sender } from './support/addresses.ts'
 import { atTheDesk } from './support/atTheDesk.ts'
 import { launchKivo } from './support/launch.ts'
 import { signIn } from './support/signIn.ts'
@@ -138,32 +140,46 @@ test('a member without admin rights finds no control that would be refused', asy
   expect(found).toEqual({ 'practice-details': 0, brand: 0, team: 0, calling: 0, messaging: 0 })
 })
 
-test('someone who is removed gets no key of what arrives later, and an invite whose answer is lost goes out once', async () => {
-  const { service, page } = await atTheDesk()
+test('whoever is removed hands their mail over and gets no key of what comes later; a lost answer invites nobody twice', async () => {
+  const address = sender('sam', { kind: 'personal', owner_sub: 'kivo:sam' })
+  const { service, kivo, page } = await atTheDesk({}, (prepared) => {
+    const email = emailOf(prepared.world, 'willow')
+    Object.assign(email, { offered: true, address: 'hello@mail.kivo.example', senders: [address] })
+    for (const one of prepared.world.records.memberships) if (one.sub === 'kivo:sam') one.role = 'clinician'
+  })
   const { world, router } = service
   const versions = () =>
     [
       { scope_type: 'line', scope_id: 'willow-front' },
       { scope_type: 'practice', scope_id: 'willow' },
     ].map((scope) => currentVersion(keyOf(world, scope))?.key_version)
+
   const sams = await signIn(await launchKivo({ service }), { email: 'sam@example.com' })
   const { request_id } = await run<{ request_id: string }>(sams, 'deviceLinks.requestOwn()')
   await run(page, `deviceLinks.approve('${request_id}', ['willow-front'])`)
   await run(sams, `deviceLinks.pollOwn('${request_id}')`)
   const samsDevice = world.records.devices.find(({ sub }) => sub === 'kivo:sam')?.deviceId
-  await vi.waitFor(() => expect(versions()).toEqual([1, 1]), soon)
   const handedToSam = () => keyRecords(world).updates.filter(({ deviceId }) => deviceId === samsDevice)
   await vi.waitFor(() => expect(handedToSam()).toHaveLength(2), soon)
   const before = handedToSam()
+  const past = await vi.waitFor(() => arriving(service, address, 'From before'), soon)
+  const readers = { op: 'set', sender_id: address.id, readers: ['kivo:dana'], added: ['kivo:dana'] }
+  await vi.waitFor(
+    async () => expect(await run(sams, `emailSenders.readers(${JSON.stringify(readers)})`)).toMatchObject({ ok: true }),
+    soon,
+  )
 
   await go(page, '/settings?tab=team')
   await button(page, 'More for Sam Okafor').click(soon)
   await page.getByRole('menuitem', { name: 'Remove from practice…' }).click(soon)
+  await choose(page, 'Who gets sam@', 'Dana Reyes')
+  await button(page, 'Continue').click()
   await sees(page, 'Sam stops getting calls and texts from Front desk line.')
   await button(page, 'Remove Sam').click()
   await page.getByText('Sam Okafor').waitFor({ ...soon, state: 'detached' })
   await expect.poll(versions, soon).toEqual([2, 2])
   expect(handedToSam()).toEqual(before)
+  await vi.waitFor(async () => expect(await kivo.desk.openMail(...past)).toEqual({ text: 'From before' }), soon)
 
   await button(page, 'Invite').click()
   await page.getByLabel('Email').fill(' lee@example.com ')

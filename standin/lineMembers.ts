@@ -7,7 +7,7 @@ import { endMembership } from './keys.ts'
 import { isAdmin, lineRecords, ofLine, ofLineAsAdmin } from './lines.ts'
 import { recordActivity } from './personal/activity.ts'
 import { profileOf } from './personal/profile.ts'
-import { handoverRefusal } from './practice/handover.ts'
+import { handOverAddresses } from './practice/handover.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from './router.ts'
 import { endSessions, fullName, signedIn, timestamp, type Caller, type World } from './world.ts'
 
@@ -62,7 +62,7 @@ export function lineMemberRoutes(world: World): Routes {
       const membership = worksHere(practiceId, params.sub)
       if (!membership) return refuse(404, 'MEMBER_NOT_FOUND')
       const withoutHandover = recordOf(body).complete_without_handover === true
-      const refusal = handoverRefusal(world, practiceId, membership.sub, withoutHandover)
+      const refusal = handOverAddresses(world, practiceId, membership.sub, withoutHandover)
       if (refusal) return refusal
       records.memberships = records.memberships.filter((one) => one !== membership)
       for (const line of lineRecords(world).filter((one) => one.practiceId === practiceId))

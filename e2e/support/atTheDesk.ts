@@ -8,9 +8,13 @@ import { launchKivo } from './launch.ts'
 import { signIn, type Kivo } from './signIn.ts'
 import { run, serve, soon, type Service } from './steps.ts'
 
-/** A computer at the front desk that knows its lines and has read their feeds once. */
-export async function atTheDesk(options?: StandinOptions): Promise<{ service: Service; kivo: Kivo; page: Page }> {
+/** A computer at the front desk that knows its lines and has read their feeds once. `prepare` runs before the sign-in. */
+export async function atTheDesk(
+  options?: StandinOptions,
+  prepare: (service: Service) => void = () => {},
+): Promise<{ service: Service; kivo: Kivo; page: Page }> {
   const service = await serve(options)
+  prepare(service)
   const kivo = await launchKivo({ service })
   const page = await signIn(kivo)
   await vi.waitFor(() => {

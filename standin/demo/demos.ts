@@ -13,6 +13,7 @@ import { groupTextDemo } from './groupTextDemo.ts'
 import { linesDemo } from './linesDemo.ts'
 import { noticesDemo } from './noticesDemo.ts'
 import { phoneDemo } from './phoneDemo.ts'
+import { practiceDemo } from './practiceDemo.ts'
 import { scheduleDemo } from './scheduleDemo.ts'
 import { secureChatDemo } from './secureChatDemo.ts'
 import { sentFormsDemo } from './sentFormsDemo.ts'
@@ -30,6 +31,7 @@ export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   callHistoryDemo(service),
   scheduleDemo(service),
   accountDemo(service),
+  practiceDemo(service),
   noticesDemo(service),
   secureChatDemo(service),
   webChatDemo(service),

@@ -74,6 +74,14 @@ export function readersOf(world: World, practiceId: string, { id, kind, owner_su
 const versionHeld = (world: World, sender: SenderRow, { deviceId }: Device): number =>
   linkOf(world, deviceId, addressScope(sender))?.version ?? 0
 
+/** Whether one of the person's devices opens what arrives for an address. One without a key has nothing to open. */
+export function isHeldBy(world: World, practiceId: string, sender: SenderRow, sub: string): boolean {
+  const current = currentVersion(keyOf(world, addressScope(sender)))?.key_version ?? 0
+  return (
+    current === 0 || devicesOf(world, practiceId, [sub]).some((device) => versionHeld(world, sender, device) >= current)
+  )
+}
+
 /** The devices of its readers that lack an address's current key. */
 export function devicesWithout(world: World, practiceId: string, sender: SenderRow): Device[] {
   const current = currentVersion(keyOf(world, addressScope(sender)))?.key_version ?? 0

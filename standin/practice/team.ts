@@ -1,11 +1,12 @@
 import { oneOf, listOf, recordOf, textOf } from '#shared/read.ts'
 import { TEAM_ROLES } from '#shared/team.ts'
+import { emailOf } from '#standin/email/emailRecords.ts'
 import { invitesOf } from '#standin/lineMembers.ts'
 import { adminsOnly } from '#standin/lines.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from '#standin/router.ts'
 import type { Caller, World } from '#standin/world.ts'
 
-import { personalAddresses } from './handover.ts'
+import { addressesOf, handoverOf, handoverRecords } from './handover.ts'
 
 /** The team's roles, its open invites, and who takes over the addresses of whoever leaves. */
 export function teamRoutes(world: World): Routes {
@@ -19,10 +20,10 @@ export function teamRoutes(world: World): Routes {
       return works ? answer(sub, request, caller) : refuse(404, 'MEMBER_NOT_FOUND')
     })
 
-  const addressesOf = (sub: string, { practiceId }: Caller) =>
-    personalAddresses(world).filter((one) => one.practiceId === practiceId && one.sub === sub)
-  const addressAnswer = (sub: string, caller: Caller) =>
-    ok({ addresses: addressesOf(sub, caller).map(({ practiceId: _practice, sub: _sub, ...shown }) => shown) })
+  const addressAnswer = (sub: string, { practiceId }: Caller) =>
+    emailOf(world, practiceId).offered
+      ? ok({ addresses: addressesOf(world, practiceId, sub).map((sender) => handoverOf(world, practiceId, sender)) })
+      : refuse(404, 'EMAIL_OFF')
 
   return {
     'GET /practice/invites': adminsOnly(world, (_request, { practiceId }) =>
@@ -50,12 +51,11 @@ export function teamRoutes(world: World): Routes {
     'POST /practice/members/:id/send-password-reset': aboutMember(() => ok()),
     'GET /practice/members/:id/personal-addresses': aboutMember((sub, _request, caller) => addressAnswer(sub, caller)),
     'POST /practice/members/:id/successors': aboutMember((sub, { body }, caller) => {
-      for (const assignment of listOf(recordOf(body).assignments).map(recordOf)) {
-        const address = addressesOf(sub, caller).find((one) => one.sender_id === assignment.sender_id)
-        if (!address) return refuse(404, 'ADDRESS_NOT_FOUND')
-        const successor = textOf(assignment.successor_sub)
-        if (successor !== address.successor_sub) address.handover_complete = false
-        address.successor_sub = successor
+      const { successors } = handoverRecords(world)
+      for (const { sender_id, successor_sub } of listOf(recordOf(body).assignments).map(recordOf)) {
+        const sender = addressesOf(world, caller.practiceId, sub).find(({ id }) => id === sender_id)
+        if (!sender) return refuse(404, 'ADDRESS_NOT_FOUND')
+        successors[sender.id] = textOf(successor_sub)
       }
       return addressAnswer(sub, caller)
     }),

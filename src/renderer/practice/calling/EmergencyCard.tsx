@@ -40,12 +40,12 @@ export function EmergencyCard({ admin }: { admin: boolean }) {
       failure: 'Kivo couldn’t read your lines, so they may still have the old address.',
       codes: { UNKNOWN: 'Your lines may still have the old address.' },
       inline: true,
+      onDone: saved,
     },
   )
 
   function finish() {
     setOpen(false)
-    saved()
     apply.run()
   }
 

@@ -3,6 +3,7 @@ import { useState, type FormEvent } from 'react'
 
 import { CardBody, ErrorLine, Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
+import { editedSince } from '#renderer/practice/editedSince.ts'
 import { BUSINESS_SAVE_WORDS } from '#renderer/practice/useBusinessDetails.ts'
 import {
   changedBusinessInfo,
@@ -34,11 +35,11 @@ export function IdentityForm({ details, onSaved }: IdentityFormProps) {
   const isChanged = Object.keys(changes).length > 0
   const ein = edited.ein ?? details.ein ?? ''
   const badEin = ein.trim() !== '' && !isWholeEin(ein)
-  const save = useAction(() => window.kivo.lines.saveBusinessInfo(changes), {
+  const save = useAction((_edited: typeof edited) => window.kivo.lines.saveBusinessInfo(changes), {
     ...BUSINESS_SAVE_WORDS,
     inline: true,
-    onDone: () => {
-      setEdited({})
+    onDone: (_nothing, sent) => {
+      setEdited((now) => editedSince(now, sent))
       onSaved(changes)
     },
   })
@@ -53,7 +54,7 @@ export function IdentityForm({ details, onSaved }: IdentityFormProps) {
 
   function submit(event: FormEvent) {
     event.preventDefault()
-    if (isChanged && !badEin) save.run()
+    if (isChanged && !badEin) save.run(edited)
   }
 
   return (

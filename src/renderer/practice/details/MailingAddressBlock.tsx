@@ -4,6 +4,7 @@ import { useState, type FormEvent } from 'react'
 import { CardBody, CardLabel, ErrorLine, Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { sameSession } from '#renderer/data/resets.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { editedSince } from '#renderer/practice/editedSince.ts'
 import type { MailingAddress, MailingAddressInfo } from '#shared/mailingAddress.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
@@ -84,10 +85,7 @@ function MailingAddressForm({ info, onInfo, onSaved }: MailingAddressFormProps) 
       const answer = await send()
       if (!isCurrent()) return
       onInfo(answer)
-      // What was typed while the request ran is kept.
-      setEdited((now) =>
-        Object.fromEntries(Object.entries(now).filter(([name, text]) => sent[name as keyof MailingAddress] !== text)),
-      )
+      setEdited((now) => editedSince(now, sent))
       setTried(false)
       onSaved()
     } catch (failure) {

@@ -25,7 +25,7 @@ export function TimeZoneRow({ snapshot, hours }: TimeZoneRowProps) {
     inline: true,
     onDone: (_nothing, timezone) => {
       snapshot.set((current) => ({ ...current, practice: { ...current.practice, timezone } }))
-      if (hours.isSaved && hours.value) hours.edit({ ...hours.value, timezone })
+      hours.setZone(timezone)
       saved()
     },
   })

@@ -8,6 +8,7 @@ import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { knownZone } from '#shared/lineRouting.ts'
 import { mergeHours, practiceHoursOf, suggestedHours, type PracticeHours } from '#shared/practiceHours.ts'
 import { recordOf } from '#shared/read.ts'
+import { useStableCallback } from '#ui/useStableCallback.ts'
 
 interface EditedHours {
   hours: PracticeHours
@@ -46,6 +47,7 @@ export function useOpenHours(practiceZone: string | null | undefined) {
     },
   })
   const { hours, base } = saver.value
+  const edit = (next: PracticeHours) => saver.change({ hours: next, base, isSaved: true })
 
   return {
     from,
@@ -56,9 +58,11 @@ export function useOpenHours(practiceZone: string | null | undefined) {
     isSaving: saver.status === 'saving',
     failure: saver.failure,
     retry: () => void saver.flush(),
-    edit: (next: PracticeHours) => saver.change({ hours: next, base, isSaved: true }),
+    edit,
+    /** Suggested hours take the practice's time zone by themselves. */
+    setZone: useStableCallback((timezone: string) => stored && edit({ ...hours, timezone })),
     acceptSuggested: () => {
-      saver.change({ hours, base, isSaved: true })
+      edit(hours)
       void saver.flush()
     },
   }

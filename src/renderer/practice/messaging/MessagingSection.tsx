@@ -4,7 +4,7 @@ import { Column, Columns, ErrorLine, SectionLayout } from '#renderer/account/set
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { ReminderSignpost } from '#renderer/practice/reminders/ReminderSignpost.tsx'
 import { useRemindersMoved } from '#renderer/practice/reminders/useRemindersMoved.ts'
-import type { MessagingSettings, ReminderSettings } from '#shared/messagingSettings.ts'
+import type { MessagingSettings } from '#shared/messagingSettings.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 
@@ -15,7 +15,7 @@ import { Previews } from './Previews.tsx'
 import { QuietHoursCard } from './QuietHoursCard.tsx'
 import { RemindersCard } from './RemindersCard.tsx'
 import { useMessagingSettings, type MessagingFields } from './useMessagingSettings.ts'
-import { useWording } from './useWording.ts'
+import { useWording, type Words } from './useWording.ts'
 import { WordingCard } from './WordingCard.tsx'
 
 export function MessagingSection({ practiceName }: SectionProps) {
@@ -98,7 +98,7 @@ function Cards({ settings, value, saving, moved, practiceName, change }: CardsPr
     )
   }
 
-  const saveWording = async (words: Partial<ReminderSettings>) => (await change(words)) && wording.revert()
+  const saveWording = async (words: Words) => (await change(words)) && wording.noteSaved(words)
   return (
     <Columns>
       <Column>

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { editedSince } from '#renderer/practice/editedSince.ts'
 import { remindersProblem, type WordingField } from '#renderer/practice/reminders/reminderWording.ts'
 import type { ReminderSettings } from '#shared/messagingSettings.ts'
 
@@ -26,6 +27,7 @@ export function useWording(saved: ReminderSettings, defaults: ReminderSettings) 
     problem: remindersProblem({ ...saved, ...words, hours_before: times, channels: { sms: true, email: true } }),
     edit: (changes: Partial<Words>) => setEdited((now) => ({ ...now, ...changes })),
     revert: () => setEdited({}),
+    noteSaved: (sent: Words) => setEdited((now) => editedSince(now, sent)),
     useDefaults: () => setEdited(wordingOf(defaults)),
   }
 }

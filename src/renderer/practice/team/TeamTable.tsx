@@ -53,8 +53,9 @@ export function TeamTable({ head, myEmail, lines, onLinesChanged }: TeamTablePro
   const changeRow = (id: string, run: () => Promise<void>, notice?: string) =>
     void change.attempt(id, run, notice).then(team.reload)
 
-  function close(notice?: string) {
-    setDialog(null)
+  function close(kind: OpenDialog['kind'], notice?: string) {
+    // An invite may be answered after its dialog was closed and another one opened.
+    setDialog((now) => (now?.kind === kind ? null : now))
     if (notice) toast.success(notice)
     saved()
   }
@@ -146,7 +147,7 @@ export function TeamTable({ head, myEmail, lines, onLinesChanged }: TeamTablePro
           lines={lines}
           onClose={() => setDialog(null)}
           onSent={(email) => {
-            close(`Invite sent to ${email}`)
+            close('invite', `Invite sent to ${email}`)
             void team.reload()
           }}
         />
@@ -158,7 +159,7 @@ export function TeamTable({ head, myEmail, lines, onLinesChanged }: TeamTablePro
           lines={lines}
           onClose={() => setDialog(null)}
           onDone={() => {
-            close()
+            close('remove')
             void onLinesChanged()
             void memberships.reload()
             void team.reload()
@@ -169,7 +170,7 @@ export function TeamTable({ head, myEmail, lines, onLinesChanged }: TeamTablePro
         <ResetModal
           member={dialog.member}
           onClose={() => setDialog(null)}
-          onDone={() => close(`Two-step sign-in reset for ${memberName(dialog.member)}`)}
+          onDone={() => close('reset', `Two-step sign-in reset for ${memberName(dialog.member)}`)}
         />
       )}
       {dialog?.kind === 'devices' && (
@@ -192,7 +193,7 @@ export function TeamTable({ head, myEmail, lines, onLinesChanged }: TeamTablePro
             void memberships.reload()
           }}
           onDone={() => {
-            close()
+            close('lines')
             void memberships.reload()
           }}
         />
