@@ -26,6 +26,8 @@ async function choose(page: Page, field: string, option: string) {
   await page.locator('.ant-select-dropdown:visible').getByTitle(option, { exact: true }).click(soon)
 }
 
+const gone = (page: Page, text: string) => expect.poll(() => page.getByText(text).count(), soon).toBe(0)
+
 const requestsTo = ({ router }: Service, path: string) => router.seen.filter((call) => call.path.startsWith(path))
 
 test('a new 911 address reaches the lines that follow it, names one that was refused, and leaves a line’s own alone', async () => {
@@ -50,7 +52,7 @@ test('a new 911 address reaches the lines that follow it, names one that was ref
 
   await button(page, 'Try again').click()
   await expect.poll(() => fieldsOf('willow-front').emergency_updated_at, soon).toBeTruthy()
-  await page.getByText('The old address').waitFor({ ...soon, state: 'detached' })
+  await gone(page, 'The old address')
   expect(fieldsOf('willow-dana').emergency_address_id).toBe('branch')
   await sees(page, '77 NE Oak Ave')
 
@@ -103,8 +105,7 @@ test('hours changed just before leaving are saved beside a colleague’s; a logo
 
   const picker = page.locator('input[type=file]')
   const png = (size: number) => Buffer.concat([Buffer.from([0x89, 0x50, 0x4e, 0x47]), Buffer.alloc(size - 4)])
-  const pick = (size: number) =>
-    picker.setInputFiles({ name: 'logo.png', mimeType: 'image/png', buffer: png(size) }, soon)
+  const pick = (size: number) => picker.setInputFiles({ name: 'logo.png', mimeType: 'image/png', buffer: png(size) })
   await pick(2 * 1024 * 1024 + 1)
   await sees(page, 'Logos can be up to 2 MB.')
   expect(requestsTo(service, '/uploads')).toEqual([])
@@ -133,7 +134,7 @@ test('a member without admin rights finds no control that would be refused', asy
   for (const [tab, text] of Object.entries(SECTIONS)) {
     await go(page, `/settings?tab=${tab}`)
     await sees(page, text)
-    await page.getByText('Loading…').waitFor({ ...soon, state: 'detached' })
+    await gone(page, 'Loading…')
     const controls = page.locator('.kivo-settings__body').locator('button, input, textarea, [role=switch]')
     found[tab] = await controls.and(page.locator(':enabled')).count()
   }
@@ -176,7 +177,7 @@ test('whoever is removed hands their mail over and gets no key of what comes lat
   await button(page, 'Continue').click()
   await sees(page, 'Sam stops getting calls and texts from Front desk line.')
   await button(page, 'Remove Sam').click()
-  await page.getByText('Sam Okafor').waitFor({ ...soon, state: 'detached' })
+  await gone(page, 'Sam Okafor')
   await expect.poll(versions, soon).toEqual([2, 2])
   expect(handedToSam()).toEqual(before)
   await vi.waitFor(async () => expect(await kivo.desk.openMail(...past)).toEqual({ text: 'From before' }), soon)
