@@ -11,24 +11,22 @@ import { PASSWORD } from './support/portal.ts'
 import { soon } from './support/steps.ts'
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
-const openSettings = (page: Page) => page.evaluate(`location.hash = '/settings?tab=email'`)
 
-async function offeredEmail() {
-  const desk = await atTheDesk()
-  const email = emailOf(desk.service.world, 'willow')
-  email.offered = true
-  // In a narrower one, sections that turn up late push the page down under the mouse.
-  await desk.page.setViewportSize({ width: 1280, height: 800 })
-  return { ...desk, email }
+/** Today has a "Set up email" of its own, and stays until the settings have loaded. */
+async function openSettings(page: Page) {
+  await page.evaluate(`location.hash = '/settings?tab=email'`)
+  await page.getByText('Where your emails come from').waitFor()
 }
 
 async function startedSetup() {
-  const desk = await offeredEmail()
+  const desk = await atTheDesk()
+  const email = emailOf(desk.service.world, 'willow')
+  email.offered = true
   await openSettings(desk.page)
   await press(desk.page, 'Set up email')
   await desk.page.getByRole('checkbox').check()
   await press(desk.page, 'Continue')
-  return desk
+  return { ...desk, email }
 }
 
 test('a lost answer makes no second address, and the settings show the first at once', async () => {
