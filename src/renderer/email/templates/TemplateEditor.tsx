@@ -55,20 +55,35 @@ interface Notice {
 export function TemplateEditor({ template, ...props }: TemplateEditorProps) {
   const [opened, setOpened] = useState({ template, times: 0 })
   const reopen = (fresh: EmailTemplate) => setOpened({ template: fresh, times: opened.times + 1 })
-  return <OpenTemplate key={opened.times} template={opened.template} onReload={reopen} {...props} />
+  return (
+    <OpenTemplate
+      key={opened.times}
+      template={opened.template}
+      reloaded={opened.times > 0}
+      onReload={reopen}
+      {...props}
+    />
+  )
+}
+
+interface OpenTemplateProps extends TemplateEditorProps {
+  /** The person has just asked for a colleague's version, and sees it. */
+  reloaded: boolean
+  onReload: (template: EmailTemplate) => void
 }
 
 type Busy = 'save' | 'test' | 'archive' | null
 
 function OpenTemplate({
   template: first,
+  reloaded,
   fields,
   userEmail,
   onClose,
   onSaved,
   onArchived,
   onReload,
-}: TemplateEditorProps & { onReload: (template: EmailTemplate) => void }) {
+}: OpenTemplateProps) {
   const [template, setTemplate] = useState(first)
   /** What the service has. */
   const [saved, setSaved] = useState(() => draftOf(first))
@@ -203,7 +218,7 @@ function OpenTemplate({
     // A colleague has saved since: then this save must meet their version, not replace it unseen.
     const changedAt = Date.parse(template?.updated_at ?? '')
     const isOlder = [bodySavedAt, offer?.savedAt].some((time) => !!time && Date.parse(time) < changedAt)
-    if (template && isOlder) {
+    if (template && isOlder && !reloaded) {
       setVersion(Math.max(1, template.version - 1))
     }
   }
