@@ -7,6 +7,7 @@ import { computerDemo } from './computerDemo.ts'
 import { contactsDemo } from './contactsDemo.ts'
 import type { Demo, DemoService } from './demo.ts'
 import { emailDemo } from './emailDemo.ts'
+import { emailTemplatesDemo } from './emailTemplatesDemo.ts'
 import { faxDemo } from './faxDemo.ts'
 import { formsDemo } from './formsDemo.ts'
 import { groupTextDemo } from './groupTextDemo.ts'
@@ -40,6 +41,7 @@ export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   formsDemo(service),
   faxDemo(service),
   emailDemo(service),
+  emailTemplatesDemo(service),
   sentFormsDemo(service),
   todayDemo(service),
   teamChatDemo(service),

@@ -21,8 +21,6 @@ export interface PageEvents {
   'kivo:practice-todos-stale': null
   'kivo:need-you-stale': null
   'kivo:practice-hours-saved': null
-  /** The lock rebuilds the page next: open panels hand over what is typed in them. */
-  'kivo:before-lock': null
   /** The waitlist was looked at, or a time opened up. */
   'kivo:waitlist-attention': null
   'kivo-contacts-changed': null

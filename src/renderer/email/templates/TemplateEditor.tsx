@@ -323,44 +323,45 @@ function OpenTemplate({
         </>
       )}
 
-      {problems.length > 0 && (
-        <ul className="kivo-template-editor__problems" role="alert">
-          {problems.map((problem) => (
-            <li key={problem}>{problem}</li>
-          ))}
-        </ul>
-      )}
-      {notice && (
-        <div className="kivo-template-editor__notice" data-tone={notice.tone} role="status">
-          {notice.text}
-          {notice.conflict && template && <LinkButton onClick={() => void reload()}>Reload</LinkButton>}
-        </div>
-      )}
-
       <footer className="kivo-template-editor__foot">
-        {template && usedIn > 0 && <Hint>{archiveBlockedText(usedIn)}</Hint>}
-        {template && usedIn === 0 && !removing && (
-          <LinkButton tone="urgent" disabled={!!busy} onClick={() => setRemoving(true)}>
-            Remove template
-          </LinkButton>
+        {problems.length > 0 && (
+          <ul className="kivo-template-editor__problems" role="alert">
+            {problems.map((problem) => (
+              <li key={problem}>{problem}</li>
+            ))}
+          </ul>
         )}
-        {removing && (
-          <div className="kivo-template-editor__remove" role="group" aria-label="Remove this template?">
-            Remove this template? The team won’t see it any more.
-            <Button danger disabled={!!busy} loading={busy === 'archive'} onClick={archive}>
-              Remove
-            </Button>
-            <LinkButton onClick={() => setRemoving(false)}>Keep it</LinkButton>
+        {notice && (
+          <div className="kivo-template-editor__notice" data-tone={notice.tone} role="status">
+            {notice.text}
+            {notice.conflict && template && <LinkButton onClick={() => void reload()}>Reload</LinkButton>}
           </div>
         )}
-        <span className="kivo-template-editor__gap" />
-        {(!template || dirty) && <Hint>{TEMPLATES_COPY.testSaveFirst}</Hint>}
-        <Button disabled={!template || dirty || !!busy} loading={busy === 'test'} onClick={sendTest}>
-          Send me a test
-        </Button>
-        <Button type="primary" disabled={!!busy || (!!template && !dirty)} loading={busy === 'save'} onClick={save}>
-          Save template
-        </Button>
+        <div className="kivo-template-editor__actions">
+          {template && usedIn > 0 && <Hint>{archiveBlockedText(usedIn)}</Hint>}
+          {template && usedIn === 0 && !removing && (
+            <LinkButton tone="urgent" disabled={!!busy} onClick={() => setRemoving(true)}>
+              Remove template
+            </LinkButton>
+          )}
+          {removing && (
+            <div className="kivo-template-editor__remove" role="group" aria-label="Remove this template?">
+              Remove this template? The team won’t see it any more.
+              <Button danger disabled={!!busy} loading={busy === 'archive'} onClick={archive}>
+                Remove
+              </Button>
+              <LinkButton onClick={() => setRemoving(false)}>Keep it</LinkButton>
+            </div>
+          )}
+          <span className="kivo-template-editor__gap" />
+          {(!template || dirty) && <Hint>{TEMPLATES_COPY.testSaveFirst}</Hint>}
+          <Button disabled={!template || dirty || !!busy} loading={busy === 'test'} onClick={sendTest}>
+            Send me a test
+          </Button>
+          <Button type="primary" disabled={!!busy || (!!template && !dirty)} loading={busy === 'save'} onClick={save}>
+            Save template
+          </Button>
+        </div>
       </footer>
     </section>
   )

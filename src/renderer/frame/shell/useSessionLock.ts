@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import { clearAllDrafts } from '#renderer/data/drafts.ts'
-import { tellPages } from '#renderer/data/pageEvents.ts'
 import { forgetQueries, retryFailedQueries } from '#renderer/data/queryClient.ts'
 import type { LockReason } from '#shared/session.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
@@ -29,7 +28,6 @@ export function useSessionLock(beforeOpening: () => Promise<unknown> | null) {
   useEffect(() => {
     const { session } = window.kivo
     function close(reason: LockReason | null) {
-      tellPages('kivo:before-lock', null)
       void beforeLeaving()
       forgetQueries()
       // After signing in again, a person whose sign-in merely ended goes on writing.

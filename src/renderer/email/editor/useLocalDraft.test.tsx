@@ -1,0 +1,75 @@
+import { act, renderHook } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+
+import { DRAFT_AUTOSAVE_MS, useLocalDraft } from './useLocalDraft.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const savedAt = '2026-03-04T10:00:00Z'
+const turn = () => act(() => vi.advanceTimersByTimeAsync(DRAFT_AUTOSAVE_MS))
+
+async function open(stored: Record<string, unknown> = {}) {
+  const files = new Map(Object.entries(stored))
+  playKivo({
+    emailDrafts: {
+      load: async (key) => (files.has(key) ? { spec: files.get(key), savedAt } : null),
+      save: async (key, spec) => void files.set(key, spec),
+      clear: async (key) => void files.delete(key),
+    },
+  })
+  let typed = 'saved'
+  const { result, unmount } = renderHook(() =>
+    useLocalDraft({
+      draftKey: 't1',
+      saved: 'saved',
+      read: () => typed,
+      accept: (content) => (typeof content === 'string' ? content : null),
+    }),
+  )
+  await act(() => vi.advanceTimersByTimeAsync(0))
+  return {
+    draft: () => result.current,
+    kept: () => files.get('t1'),
+    type: (words: string) => void (typed = words),
+    unmount,
+  }
+}
+
+test.each([
+  { why: 'equal to the saved words', stored: 'saved' },
+  { why: 'that can’t be read', stored: { newer: true } },
+])('a stored copy $why is cleared and not offered', async ({ stored }) => {
+  const { draft, kept } = await open({ t1: stored })
+  expect([draft().offer, kept()]).toEqual([null, undefined])
+})
+
+test('an earlier draft is untouched until the person decides, unless they write on and leave', async () => {
+  const { draft, kept, type, unmount } = await open({ t1: 'earlier' })
+  expect(draft().offer).toMatchObject({ content: 'earlier', savedAt })
+  type('newer')
+  await turn()
+  expect(kept()).toBe('earlier')
+  unmount()
+  await act(() => vi.advanceTimersByTimeAsync(0))
+  expect(kept()).toBe('newer')
+})
+
+test('words typed during a save are kept, and the saved ones are not', async () => {
+  const { draft, kept, type } = await open()
+  type('sent')
+  await turn()
+  expect(kept()).toBe('sent')
+  type('sent, and more')
+  draft().markSaved('sent')
+  await turn()
+  expect(kept()).toBe('sent, and more')
+  draft().markSaved('sent, and more')
+  await turn()
+  expect(kept()).toBeUndefined()
+})
