@@ -115,6 +115,19 @@ test('publishing keeps the template’s provenance, and does not go live when th
   ])
 })
 
+test('publishing never replaces another version than the one that the edits began from, and tells the new one', async () => {
+  const { forms, paths } = setUp({
+    'GET /forms/f/config': gives({ config_version: 9 }),
+    'PATCH /forms/f': gives({}),
+    'PUT /forms/f/config': gives({}),
+    'POST /forms/f/enable': gives({}),
+  })
+  const input = { ...NAMES, form_spec: {}, theme_spec: {} }
+  await expect(forms.publish('f', { ...input, config_version: 8 })).rejects.toThrow('NEWER_VERSION')
+  expect(paths()).toHaveLength(1)
+  expect(await forms.publish('f', { ...input, config_version: 9 })).toEqual({ config_version: 9 })
+})
+
 test('a taken slug is numbered, then made random, and then creating fails', async () => {
   const { createForm, bodies } = setUp({ 'POST /forms': refuses(409) })
   await expect(createForm(fromSpec())).rejects.toThrow('forms_create_failed')

@@ -7,9 +7,11 @@ import { Editable } from './Editable.tsx'
 import { canRequire, fieldLook, isRequired } from './fieldLook.ts'
 import type { BlockActions } from './paperProps.ts'
 
-const MAX_LABEL = 2000
-const MAX_HELP = 2000
-const MAX_CHOICE = 400
+const MAX_LABEL = 500
+/** What a client agrees to may take a paragraph. */
+const MAX_TICK_LABEL = 2000
+const MAX_HELP = 500
+const MAX_CHOICE = 200
 
 interface QuestionBodyProps {
   element: FormElement
@@ -115,7 +117,7 @@ export function QuestionBody({ element, selected, actions }: QuestionBodyProps) 
           editing={selected}
           placeholder={KIND_LABEL[element.type] ?? 'Question'}
           label="Question"
-          maxLength={MAX_LABEL}
+          maxLength={isTick ? MAX_TICK_LABEL : MAX_LABEL}
           multiline={isTick}
           autoFocus
           onChange={(text) => actions.onLabel(element.id, text)}
