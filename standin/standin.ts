@@ -43,9 +43,11 @@ import { lineMemberRoutes } from './lineMembers.ts'
 import { lineNumberRoutes } from './lineNumbers.ts'
 import { lineRoutes } from './lines.ts'
 import { lineSettingRoutes } from './lineSettings.ts'
-import { mailingListRoutes } from './mailingLists.ts'
 import { messageRoutes } from './messages.ts'
 import { messagingSettingRoutes } from './messagingSettings.ts'
+import { designImportRoutes } from './newsletters/designImports.ts'
+import { mailingListRoutes } from './newsletters/mailingLists.ts'
+import { newsletterRoutes } from './newsletters/newsletterRoutes.ts'
 import { paymentRoutes } from './payments.ts'
 import { closingRoutes } from './personal/closing.ts'
 import { profileRoutes } from './personal/profile.ts'
@@ -130,6 +132,8 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       webChatRoutes(world),
       groupTextRoutes(world),
       mailingListRoutes(world),
+      newsletterRoutes(world),
+      designImportRoutes(world),
       emailSetupRoutes(world),
       emailContentRoutes(world),
       emailDomainRoutes(world),

@@ -6,7 +6,7 @@ import { unreachable } from '#standin/broadcasts.ts'
 import { isBlocked } from '#standin/calls/history/blockedCalls.ts'
 import { phoneHash } from '#standin/envelopes.ts'
 import { lineRecords, type Line } from '#standin/lines.ts'
-import { mailingLists } from '#standin/mailingLists.ts'
+import { mailingLists } from '#standin/newsletters/mailingLists.ts'
 import { refuse, type Answer } from '#standin/router.ts'
 import { appointments, waitlist } from '#standin/schedule/records.ts'
 import { fullName, type World } from '#standin/world.ts'
@@ -48,9 +48,10 @@ function membersOf(world: World, practiceId: string, audience: Record<string, un
     case 'list': {
       const list = mailingLists(world).find((one) => one.practiceId === practiceId && one.list_id === audience.list_id)
       if (!list) return refuse(404, 'LIST_NOT_FOUND')
-      const people = list.members.map(({ phone, first_name, textingConsent }): Recipient => ({
+      const subscribed = list.members.filter(({ status }) => status === 'subscribed')
+      const people = subscribed.map(({ phone, first_name, textingConsent }): Recipient => ({
         phone,
-        firstName: first_name,
+        ...(first_name && { firstName: first_name }),
         ...(phone && !textingConsent && { skipped: 'no_texting_consent' }),
       }))
       return { people, described: { list_name: list.name } }

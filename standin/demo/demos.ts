@@ -12,6 +12,7 @@ import { faxDemo } from './faxDemo.ts'
 import { formsDemo } from './formsDemo.ts'
 import { groupTextDemo } from './groupTextDemo.ts'
 import { linesDemo } from './linesDemo.ts'
+import { newslettersDemo } from './newslettersDemo.ts'
 import { noticesDemo } from './noticesDemo.ts'
 import { phoneDemo } from './phoneDemo.ts'
 import { practiceDemo } from './practiceDemo.ts'
@@ -38,6 +39,7 @@ export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   webChatDemo(service),
   groupTextDemo(service),
   automationsDemo(service),
+  newslettersDemo(service),
   formsDemo(service),
   faxDemo(service),
   emailDemo(service),

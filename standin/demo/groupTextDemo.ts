@@ -1,10 +1,10 @@
 import { DAY_MS } from '#shared/day.ts'
 import { groupTexts, REPLY_WINDOW_MS, sendNext } from '#standin/chats/groupSending.ts'
 import { createGroupText } from '#standin/chats/groupTexts.ts'
-import { mailingLists, subscribe } from '#standin/mailingLists.ts'
 import { textFromClient } from '#standin/messages.ts'
+import { addList, confirmSignup, mailingLists, subscribe } from '#standin/newsletters/mailingLists.ts'
 import { book, joinWaitlist } from '#standin/schedule/records.ts'
-import type { World } from '#standin/world.ts'
+import { timestamp, type World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'
 import { CLIENTS, DEMO, STRANGER, worldAgo } from './demoPractice.ts'
@@ -20,17 +20,24 @@ function seedAudiences(world: World): void {
   }
   for (const client of [priya, noah]) joinWaitlist(world, DEMO.frontDesk, caller(client))
 
-  const members = [
-    ...[maya, priya, theo, grace].map(({ name, phone }) => ({
+  const earlier = worldAgo(world, 30 * 24 * 60)
+  const list = addList(earlier, DEMO.practiceId, {
+    list_id: LIST_ID,
+    name: 'Practice news',
+    description: 'What’s new, once a month',
+    notify: 'each',
+  })
+  for (const { name, phone, email } of [maya, priya, theo, grace, noah]) {
+    subscribe(earlier, list, {
       first_name: name.replace(/ .*/, ''),
       phone,
-      textingConsent: true,
-    })),
-    { first_name: 'Noah', phone: noah.phone, textingConsent: false },
-    { first_name: 'Ines', phone: null, textingConsent: false },
-  ]
-  const seen = { [DEMO.owner]: members.length }
-  mailingLists(world).push({ list_id: LIST_ID, practiceId: DEMO.practiceId, name: 'Practice news', members, seen })
+      email,
+      textingConsent: phone !== noah.phone,
+    })
+  }
+  subscribe(earlier, list, { first_name: 'Ines', email: 'ines.duarte@example.com' })
+  for (const member of list.members) confirmSignup(earlier, member)
+  list.seenAt[DEMO.owner] = timestamp(world)
 }
 
 function seedSentGroupText(world: World): void {

@@ -19,7 +19,7 @@ const FIELDS = {
 }
 /** Where the browser finds the library's pictures, which the development shell fetches from here. */
 const PICTURES = resolveKivoConfig({}).picturesUrl
-const pictureUrl = (id: string) => `${PICTURES}/email-pictures/${id}`
+export const pictureUrl = (id: string) => `${PICTURES}/email-pictures/${id}`
 
 const REFUSED_TYPES = { 'image/gif': 'image_type_gif', 'image/svg+xml': 'image_type_svg' } as Partial<
   Record<string, string>

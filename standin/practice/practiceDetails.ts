@@ -35,6 +35,13 @@ export function snapshotOfPractice(world: World, practiceId: string) {
   return { ...shown, practice_slug: practice?.slug ?? null, organization_name: practice?.name ?? null }
 }
 
+/** The line in the footer of the practice's newsletters; empty while it has no address. */
+export function footerAddress(world: World, practiceId: string): string {
+  const { mailing, business } = practiceDetailsOf(world, practiceId)
+  const street = mailing && [mailing.line1, mailing.line2].filter(Boolean).join(', ')
+  return formatAddressLine(mailing ? { ...mailing, street } : business)
+}
+
 /** What the practice says about itself: its record, its form link, its logo, its business and its mailing address. */
 export function practiceDetailRoutes(world: World): Routes {
   const practiceOf = (practiceId: string) => world.records.practices.find(({ id }) => id === practiceId)
@@ -61,10 +68,8 @@ export function practiceDetailRoutes(world: World): Routes {
   }
 
   function mailingAnswer(caller: Caller): Answer {
-    const { mailing, business } = practiceDetailsOf(world, caller.practiceId)
-    const text = formatAddressLine(
-      mailing ? { ...mailing, street: [mailing.line1, mailing.line2].filter(Boolean).join(', ') } : business,
-    )
+    const { mailing } = practiceDetailsOf(world, caller.practiceId)
+    const text = footerAddress(world, caller.practiceId)
     return ok({
       mailing_address: mailing && {
         ...mailing,

@@ -7,6 +7,12 @@ import { isWaitlistValue, slotIn } from '#renderer/formspec/booking/bookingValue
 import { fileEntriesIn } from '#renderer/formspec/controls/renderFile.ts'
 import type { SubmissionRecord } from '#renderer/formspec/page/renderForm.ts'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
+import {
+  isSubscribeElement,
+  isSubscribeOnSubmit,
+  isSubscribeTextInput,
+  type SubscribeElement,
+} from '#shared/formspec/subscribe.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 import type { ClientForm, SealedSubmission, SubmissionReceipt } from '#standin/forms/clientPage/contract.ts'
 
@@ -23,6 +29,13 @@ export interface Sent {
   receipt: SubmissionReceipt
   /** What the practice got instead, when an earlier attempt with other answers had arrived. */
   earlierAnswers: FormValues | undefined
+}
+
+/** A tick box, and the older sign-up by sending, take the address from the form's e-mail question. */
+function signupAddress(element: SubscribeElement, fields: FormValues): string {
+  const answer = fields[element.id]
+  if (isSubscribeTextInput(element)) return textOf(answer)
+  return answer || isSubscribeOnSubmit(element) ? textOf(fields[element.email_field_id ?? '']) : ''
 }
 
 export function createSender({ form_id, recipients, follows_up }: ClientForm, spec: FormSpec, submitPath: string) {
@@ -73,8 +86,8 @@ export function createSender({ form_id, recipients, follows_up }: ClientForm, sp
     return Object.fromEntries([...order, ...fields.keys()].map((key) => [key, fields.get(key)]))
   }
 
-  /** What travels beside the sealed answers: how to reach the client, and the times they chose. */
-  function openParts(fields: FormValues): Pick<SealedSubmission, 'contact' | 'bookings'> {
+  /** What travels beside the sealed answers: how to reach the client, the times they chose and the lists they join. */
+  function openParts(fields: FormValues): Pick<SealedSubmission, 'contact' | 'bookings' | 'signups'> {
     const answered = (wanted: string) =>
       spec.elements.filter(({ id, type }) => type === wanted && Object.hasOwn(fields, id))
     const first = (type: string) => fields[answered(type)[0]?.id ?? '']
@@ -86,6 +99,10 @@ export function createSender({ form_id, recipients, follows_up }: ClientForm, sp
         choice: recordOf(fields[id]),
         client: { name, phone },
       })),
+      signups: spec.elements.filter(isSubscribeElement).flatMap((element) => {
+        const address = signupAddress(element, fields)
+        return address ? { element_id: element.id, address, first_name: textOf(recordOf(first('name')).first) } : []
+      }),
     }
   }
 

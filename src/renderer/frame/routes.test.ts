@@ -24,7 +24,7 @@ const STATES: Record<PageName | SectionName | PartName, State> = {
   PacketsPage: 'built',
   TemplatesPage: 'built',
   AutomationsPage: 'built',
-  NewslettersPage: 'missing',
+  NewslettersPage: 'built',
   FaxesPage: 'built',
   ChatbotPage: 'missing',
   AuditLogPage: 'built',

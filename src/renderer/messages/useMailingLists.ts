@@ -40,8 +40,12 @@ const heldLists = () => listsIn(queryClient.getQueryData<MailingListsAnswer>(KEY
 const heldList = (listId: string) => heldLists().find(({ list_id }) => list_id === listId)
 const setLists = (lists: MailingList[]) => setQuery<MailingListsAnswer>(KEY, { available: true, lists })
 
+export const reloadMailingLists = (): Promise<void> => reloadQueries(KEY)
+
 /** Replaces the list in its place, or puts a new one first. */
 export function putList(list: MailingList): void {
+  // The others aren't known yet.
+  if (!queryClient.getQueryData(KEY)) return void reloadMailingLists()
   const held = heldList(list.list_id)
   setLists(held ? heldLists().map((one) => (one === held ? list : one)) : [list, ...heldLists()])
 }

@@ -1,4 +1,6 @@
 import './emailCard.css'
+import type { ReactNode } from 'react'
+
 import { avatarInitials } from '#ui/Avatar.tsx'
 
 import { usePracticeLook } from './usePracticeLook.ts'
@@ -11,10 +13,12 @@ export interface EmailCardProps {
   paragraphs: readonly string[]
   /** The label of a button in the practice's colour. It only shows. */
   button?: string
+  /** In small print. */
+  foot?: ReactNode
 }
 
 /** An e-mail as a client sees it, with the practice's logo and colour. */
-export function EmailCard({ from, subject, heading, paragraphs, button }: EmailCardProps) {
+export function EmailCard({ from, subject, heading, paragraphs, button, foot }: EmailCardProps) {
   const { name, logo, color } = usePracticeLook()
   return (
     // Mail programs show e-mails on white, whatever this computer's appearance.
@@ -45,6 +49,7 @@ export function EmailCard({ from, subject, heading, paragraphs, button }: EmailC
             {button}
           </span>
         )}
+        {foot && <small>{foot}</small>}
       </div>
     </article>
   )

@@ -6,20 +6,28 @@ interface ServerHtmlFrameProps {
   title: string
   className?: string
   width?: number
+  /** A content security policy for a document that a stranger may have written. */
+  policy?: string
 }
 
 /** Shows a document in which nothing runs and no link leads anywhere. */
-export const ServerHtmlFrame = ({ html, ...frame }: ServerHtmlFrameProps) => (
-  <iframe sandbox="" srcDoc={useMemo(() => withoutWaysOut(html), [html])} {...frame} />
+export const ServerHtmlFrame = ({ html, policy, ...frame }: ServerHtmlFrameProps) => (
+  <iframe sandbox="" srcDoc={useMemo(() => withoutWaysOut(html, policy), [html, policy])} {...frame} />
 )
 
 /** The sandbox allows no new windows, so a link that asks for one does nothing; any other would replace the document. */
-function withoutWaysOut(html: string): string {
+function withoutWaysOut(html: string, policy: string | undefined): string {
   const page = new DOMParser().parseFromString(html, 'text/html')
   for (const base of page.querySelectorAll('base')) base.remove()
   for (const link of page.querySelectorAll('[target]')) link.removeAttribute('target')
   const base = page.createElement('base')
   base.target = '_blank'
   page.head.prepend(base)
+  if (policy) {
+    const meta = page.createElement('meta')
+    meta.httpEquiv = 'Content-Security-Policy'
+    meta.content = policy
+    page.head.prepend(meta)
+  }
   return `<!doctype html>${page.documentElement.outerHTML}`
 }

@@ -6,6 +6,7 @@ import { contactFrom } from '#standin/automations/flows.ts'
 import { hostedForms, previewOf, publishedForm, publishedFormAt } from '#standin/forms/formRecords.ts'
 import { acceptSubmission, storeBlob, type PacketFacts } from '#standin/forms/submissions.ts'
 import { escapeHtml, htmlPage } from '#standin/htmlPage.ts'
+import { takeSignups } from '#standin/newsletters/mailingLists.ts'
 import { ok, refuse, type Answer, type Routes } from '#standin/router.ts'
 import type { World } from '#standin/world.ts'
 
@@ -66,6 +67,7 @@ export function receiveSubmission(
     envelopes,
     contact,
     bookings = [],
+    signups,
     honeypot,
   } = recordOf(body) as Partial<SealedSubmission>
   const key = `${formId} ${request_id}`
@@ -84,6 +86,7 @@ export function receiveSubmission(
     { envelopes: copies },
     { packet, contact: contactFrom(contact) },
   )
+  takeSignups(world, form, signups)
   for (const booking of bookings) confirmBooking(world, formId, booking, submission_id)
   receipts[key] = { ...accepted(submission_id), attempt }
   return ok(receipts[key])

@@ -36,6 +36,8 @@ export interface SealedSubmission {
   /** Only for a form that is followed up: automations never see the answers. */
   contact?: { name: string; email: string; phone: string }
   bookings: BookingRequest[]
+  /** Where the client asked to be put on a mailing list, and the address or number for it. */
+  signups: { element_id: string; address: string; first_name: string }[]
   honeypot: string
 }
 

@@ -4,11 +4,11 @@ import { useId } from 'react'
 import type { SignupListCalloutProps } from '#renderer/formBuilder/page/panelProps.ts'
 import { mapElements } from '#renderer/formspec/edit/elements.ts'
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
+import { ListSelect } from '#renderer/newsletters/lists/ListSelect.tsx'
 import { isSubscribeElement } from '#shared/formspec/subscribe.ts'
 import type { MailingList } from '#shared/mailingLists.ts'
 import { MailStackIcon } from '#ui/icons/icons.ts'
 
-import { ListSelect } from './ListSelect.tsx'
 import { updateSubscribe } from './subscribeEdits.ts'
 
 /** Asks for the list that a new sign-up still lacks. */

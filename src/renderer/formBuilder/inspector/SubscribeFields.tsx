@@ -9,6 +9,7 @@ import {
 import { changeElement, mapElements } from '#renderer/formspec/edit/elements.ts'
 import { elementTitle } from '#renderer/formspec/edit/elementTitle.ts'
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
+import { ListSelect } from '#renderer/newsletters/lists/ListSelect.tsx'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
 import {
   isSignupOnlyForm,
@@ -22,7 +23,6 @@ import type { MailingList } from '#shared/mailingLists.ts'
 import { Field } from '#ui/Field.tsx'
 
 import type { ElementEditorProps } from './editorProps.ts'
-import { ListSelect } from './ListSelect.tsx'
 import { emailFieldFor, emailQuestions, SUBSCRIBE_PROBLEM, updateSubscribe } from './subscribeEdits.ts'
 
 const KINDS = [

@@ -1,0 +1,213 @@
+import './blockNewsletter.css'
+import { useCallback, useRef, useState } from 'react'
+
+import type { EditorController } from '#renderer/email/editor/editorController.ts'
+import { EmailEditor } from '#renderer/email/editor/EmailEditor.tsx'
+import { validateEmailBlockSpec } from '#renderer/email/editor/validateSpec.ts'
+import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { reviewPath } from '#renderer/newsletters/addresses.ts'
+import { SaveTemplateDialog } from '#renderer/newsletters/start/SaveTemplateDialog.tsx'
+import type { EmailBlock, EmailBlockSpec } from '#shared/email.ts'
+import type { EmailPreviewRequest } from '#shared/emailTemplates.ts'
+import { isExclusionLine } from '#shared/newsletters/exclusionLine.ts'
+import type { FooterView, NewsletterDraft } from '#shared/newsletters/newsletters.ts'
+import { beforeLeaving } from '#ui/beforeLeaving.ts'
+import { Page } from '#ui/page/Page.tsx'
+import { Toolbar } from '#ui/page/Toolbar.tsx'
+import { useToast } from '#ui/useToast.ts'
+
+import { LockedFooter } from './LockedFooter.tsx'
+import {
+  blankNewsletterSpec,
+  EXCLUSION_CONFIRM_TITLE,
+  EXCLUSION_KEEP,
+  EXCLUSION_RAIL_NOTE,
+  EXCLUSION_REASON,
+  EXCLUSION_REMOVE,
+  MEDICARE_MEDICAID_NOTE,
+  NEWSLETTER_FIELDS,
+  NEWSLETTER_RAIL_NOTE,
+  newsletterDraftKey,
+} from './newsletterWords.ts'
+import { RuleNotes } from './RuleNotes.tsx'
+import { useSafeConfirm } from './SafeConfirm.tsx'
+import { reviewBlocker, SAVE_TEXT } from './saveState.ts'
+import { useNewsletterSaver } from './useNewsletterSaver.ts'
+import { WordsSwitch } from './WordsSwitch.tsx'
+
+interface BlockNewsletterEditorProps extends Pick<ShellProps, 'onNavigate'> {
+  draft: NewsletterDraft
+  onSaved: (spec: EmailBlockSpec, version: number) => void
+  /** Reads the newsletter anew. */
+  onReopen: () => void
+}
+
+export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: BlockNewsletterEditorProps) {
+  const { id, name } = draft
+  const toast = useToast()
+  const { ask, dialog } = useSafeConfirm()
+  const controller = useRef<EditorController>(null)
+  const [selected, setSelected] = useState<EmailBlock | null>(null)
+  const [template, setTemplate] = useState<EmailBlockSpec | null>(null)
+  const draftKey = newsletterDraftKey(id)
+
+  const saver = useNewsletterSaver<EmailBlockSpec | null>({
+    key: `newsletter:${id}`,
+    saved: draft.spec,
+    version: draft.version,
+    problem: (spec) => (validateEmailBlockSpec(spec, 'newsletter').length > 0 ? 'unfinished' : null),
+    save: async (spec, version = draft.version) => {
+      if (!spec) return { ok: true }
+      const result = await window.kivo.newsletters.save(id, version, spec)
+      if (!result.ok) return result
+      if (controller.current) controller.current.markSaved(spec)
+      else void window.kivo.emailDrafts.clear(draftKey).catch(() => {})
+      onSaved(spec, result.version)
+      return result
+    },
+    read: async () => {
+      const answer = await window.kivo.newsletters.get(id)
+      if (!answer.ok) throw new Error(answer.error)
+      return { value: answer.newsletter.spec, version: answer.newsletter.version }
+    },
+    onLeaving: (left) => {
+      controller.current?.settle()
+      // The next opening starts from the colleague's words, and offers these.
+      if (left === 'conflict') saver.discard()
+    },
+  })
+  const [initialSpec] = useState(() => saver.value ?? blankNewsletterSpec())
+  const words = saver.value ?? initialSpec
+  // A newsletter without words has nothing saved.
+  const state = saver.state === 'saved' && !saver.value ? 'editing' : saver.state
+
+  const [footer, setFooter] = useState<{ view: FooterView | null; failed: boolean }>({ view: null, failed: false })
+  const preview = useCallback(
+    async (request: EmailPreviewRequest) => {
+      try {
+        const made = await window.kivo.newsletters.preview(id, request)
+        setFooter({ view: made.footer, failed: !made.footer })
+        return made
+      } catch (error) {
+        setFooter(({ view }) => ({ view, failed: true }))
+        throw error
+      }
+    },
+    [id],
+  )
+  const blocker = reviewBlocker(footer.view, state, validateEmailBlockSpec(words, 'newsletter').length)
+
+  async function review() {
+    // The words of an open panel count too.
+    if (controller.current?.settle() && (await saver.flush())) onNavigate(reviewPath(id))
+  }
+  async function reopen() {
+    // Stores the person's own words, so that they are offered with the colleague's.
+    await beforeLeaving()
+    saver.discard()
+    onReopen()
+  }
+
+  return (
+    <Page
+      header={
+        <Toolbar
+          title={name || 'Newsletter'}
+          subtitle={<span role="status">{SAVE_TEXT[state]}</span>}
+          actions={
+            <>
+              {(state === 'failed' || state === 'offline') && (
+                <button type="button" className="kivo-btn-tinted" onClick={() => void saver.flush()}>
+                  Try again
+                </button>
+              )}
+              {state === 'conflict' && (
+                <button type="button" className="kivo-btn-tinted" onClick={() => void reopen()}>
+                  Reopen
+                </button>
+              )}
+              <button
+                type="button"
+                className="kivo-btn-tinted"
+                onClick={() => setTemplate(controller.current?.settle() ?? null)}
+              >
+                Save as my template
+              </button>
+              <button
+                type="button"
+                className="kivo-btn-filled"
+                disabled={blocker !== null}
+                aria-describedby="newsletter-blocker"
+                onClick={() => void review()}
+              >
+                Review and send
+              </button>
+            </>
+          }
+        />
+      }
+    >
+      <p id="newsletter-blocker" className="kivo-block-newsletter__blocker">
+        {blocker}
+      </p>
+      {(state === 'failed' || state === 'conflict') && saver.failure && (
+        <p className="kivo-block-newsletter__error" role="alert">
+          {saver.failure.text}
+        </p>
+      )}
+      <EmailEditor
+        controllerRef={controller}
+        initialSpec={initialSpec}
+        savedSpec={draft.spec ?? initialSpec}
+        draftKey={draftKey}
+        context="newsletter"
+        subject={draft.subject || null}
+        canManageImages
+        fields={NEWSLETTER_FIELDS}
+        preview={preview}
+        isLocked={isExclusionLine}
+        lockedReason={EXCLUSION_REASON}
+        confirmRemoveLocked={() =>
+          ask({
+            title: EXCLUSION_CONFIRM_TITLE,
+            text: MEDICARE_MEDICAID_NOTE,
+            safe: EXCLUSION_KEEP,
+            risky: EXCLUSION_REMOVE,
+          })
+        }
+        footer={
+          <LockedFooter
+            footer={footer.view}
+            failed={footer.failed}
+            onAddAddress={() => onNavigate('/settings?tab=practice-details&focus=mailing_address')}
+          />
+        }
+        onSelect={setSelected}
+        onChange={(spec) => {
+          if (state !== 'conflict') saver.change(spec)
+        }}
+        railNote={NEWSLETTER_RAIL_NOTE}
+        railExtra={
+          <RuleNotes>
+            {draft.designId && (
+              <WordsSwitch designId={draft.designId} words={words} controller={controller} ask={ask} />
+            )}
+            {selected && isExclusionLine(selected) && <p role="note">{EXCLUSION_RAIL_NOTE}</p>}
+          </RuleNotes>
+        }
+      />
+      {dialog}
+      {template && (
+        <SaveTemplateDialog
+          source={{ spec: template }}
+          defaultName={name}
+          onClose={() => setTemplate(null)}
+          onSaved={(how) => {
+            setTemplate(null)
+            toast.success(how === 'replaced' ? 'Template replaced' : 'Saved to My templates')
+          }}
+        />
+      )}
+    </Page>
+  )
+}

@@ -1,0 +1,33 @@
+import type { SaverState } from '#renderer/data/saver.ts'
+import type { FooterView } from '#shared/newsletters/newsletters.ts'
+
+export type SaveState = 'saved' | 'editing' | 'saving' | 'failed' | 'offline' | 'conflict'
+
+export const CONFLICT_CODE = 'NEWSLETTER_CHANGED'
+
+export const SAVE_TEXT: Record<SaveState, string> = {
+  saved: 'Saved',
+  editing: 'Editing',
+  saving: 'Saving…',
+  failed: 'Couldn’t save. Kept on this computer.',
+  offline: 'Offline. Editing works; sending waits.',
+  conflict: 'Someone else changed it. Kept on this computer.',
+}
+
+export function saveStateOf({ status, failure }: Pick<SaverState<unknown>, 'status' | 'failure'>): SaveState {
+  if (failure?.code === CONFLICT_CODE) return 'conflict'
+  if (status === 'failed') return failure?.code === 'NOT_SENT' ? 'offline' : 'failed'
+  if (status === 'waiting' || status === 'blocked') return 'editing'
+  return status === 'saving' ? 'saving' : 'saved'
+}
+
+const OFFLINE = 'You’re offline. Sending waits until you’re back.'
+
+/** Why the newsletter can't be reviewed yet. */
+export function reviewBlocker(footer: FooterView | null, state: SaveState, problems: number): string | null {
+  if (!footer) return state === 'offline' ? OFFLINE : 'Checking the footer…'
+  if (!footer.postalAddress) return 'Add a mailing address first. The law asks every newsletter to show one.'
+  if (problems > 0) return 'Fix the highlighted blocks first.'
+  if (state === 'offline') return OFFLINE
+  return state === 'saved' ? null : 'Wait for your changes to save.'
+}

@@ -1,0 +1,107 @@
+import { Button, Input } from 'antd'
+import { useState } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { putList } from '#renderer/messages/useMailingLists.ts'
+import { LIST_LIMITS, type MailingList } from '#shared/mailingLists.ts'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Field, Fields } from '#ui/Field.tsx'
+
+import { CARE_WORD_WARNING, nameProblem } from './listWords.ts'
+
+interface ListNameDialogProps {
+  /** The list to rename; null makes a new one. */
+  list: MailingList | null
+  onClose: () => void
+  onSaved: (list: MailingList) => void
+}
+
+/** Names a list. The service may warn about a name that it has saved all the same. */
+export function ListNameDialog({ list, onClose, onSaved }: ListNameDialogProps) {
+  const [name, setName] = useState(list?.name ?? '')
+  const [description, setDescription] = useState(list?.description ?? '')
+  const [tried, setTried] = useState(false)
+  const [stored, setStored] = useState(list)
+  const [warned, setWarned] = useState(false)
+  const problem = nameProblem(name)
+
+  const saving = useAction(
+    () => {
+      const fields = { name: name.trim(), description: description.trim() || null }
+      const { mailingLists } = window.kivo
+      return stored ? mailingLists.update(stored.list_id, fields) : mailingLists.create(fields)
+    },
+    {
+      inline: true,
+      onDone: ({ list: saved, warnings }) => {
+        putList(saved)
+        setStored(saved)
+        if (warnings.includes('LIST_NAME_CARE_WORD')) setWarned(true)
+        else onSaved(saved)
+      },
+    },
+  )
+
+  function submit() {
+    setTried(true)
+    if (!problem) saving.run()
+  }
+
+  const title = list ? 'Rename list' : 'New list'
+  if (warned && stored) {
+    const keep = () => onSaved(stored)
+    return (
+      <Dialog
+        title={title}
+        onClose={keep}
+        footer={
+          <>
+            <Button onClick={() => setWarned(false)}>Change name</Button>
+            <Button type="primary" onClick={keep}>
+              Save anyway
+            </Button>
+          </>
+        }
+      >
+        <p role="alert">{CARE_WORD_WARNING}</p>
+      </Dialog>
+    )
+  }
+  return (
+    <Dialog
+      title={title}
+      busy={saving.busy}
+      action={{ label: stored ? 'Save' : 'Create list', busyLabel: 'Saving…', onClick: submit }}
+      onClose={onClose}
+    >
+      <Fields>
+        <Field label="Name" announce error={(tried && problem) || saving.error || false}>
+          {(control) => (
+            <Input
+              {...control}
+              autoFocus
+              placeholder="Monthly newsletter"
+              maxLength={LIST_LIMITS.name}
+              value={name}
+              onChange={({ target }) => {
+                setName(target.value)
+                saving.clear()
+              }}
+            />
+          )}
+        </Field>
+        <Field label="Description (optional)" hint="Shown to people when they confirm.">
+          {(control) => (
+            <Input
+              {...control}
+              placeholder="News and tips, once a month"
+              maxLength={LIST_LIMITS.description}
+              value={description}
+              onChange={({ target }) => setDescription(target.value)}
+            />
+          )}
+        </Field>
+      </Fields>
+    </Dialog>
+  )
+}

@@ -1,0 +1,199 @@
+import './newslettersTab.css'
+import { useAction } from '#renderer/data/useAction.ts'
+import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
+import { draftPath, LISTS_PATH, newNewsletterPath } from '#renderer/newsletters/addresses.ts'
+import { useNewslettersList } from '#renderer/newsletters/useNewsletters.ts'
+import type { NewsletterList, NewsletterSummary } from '#shared/newsletters/newsletters.ts'
+import { dots, formatCount } from '#shared/words.ts'
+import { Banner } from '#ui/Banner.tsx'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { MailStackIcon, PlusIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { Page } from '#ui/page/Page.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
+import { Toolbar } from '#ui/page/Toolbar.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+import { StatusTag } from '#ui/StatusTag.tsx'
+import { useToast } from '#ui/useToast.ts'
+
+import { FirstRun } from './FirstRun.tsx'
+import { formatInZone, groupNewsletters, LISTS_EMPTY_TEXT, listsText, noticeFor, statusText } from './newsletterRows.ts'
+
+interface NewslettersTabProps extends Pick<ShellProps, 'onNavigate'> {
+  /** The newsletter that was just scheduled. */
+  scheduled: string | undefined
+}
+
+export function NewslettersTab({ scheduled, onNavigate }: NewslettersTabProps) {
+  const list = useNewslettersList()
+  const mailingLists = useMailingLists()
+  const data = list.data?.enabled ? list.data : null
+  const hasRows = !!data?.newsletters.length
+
+  function body() {
+    if (!data) {
+      if (list.failed) return <LoadError what="newsletters" onRetry={list.reload} />
+      return (
+        <div className="kivo-card">
+          <SkeletonList rows={3} label="Loading newsletters" />
+        </div>
+      )
+    }
+    if (!hasRows) return <FirstRun onStart={(designId) => onNavigate(newNewsletterPath([], designId))} />
+    return <NewsletterRows data={data} reload={list.reload} onNavigate={onNavigate} />
+  }
+
+  return (
+    <Page
+      header={
+        <Toolbar
+          title="Newsletters"
+          subtitle="News and offers for the people on your lists. Always a regular email."
+          actions={
+            hasRows && (
+              <button type="button" className="kivo-btn-filled" onClick={() => onNavigate(newNewsletterPath())}>
+                <PlusIcon size={16} />
+                New newsletter
+              </button>
+            )
+          }
+        />
+      }
+    >
+      {data && <Notices data={data} scheduled={scheduled} onNavigate={onNavigate} />}
+      {data && mailingLists.lists?.length === 0 && (
+        <Banner tone="neutral" action="Open Lists" onAction={() => onNavigate(LISTS_PATH)}>
+          {LISTS_EMPTY_TEXT}
+        </Banner>
+      )}
+      {data && list.stale && (
+        <p className="kivo-newsletters-tab__error" role="alert">
+          The newsletters didn’t refresh. <LinkButton onClick={() => void list.reload()}>Try again</LinkButton>
+        </p>
+      )}
+      {body()}
+    </Page>
+  )
+}
+
+type Enabled = Extract<NewsletterList, { enabled: true }>
+
+function Notices({ data, scheduled, onNavigate }: NewslettersTabProps & { data: Enabled }) {
+  const just = data.newsletters.find(({ id, status }) => id === scheduled && status === 'scheduled')
+  const goesOut = just && formatInZone(just.send_at, data.timeZone)
+  const notice = noticeFor(data)
+  return (
+    <>
+      {just && (
+        <Banner tone="info" title={goesOut ? `Scheduled for ${goesOut}` : 'Scheduled for later'}>
+          “{just.name}” goes to {listsText(just.list_count)}. You can cancel it until then.
+        </Banner>
+      )}
+      {notice && (
+        <Banner
+          tone={notice.tone}
+          title={notice.title}
+          action={notice.action?.label}
+          onAction={() => notice.action && onNavigate(notice.action.path)}
+        >
+          {notice.text}
+        </Banner>
+      )}
+    </>
+  )
+}
+
+interface NewsletterRowsProps extends Pick<ShellProps, 'onNavigate'> {
+  data: Enabled
+  reload: () => Promise<void>
+}
+
+function NewsletterRows({ data: { newsletters, timeZone }, reload, onNavigate }: NewsletterRowsProps) {
+  const confirm = useConfirm()
+  const toast = useToast()
+  const groups = groupNewsletters(newsletters)
+  const canceling = useAction(({ id, version }: NewsletterSummary) => window.kivo.newsletters.cancel(id, version), {
+    keyOf: ({ id }) => id,
+    codes: { NOT_SENT: 'You’re offline. Try again when you’re back online.' },
+    onDone: () => toast.success('Newsletter canceled'),
+  })
+
+  function cancel(row: NewsletterSummary) {
+    const time = formatInZone(row.send_at, timeZone)
+    void confirm({
+      title: 'Cancel this newsletter?',
+      text: time ? `It won’t go out on ${time}.` : 'It won’t go out.',
+      confirmLabel: 'Cancel newsletter',
+      cancelLabel: 'Keep it',
+      danger: true,
+      run: async () => {
+        await canceling.attempt(row)
+        await reload()
+      },
+    })
+  }
+
+  if (groups.length === 0) {
+    return (
+      <EmptyState
+        icon={<MailStackIcon size={22} />}
+        title="No newsletters"
+        text="Canceled newsletters don’t show here."
+      />
+    )
+  }
+  return groups.map(({ title, time, when, rows }) => (
+    <section key={title} aria-label={title}>
+      <h2 className="kivo-card__title">{title}</h2>
+      <table className="kivo-newsletters-tab" aria-label={title}>
+        <thead>
+          <tr>
+            <th>Newsletter</th>
+            <th>Lists</th>
+            <th>{time}</th>
+            {when === 'sent_at' ? <th>Results</th> : <th aria-label="Actions" />}
+          </tr>
+        </thead>
+        <tbody>
+          {rows.map((row) => (
+            <tr key={row.id}>
+              <td>
+                {row.status === 'draft' ? (
+                  <button
+                    type="button"
+                    className="kivo-newsletters-tab__name"
+                    onClick={() => onNavigate(draftPath(row.id))}
+                  >
+                    {row.name || 'Untitled newsletter'}
+                  </button>
+                ) : (
+                  <strong>{row.name || 'Untitled newsletter'}</strong>
+                )}
+                <small>
+                  {row.status === 'held' && <StatusTag tone="attention">Waiting</StatusTag>}
+                  {dots(statusText(row), row.subject)}
+                </small>
+              </td>
+              <td>{listsText(row.list_count)}</td>
+              <td>{formatInZone(row[when], timeZone) ?? '—'}</td>
+              <td>
+                {row.status === 'scheduled' && (
+                  <LinkButton
+                    label={`Cancel ${row.name || 'newsletter'}`}
+                    disabled={canceling.isBusy(row.id)}
+                    onClick={() => cancel(row)}
+                  >
+                    Cancel
+                  </LinkButton>
+                )}
+                {row.status === 'sent' && `${formatCount(row.results.sent)} sent`}
+              </td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </section>
+  ))
+}

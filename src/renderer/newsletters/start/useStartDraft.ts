@@ -1,0 +1,26 @@
+import { useAction } from '#renderer/data/useAction.ts'
+import { draftPath } from '#renderer/newsletters/addresses.ts'
+import { reloadNewsletters } from '#renderer/newsletters/useNewsletters.ts'
+import type { DraftSource } from '#shared/newsletters/newsletters.ts'
+
+import { draftListIds, draftNameFor } from './draftNames.ts'
+
+/** Makes the newsletter on the service, one at a time, and opens it. */
+export const useStartDraft = (preselect: readonly string[], onNavigate: (path: string) => void) =>
+  useAction(
+    (source: DraftSource, name: string, _query = '') =>
+      window.kivo.newsletters.createDraft({
+        name: draftNameFor(name),
+        source,
+        listIds: draftListIds(preselect),
+      }),
+    {
+      failure: 'The newsletter wasn’t started. Try again.',
+      codes: { NOT_SENT: 'You’re offline. Try again when you’re back online.' },
+      check: () => onNavigate('/forms/newsletters'),
+      onDone: ({ newsletterId }, _source, _name, query = '') => {
+        reloadNewsletters()
+        onNavigate(draftPath(newsletterId) + query)
+      },
+    },
+  )
