@@ -41,7 +41,7 @@ function playAddress(more: Record<string, unknown> = {}) {
     ...more,
   }
   const calls: string[] = []
-  const service = { address, calls, password: 'first', list: null as StoredReaderList | null, lost: '' }
+  const service = { address, calls, password: 'first', list: null as StoredReaderList | null, lost: '', unread: false }
   const done = (data: unknown = {}): ApiResponse => ({ status: 200, data })
 
   function addVersion(body: Record<string, unknown>): ApiResponse {
@@ -67,6 +67,7 @@ function playAddress(more: Record<string, unknown> = {}) {
       return done({ addresses: [{ ...address, ...key, wrapped_private_keys: address.copies }] })
     },
     'GET /email/senders/dana/pending-wraps': () => done({ reader_list: service.list, requests: [] }),
+    'GET /email/senders': () => done({ senders: [{ id: 'dana', no_reader: service.unread ? {} : null }] }),
     'POST /email/senders/dana/key': addVersion,
     'POST /email/senders/dana/key/rotate': addVersion,
     'POST /email/senders/dana/key/wrapped': (body) => {
@@ -201,6 +202,19 @@ test('after a password change, the next run leaves no copy under the old passwor
   const next = createAddressKeyManager(deps)
   await next.unlock()
   expect(statusOf(next)).toMatchObject({ state: 'ready' })
+})
+
+test('an address whose key is lost gets a new one only when nobody else can read it', async () => {
+  const { service, deps } = playAddress()
+  await createAddressKeyManager(deps).unlock()
+  // The only copy is under a forgotten password, on a computer that never had the key.
+  service.password = 'second'
+  const keys = createAddressKeyManager(deps)
+  await keys.unlock()
+  expect(statusOf(keys)).toMatchObject({ state: 'waiting', waiting_for: 'hand_over' })
+  service.unread = true
+  await keys.sync()
+  expect(statusOf(keys)).toMatchObject({ state: 'ready', key_version: 2, held_versions: 1 })
 })
 
 test('keys that arrive after a sign-out are not kept', async () => {

@@ -81,14 +81,15 @@ export function createAddressOpening(context: AddressContext, lists: ReaderLists
         mismatch()
         continue
       }
+      let priv: Buffer | null = null
       try {
-        const priv = vault.unwrap(copy)
-        const kept = keep(turn, scope_key_id, { key_version, pub, priv })
-        zero(priv)
-        if (kept === 'refused') mismatch()
+        priv = vault.unwrap(copy)
+        if (keep(turn, scope_key_id, { key_version, pub, priv }) === 'refused') mismatch()
         else opening.add(key_version)
       } catch (error) {
         info('address_key_unwrap_failed', { scope_key_id, key_version, error: String(error) })
+      } finally {
+        zero(priv)
       }
     }
     return opening
