@@ -66,7 +66,9 @@ function FormTableRow({ form, onOpen, onShare, onDuplicate, onUnpublish, onDelet
       <td>
         <span className="kivo-my-forms__use">
           <UseIcon size={16} />
-          <span className="kivo-my-forms__text">{use.text}</span>
+          <span className="kivo-my-forms__text" title={use.text}>
+            {use.text}
+          </span>
         </span>
       </td>
       <td>{monthText(form)}</td>
