@@ -1,12 +1,13 @@
 import { useState } from 'react'
 
-import { reloadQueries } from '#renderer/data/queryClient.ts'
+import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { SendStepsDialog } from '#renderer/email/setup/SendStepsDialog.tsx'
 import { EMAIL_KEY } from '#renderer/email/setup/setupApi.ts'
 import type { SetupRequest } from '#renderer/email/setup/setupReducer.ts'
 import { SetupWizard } from '#renderer/email/setup/SetupWizard.tsx'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
+import type { EmailSettingsAnswer } from '#shared/emailSettings.ts'
 
 import { emailPage, type EmailPageAction } from './emailPage.ts'
 import { EmailSettingsView } from './EmailSettingsView.tsx'
@@ -21,14 +22,19 @@ const TERMS: Opened = { window: 'terms' }
 
 const unread = () => ({ state: 'error', code: 'failed' }) as const
 
+/** While the service can't be reached, the last good answer stays on screen. */
+async function readSettings(key: readonly unknown[]): Promise<EmailSettingsAnswer> {
+  const answer = await window.kivo.emailSettings.get().catch(unread)
+  const before = queryClient.getQueryData<EmailSettingsAnswer>(key)
+  const isUnread = answer.state === 'offline' || answer.state === 'error'
+  return isUnread && before?.state === 'ok' ? before : answer
+}
+
 /** Settings › Email: where e-mails come from, and the way into the set-up. */
 export function EmailSettingsSection({ session, focusWord, onOpenSection, onNavigate }: SectionProps) {
   const [attempt, setAttempt] = useState(0)
-  const settings = useLoad({
-    key: [...EMAIL_KEY, 'settings', attempt],
-    load: () => window.kivo.emailSettings.get().catch(unread),
-    live: {},
-  })
+  const key = [...EMAIL_KEY, 'settings', attempt] as const
+  const settings = useLoad({ key, load: () => readSettings(key), live: {} })
   const read = settings.data?.state === 'ok' ? settings.data : null
   const full = read?.access === 'full'
   const setUp = !!read && read.settings.status !== 'not_set_up'
