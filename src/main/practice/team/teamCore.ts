@@ -31,10 +31,10 @@ const memberPath = (userId: string, rest = '') => `/practice/members/${idInPath(
 /** The practice's people, its invites, and its members' devices. */
 export function createTeam({ request, mySub, replaceKeys, warn }: TeamDeps) {
   /** With the sentence for the screen: the service's own, else the operation's. */
-  function failureOf({ status, data }: ServiceAnswer, failure: string): Error {
+  function failureOf({ outcome, status, data }: ServiceAnswer, failure: string): Error {
     const code = errorCodeIn(data)
     warn('team_request_failed', { status, code })
-    const own = status === 0 || code === 'NO_SESSION' ? null : errorMessageIn(data)
+    const own = outcome === 'refused' && code !== 'NO_SESSION' ? errorMessageIn(data) : null
     const message = own ?? (status >= 400 ? `${failure} (HTTP ${status})` : failure)
     return new Error(apiErrorText('team', status, { error: { code, message } }))
   }
