@@ -177,6 +177,7 @@ function OpenTemplate({
     if (!fresh) return setNotice({ tone: 'problem', text: TEMPLATES_COPY.gone })
     // Without a connection this is the version that we have already.
     if (fresh.version > version) onReload(fresh)
+    else setNotice({ tone: 'problem', text: TEMPLATES_COPY.reloadFailed, conflict: true })
   }
 
   function sendTest() {

@@ -19,7 +19,11 @@ const COPY = TEMPLATES_COPY
 
 export function TemplatesSection({ session, admin, onOpenSection }: SectionProps) {
   const saved = useSaved()
-  const list = useLoad({ key: ['email', 'templates'], load: () => window.kivo.emailTemplates.list() })
+  const list = useLoad({
+    key: ['email', 'templates'],
+    load: () => window.kivo.emailTemplates.list(),
+    live: { pollMs: false },
+  })
   /** The open template; null while the list shows. */
   const [open, setOpen] = useState<{ template: EmailTemplate | null } | null>(null)
   const backToList = () => {
@@ -31,7 +35,7 @@ export function TemplatesSection({ session, admin, onOpenSection }: SectionProps
     return (
       <TemplateEditor
         template={open.template}
-        fields={list.data?.state === 'ok' ? list.data.fields : null}
+        fields={list.data && 'fields' in list.data ? list.data.fields : null}
         userEmail={session.user_email}
         onClose={backToList}
         onSaved={saved}

@@ -13,6 +13,7 @@ export const TEMPLATES_COPY = {
   removeFailed: 'Couldn’t remove it. Try again.',
   testFailed: 'The test didn’t send. Try again in a minute.',
   gone: 'This template isn’t there any more. Go back to the list.',
+  reloadFailed: 'Their changes didn’t load. Check your connection and reload again.',
   unreadable: 'This template was made with a newer Kivo. Update Kivo to change it.',
 }
 
