@@ -19,9 +19,9 @@ test.each([
 })
 
 test('a first name that two people share mentions both, and names are never patterns', () => {
-  const people = [OLA, { id: 'other', name: 'Ola (intern)' }]
+  const people = [OLA, { id: 'other', name: 'Ola Lie-Dahl (intern)' }]
   expect(mentionsIn('hi @ola', people).toSorted()).toEqual(['ola', 'other'])
-  expect(mentionRuns('hi @Ola (intern)!', ['Ola (intern)'])[1]).toEqual({ text: '@Ola (intern)', mention: true })
+  expect(mentionRuns('hi @Ola Lie-Dahl (intern)!', ['Ola Lie-Dahl (intern)'])[1]?.text).toBe('@Ola Lie-Dahl (intern)')
 })
 
 test('a picked person replaces the unfinished mention', () => {

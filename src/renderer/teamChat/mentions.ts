@@ -10,7 +10,7 @@ export interface MentionRun {
 
 const handlesOf = (name: string): string[] => [name, name.trim().split(/\s+/, 1)[0] ?? ''].filter(Boolean)
 
-const escaped = (text: string): string => text.replaceAll(/[\\^$.*+?()[\]{}|/-]/g, String.raw`\$&`)
+const escaped = (text: string): string => text.replaceAll(/[\\^$.*+?()[\]{}|]/g, String.raw`\$&`)
 
 /** "@" and a handle, at the start or after a space or "(", and not followed by more of a word. */
 function patternOf(names: readonly string[]): RegExp | null {
