@@ -134,6 +134,8 @@ export function publishedForm(world: World, formId: string) {
     practice_slug: practice.slug,
     practice_name: practice.displayName,
     title: form.public_title ?? form.name,
+    /** What the practice reads above a submission, also when clients see no title. */
+    submissionTitle: form.public_title || form.name,
     description: form.public_description,
     mode: form.mode,
     show_practice_branding: form.show_practice_branding,

@@ -80,7 +80,7 @@ export const storeBlob = (world: World, formId: string, bytes: Uint8Array): stri
   keepBlob(world, liveForm(world, formId).practiceId, bytes).blob_id
 
 /** The questions as they stood when the client answered them. */
-function snapshotOf({ form_id, title, mode, form_spec }: ReturnType<typeof liveForm>) {
+function snapshotOf({ form_id, submissionTitle, mode, form_spec }: ReturnType<typeof liveForm>) {
   const elements = listOf(recordOf(form_spec).elements).map(recordOf)
   const labelsOf = (options: unknown) =>
     Object.fromEntries(
@@ -90,7 +90,7 @@ function snapshotOf({ form_id, title, mode, form_spec }: ReturnType<typeof liveF
     )
   return {
     form_id,
-    title,
+    title: submissionTitle,
     mode,
     field_labels: Object.fromEntries(
       elements.filter(({ label }) => textOrNull(label)).map(({ id, label }) => [textOf(id), label]),
@@ -114,7 +114,7 @@ export function acceptSubmission(
   const meta = {
     submission_id,
     form_id: formId,
-    form_title: form.title,
+    form_title: form.submissionTitle,
     form_mode: form.mode,
     form_snapshot: snapshotOf(form),
     ...packet,
