@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 
+import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
 import { buildElement } from '#shared/formspec/elementTypes.ts'
@@ -13,6 +14,8 @@ import { websitesOf } from '#standin/forms/websites.ts'
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { button, go, run, soon } from './support/steps.ts'
+
+const menusClosed = (page: Page) => page.locator('.ant-select-dropdown:visible').waitFor({ state: 'detached' })
 
 test('a form is shared by its link, a QR code that other programs read, and on several websites', async () => {
   const { service, kivo, page } = await atTheDesk()
@@ -65,6 +68,7 @@ test('a form is shared by its link, a QR code that other programs read, and on s
     async () => expect((await kivo.desk.recorded()).opened.at(-1)).toMatch(/^mailto:.*three\.example/),
     soon,
   )
+  await menusClosed(page)
   expect(await accessibilityFaults(page)).toEqual([])
 })
 
@@ -144,6 +148,7 @@ test('a question’s words, rules and follow-ups, and the form’s settings, are
   await page.getByRole('option').first().waitFor({ state: 'attached' })
   expect(await page.locator('.ant-select-item-option').allInnerTexts()).toEqual(['Member number'])
   await page.keyboard.press('Escape')
+  await menusClosed(page)
   expect(await accessibilityFaults(page)).toEqual([])
 
   await page.getByRole('navigation', { name: 'Form builder' }).getByText('Settings').click()

@@ -1,5 +1,5 @@
 import { Select } from 'antd'
-import { useEffect, useEffectEvent, useId, useState, type ReactNode } from 'react'
+import { useEffect, useEffectEvent, useState, type ReactNode } from 'react'
 
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
@@ -28,7 +28,6 @@ function firstChoice(websites: PracticeWebsite[], origins: string[]): PracticeWe
 export function WebsitePanel({ form, onBack, onChanged }: WebsitePanelProps) {
   const confirm = useConfirm()
   const openLink = useOpenLink()
-  const headingId = useId()
   const load = useLoad({
     key: ['formBuilder', 'websites'],
     load: async () => (await window.kivo.forms.domains()).domains,
@@ -76,11 +75,11 @@ export function WebsitePanel({ form, onBack, onChanged }: WebsitePanelProps) {
         Back
       </LinkButton>
       <ol className="kivo-share-dialog__steps">
-        <Step title="Which website?" headingId={headingId}>
+        <Step title="Which website?">
           {websites && websites.length > 0 && (
             <Select<string>
               className="kivo-share-dialog__select"
-              aria-labelledby={headingId}
+              aria-label="Which website?"
               options={websites.map(({ domain }) => ({ value: domain, label: domain }))}
               value={website ?? null}
               onChange={setChosen}
@@ -149,10 +148,10 @@ export function WebsitePanel({ form, onBack, onChanged }: WebsitePanelProps) {
   )
 }
 
-function Step({ title, headingId, children }: { title: string; headingId?: string; children: ReactNode }) {
+function Step({ title, children }: { title: string; children: ReactNode }) {
   return (
     <li>
-      <h3 id={headingId}>{title}</h3>
+      <h3>{title}</h3>
       {children}
     </li>
   )
