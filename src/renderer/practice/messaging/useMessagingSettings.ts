@@ -14,12 +14,12 @@ const fieldsOf = ({ quiet_hours, link_previews, reminders }: MessagingSettings):
 })
 
 async function send({ quiet_hours, link_previews, ...reminders }: Partial<MessagingFields>) {
-  const answer = await window.kivo.messaging.save({
+  const patch = {
     ...(quiet_hours && { quiet_hours }),
     ...(link_previews && { link_previews }),
     ...(Object.keys(reminders).length > 0 && { reminders }),
-  })
-  if (link_previews) resetLinkPreviewSwitch()
+  }
+  const answer = await window.kivo.messaging.save(patch).finally(() => link_previews && resetLinkPreviewSwitch())
   return answer.ok ? fieldsOf(answer.settings) : answer
 }
 
