@@ -164,6 +164,21 @@ test('recovery ends when a copy opens, but not when the service can’t be reach
   expect([vault.isOpen(), vault.needsRecovery()]).toEqual([true, false])
 })
 
+test.each([
+  { password: 'wrong', needsRecovery: true },
+  { password: 'right', needsRecovery: false },
+])('copies that were withheld before the approval still prove the $password password', async (row) => {
+  const served: WrappedPrivateKey[] = []
+  const vault = newVault([fakeScope('line', () => served).scope], { verifyAccountPassword: async () => 'accepted' })
+  await vault.unlock(row.password, SALT, { checkPassword: true })
+  served.push(copy)
+  // The person typed it a moment ago: it isn't outdated, the copies are.
+  expect(await vault.opensCopies()).toBe(true)
+  expect(vault.passwordIsOutdated()).toBe(false)
+  await vault.reopen()
+  expect(vault.needsRecovery()).toBe(row.needsRecovery)
+})
+
 test('keys come back at the next launch, where the screens wait for the password', async () => {
   const first = fakeScope('line')
   const [one, two] = [testEntry(1), testEntry(2)]

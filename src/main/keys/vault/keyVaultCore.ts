@@ -199,6 +199,9 @@ export function createKeyVault(deps: KeyVaultDeps) {
     if (!passwordKey || passwordStale) return passwordKey !== null
     const salt = saltBytes
     const { via, wrapped, failed } = await proveAll(passwordKey)
+    if (via !== null && salt === saltBytes) unproven = false
+    // The copies are older than this password, which was reset before the service gave any out.
+    if (unproven && wrapped > 0) return true
     if (via === null && wrapped > 0 && !failed) noteOutdated(salt)
     return via !== null || (wrapped === 0 && !failed)
   }
