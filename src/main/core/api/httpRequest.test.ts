@@ -119,3 +119,9 @@ test.each<{ why: string; stage: Stage }>([
   stage = row.stage
   expect(await outcomeOf(request(address, { maxBytes: 10 }))).toBeInstanceOf(AnswerTooLargeError)
 })
+
+test('a DELETE announces its body, which the server would otherwise take for another request', async () => {
+  stage = ({ headers }, response) => void response.end(headers['content-length'])
+  const { bytes } = await request(address, { method: 'DELETE', body: '{"name":"é"}' })
+  expect(bytes.toString()).toBe('13')
+})

@@ -72,7 +72,9 @@ function send(
   return new Promise((resolve, reject) => {
     let sent = false
     let answering = false
-    const request = open(url, options, agent)
+    // Node announces no length for a DELETE, and the server would take its body for the next request.
+    const length = body === undefined ? {} : { 'Content-Length': String(Buffer.byteLength(body)) }
+    const request = open(url, { ...options, headers: { ...options.headers, ...length } }, agent)
     const fail = (error: NodeJS.ErrnoException) => {
       // A host with several addresses fails with one error for all, which has only a code.
       const reason = error.message || error.code
