@@ -150,7 +150,7 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
       <p id="newsletter-blocker" className="kivo-block-newsletter__blocker">
         {blocker}
       </p>
-      {(state === 'failed' || state === 'conflict') && saver.failure && (
+      {(state === 'failed' || state === 'conflict') && saver.failure?.kind === 'refused' && (
         <p className="kivo-block-newsletter__error" role="alert">
           {saver.failure.text}
         </p>

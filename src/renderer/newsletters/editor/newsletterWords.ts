@@ -14,7 +14,7 @@ export const EXCLUSION_KEEP = 'Keep the line'
 export const EXCLUSION_REMOVE = 'Remove it'
 export const EXCLUSION_RAIL_NOTE =
   'This line keeps your offer within federal rules. Remove it only if the offer goes too.'
-export const EXCLUSION_REASON = 'it keeps the offer within federal rules'
+export const EXCLUSION_REASON = 'Keeps your offer within federal rules'
 
 export const HOME_CARE_SWITCH = 'Use home care words'
 export const HOME_CARE_CONFIRM = 'Replace your words?'

@@ -38,27 +38,29 @@ export function DeleteListDialog({ list, onClose, onDeleted }: DeleteListDialogP
       }}
       onClose={onClose}
     >
-      <p>
-        {people > 0 && `Its ${who} deleted too. Export the list first if you want to keep them. `}
-        Forms that add people to it stop doing so.
-      </p>
-      {people > 0 && (
-        <div className="kivo-field">
-          <label className="kivo-field__label" htmlFor={fieldId}>
-            Type <strong>{list.name}</strong> to delete it
-          </label>
-          <Input
-            id={fieldId}
-            autoFocus
-            autoComplete="off"
-            value={typed}
-            onChange={({ target }) => {
-              setTyped(target.value)
-              deleting.clear()
-            }}
-          />
-        </div>
-      )}
+      <div className="kivo-field-list">
+        <p>
+          {people > 0 && `Its ${who} deleted too. Export the list first if you want to keep them. `}
+          Forms that add people to it stop doing so.
+        </p>
+        {people > 0 && (
+          <div className="kivo-field">
+            <label className="kivo-field__label" htmlFor={fieldId}>
+              Type <strong>{list.name}</strong> to delete it
+            </label>
+            <Input
+              id={fieldId}
+              autoFocus
+              autoComplete="off"
+              value={typed}
+              onChange={({ target }) => {
+                setTyped(target.value)
+                deleting.clear()
+              }}
+            />
+          </div>
+        )}
+      </div>
     </Dialog>
   )
 }

@@ -37,6 +37,7 @@ export function ListSelect({ id, label, value, valueName, isGone = false, onPick
         {...(label && { 'aria-label': label })}
         placeholder={lists?.length === 0 ? 'No lists yet' : 'Pick a list'}
         loading={!lists}
+        popupMatchSelectWidth={false}
         disabled={available === false}
         status={isGone ? 'error' : ''}
         options={lists ? [...options, { value: CREATE, label: 'Create a list' }] : options}

@@ -16,7 +16,7 @@ export const DesignList = ({ designs, selected, onPick, onStart }: DesignListPro
         <button
           type="button"
           aria-label={design.name}
-          aria-pressed={design.design_id === selected}
+          aria-pressed={onStart && design.design_id === selected}
           onClick={() => onPick(design.design_id)}
           onDoubleClick={() => onStart?.(design)}
         >

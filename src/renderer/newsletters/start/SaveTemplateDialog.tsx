@@ -43,14 +43,6 @@ export function SaveTemplateDialog({ source, defaultName, onClose, onSaved }: Sa
       onSaved('saved')
     },
   })
-  const replacing = useAction(
-    async ({ id, version }: NewsletterTemplate) => {
-      const answer = await newsletters.replaceTemplate(id, version, source)
-      void reloadTemplates()
-      return answer
-    },
-    { ...WORDS, inline: true, onDone: () => onSaved('replaced') },
-  )
   /** The names are read anew, since a colleague may have taken this one. */
   const checking = useAction(
     async () => {
@@ -67,6 +59,16 @@ export function SaveTemplateDialog({ source, defaultName, onClose, onSaved }: Sa
         else storing.run(cleaned)
       },
     },
+  )
+  const replacing = useAction(
+    async ({ id, version }: NewsletterTemplate) => {
+      const answer = await newsletters.replaceTemplate(id, version, source)
+      void reloadTemplates()
+      // The next try meets the colleague's version.
+      if (!answer.ok && answer.code === 'DESIGN_CHANGED') checking.run()
+      return answer
+    },
+    { ...WORDS, inline: true, onDone: () => onSaved('replaced') },
   )
   const busy = storing.busy || replacing.busy || checking.busy
   const error = storing.error ?? replacing.error ?? checking.error
