@@ -26,12 +26,15 @@ line sync last: forms_inbox_sync_all_failed
 session leaving: client journeys
 session leaving: emergency reports
 session leaving: queued texts
+session leaving: step-up proof key
 session leaving: the call
 session left: call identities
 session left: conversation changes
+session left: held-back calls
 session left: link previews
 session left: backup check
 session left: member names
+session left: payment links
 session left: practice place
 session left: unsettled requests
 session left: damaged texts

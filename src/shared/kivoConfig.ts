@@ -46,6 +46,9 @@ export interface KivoConfig {
   tunesUrl: string
   /** Where calls get their sound from: the telephony provider's WebRTC socket. */
   rtcSocketUrl: string
+  /** The payment processor's domain, where practices set up their payout account. */
+  processorDomain: string
+  processorDashboardUrl: string
   /** Ends the ids of appointments in calendar files. */
   icsUidDomain: string
 }
@@ -68,6 +71,7 @@ export function resolveKivoConfig(settings: BuildSettings): KivoConfig {
   const domain = setting('DOMAIN', 'kivo.example')
   const authPortalUrl = setting('AUTH_URL', `https://sign-in.${domain}/`)
   const storageUrl = setting('STORAGE_URL', `https://storage.${domain}`)
+  const processorDomain = setting('PROCESSOR_DOMAIN', 'stripe.com')
   const siteUrl = setting('SITE_URL', `https://${domain}`)
   const appId = setting('APP_ID', 'kivo')
 
@@ -104,6 +108,8 @@ export function resolveKivoConfig(settings: BuildSettings): KivoConfig {
     picturesUrl: setting('PICTURES_URL', storageUrl),
     tunesUrl: setting('TUNES_URL', `${storageUrl}/kivo-hold-music`),
     rtcSocketUrl: setting('RTC_SOCKET_URL', `wss://rtc.${domain}`),
+    processorDomain,
+    processorDashboardUrl: setting('PROCESSOR_DASHBOARD_URL', `https://dashboard.${processorDomain}`),
     icsUidDomain: setting('ICS_UID_DOMAIN', domain),
   }
 }

@@ -366,7 +366,7 @@ export interface StepUpRequest {
  */
 export type ApproveAnswer =
   | { status: 'expired' | 'failed' | 'fresh_sign_in' | 'cancelled' }
-  | { status: 'done'; response: { status: number; data: unknown } }
+  | { status: 'done'; response: { status: number; data: { request: PaymentRequestRow | null } | PaymentsFailure } }
 
 export interface PaymentsFailureDetails {
   reason?: string

@@ -1,13 +1,10 @@
 import { PAYMENTS_ACTIONS, PAYMENTS_STATES, type ConsentScript, type PaymentsCapability } from '#shared/payments.ts'
-import { oneOf, recordOf, textOf } from '#shared/read.ts'
+import { oneOf, recordOf } from '#shared/read.ts'
 import { isWordingId } from '#shared/textingConsent.ts'
 
-const SCRIPT_LENGTH = 2000
+import { timeTextOrNull } from './paymentsReaders.ts'
 
-export function timeTextOrNull(value: unknown): string | null {
-  const text = textOf(value)
-  return text.length <= 40 && !Number.isNaN(Date.parse(text)) ? text : null
-}
+const SCRIPT_LENGTH = 2000
 
 export function capabilityOf(raw: unknown): PaymentsCapability {
   const record = recordOf(raw)

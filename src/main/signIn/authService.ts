@@ -28,6 +28,7 @@ import { createPracticeSwitch } from './practiceSwitch.ts'
 import { createSessionContext } from './sessionContext.ts'
 import { sessionRenewal } from './sessionRenewalService.ts'
 import { createSignOut } from './signOut.ts'
+import { stepUpProof } from './stepUp/stepUpProofService.ts'
 import { wipeService } from './wipeService.ts'
 
 const now = () => runtime().now()
@@ -140,7 +141,10 @@ const { deviceStart, devicePoll } = createDeviceSignIn({
   previousSignedOut: () => push.toAll('AUTH_PREVIOUS_SIGNED_OUT'),
   noteIdentity: deviceRegistration.noteSignInIdentity,
   registerDevice: deviceRegistration.registerDeviceKey,
-  enrollRenewal: sessionRenewal.enrollAfterSignIn,
+  enrollRenewal: async (session) => {
+    await sessionRenewal.enrollAfterSignIn(session)
+    await stepUpProof.enrollAfterSignIn(session)
+  },
   keys: { isUnlocked: keysAreOpen.run, openFromTransfer: openKeysFromTransfer.run },
   lock: { pending: idleLockService.lockPending, signedIn: idleLockService.signedIn },
   resetAttempts: unlockAttempts.reset,

@@ -1,5 +1,3 @@
-import { join } from 'node:path'
-
 import { apiClient } from '#main/core/api/apiClient.ts'
 import { brokerClient } from '#main/core/api/brokerClient.ts'
 import { meta } from '#main/core/database/db.ts'
@@ -10,18 +8,9 @@ import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { sessionStore } from '#main/core/session/sessionService.ts'
 import { DESKTOP_PLATFORM } from '#shared/devices.ts'
 
-import { createDeviceKeyHelper } from './deviceKeyHelper.ts'
+import { deviceKeyHelper } from './deviceKeyHelperService.ts'
 import { createSessionRenewal } from './sessionRenewalCore.ts'
 import { wipeService } from './wipeService.ts'
-
-const deviceKeyHelper = createDeviceKeyHelper({
-  path: () => {
-    const { platform, packaged, resources } = runtime()
-    if (platform !== 'darwin') return null
-    return packaged ? join(resources, 'kivo-device-key') : join(resources, 'build', 'native', 'kivo-device-key')
-  },
-  info: logger.warn,
-})
 
 export const sessionRenewal = createSessionRenewal({
   platform: () => runtime().platform,

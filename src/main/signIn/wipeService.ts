@@ -17,9 +17,8 @@ import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { sessionStore, switchPending } from '#main/core/session/sessionService.ts'
 import { REVOKE_PENDING_FILE } from '#main/core/wipeClasses.ts'
 
+import { PROOF_RECORD_KEY } from './stepUp/proofKey.ts'
 import { createWipe, type RevokePending } from './wipeCore.ts'
-
-const STEP_UP_KEY = 'kivo_step_up_proof_key'
 
 export const wipeService = createWipe({
   pending: createPendingStore<RevokePending<DeviceRowSnapshot>>(() => join(runtime().userData, REVOKE_PENDING_FILE)),
@@ -45,7 +44,7 @@ export const wipeService = createWipe({
   stopSignal: stopSignal.run,
   forgetSession,
   purgePractice: () => purgeLineData({ keepDeviceKeys: true }),
-  dropProofKey: () => meta.delete(STEP_UP_KEY),
+  dropProofKey: () => meta.delete(PROOF_RECORD_KEY),
   forgetIdentity: (practiceId, sub) => deviceIdentity.forgetIdentity(practiceId, sub, 'removed'),
   snapshotDeviceRows,
   practicesWithKeys,

@@ -16,6 +16,7 @@ import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import { META_TABLE } from './migrations/from01.ts'
 import type { Migration } from './migrations/migration.ts'
 import { MIGRATIONS } from './migrations/migrations.ts'
+import { prunePaymentsCache } from './paymentsPruneStore.ts'
 import { installWriteGuard, removeWriteGuard } from './writeGuardStore.ts'
 
 export interface DatabaseDeps {
@@ -96,6 +97,7 @@ export function createDatabase({ file, onReplaced, info, warn, error }: Database
       db.pragma('synchronous = NORMAL')
       runMigrations(db)
       if (unrestored) restore(db, unrestored)
+      pruneCopies(db)
     } catch (failure) {
       if (!isDamage(failure)) error('db_migration_failed', { error: String(failure) })
       // The next use tries again, instead of working with half the tables.
@@ -110,6 +112,14 @@ export function createDatabase({ file, onReplaced, info, warn, error }: Database
       }
     }
     return db
+  }
+
+  function pruneCopies(db: Database): void {
+    try {
+      prunePaymentsCache(db, Date.now())
+    } catch (failure) {
+      warn('payments_cache_prune_failed', { error: shortError(failure) })
+    }
   }
 
   function restore(db: Database, rows: DeviceRowSnapshot): void {
