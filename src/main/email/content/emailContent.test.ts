@@ -152,6 +152,20 @@ test('previews tell offline from refused', async () => {
   await expect(templates.preview({ spec })).rejects.toThrow('Too many images.')
 })
 
+test('a removal whose answer is lost is looked up in the library', async () => {
+  const image = { id: 'a'.repeat(64), url: 'https://pictures.example/a.png' }
+  const routes: Parameters<typeof createTestRequest>[0] = {
+    [`DELETE /email/images/${image.id}`]: LOST,
+    'GET /email/images': gives({ images: [] }),
+  }
+  const images = createEmailImages(createTestRequest(routes))
+  await images.remove(image.id)
+  routes['GET /email/images'] = gives({ images: [image] })
+  await expect(images.remove(image.id)).rejects.toThrow('The image couldn’t be removed.')
+  routes['GET /email/images'] = NOT_SENT
+  await expect(images.remove(image.id)).rejects.toThrow('Kivo can’t tell')
+})
+
 test('built-in e-mails are cleaned, listed in their order and matched with their templates', () => {
   const builtin = (key: string, more: object = {}) => ({ key, on: true, ...more })
   const keys = builtinsOf([builtin('forms_reminder'), builtin('newsletter'), builtin('client_journey')])

@@ -8,6 +8,7 @@ import { errorIn, listOf, numberOrNull, recordOf, textOf, textOr, textOrNull } f
 const ERRORS = EMAIL_IMAGE_ERRORS
 const ADMINS_ONLY = 'Only the practice owner or an admin can do this.'
 const ALREADY_REMOVED = 'This image was already removed.'
+const REMOVED_UNKNOWN = 'Kivo can’t tell whether the image was removed. Check your connection, then try again.'
 
 const REFUSALS = new Map([
   ['image_type_svg', `SVG images can’t be used in emails. ${ERRORS.type}`],
@@ -92,6 +93,11 @@ export function createEmailImages({ request }: { request: ApiRequest }) {
   async function remove(hash: string): Promise<void> {
     const answer = await request(`/email/images/${hash}`, { method: 'DELETE' })
     if (answer.status === 404) throw new Error(ALREADY_REMOVED)
+    if (answer.outcome === 'unknown') {
+      const images = await list().catch(() => null)
+      if (!images) throw new Error(REMOVED_UNKNOWN)
+      if (!images.some((image) => image.hash === hash)) return
+    }
     if (answer.outcome !== 'done') throw failure(answer, ERRORS.remove)
   }
 

@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useReducer, useState } from 'react'
 import { SendStepsDialog } from '#renderer/email/setup/SendStepsDialog.tsx'
 import { useFreshOnce } from '#renderer/email/useFreshOnce.ts'
 import type { ConnectTemplate } from '#shared/emailDomains.ts'
+import { useMounted } from '#ui/useMounted.ts'
 
 import { CONNECT_COPY } from './connectCopy.ts'
 import { ConnectPanel } from './ConnectPanel.tsx'
@@ -26,6 +27,7 @@ export function ConnectStep({ domain, api, onBack, onGuided, onConnected }: Conn
   const [sendingSteps, setSendingSteps] = useState(false)
   const { withFresh, dialog } = useFreshOnce(CONNECT_COPY.freshSignIn)
   const { phase, domainId, busy } = state
+  const isMounted = useMounted()
 
   const claim = useEffectEvent(async () => {
     const claimed = await withFresh(() => api.claim({ domain }))
@@ -58,6 +60,8 @@ export function ConnectStep({ domain, api, onBack, onGuided, onConnected }: Conn
     send({ type: 'busy' })
     const link = await withFresh(() => api.connectUrl(input))
     if (!link.ok) return send({ type: 'failed', code: link.code })
+    // Whoever closed the window, or locked Kivo, no longer expects a page in the browser.
+    if (!isMounted()) return
     const opened = await api.openConnect(input).catch(failed)
     if (!opened.ok) return send({ type: 'failed', code: opened.code })
     const dmarcAvailable = template === 'sending' && link.dmarc_starter_available

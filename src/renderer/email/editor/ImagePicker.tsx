@@ -76,7 +76,7 @@ export function ImagePicker({ current, library, canManage, onClose }: ImagePicke
       error={upload.error ?? (error && errText(error, EMAIL_IMAGE_ERRORS.list))}
       action={{
         label: 'Use this image',
-        disabled: uploading || !selected || upload.busy,
+        disabled: uploading || upload.busy || !images.some(({ hash }) => hash === selected),
         onClick: () => onClose(selected),
       }}
       onClose={() => onClose(null)}

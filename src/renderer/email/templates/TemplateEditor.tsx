@@ -19,6 +19,7 @@ import { ChevronLeftIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 
+import { createTemplateSaver } from './createTemplateSaver.ts'
 import { SecureEditor } from './SecureEditor.tsx'
 import {
   draftOf,
@@ -97,6 +98,7 @@ function OpenTemplate({
   const [removing, setRemoving] = useState(false)
   const [tookWords, setTookWords] = useState(false)
   const controller = useRef<EditorController>(null)
+  const [send] = useState(() => createTemplateSaver((input) => window.kivo.emailTemplates.save(input)))
 
   const draftKey = template?.id ?? 'new'
   const words = useLocalDraft({
@@ -146,7 +148,7 @@ function OpenTemplate({
     const existing = template && { id: template.id, version }
     const input = saveInputOf(sent, parsed.ok ? parsed.content : null, existing)
     void during('save', TEMPLATES_COPY.saveFailed, async (isCurrent) => {
-      const result = await window.kivo.emailTemplates.save(input)
+      const result = await send(input)
       if (!isCurrent()) return
       if (!result.ok) {
         const conflict = result.problem === 'template_changed'
