@@ -10,6 +10,9 @@ import { createCallWindow } from './callWindowCore.ts'
 import { cardPosition, resizedCard } from './cardGeometry.ts'
 import { createCardSurface, type CardSurfaceDeps } from './cardSurface.ts'
 import { partyDisplay } from './partyDisplay.ts'
+// A window loads these when it opens, which must not outlast the tests.
+import './page/cardFonts.ts'
+import './page/cardPage.ts'
 
 const number = '+15551234567'
 const byName = { label: '', whisper: null, method: 'say_name' } as const
