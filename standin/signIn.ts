@@ -223,7 +223,7 @@ function transferOf(world: World, deviceCode: string, sub: string, password: str
 }
 
 /** Keys come as DER, or from a secure chip as the bare point. */
-function signedBy(publicKey: string, message: string, signature: string): boolean {
+export function signedBy(publicKey: string, message: string, signature: string): boolean {
   try {
     const bytes = Buffer.from(publicKey, 'base64')
     const point = Buffer.from('3059301306072a8648ce3d020106082a8648ce3d030107034200', 'hex')

@@ -48,7 +48,10 @@ import { messagingSettingRoutes } from './messagingSettings.ts'
 import { designImportRoutes } from './newsletters/designImports.ts'
 import { mailingListRoutes } from './newsletters/mailingLists.ts'
 import { newsletterRoutes } from './newsletters/newsletterRoutes.ts'
-import { paymentRoutes } from './payments.ts'
+import { paymentRequestRoutes } from './payments/paymentRequests.ts'
+import { paymentSettingRoutes } from './payments/paymentSettings.ts'
+import { payoutRoutes } from './payments/payouts.ts'
+import { stepUpRoutes } from './payments/stepUp.ts'
 import { closingRoutes } from './personal/closing.ts'
 import { profileRoutes } from './personal/profile.ts'
 import { securityRoutes } from './personal/security.ts'
@@ -164,7 +167,10 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       contactRoutes(world),
       clientSettingRoutes(world),
       textingConsentRoutes(world),
-      paymentRoutes(world),
+      paymentSettingRoutes(world),
+      paymentRequestRoutes(world),
+      payoutRoutes(world),
+      stepUpRoutes(world),
     ],
     world.now,
   )

@@ -3,7 +3,7 @@ import { DAY_MS } from '#shared/day.ts'
 import { clientSettings } from '#standin/contacts/clientSettings.ts'
 import { savePerson } from '#standin/contacts/people.ts'
 import { replyYes } from '#standin/contacts/textingConsent.ts'
-import { paymentSettings } from '#standin/payments.ts'
+import { paymentSettings } from '#standin/payments/paymentSettings.ts'
 import { refuse } from '#standin/router.ts'
 import type { World } from '#standin/world.ts'
 
@@ -36,10 +36,15 @@ export function contactOf({ name, phone, email }: Client, created_at: string, mo
   return { ...contact, ...more }
 }
 
+/** The ids of the demo's contacts by phone number. */
+export const clientIds = (world: World) => world.feature<Record<string, string>>('demoClientIds', () => ({}))
+
 function seed(world: World): void {
   const daysAgo = (days: number) => new Date(world.now() - days * DAY_MS).toISOString()
-  const add = (client: Client, days: number, more?: Partial<ContactPayload>) =>
-    savePerson(world, DEMO.practiceId, contactOf(client, daysAgo(days), more))
+  const add = (client: Client, days: number, more?: Partial<ContactPayload>) => {
+    const { person_id } = savePerson(world, DEMO.practiceId, contactOf(client, daysAgo(days), more))
+    if (client.phone) clientIds(world)[client.phone] = person_id
+  }
   const { maya, jordan, priya, theo, grace, noah } = CLIENTS
   const stamp = { set_by_sub: DEMO.owner, set_at: daysAgo(20) }
   const consent = { v: 1, kind: 'recorded_consent', source: 'consent_form', wording_version: 'consent_text_v2' }

@@ -14,6 +14,7 @@ import { groupTextDemo } from './groupTextDemo.ts'
 import { linesDemo } from './linesDemo.ts'
 import { newslettersDemo } from './newslettersDemo.ts'
 import { noticesDemo } from './noticesDemo.ts'
+import { paymentsDemo } from './paymentsDemo.ts'
 import { phoneDemo } from './phoneDemo.ts'
 import { practiceDemo } from './practiceDemo.ts'
 import { scheduleDemo } from './scheduleDemo.ts'
@@ -48,4 +49,6 @@ export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   todayDemo(service),
   teamChatDemo(service),
   contactsDemo(service),
+  // After the contacts, whom it asks for money.
+  paymentsDemo(service),
 ]

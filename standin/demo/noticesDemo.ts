@@ -7,7 +7,7 @@ import { reportEmergencyDial } from '#standin/calls/emergencyReports.ts'
 import { emergencyRecords } from '#standin/emergencyAddresses.ts'
 import { serviceStatus } from '#standin/legal.ts'
 import { changeLine, lineRecords, type Line } from '#standin/lines.ts'
-import { paymentSettings } from '#standin/payments.ts'
+import { paymentSettings } from '#standin/payments/paymentSettings.ts'
 import { closingOf } from '#standin/personal/closing.ts'
 import { timestamp } from '#standin/world.ts'
 

@@ -1,0 +1,98 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+
+import { setAccount } from '#standin/payments/payouts.ts'
+import { addRequest, pay, type StoredRequest } from '#standin/payments/requestRecords.ts'
+
+import { atTheDesk } from './support/atTheDesk.ts'
+import { signIn } from './support/signIn.ts'
+import { run, soon, type Service } from './support/steps.ts'
+
+const SESSION = { service_id: null, label: 'Therapy session', amount_cents: 25_000, qty: 1, tip_allowed: false }
+
+/** Calls a write with a new draft key, as each press of a button does. */
+const press = (page: Page, method: string, ...values: string[]) =>
+  run<Record<string, unknown>>(page, `payments.${method}(${[...values, 'crypto.randomUUID()'].join(', ')})`)
+
+const refund = (page: Page, { row }: StoredRequest) =>
+  run<{ error?: { code: string; details: { step_up: { requestRef: string } } } }>(
+    page,
+    `payments.refund('${row.id}', crypto.randomUUID(), { amountCents: 20_000 })`,
+  )
+
+const happened = ({ timeline }: StoredRequest, event: string) => timeline.filter((one) => one.event === event).length
+
+function request({ world }: Service, practiceId = 'willow') {
+  return addRequest(world, practiceId, { items: [SESSION], channel: 'link' })
+}
+
+test('a reminder, a refund and a payout account whose answers are lost each happen once', async () => {
+  const { kivo, page, service } = await atTheDesk()
+  const { world, router } = service
+  const lose = (route: string) => {
+    router.fail(route, { kind: 'lost-answer' })
+    router.fail(route, { kind: 'answer', answer: { status: 502 } })
+  }
+
+  lose('POST /payments/account')
+  expect(await press(page, 'account.create')).toEqual({ error: { code: 'UNKNOWN' } })
+  await run(page, 'session.lockNow()')
+  await run(page, 'session.unlock()')
+  expect(await press(page, 'account.create')).toEqual({ error: { code: 'STRIPE_SLOW' } })
+  expect(await press(page, 'account.create')).toEqual({ ok: true, status: 'onboarding' })
+  expect(await press(page, 'account.onboard')).toEqual({ ok: true, opened: true })
+  expect((await kivo.desk.recorded()).opened.at(-1)).toMatch(/^https:\/\/connect\.stripe\.com\/setup\//)
+  setAccount(world, 'willow', 'active')
+
+  const stored = request(service)
+  const id = `'${stored.row.id}'`
+  lose('POST /payments/requests/:id/remind')
+  expect(await press(page, 'remind', id)).toEqual({ error: { code: 'UNKNOWN' } })
+  await run(page, 'session.lockNow()')
+  await run(page, 'session.unlock()')
+  expect(await press(page, 'remind', id)).toEqual({ error: { code: 'STRIPE_SLOW' } })
+  expect(await press(page, 'remind', id)).toMatchObject({ ok: true, replayed: true })
+  expect(happened(stored, 'reminded')).toBe(1)
+
+  // Above the limit, the service wants a fresh sign-in first.
+  pay(world, stored)
+  const held = await refund(page, stored)
+  expect(held).toMatchObject({
+    error: { code: 'STEP_UP_REQUIRED', details: { step_up: { methods: ['fresh_sign_in'] } } },
+  })
+  const approve = () =>
+    run(page, `payments.approveStepUp('${held.error?.details.step_up.requestRef}', { afterSignIn: true })`)
+  await signIn(kivo)
+  lose('POST /payments/requests/:id/refunds')
+  expect(await approve()).toEqual({ status: 'failed' })
+  expect(await refund(page, stored)).toEqual({ error: { code: 'STRIPE_SLOW' } })
+  expect(await approve()).toMatchObject({
+    status: 'done',
+    response: { data: { request: { status: 'partly_refunded' } } },
+  })
+  expect(happened(stored, 'refunded')).toBe(1)
+})
+
+test('offline the last list shows with its time, and a practice switch leaves none of it', async () => {
+  const { page, service } = await atTheDesk()
+  const { router } = service
+  const { row } = request(service)
+  const list = () => run<Record<string, unknown>>(page, 'payments.list()')
+  expect(await list()).toMatchObject({ rows: [{ id: row.id }] })
+  expect(JSON.stringify(await list())).not.toContain(row.pay_url)
+
+  router.reachOnly(() => false)
+  const cached = await list()
+  expect(cached).toMatchObject({ order: 'date', rows: [{ id: row.id, items: [{ label: 'Therapy session' }] }] })
+  expect(Date.now() - Number(cached.cached_at)).toBeLessThan(soon.timeout * 4)
+  router.reachOnly(() => true)
+
+  // The answer is still under way when the person leaves the practice.
+  router.fail('GET /payments/requests', { kind: 'late', ms: 3000 })
+  const late = list()
+  await run(page, "auth.switchPractice('harbor')")
+  expect(await late).toEqual({ error: { code: 'NOT_ALLOWED' } })
+  await run(page, 'auth.getSession()')
+  router.reachOnly((path) => !path.startsWith('/payments/'))
+  expect(await list()).toEqual({ error: { code: 'OFFLINE' } })
+})
