@@ -31,6 +31,8 @@ export interface SenderSettings {
   /** The address on the shared sending domain. */
   address: string | null
   team_regular_allowed: boolean
+  /** The practice's own domain once it is connected; it may have no address yet. */
+  domain: { id: string; domain: string } | null
 }
 
 /** "off": the practice isn't offered e-mail. */

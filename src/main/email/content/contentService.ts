@@ -48,6 +48,8 @@ export const emailImages = createEmailImages({ request })
 
 export const emailDraftStore = createEmailDrafts({
   ...clock,
+  // The editor compares it with the time of a colleague's save.
+  now: serviceClock.now,
   file: jsonFile(EMAIL_DRAFTS_FILE),
   practiceId,
   encryptField,

@@ -1,5 +1,6 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { domainFrom } from '#main/email/setup/emailSettingsRecords.ts'
 import type { AddressKeyManager } from '#main/keys/addresses/addressKeyManagerCore.ts'
 import type {
   EmailSender,
@@ -85,6 +86,7 @@ export function createEmailSenders({ request, me, keys, info }: EmailSendersDeps
     }
     const senders = cleanSenders(data.senders)
     const settings = recordOf((await request('/email/settings')).data).settings
+    const domain = domainFrom(recordOf(settings).domain)
     const sub = await me()
     for (const sender of senders)
       if (sub && sender.kind === 'personal' && sender.owner_sub === sub)
@@ -100,6 +102,7 @@ export function createEmailSenders({ request, me, keys, info }: EmailSendersDeps
             status: textOr(settings.status, 'not_set_up'),
             address: textOr(settings.address, null),
             team_regular_allowed: settings.team_regular_allowed === true,
+            domain: domain?.status === 'connected' ? { id: domain.id, domain: domain.name } : null,
           }
         : null,
       me: sub,

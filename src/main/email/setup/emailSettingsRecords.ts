@@ -31,7 +31,7 @@ function statusOf(value: unknown): EmailDomainSummary['status'] | null {
   return beingChecked ? 'checking' : oneOf(['connected', 'needs_attention', 'verifying'], value)
 }
 
-function domainFrom(value: unknown): EmailDomainSummary | null {
+export function domainFrom(value: unknown): EmailDomainSummary | null {
   const row = recordOf(value)
   const id = matching(DOMAIN_ID_PATTERN, row.id)
   const name = matching(DOMAIN, (textOf(row.name) || textOf(row.domain)).toLowerCase())

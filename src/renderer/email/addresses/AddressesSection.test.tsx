@@ -51,7 +51,7 @@ function open() {
   const readers = vi.fn<(change: ReaderChange) => Promise<ReadersChanged>>(async () => ({ ok: true }))
   const save = vi.fn<(change: SenderChange) => Promise<SenderSaved>>(async () => ({ ok: true }))
   const saveSettings = vi.fn<(change: TeamSwitch) => Promise<TeamSwitched>>()
-  const settings = { status: 'ready', address: null, team_regular_allowed: false }
+  const settings = { status: 'ready', address: null, team_regular_allowed: false, domain: null }
   const list = vi.fn<() => Promise<{ state: 'ok'; senders: EmailSender[]; settings: typeof settings; me: string }>>(
     async () => ({ state: 'ok', senders, settings, me: 'dana' }),
   )

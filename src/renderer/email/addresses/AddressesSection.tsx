@@ -62,6 +62,7 @@ export function AddressesSection({ session }: SectionProps) {
   const read = list?.state === 'ok' ? list : null
   const viewer: Viewer = { sub: read?.me ?? null, owner: isOwner(session), admin: isAdmin(session) }
   const shared = read?.settings?.address ?? null
+  const domains = connectedDomains(read?.senders ?? [], read?.settings ?? null)
   const name = (sub: string | null) => nameOf(sub, members, viewer)
 
   /** One change at a time, with a fresh sign-in where the service wants one. Null when the person declined that. */
@@ -196,8 +197,8 @@ export function AddressesSection({ session }: SectionProps) {
             ))}
           </SettingsSection>
           {viewer.admin &&
-            (connectedDomains(read.senders).length > 0 ? (
-              <AddAddress domains={connectedDomains(read.senders)} members={members} busy={busy} onAdd={save} />
+            (domains.length > 0 ? (
+              <AddAddress domains={domains} members={members} busy={busy} onAdd={save} />
             ) : (
               <p className="kivo-addresses__note">{COPY.ownDomainNeeded}</p>
             ))}

@@ -1,4 +1,4 @@
-import type { EmailSender } from '#shared/emailSenders.ts'
+import type { EmailSender, SenderSettings } from '#shared/emailSenders.ts'
 import type { TeamMember } from '#shared/team.ts'
 import { firstName } from '#shared/words.ts'
 
@@ -32,8 +32,13 @@ export function addressText({ local_part, domain }: EmailSender, sharedAddress: 
   return domain ? `${local_part}@${domain}` : sharedAddress || local_part
 }
 
-export function connectedDomains(senders: readonly EmailSender[]): { id: string; domain: string }[] {
+/** The domains of the addresses, and the practice's own one, which may have none yet. */
+export function connectedDomains(
+  senders: readonly EmailSender[],
+  settings: SenderSettings | null,
+): { id: string; domain: string }[] {
   const domains = new Map(senders.flatMap(({ domain_id: id, domain }) => (id && domain ? [[id, domain]] : [])))
+  if (settings?.domain) domains.set(settings.domain.id, settings.domain.domain)
   return [...domains].map(([id, domain]) => ({ id, domain }))
 }
 

@@ -2,12 +2,13 @@ import { useState } from 'react'
 
 import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { savedSetup } from '#renderer/email/setup/savedSetup.ts'
 import { SendStepsDialog } from '#renderer/email/setup/SendStepsDialog.tsx'
 import { EMAIL_KEY } from '#renderer/email/setup/setupApi.ts'
-import type { SetupRequest } from '#renderer/email/setup/setupReducer.ts'
+import { ownDomainOf, type SetupRequest } from '#renderer/email/setup/setupReducer.ts'
 import { SetupWizard } from '#renderer/email/setup/SetupWizard.tsx'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
-import type { EmailSettingsAnswer } from '#shared/emailSettings.ts'
+import type { EmailSettings, EmailSettingsAnswer } from '#shared/emailSettings.ts'
 
 import { emailPage, type EmailPageAction } from './emailPage.ts'
 import { EmailSettingsView } from './EmailSettingsView.tsx'
@@ -19,6 +20,13 @@ type Opened =
 
 const SETUP: Opened = { window: 'setup', request: null }
 const TERMS: Opened = { window: 'terms' }
+const FINISH: Opened = { window: 'setup', request: { step: 'continue' } }
+
+/** DNS settings may take hours to be found, when the window has long been closed. The chosen address is still to be made. */
+function connectedMeanwhile(practiceId: string | null, { domain }: EmailSettings): boolean {
+  const run = practiceId && domain?.status === 'connected' ? savedSetup.read(practiceId) : null
+  return run !== null && run.step > 1 && ownDomainOf(run) === domain?.name
+}
 
 const unread = () => ({ state: 'error', code: 'failed' }) as const
 
@@ -56,6 +64,7 @@ export function EmailSettingsSection({ session, focusWord, onOpenSection, onNavi
   const due = [
     focusWord === 'email_setup' && read && !setUp && SETUP,
     setUp && read.settings.terms_current === false && TERMS,
+    setUp && connectedMeanwhile(session.practice_id, read.settings) && FINISH,
   ].find((one) => one && !offered.includes(one))
   if (full && !opened && due) {
     setOpened(due)
