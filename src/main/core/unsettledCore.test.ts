@@ -52,3 +52,10 @@ test('nothing is repeated while the read-back fails', async () => {
   expect([await press('unknown'), await press('done')]).toEqual(['unknown', 'unknown'])
   expect(bodies).toHaveLength(1)
 })
+
+test('nothing is repeated once the session has ended during the read-back', async () => {
+  const reads = [() => {}, () => clear()]
+  const { press, bodies, clear } = setUp(async () => (reads.shift()?.(), null))
+  await press('unknown')
+  expect([await press('done'), bodies.length]).toEqual(['unknown', 1])
+})

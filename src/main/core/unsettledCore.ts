@@ -58,15 +58,17 @@ export function createUnsettled({ now, newId }: UnsettledDeps) {
     entries.set(key, entry)
 
     // A double click joins the attempt that is under way.
-    entry.running ??= attempt(entry, request, readBack).finally(() => {
+    const isKept = () => entries.get(key) === entry
+    entry.running ??= attempt(entry, isKept, request, readBack).finally(() => {
       entry.running = null
-      if (!entry.mayHaveArrived && entries.get(key) === entry) entries.delete(key)
+      if (!entry.mayHaveArrived && isKept()) entries.delete(key)
     })
     return entry.running
   }
 
   async function attempt<Body>(
     entry: Entry,
+    isKept: () => boolean,
     request: (sent: Sent<Body>) => Promise<ServiceAnswer>,
     readBack?: ReadBack<Body>,
   ): Promise<ServiceAnswer> {
@@ -75,6 +77,8 @@ export function createUnsettled({ now, newId }: UnsettledDeps) {
     const isRepeat = entry.mayHaveArrived
     let answer = isRepeat ? await readBack?.(sent).catch(() => UNKNOWN_ANSWER) : null
     if (!answer) {
+      // The session ended meanwhile, and the next one's practice must not get this.
+      if (!isKept()) return UNKNOWN_ANSWER
       entry.mayHaveArrived = true
       entry.lastSentAt = now()
       answer = await request(sent)
