@@ -83,6 +83,6 @@ export type BuiltinsAnswer =
 
 export type BuiltinSaved =
   | { ok: true; builtin: BuiltinAutomation }
-  | { ok: false; problem: 'forbidden' | 'not_set_up' | 'invalid' | 'offline' | 'failed'; message: string }
+  | { ok: false; problem: 'forbidden' | 'not_set_up' | 'invalid' | 'offline' | 'unknown' | 'failed'; message: string }
 
 export type BuiltinTested = { ok: true } | { ok: false; message: string }

@@ -40,6 +40,7 @@ export const emailTemplates = createTemplates({
 export const emailAutomations = createEmailAutomations({
   request,
   practiceId,
+  epochGuard: clock.epochGuard,
   cache: practiceCache(),
   sendTest: emailTemplates.test,
 })

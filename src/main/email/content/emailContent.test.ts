@@ -55,6 +55,7 @@ function setUp(routes: Parameters<typeof createTestRequest>[0]) {
   })
   const automations = createEmailAutomations({
     ...common,
+    epochGuard: clock.epochGuard,
     cache: createPracticeCache(clock),
     sendTest: templates.test,
   })
@@ -212,6 +213,25 @@ test('a saved built-in keeps its template, which the answer doesn’t name', asy
   expect(await automations.test('welcome_packet')).toMatchObject({ ok: false })
   routes[`GET ${AUTOMATIONS}`] = NOT_SENT
   expect(await automations.list()).toMatchObject({ state: 'offline', builtins: [{ on: false }] })
+})
+
+test('a change of a built-in whose answer was lost never reaches the next practice, and isn’t called failed', async () => {
+  const AUTOMATIONS = '/email/automations'
+  const { automations, routes, paths, switchTo } = setUp({
+    [`PUT ${AUTOMATIONS}`]: LOST,
+    [`GET ${AUTOMATIONS}`]: gives({ builtins: [{ key: 'welcome_packet', on: true }] }),
+  })
+  const turnOn = () => automations.save({ key: 'welcome_packet', enabled: true })
+  expect(await turnOn()).toMatchObject({ ok: true, builtin: { on: true } })
+  expect(await automations.save({ key: 'welcome_packet', enabled: false })).toMatchObject({ problem: 'failed' })
+  routes[`GET ${AUTOMATIONS}`] = NOT_SENT
+  expect(await turnOn()).toMatchObject({ problem: 'unknown' })
+
+  const before = paths().length
+  const late = turnOn()
+  switchTo('harbor')
+  await late
+  expect(paths().slice(before)).toEqual([`PUT ${AUTOMATIONS}`])
 })
 
 const PNG = [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]

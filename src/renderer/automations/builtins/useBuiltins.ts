@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { setQuery } from '#renderer/data/queryClient.ts'
+import { reloadQueries, setQuery } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { replaceBuiltin, SAVE_TEXT } from '#renderer/practice/reminders/builtinWords.ts'
@@ -8,8 +8,9 @@ import type { BuiltinChange, BuiltinsAnswer } from '#shared/emailAutomations.ts'
 
 const KEY = ['automations', 'builtins'] as const
 
+/** Offline, the last copy is shown until the computer is back online. */
 export const useBuiltins = (enabled = true) =>
-  useLoad({ key: KEY, enabled, load: () => window.kivo.emailAutomations.list() })
+  useLoad({ key: KEY, enabled, load: () => window.kivo.emailAutomations.list(), live: { pollMs: false } })
 
 /** Saves one change at a time, and shows what the service made of it. */
 export function useChangeBuiltin() {
@@ -20,6 +21,7 @@ export function useChangeBuiltin() {
       setRefusal(null)
       const result = await window.kivo.emailAutomations.save(change)
       if (!result.ok) setRefusal(result.message)
+      if (!result.ok && result.problem === 'unknown') void reloadQueries(KEY)
       return result
     },
     {
