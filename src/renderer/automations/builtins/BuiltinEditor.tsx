@@ -167,7 +167,8 @@ function LoadedBuiltin({ builtin, readOnly, userEmail, onNavigate }: LoadedBuilt
           {error}
         </p>
       )}
-      <div className="kivo-builtin-editor">
+      {/* Offline there may be nothing else here to focus, and the keyboard couldn't scroll the page. */}
+      <div className="kivo-builtin-editor" role="group" aria-label={name} tabIndex={readOnly ? 0 : undefined}>
         <div className="kivo-builtin-editor__steps">
           <Step title="When">
             {whenWords(builtin).map((sentence) => (

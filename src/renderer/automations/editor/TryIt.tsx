@@ -39,17 +39,19 @@ export function TryIt({ flowId, formId, steps, userEmail, readOnly, ready, hint,
       const sampleEmail = mode === 'real' ? userEmail || null : SAMPLE_EMAIL
       const contact = { name: SAMPLE_CLIENT.name, email: sampleEmail, phone: mode === 'real' ? null : SAMPLE_PHONE }
       setResult(null)
-      const tested = await window.kivo.formsAutomations.testRun(flowId, { mode, formId: formId ?? '', contact })
-      return { ...tested, sampleEmail }
+      try {
+        const tested = await window.kivo.formsAutomations.testRun(flowId, { mode, formId: formId ?? '', contact })
+        return { ...tested, sampleEmail }
+      } finally {
+        // The runs also tell whether a test without an answer went through.
+        if (mode === 'real') onRealTest()
+      }
     },
     {
       ...AUTOMATION_FAILURE,
       failure: 'The test didn’t run. Try again.',
       inline: true,
-      onDone: (tested) => {
-        setResult(tested)
-        if (mode === 'real') onRealTest()
-      },
+      onDone: setResult,
     },
   )
 
