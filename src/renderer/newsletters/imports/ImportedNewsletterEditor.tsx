@@ -13,6 +13,7 @@ import { useNewsletterSaver } from '#renderer/newsletters/editor/useNewsletterSa
 import { ForeignHtmlFrame } from '#renderer/newsletters/ForeignHtmlFrame.tsx'
 import { IMPORTED_VALUE_MAX, type ImportedDesign, type ImportField } from '#shared/newsletters/designImports.ts'
 import type { NewsletterDraft } from '#shared/newsletters/newsletters.ts'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { Field, Fields } from '#ui/Field.tsx'
 import { ImageIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -75,6 +76,7 @@ function ReadyImported({
 }: ImportedNewsletterEditorProps & { loaded: ImportedDesign }) {
   const { id } = draft
   const { templateId } = content
+  const confirm = useConfirm()
   const [design, setDesign] = useState(loaded)
   const areas = wordsOf(design)
   const saved = useMemo(() => fieldValues(wordsOf(loaded), content.values), [loaded, content.values])
@@ -102,6 +104,16 @@ function ReadyImported({
   async function leaveFor(path: string) {
     if (await saver.flush()) onNavigate(path)
   }
+  async function reopen() {
+    const mayGo = await confirm({
+      title: 'Show their words?',
+      text: 'They replace what you wrote since. Copy it first if you need it.',
+      confirmLabel: 'Reopen',
+    })
+    if (!mayGo) return
+    saver.discard()
+    onReopen()
+  }
 
   return (
     <Page
@@ -122,14 +134,7 @@ function ReadyImported({
                 </button>
               )}
               {state === 'conflict' && (
-                <button
-                  type="button"
-                  className="kivo-btn-tinted"
-                  onClick={() => {
-                    saver.discard()
-                    onReopen()
-                  }}
-                >
+                <button type="button" className="kivo-btn-tinted" onClick={() => void reopen()}>
                   Reopen
                 </button>
               )}
