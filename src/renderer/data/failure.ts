@@ -2,6 +2,8 @@ import { parseApiError } from '#shared/apiErrorText.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 import { errText } from '#ui/errText.ts'
 
+import { sameSession } from './resets.ts'
+
 export interface Failure {
   /** "unknown": the request may have been carried out, so it must not be repeated without checking. */
   kind: 'refused' | 'notSent' | 'unknown'
@@ -60,11 +62,18 @@ export function failureOf(error: unknown, { failure, codes = {} }: FailureWords 
   return { kind: 'refused', code, text: errText(message, failure) }
 }
 
-/** For the read that precedes a write: when it gets no answer, the write was certainly not sent. */
-export const readBeforeWrite = <Value>(read: Promise<Value>): Promise<Value> =>
-  read.catch((error: unknown) => {
+/**
+ * For the read that precedes a write. When it gets no answer, the write was certainly not sent; when the answer comes after
+ * a practice switch, the write must not follow, since it would reach the next practice.
+ */
+export async function readBeforeWrite<Value>(read: Promise<Value>): Promise<Value> {
+  const isCurrent = sameSession()
+  const value = await read.catch((error: unknown) => {
     throw failureOf(error).kind === 'unknown' ? new Error('NOT_SENT', { cause: error }) : error
   })
+  if (!isCurrent()) throw new Error('NOT_SENT')
+  return value
+}
 
 export type Settled<Result> = { result: Exclude<Result, { ok: false }>; failure: null } | { failure: Failure }
 

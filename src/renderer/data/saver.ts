@@ -5,6 +5,7 @@ import { numberOrNull, recordOf } from '#shared/read.ts'
 
 import { createStore } from './createStore.ts'
 import { settle, type Failure, type FailureWords } from './failure.ts'
+import { sameSession } from './resets.ts'
 
 export interface SaverOptions<Value> extends FailureWords {
   /** The service's copy. `save` updates it, usually through the `set` of its `useLoad`. */
@@ -60,6 +61,8 @@ export function createSaver<Value>(initial: SaverOptions<Value>) {
   const send = oneMoreRun(async () => {
     const edit = store.get().unsent
     if (!edit) return true
+    // During a practice switch it could reach the next practice.
+    if (!sameSession()()) return false
     if (options.problem?.(edit.value)) {
       store.set({ status: 'blocked', unsent: edit, failure: null })
       return false

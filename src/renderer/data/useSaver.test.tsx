@@ -4,7 +4,8 @@ import { expect, test, vi } from 'vitest'
 
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
 
-import { resetPage } from './resets.ts'
+import { readBeforeWrite } from './failure.ts'
+import { replaceSession, resetPage } from './resets.ts'
 import { useLoad } from './useLoad.ts'
 import { usePatched } from './usePatched.ts'
 import { useSaver } from './useSaver.ts'
@@ -100,4 +101,30 @@ test('patches show at once, go out in order, and a refusal takes back only its o
   expect(result.current.value).toEqual({ chat: false, voice: true })
   await answer(1, undefined)
   expect(result.current).toMatchObject({ value: { chat: false, voice: true }, saving: false })
+})
+
+test('a save that still waits for its read when the practice is switched writes nothing into the next one', async () => {
+  const reads = slowService<string>()
+  const write = vi.fn<(value: string) => Promise<object>>(async () => ({}))
+  const save = async (value: string) => write((await readBeforeWrite(reads.send())) + value)
+  const { result } = renderHook(() => useSaver({ key: 'hours', saved: '', save }))
+  const type = (value: string) => {
+    act(() => result.current.change(value))
+    act(() => void result.current.flush())
+  }
+  const switching = slowService<void>()
+  const switched = () => replaceSession(switching.send).then(resetPage)
+
+  type('a')
+  const refused = replaceSession(() => Promise.reject(new Error('refused')))
+  await expect(refused).rejects.toThrow('refused')
+  await reads.answer(0, 'still here: ')
+  expect(write.mock.calls).toEqual([['still here: a']])
+
+  type('b')
+  void switched()
+  type('c')
+  await reads.answer(1, 'too late: ')
+  await switching.answer(0)
+  expect([write.mock.calls.length, reads.send.mock.calls.length]).toEqual([1, 2])
 })

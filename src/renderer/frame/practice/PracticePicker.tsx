@@ -4,7 +4,7 @@ import { useState } from 'react'
 
 import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
 import { useActiveCall } from '#renderer/calls/client/useActiveCall.ts'
-import { resetPage } from '#renderer/data/resets.ts'
+import { replaceSession, resetPage } from '#renderer/data/resets.ts'
 import type { PracticeEntry } from '#renderer/frame/start/decideStart.ts'
 import { isRunning } from '#shared/calls.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
@@ -35,7 +35,7 @@ export function PracticePicker({ practices, onSelect, onCancel }: PracticePicker
     try {
       await beforeLeaving()
       telnyxBridge.destroy()
-      await window.kivo.auth.switchPractice(id)
+      await replaceSession(() => window.kivo.auth.switchPractice(id))
     } catch (error) {
       const failure = switchFailureFromError(error)
       toast.error(switchFailureText(failure, name), { key: 'switch-practice' })

@@ -160,6 +160,8 @@ export function TeamTable({ head, myEmail, lines, onLinesChanged }: TeamTablePro
           onClose={() => setDialog(null)}
           onDone={() => {
             close('remove')
+            const { user_id: gone } = dialog.member
+            team.set((now) => ({ ...now, members: now.members.filter((member) => member.user_id !== gone) }))
             void onLinesChanged()
             void memberships.reload()
             void team.reload()
