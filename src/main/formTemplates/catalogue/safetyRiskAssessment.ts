@@ -47,7 +47,7 @@ const sources = choices({
 const deniedOrNot = choices({ no: 'No, the client denies it', yes: 'Yes', ambivalent: 'Ambivalent or unclear' })
 
 const ideationTypes = choices({
-  passive: 'Passive (“I wish I didn’t wake up”)',
+  passive: 'Passive (“I wish I wouldn’t wake up”)',
   active: 'Active (“I want to kill myself”)',
 })
 
@@ -105,7 +105,7 @@ const preparations = choices({
 const targets = choices({ nonspecific: 'Nobody in particular', specific: 'A specific, identifiable person' })
 
 const harmTypes = choices({
-  passive: 'Passive (“I wish something happened to him”)',
+  passive: 'Passive (“I wish something would happen to him”)',
   active: 'Active (“I want to hurt him”)',
 })
 
