@@ -19,11 +19,14 @@ export type Toast = Record<Tone, (text: ReactNode, options?: ToastOptions) => vo
 const SECONDS: Record<Tone, number> = { success: 3, info: 3, warning: 5, error: 5 }
 const SECONDS_WITH_ACTION = 8
 
+/** Toasts on screen, by the key that they were shown with. */
+const onScreen = new Map<string, string>()
+
 /** Short messages at the top of the window. Inside the shell, a lock covers and dismisses them. */
 export function useToast(): Toast {
   const { message } = App.useApp()
   return useMemo(() => {
-    const dismiss = (key: string) => message.destroy(key)
+    const dismiss = (key: string) => message.destroy(onScreen.get(key) ?? key)
     const show =
       (type: Tone): Toast[Tone] =>
       (text, { seconds, action, key = typeof text === 'string' ? text : crypto.randomUUID() } = {}) => {
@@ -41,9 +44,14 @@ export function useToast(): Toast {
             },
             action.label,
           )
+        // The framework never closes a toast that is shown again while it fades out, so each is a new one.
+        dismiss(key)
+        const id = crypto.randomUUID()
+        onScreen.set(key, id)
         void message.open({
           type,
-          key,
+          key: id,
+          onClose: () => void (onScreen.get(key) === id && onScreen.delete(key)),
           content: createElement('span', null, text, button),
           duration: seconds ?? (action ? SECONDS_WITH_ACTION : SECONDS[type]),
         })
