@@ -2,9 +2,19 @@ import { Component, type ReactNode } from 'react'
 
 import { Banner } from '#ui/Banner.tsx'
 
+interface PageGuardProps {
+  children: ReactNode
+  /** A page that broke at one path may well work at another. */
+  path?: string
+}
+
 /** Keeps a page that breaks from taking the shell, and a running call, with it. */
-export class PageGuard extends Component<{ children: ReactNode }, { broken: boolean }> {
-  override state = { broken: false }
+export class PageGuard extends Component<PageGuardProps, { broken: boolean; path?: string | undefined }> {
+  override state = { broken: false, path: this.props.path }
+
+  static getDerivedStateFromProps({ path }: PageGuardProps, before: { path?: string | undefined }) {
+    return path === before.path ? null : { broken: false, path }
+  }
 
   static getDerivedStateFromError() {
     return { broken: true }

@@ -143,7 +143,7 @@ export function ShellBody({ shell, linesStatus, lock, onLogout, onSessionCheck }
           ) : (
             // Outside the guard, which is new with every page: so the page before stays until the next one has loaded.
             <Suspense fallback={<ShellWaiting />}>
-              <PageGuard key={active.id}>
+              <PageGuard key={active.id} path={pathname}>
                 <ShellRoutes shell={shell} linesStatus={linesStatus} onLogout={onLogout} />
               </PageGuard>
             </Suspense>
