@@ -1,6 +1,7 @@
-import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { schedulingConfigFrom } from '#shared/booking.ts'
+import { isRecordObject, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
-import type { Disclaimer, FormKind, FormLayout, FormSpec, FormStates, ThemeSpec } from './formSpec.ts'
+import type { Disclaimer, FormElement, FormKind, FormLayout, FormSpec, FormStates, ThemeSpec } from './formSpec.ts'
 
 export const buildDefaultLayout = (): FormLayout => ({
   grid: { columns: 12, gap: 12, gaps: { row: 12, column: 12 }, breakpoints: { sm: 0, md: 480, lg: 640 } },
@@ -107,6 +108,21 @@ export function buildEmptyForm(kind: FormKind = 'contact'): { spec: FormSpec; th
   return { spec, theme: buildDefaultTheme() }
 }
 
+const recordsIn = (value: unknown) => listOf(value).filter(isRecordObject)
+
+/** A value of the wrong kind would break the page that draws it, and then nobody could mend the form. */
+function completeElement(element: Record<string, unknown>): FormElement {
+  const { visibility, scheduling_config } = element
+  const complete: Record<string, unknown> = { ...element }
+  if ('options' in element) complete.options = recordsIn(element.options)
+  if (element.type === 'paragraph') complete.text = textOf(element.text)
+  if (element.type === 'scheduling' && !Array.isArray(recordOf(scheduling_config).weekly_hours))
+    complete.scheduling_config = schedulingConfigFrom(recordOf(scheduling_config))
+  if (!isRecordObject(visibility)) delete complete.visibility
+  else if ('rules' in visibility) complete.visibility = { ...visibility, rules: recordsIn(visibility.rules) }
+  return complete as unknown as FormElement
+}
+
 /** Fills in what a stored spec lacks, so that it can be drawn and edited. The result may still fail the check. */
 export function completeFormSpec(stored: unknown, form: { kind: FormKind; name: string }): FormSpec {
   const empty = buildEmptyForm(form.kind).spec
@@ -116,7 +132,7 @@ export function completeFormSpec(stored: unknown, form: { kind: FormKind; name: 
     ...empty,
     ...spec,
     name: textOrNull(spec.name) ?? form.name,
-    elements: listOf(spec.elements) as FormSpec['elements'],
+    elements: recordsIn(spec.elements).map(completeElement),
     submission: { ...empty.submission, ...recordOf(spec.submission) },
     states: {
       ...empty.states,

@@ -14,6 +14,9 @@ export interface LayoutNode {
   children?: LayoutNode[]
 }
 
+/** The builder makes rows in sections. Only a damaged spec goes deeper than this. */
+const MAX_DEPTH = 20
+
 /** An edit makes a new list of elements and never changes one, so each has its tree for good. */
 const trees = new WeakMap<readonly FormElement[], RenderTreeNode[]>()
 
@@ -25,7 +28,8 @@ export function buildLayoutTree({ elements }: Pick<FormSpec, 'elements'>): Rende
 
 /**
  * Who owns whom, for the page and the builder alike. A damaged spec still gives every id once: an element listed twice
- * stays with the section reached first, and sections that list each other are cut where the walk enters them.
+ * stays with the section reached first, sections that list each other are cut where the walk enters them, and what lies
+ * too deep moves to the top.
  */
 function treeFrom(elements: readonly FormElement[]): RenderTreeNode[] {
   const unplaced = new Map<unknown, FormElement>(elements.toReversed().map((element) => [element.id, element]))
@@ -33,15 +37,16 @@ function treeFrom(elements: readonly FormElement[]): RenderTreeNode[] {
     elements.filter(isSection).flatMap(({ id, children }) => listOf(children).filter((child) => child !== id)),
   )
 
-  function place(id: unknown): RenderTreeNode[] {
+  function place(id: unknown, depth = 0): RenderTreeNode[] {
     const element = unplaced.get(id)
-    if (!element) return []
+    if (!element || depth > MAX_DEPTH) return []
     unplaced.delete(id)
-    return [isSection(element) ? { element, children: listOf(element.children).flatMap(place) } : { element }]
+    if (!isSection(element)) return [{ element }]
+    return [{ element, children: listOf(element.children).flatMap((child) => place(child, depth + 1)) }]
   }
 
   const ids = elements.map(({ id }) => id)
-  return [...ids.filter((id) => !owned.has(id)), ...ids].flatMap(place)
+  return [...ids.filter((id) => !owned.has(id)), ...ids].flatMap((id) => place(id))
 }
 
 const idsOnly = ({ element: { id }, children }: RenderTreeNode): LayoutNode =>

@@ -107,3 +107,16 @@ test('a second booking calendar is refused, whether added or copied', async () =
   await userEvent.click(within(screen.getByRole('toolbar', { name: 'Visit: actions' })).getByText('Duplicate'))
   expect(screen.getAllByRole('group', { name: /^Booking calendar/ })).toHaveLength(1)
 })
+
+test('a form that another program damaged opens, so that it can be mended', async () => {
+  const damaged = [
+    null,
+    { id: 'a', type: 'radio', label: 'Which?', options: [null, { value: 'a', label: 'A' }] },
+    { id: 'b', type: 'select', options: 'none', visibility: 5 },
+    { id: 'c', type: 'paragraph', visibility: { logic: 'AND', rules: [null] } },
+    { id: 'd', type: 'scheduling', label: 'Visit' },
+  ]
+  await openBuilder(...(damaged as FormElement[]))
+  const shown = screen.getAllByRole('group').map((block) => block.getAttribute('aria-label'))
+  expect(shown).toEqual(expect.arrayContaining(['One choice: Which?', 'Booking calendar: Visit']))
+})
