@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useReducer, useState } from 'react'
 
+import { useFreshOnce } from '#renderer/account/freshSignIn/useFreshOnce.ts'
 import { SendStepsDialog } from '#renderer/email/setup/SendStepsDialog.tsx'
-import { useFreshOnce } from '#renderer/email/useFreshOnce.ts'
 import type { ConnectTemplate } from '#shared/emailDomains.ts'
 import { useMounted } from '#ui/useMounted.ts'
 

@@ -1,10 +1,10 @@
 import { useEffect, useReducer } from 'react'
 
+import { useFreshOnce } from '#renderer/account/freshSignIn/useFreshOnce.ts'
 import { ConnectedPanel } from '#renderer/email/domains/ConnectedPanel.tsx'
 import { ConnectStep } from '#renderer/email/domains/ConnectStep.tsx'
 import { cleanLocalPart } from '#renderer/email/domains/domainNames.ts'
 import { GuidedSetup } from '#renderer/email/domains/GuidedSetup.tsx'
-import { useFreshOnce } from '#renderer/email/useFreshOnce.ts'
 import type { EmailSetupCode } from '#shared/emailSettings.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 

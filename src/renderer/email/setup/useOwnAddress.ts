@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
+import { useFreshOnce } from '#renderer/account/freshSignIn/useFreshOnce.ts'
 import { sameSession } from '#renderer/data/resets.ts'
-import { useFreshOnce } from '#renderer/email/useFreshOnce.ts'
 
 import type { OwnAddress, SetupApi } from './setupApi.ts'
 import { addressMissing, SETUP_COPY } from './setupCopy.ts'

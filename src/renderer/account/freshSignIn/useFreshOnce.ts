@@ -1,5 +1,5 @@
-import { needsFreshSignIn } from '#renderer/account/freshSignIn/useFreshSignIn.ts'
-import { useWithFreshSignIn } from '#renderer/account/freshSignIn/useWithFreshSignIn.tsx'
+import { needsFreshSignIn } from './useFreshSignIn.ts'
+import { useWithFreshSignIn } from './useWithFreshSignIn.tsx'
 
 const FAILED = { ok: false, code: 'failed' } as const
 
