@@ -10,7 +10,7 @@ type State = 'built' | 'missing'
 const STATES: Record<PageName | SectionName | PartName, State> = {
   TodayPage: 'built',
   SchedulePage: 'built',
-  PaymentsPage: 'missing',
+  PaymentsPage: 'built',
   CallsPage: 'built',
   MessagesPage: 'built',
   LinesPage: 'built',
@@ -52,7 +52,7 @@ const STATES: Record<PageName | SectionName | PartName, State> = {
   CallingSection: 'built',
   MessagingSection: 'built',
   WebsiteChatSection: 'missing',
-  PaymentsSettings: 'missing',
+  PaymentsSettings: 'built',
   SecuritySection: 'built',
   DataSection: 'built',
 

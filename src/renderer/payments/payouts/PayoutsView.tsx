@@ -1,0 +1,168 @@
+import './payouts.css'
+import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { useOpenLink } from '#renderer/data/useOpenLink.ts'
+import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { PaymentsPanes } from '#renderer/payments/page/PaymentsPanes.tsx'
+import { answerOf, readPayments } from '#renderer/payments/paymentCalls.ts'
+import type { PaymentsViewProps } from '#renderer/payments/requests/RequestsView.tsx'
+import { timeLabel } from '#shared/day.ts'
+import { moneyWords } from '#shared/moneyWords.ts'
+import type { PayoutSummary } from '#shared/payments.ts'
+import { Banner } from '#ui/Banner.tsx'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { StatusDot } from '#ui/spine/StatusDot.tsx'
+
+import { PayoutDetail } from './PayoutDetail.tsx'
+import {
+  askOwnerWords,
+  bankWords,
+  bannersFor,
+  nextPayoutSentence,
+  PAYOUTS_COPY as COPY,
+  payoutsRole,
+  shortDay,
+  statusWords,
+  STRIPE_PAYOUTS,
+  type PayoutsRole,
+} from './payoutWords.ts'
+
+async function readPayouts() {
+  const answer = await readPayments(() => window.kivo.payments.payouts.list())
+  return { ...answer, at: Date.now() }
+}
+
+function usePayouts(role: PayoutsRole) {
+  const list = useLoad({ key: ['payments', 'payouts'], load: readPayouts, live: { pollMs: false } })
+  const account = useLoad({
+    key: ['payments', 'accountStatus'],
+    load: async () => (await readPayments(() => window.kivo.payments.accountStatus())).account,
+    live: { pollMs: false },
+  })
+  const more = useAction(async (cursor: string) => {
+    const answer = await answerOf(() => window.kivo.payments.payouts.list(cursor))
+    if ('error' in answer) return
+    list.set((current) => {
+      // A reload may have started the list over meanwhile.
+      if (current.next_cursor !== cursor) return current
+      const known = new Set(current.rows.map(({ id }) => id))
+      const rows = [...current.rows, ...answer.rows.filter(({ id }) => !known.has(id))]
+      return { ...current, rows, next_cursor: answer.next_cursor }
+    })
+  })
+
+  const setUpBy = role === 'admin' ? (account.data?.set_up_by_sub ?? null) : null
+  const users = usePracticeUsers(setUpBy !== null)
+  const owner = setUpBy === null ? undefined : users.data?.find(({ user_id }) => user_id === setUpBy)
+  const ownerFirstName = owner?.name?.trim().split(/\s+/)[0] || null
+  return { list, account, more, ownerFirstName }
+}
+
+/** The money on its way to the practice's bank. Whatever changes it happens at the processor's. */
+export function PayoutsView({ capability, ...selection }: PaymentsViewProps) {
+  const role = payoutsRole(capability)
+  return role && <Payouts role={role} {...selection} />
+}
+
+function Payouts({ role, selectedId, onSelect }: Omit<PaymentsViewProps, 'capability'> & { role: PayoutsRole }) {
+  const { list, account, more, ownerFirstName } = usePayouts(role)
+  const openLink = useOpenLink()
+  const { data } = list
+  const isOwner = role === 'owner'
+  const cursor = data?.next_cursor
+  const retry = <LinkButton onClick={() => void list.reload()}>{COPY.retry}</LinkButton>
+
+  const shown = (
+    <div className="kivo-payouts">
+      <h1 className="kivo-payouts__title">{COPY.title}</h1>
+      {bannersFor(data, account.data).map(({ key, text, url }) =>
+        isOwner ? (
+          <Banner key={key} action={COPY.openInStripe} onAction={() => openLink(url)}>
+            {text}
+          </Banner>
+        ) : (
+          <Banner key={key}>
+            {text} {askOwnerWords(ownerFirstName)}
+          </Banner>
+        ),
+      )}
+      {data && list.stale && (
+        <p className="kivo-payouts__note" role="status">
+          Last updated {timeLabel(data.at)}. {retry}
+        </p>
+      )}
+      {list.loading && <KivoLoader size={28} label="Loading payouts" />}
+      {list.failed && (
+        <p role="alert">
+          {COPY.loadFailed} {retry}
+        </p>
+      )}
+      {data && (
+        <>
+          {data.next_payout && <p>{nextPayoutSentence(data)}</p>}
+          {data.rows.length === 0 && !data.next_payout && <p className="kivo-payouts__note">{COPY.firstPayout}</p>}
+          {data.rows.length === 0 ? (
+            <p className="kivo-payouts__note">{COPY.empty}</p>
+          ) : (
+            <ul className="kivo-payouts__rows">
+              {data.rows.map((row) => (
+                <li key={row.id}>
+                  <PayoutRow row={row} selected={row.id === selectedId} onOpen={() => onSelect(row.id)} />
+                </li>
+              ))}
+            </ul>
+          )}
+          {cursor && (
+            <button type="button" className="kivo-btn-tinted" disabled={more.busy} onClick={() => more.run(cursor)}>
+              {COPY.loadMore}
+            </button>
+          )}
+        </>
+      )}
+      <footer className="kivo-payouts__foot">
+        {isOwner && <LinkButton onClick={() => openLink(STRIPE_PAYOUTS)}>{COPY.managePayouts}</LinkButton>}
+        <p>{COPY.taxAndTeam}</p>
+      </footer>
+    </div>
+  )
+
+  return (
+    <PaymentsPanes
+      open={selectedId !== null}
+      wide="detail"
+      listLabel="Payouts"
+      list={shown}
+      detailLabel="Payout detail"
+      detail={
+        selectedId !== null && (
+          <PayoutDetail
+            key={selectedId}
+            payoutId={selectedId}
+            role={role}
+            ownerFirstName={ownerFirstName}
+            onClose={() => onSelect(null)}
+          />
+        )
+      }
+    />
+  )
+}
+
+interface PayoutRowProps {
+  row: PayoutSummary
+  selected: boolean
+  onOpen: () => void
+}
+
+function PayoutRow({ row, selected, onOpen }: PayoutRowProps) {
+  return (
+    <button type="button" className="kivo-payouts__row" aria-current={selected || undefined} onClick={onOpen}>
+      <span>{row.status === 'failed' && <StatusDot tone="attention" />}</span>
+      <span className="kivo-payouts__day">{shortDay(row.arrival_date) || '—'}</span>
+      <span className="kivo-payouts__status">{statusWords(row)}</span>
+      <span className="kivo-payouts__bank">{bankWords(row.bank_last4)}</span>
+      <span className="kivo-payouts__amount">{moneyWords(row.amount_cents)}</span>
+    </button>
+  )
+}

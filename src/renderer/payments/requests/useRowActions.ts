@@ -1,0 +1,57 @@
+import { useState } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { answerOf, isOfflineCode } from '#renderer/payments/paymentCalls.ts'
+import type { PaymentRequestRow } from '#shared/payments.ts'
+
+import { errorWords } from './requestsCopy.ts'
+import { afterActionWords, rowAction, type SendKind } from './requestWords.ts'
+import type { Requests } from './useRequests.ts'
+
+export interface RowNote {
+  text: string
+  tone: 'done' | 'error'
+}
+
+const METHODS = { remind: 'remind', send_now: 'sendNow', send_again: 'sendAgain' } as const
+
+const wordsNow = (kind: SendKind, record: PaymentRequestRow | null) => afterActionWords(kind, record, Date.now())
+const offersNow = (record: PaymentRequestRow) => rowAction(record, Date.now(), true).kind
+
+/** What the buttons of the rows do. Each request is busy, and has its say, on its own. */
+export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | 'show' | 'refresh'>) {
+  const [notes, setNotes] = useState<Readonly<Record<string, RowNote>>>({})
+  const forget = (requestId: string) => setNotes(({ [requestId]: _gone, ...others }) => others)
+  const note = (requestId: string, own: RowNote) => setNotes((before) => ({ ...before, [requestId]: own }))
+
+  const action = useAction(
+    ({ id }: PaymentRequestRow, kind: SendKind) =>
+      // After a lost answer, the main process sends the first attempt's key again.
+      answerOf(() => window.kivo.payments[METHODS[kind]](id, crypto.randomUUID()), 'UNKNOWN'),
+    {
+      keyOf: ({ id }) => id,
+      onDone: (answer, { id }, kind) => {
+        if ('error' in answer) return void failed(id, kind, answer.error.code)
+        note(id, { text: wordsNow(kind, answer.request), tone: 'done' })
+        if (answer.request) show(answer.request)
+        if (kind === 'send_again') void list.reload()
+      },
+    },
+  )
+
+  async function failed(requestId: string, kind: SendKind, code: string) {
+    note(requestId, { text: errorWords(code), tone: 'error' })
+    if (isOfflineCode(code)) return
+    if (kind === 'send_again') void list.reload()
+    // The service may have done it all the same, or someone else has.
+    const record = await refresh(requestId)
+    if (record && offersNow(record) !== kind) forget(requestId)
+  }
+
+  function run(record: PaymentRequestRow, kind: SendKind) {
+    forget(record.id)
+    action.run(record, kind)
+  }
+
+  return { notes, run, isBusy: action.isBusy }
+}
