@@ -1,4 +1,4 @@
-import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
+import { fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -128,31 +128,40 @@ test('what is typed while a list’s settings are saved stays, and untouched tex
 
 test('a practice switch leaves no list, newsletter, design or template behind, even when answers come late', async () => {
   const late: (() => void)[] = []
-  const old =
-    <Answer,>(answer: Answer) =>
-    () =>
-      new Promise<Answer>((resolve) => late.push(() => resolve(answer)))
-  const useAll = () => [
-    useMailingLists().lists,
-    useNewslettersList().data,
-    useNewsletterDesigns().data,
-    useTemplates().data,
-  ]
+  let practice = 'willow'
+  const answersLate =
+    <Answer,>(answerOf: (name: string) => Answer) =>
+    () => {
+      const answer = answerOf(practice)
+      return new Promise<Answer>((resolve) => late.push(() => resolve(answer)))
+    }
+  const availability = { available: true, reasons: [] }
   playKivo({
-    mailingLists: { list: old({ available: true, lists: [LIST] }) },
+    mailingLists: { list: answersLate((name) => ({ available: true, lists: [{ ...LIST, name }] })) },
     newsletters: {
-      list: old({ enabled: false }),
-      designs: old({ ok: true, word_set: 'general', designs: [] }),
-      templates: old({ ok: true, templates: [] }),
+      list: answersLate((timeZone) => ({ enabled: true, newsletters: [], availability, timeZone })),
+      designs: answersLate((name) => ({
+        ok: true,
+        word_set: 'general',
+        designs: [{ design_id: 'd', name, offer: false, word_set: 'general', thumbnail_html: '' }],
+      })),
+      templates: answersLate((name) => ({
+        ok: true,
+        templates: [{ id: 't', name, origin: 'my_template', spec: null, version: 1, updated_at: null }],
+      })),
     },
   })
-  const before = renderHook(useAll)
-  expect(late).toHaveLength(4)
-  before.unmount()
+  const drawn: string[] = []
+  function useAll() {
+    const all = [useMailingLists().lists, useNewslettersList().data, useNewsletterDesigns().data, useTemplates().data]
+    drawn.push(JSON.stringify(all))
+  }
+  renderHook(useAll).unmount()
   resetPage()
-  const after = renderHook(useAll)
-  await act(async () => late.slice(0, 4).forEach((answer) => answer()))
-  expect(after.result.current).toEqual([null, undefined, undefined, undefined])
-  await act(async () => late.slice(4).forEach((answer) => answer()))
-  expect(after.result.current[0]).toEqual([LIST])
+  practice = 'harbor'
+  renderHook(useAll)
+  expect(late).toHaveLength(8)
+  for (const answer of late) answer()
+  await waitFor(() => expect(drawn.at(-1)?.match(/harbor/g)).toHaveLength(4))
+  expect(drawn.join('')).not.toContain('willow')
 })
