@@ -79,6 +79,7 @@ export function LookPanel({ state, send, onConnect, onUseKivo, onClose }: LookPa
               <Input
                 {...control}
                 {...input('ownDomain')}
+                onPressEnter={onConnect}
                 spellCheck={false}
                 disabled={busy}
                 placeholder={OWN_DOMAIN_EXAMPLE}

@@ -176,7 +176,7 @@ function OpenTemplate({
     // Stores the person's own words, so that they are offered with the colleague's version.
     await beforeLeaving()
     const fresh = await window.kivo.emailTemplates.get(template.id).catch(() => null)
-    if (!fresh) return setNotice({ tone: 'problem', text: TEMPLATES_COPY.gone })
+    if (!fresh || fresh.archived) return setNotice({ tone: 'problem', text: TEMPLATES_COPY.gone })
     // Without a connection this is the version that we have already.
     if (fresh.version > version) onReload(fresh)
     else setNotice({ tone: 'problem', text: TEMPLATES_COPY.reloadFailed, conflict: true })
