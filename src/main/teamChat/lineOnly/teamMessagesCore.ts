@@ -3,7 +3,7 @@ import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
 import { timeOf } from '#main/teamChat/teamChatRecords.ts'
-import { errorMessageIn, listOf, numberOrNull, recordOf, textOf, textOr, textOrNull } from '#shared/read.ts'
+import { errorMessageIn, numberOrNull, recordOf, textOf, textOr, textOrNull } from '#shared/read.ts'
 import type { DmContact, LineChannel, TeamMessageQuery, TeamMessageRecord } from '#shared/teamMessages.ts'
 
 import type { ChannelRow, TeamMessagesStore } from './teamMessagesStore.ts'
@@ -114,32 +114,37 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     })
   }
 
-  /** Reads back to what is already stored. */
+  /**
+   * Reads back to what is already stored, and then stores the oldest first: with the newest page alone stored, no later
+   * run would read on behind it.
+   */
   async function sync(lineId: string): Promise<number> {
     const { practiceId, isCurrent } = await deps.session()
+    const missing: Record<string, unknown>[] = []
     let cursor: string | null = null
-    let stored = 0
     for (let pages = 0; pages < PAGES; pages += 1) {
       const more: string = cursor ? `&cursor=${encodeURIComponent(cursor)}` : ''
       const page = recordOf(dataOf(await request(`${teamPath(lineId)}?limit=100${more}`)))
-      const items = listOf(page.items).map(recordOf)
-      if (items.length === 0 || !isCurrent()) return stored
-      if (!deps.hasLineKey(lineId)) {
-        warn('team_sync_no_keypair', { line_id: lineId })
-        return stored
-      }
+      if (!Array.isArray(page.items) || !isCurrent()) return 0
+      const items = page.items.map(recordOf)
       const fresh = items.filter(({ message_id }) => textOrNull(message_id) && !store.has(textOf(message_id)))
-      for (const item of fresh) {
-        try {
-          await take(practiceId, lineId, item, isCurrent)
-          stored += 1
-        } catch (error) {
-          warn('team_sync_message_failed', { message_id: item.message_id, error: shortError(error) })
-        }
-        if (!isCurrent()) return stored
-      }
+      missing.unshift(...fresh.toReversed())
       cursor = textOrNull(page.next_cursor)
       if (fresh.length < items.length || page.has_more !== true || !cursor) break
+    }
+    if (missing.length > 0 && !deps.hasLineKey(lineId)) {
+      warn('team_sync_no_keypair', { line_id: lineId })
+      return 0
+    }
+    let stored = 0
+    for (const item of missing) {
+      try {
+        await take(practiceId, lineId, item, isCurrent)
+        stored += 1
+      } catch (error) {
+        warn('team_sync_message_failed', { message_id: item.message_id, error: shortError(error) })
+      }
+      if (!isCurrent()) return stored
     }
     return stored
   }

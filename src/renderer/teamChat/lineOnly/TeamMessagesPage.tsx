@@ -12,7 +12,7 @@ import { useToast } from '#ui/useToast.ts'
 import { CreateChannelDialog } from './CreateChannelDialog.tsx'
 import type { TeamSelection } from './selection.ts'
 import { TeamSidebar } from './TeamSidebar.tsx'
-import { TeamThread } from './TeamThread.tsx'
+import { reloadTeamMessages, TeamThread } from './TeamThread.tsx'
 import { useTeamMembers, type TeamMember } from './useTeamMembers.ts'
 
 /** A channel that belongs to no line travels on the first one. */
@@ -67,7 +67,7 @@ export function TeamMessagesPage({
 
   async function refresh() {
     setSyncing(true)
-    await Promise.all([channels.reload(), contacts.reload()])
+    await Promise.all([channels.reload(), contacts.reload(), reloadTeamMessages()])
     setSyncing(false)
   }
 

@@ -1,7 +1,9 @@
 import './teamThread.css'
-import { Fragment, useState } from 'react'
+import { Fragment } from 'react'
 
-import { loadDraft, saveDraft } from '#renderer/data/drafts.ts'
+import { useStore } from '#renderer/data/createStore.ts'
+import { createDraftStore, loadDraft, saveDraft } from '#renderer/data/drafts.ts'
+import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { dayLabel, timeLabel } from '#shared/day.ts'
@@ -16,6 +18,7 @@ import { ChatSend } from '#ui/chat/ChatSend.tsx'
 import { ChatWall } from '#ui/chat/ChatWall.tsx'
 import { ComposerField } from '#ui/chat/ComposerField.tsx'
 import { LinkText } from '#ui/chat/LinkText.tsx'
+import { cx } from '#ui/cx.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { HashIcon, LockIcon, MessagesIcon, TrashIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
@@ -28,13 +31,17 @@ import type { Team } from './useTeamMembers.ts'
 
 const LATEST_MESSAGES = 200
 
+const MESSAGES_KEY = ['teamChat', 'line'] as const
+
+export const reloadTeamMessages = (): Promise<void> => reloadQueries(MESSAGES_KEY)
+
 /** Also keeps the conversation current: an event makes it fetch the line's new messages before it reads. */
 export function useTeamMessages(selection: TeamSelection) {
   const { teamMessages } = window.kivo
   const { lineId } = selection
   const to = selection.kind === 'dm' ? { dmWith: selection.userId } : { channelId: selection.channelId || undefined }
   return useLoad({
-    key: ['teamChat', 'line', lineId, to],
+    key: [...MESSAGES_KEY, lineId, to],
     load: async () => {
       await teamMessages.sync(lineId).catch(() => 0)
       return teamMessages.list(lineId, { limit: LATEST_MESSAGES, ...to })
@@ -99,7 +106,7 @@ export function TeamThread({ selection, team, admin, onSent }: TeamThreadProps) 
                     continues={!first}
                     below={dots(first && (mine ? 'You' : sender), timeLabel(item.created_at))}
                   >
-                    <div className="kivo-team-thread__line">
+                    <div className={cx('kivo-team-thread__line', mine && 'kivo-team-thread__line--mine')}>
                       <ChatBubble
                         side={side}
                         tail={last}
@@ -146,12 +153,15 @@ export function TeamThread({ selection, team, admin, onSent }: TeamThreadProps) 
   )
 }
 
+/** Not the composer's own: a message may be sent only after its conversation was left, or opened anew. */
+const texts = createDraftStore<Readonly<Record<string, string>>>({})
+
 function Composer({ selection, onSent }: { selection: TeamSelection; onSent: () => void }) {
   const key = draftKeyOf(selection)
-  const [text, setText] = useState(() => loadDraft(key))
+  const text = useStore(texts, (all) => all[key]) ?? loadDraft(key)
   function change(next: string) {
-    setText(next)
     saveDraft(key, next)
+    texts.set((all) => ({ ...all, [key]: next }))
   }
   const send = useAction(
     (typed: string) => window.kivo.teamMessages.send(selection.lineId, typed.trim(), recipientOf(selection)),

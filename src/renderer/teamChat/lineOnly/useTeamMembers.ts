@@ -20,16 +20,20 @@ async function readTeam(lineIds: readonly string[], email: string): Promise<Team
   const { users, lines } = window.kivo
   const myIds = new Set([email, DEMO_ID].filter(Boolean))
   const members = new Map<string, TeamMember>()
+  const listed = new Set<string>()
   for (const user of await users.list().catch(() => [])) {
     if (myIds.has(user.email ?? '') || myIds.has(user.user_id)) {
       myIds.add(user.user_id)
       if (user.email) myIds.add(user.email)
     }
     const name = user.name || user.email?.split('@')[0] || user.user_id
-    members.set(user.user_id, { id: user.user_id, name, role: user.role })
+    // Messages name people by their addresses.
+    const id = user.email || user.user_id
+    members.set(id, { id, name, role: user.role })
+    listed.add(id).add(user.user_id)
   }
   const ofLines = await Promise.all(lineIds.map((lineId) => lines.listMembers(lineId).catch(() => [])))
-  for (const { user_id: id, role } of ofLines.flat()) if (!members.has(id)) members.set(id, { id, name: id, role })
+  for (const { user_id: id, role } of ofLines.flat()) if (!listed.has(id)) members.set(id, { id, name: id, role })
   return { myIds: [...myIds], members: [...members.values()].filter(({ id }) => !myIds.has(id)) }
 }
 
