@@ -1,4 +1,4 @@
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -6,15 +6,16 @@ import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 
+import { MAX_FILE_BYTES } from '#shared/teamChat.ts'
 import { keyRecords } from '#standin/keyRecords.ts'
 import { createTeamChannel, postTeamMessage, teamRecords } from '#standin/team/teamChat.ts'
 
-import { atTheDesk } from './support/atTheDesk.ts'
+import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { filesWith } from './support/filesWith.ts'
 import { launchKivo } from './support/launch.ts'
 import { signIn } from './support/signIn.ts'
-import { button, go, run, soon, type Service } from './support/steps.ts'
+import { button, go, run, serve, soon, type Service } from './support/steps.ts'
 
 const DANA = { id: 'kivo:dana', name: 'Dana Reyes' }
 const SAM = { id: 'kivo:sam', name: 'Sam Okafor' }
@@ -37,13 +38,15 @@ async function inTeamChat() {
   return { ...desk, general }
 }
 
-async function samsComputer({ service, page }: Awaited<ReturnType<typeof atTheDesk>>) {
-  const kivo = await launchKivo({ service })
+async function samsComputer(
+  { service, page }: Pick<Awaited<ReturnType<typeof atTheDesk>>, 'service' | 'page'>,
+  build?: 'line-only',
+) {
+  const kivo = await launchKivo({ service, ...(build && { build }) })
   const sams = await signIn(kivo, { email: 'sam@example.com' })
   const { request_id } = await vi.waitUntil(() => keyRecords(service.world).requests[0], { ...soon, timeout: 30_000 })
   await run(page, `deviceLinks.approve('${request_id}', ['willow-front'])`)
   await run(sams, `deviceLinks.pollOwn('${request_id}')`)
-  await vi.waitFor(async () => expect(await run(sams, 'people.state()')).toBe('ready'), soon)
   return { kivo, sams }
 }
 
@@ -51,6 +54,7 @@ test('two colleagues exchange a mention, a picture and a contact card, which nob
   const desk = await inTeamChat()
   const { kivo, page, service } = desk
   const { kivo: samsKivo, sams } = await samsComputer(desk)
+  await vi.waitFor(async () => expect(await run(sams, 'people.state()')).toBe('ready'), soon)
   await run(page, `people.create({ first_name: 'Maya', last_name: 'Chen', phones: ['+15035550142'] })`)
   const picture = join(mkdtempSync(join(tmpdir(), 'kivo-team-')), 'floor plan.png')
   await sharp({ create: { width: 60, height: 40, channels: 3, background: 'teal' } }).toFile(picture)
@@ -108,11 +112,16 @@ test('a message from a gap of the socket is announced once, and stays unread whi
 test('another conversation’s draft survives a message that is still uploading its file', async () => {
   const { kivo, page, service } = await inTeamChat()
   openChannel(service, 'billing')
-  const picture = join(mkdtempSync(join(tmpdir(), 'kivo-team-')), 'form.png')
+  const folder = mkdtempSync(join(tmpdir(), 'kivo-team-'))
+  const [picture, scan] = [join(folder, 'form.png'), join(folder, 'scan.pdf')]
   await sharp({ create: { width: 9, height: 9, channels: 3, background: 'teal' } }).toFile(picture)
-  await kivo.desk.answer('files', [picture])
+  writeFileSync(scan, Buffer.alloc(MAX_FILE_BYTES + 1))
+  await kivo.desk.answer('files', [picture, scan])
   await button(page, 'File or photo').click()
   await field(page).fill('The signed form')
+  await field(page).press('Enter')
+  await page.getByText('scan.pdf is over 25 MB').waitFor()
+  await button(page, 'Remove scan.pdf').click()
   service.router.fail('POST /team/attachments/upload-url', { kind: 'late', ms: 2000 })
   service.router.fail('POST /team/messages', { kind: 'lost-answer' })
   await field(page).press('Enter')
@@ -128,4 +137,45 @@ test('another conversation’s draft survives a message that is still uploading 
   expect(await log(page).getByText('The signed form').count()).toBe(1)
   expect(teamRecords(service.world).messages).toHaveLength(2)
   await row(page, 'billing, draft').waitFor()
+})
+
+test('a notice leads to its message, and a message sent from a page that was left leaves no draft to send again', async () => {
+  const { page, service, general } = await inTeamChat()
+  await row(page, 'Sam Okafor').click()
+  await page.getByText('No messages yet').waitFor()
+  await row(page, 'general').click()
+  const { world } = service
+  const { message_id, thread } = postTeamMessage(world, 'willow', SAM, { recipientId: DANA.id }, { body: 'Call me' })
+  await row(page, 'Sam Okafor, 1 unread').waitFor()
+  await go(page, `/team-chat?thread=${encodeURIComponent(thread)}&message=${message_id}`)
+  await page.locator('.kivo-team-message--flash', { hasText: 'Call me' }).waitFor()
+
+  await go(page, `/team-chat?thread=${encodeURIComponent(`channel:${general}`)}`)
+  service.router.fail('POST /team/messages', { kind: 'late', ms: 2000 })
+  await field(page).fill('On my way')
+  await field(page).press('Enter')
+  await go(page, '/contacts')
+  await field(page).waitFor({ state: 'detached' })
+  await go(page, '/team-chat')
+  await vi.waitFor(async () => expect(await field(page).inputValue()).toBe(''), soon)
+  expect(teamRecords(world).messages).toHaveLength(3)
+})
+
+test('in the line-only build, a direct message reaches the colleague', async () => {
+  const service = await serve()
+  const page = await signIn(await launchKivo({ service, build: 'line-only' }))
+  await readFeeds(page)
+  const { sams } = await samsComputer({ service, page }, 'line-only')
+  await go(page, '/team-chat')
+  await button(page, 'New DM').click()
+  await page.getByRole('textbox', { name: 'Message Sam Okafor...' }).fill('Are you in?')
+  await page.keyboard.press('Enter')
+  await readFeeds(sams)
+  await go(sams, '/team-chat')
+  await sams.getByRole('region', { name: 'Direct Messages' }).getByRole('button', { name: 'Dana Reyes' }).click()
+  await sams.getByRole('textbox', { name: 'Message Dana Reyes...' }).fill('Until five')
+  await sams.keyboard.press('Enter')
+  const messages = page.getByRole('log')
+  await messages.getByText('Until five').waitFor()
+  expect(await messages.getByText('Are you in?').count()).toBe(1)
 })

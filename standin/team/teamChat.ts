@@ -156,9 +156,10 @@ export function teamChatRoutes(world: World): Routes {
     return { id: appId === 'kivo_line' ? person.email : person.sub, name: fullName(person) }
   }
 
-  function remove(message: Message | undefined, { person }: Caller): Answer {
+  function remove(message: Message | undefined, { person, practiceId }: Caller): Answer {
     if (!message) return refuse(404, 'NOT_FOUND')
-    if (![person.sub, person.email].includes(message.sender_id))
+    const role = worksIn(world, practiceId).find(({ sub }) => sub === person.sub)?.role
+    if (![person.sub, person.email].includes(message.sender_id) && role !== 'owner' && role !== 'admin')
       return refuse(403, 'FORBIDDEN', {}, 'You can only delete your own messages.')
     removeMessage(world, message)
     return ok({ ok: true })

@@ -197,6 +197,14 @@ test('deleted messages disappear, also those deleted during a sync or while the 
   expect(await shown()).toEqual(['stays'])
 })
 
+test('a mention counts on a computer whose Team chat was never opened', async () => {
+  const { teamChat, arrive, service } = setUp()
+  service.read = {}
+  arrive('for Dana', { mentions_me: true })
+  await teamChat.sync()
+  expect(await teamChat.counts()).toEqual({ forYou: 1, channels: 0 })
+})
+
 test('nothing counts as unread before the read markers are known, or in a channel that is gone', async () => {
   const { teamChat, arrive, service } = setUp()
   arrive('read', { minutesAgo: 50 })

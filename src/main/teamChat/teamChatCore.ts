@@ -33,7 +33,7 @@ import {
 
 import { createReadMarkers } from './readMarkersCore.ts'
 import { messageOf, type Member, type TeamChatDeps } from './teamChatContext.ts'
-import { channelFromApi, parseTeamPayload, personFromApi, timeOf } from './teamChatRecords.ts'
+import { channelFromApi, failed, parseTeamPayload, personFromApi, timeOf } from './teamChatRecords.ts'
 import { createTeamSync } from './teamSyncCore.ts'
 
 const TYPE_BY_EXT = new Map([
@@ -87,7 +87,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
 
   async function requireMember(): Promise<Member> {
     const me = await deps.member()
-    if (!me) throw new Error('Not signed in')
+    if (!me) throw failed('Not signed in')
     return me
   }
 
@@ -97,7 +97,10 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     const stored = await feeds.syncAll(me)
     if (!me.isCurrent()) return 0
     await markers.sync(me.isCurrent)
-    if (stored > 0 && me.isCurrent()) changed()
+    if (stored > 0 && me.isCurrent()) {
+      await learnChannels(me)
+      changed()
+    }
     return stored
   }
   const sync = oneMoreRun(runSync)
@@ -111,8 +114,8 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     if (removed > 0 && me.isCurrent()) changed()
   }
 
-  async function messagesIn(me: Member, thread: string, limit: number): Promise<TeamChatMessage[]> {
-    const rows = store.newest(me.practiceId, thread, Math.min(limit, MOST_MESSAGES))
+  async function messagesIn(me: Member, from: { thread: string; sender?: string }, limit: number) {
+    const rows = store.newest(me.practiceId, from, Math.min(limit, MOST_MESSAGES))
     const opened = await Promise.all(rows.map((row) => messageOf(deps, row)))
     return opened.flatMap((message) => message ?? []).toReversed()
   }
@@ -124,6 +127,13 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     const listed = channels.flatMap((channel) => channelFromApi(channel) ?? [])
     store.saveChannels(me.practiceId, listed)
     return listed
+  }
+
+  /** Only listed channels count, also before anybody has opened the page. */
+  async function learnChannels(me: Member): Promise<void> {
+    const known = new Set(store.channels(me.practiceId).map(({ id }) => channelThread(id)))
+    const threads = [...countThreads(me).keys()]
+    if (threads.some((thread) => threadKind(thread) === 'channel' && !known.has(thread))) await listChannels(me)
   }
 
   async function listPeople(me: Member): Promise<TeamChatPerson[]> {
@@ -168,10 +178,8 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     const known = new Set(listed.map(({ thread }) => thread))
     for (const thread of counts.keys()) {
       if (threadKind(thread) !== 'dm' || known.has(thread)) continue
-      const peer = dmPeer(thread, me.sub)
-      const messages = await messagesIn(me, thread, MOST_MESSAGES)
-      const named = messages.find(({ sender_id, sender_name }) => sender_id === peer && sender_name)
-      listed.push({ thread, kind: 'dm', name: named?.sender_name ?? 'Someone' })
+      const [last] = await messagesIn(me, { thread, sender: dmPeer(thread, me.sub) ?? '' }, 1)
+      listed.push({ thread, kind: 'dm', name: last?.sender_name || 'Someone' })
     }
     const threads = listed.map((one) => {
       const { unread = 0, mentions = 0, last_at = null } = counts.get(one.thread) ?? {}
@@ -234,18 +242,18 @@ export function createTeamChat(deps: TeamChatAppDeps) {
   async function requestBody(thread: string, me: Member, { body, mentions, cards, files: tokens }: TeamChatDraft) {
     const chosen = tokens.map((token) => {
       const file = picked.get(token)
-      if (!file) throw new Error('Pick the file again')
-      if (file.size > MAX_FILE_BYTES) throw new Error(`${file.name} is over 25 MB`)
+      if (!file) throw failed('Pick the file again')
+      if (file.size > MAX_FILE_BYTES) throw failed(`${file.name} is over 25 MB`)
       return file
     })
     const uploaded: TeamChatFile[] = []
     for (const { path, name, type } of chosen) {
       const bytes = await readFile(path).catch(() => null)
-      if (!bytes) throw new Error('Pick the file again')
+      if (!bytes) throw failed('Pick the file again')
       // It may have grown since it was picked.
-      if (bytes.length > MAX_FILE_BYTES) throw new Error(`${name} is over 25 MB`)
+      if (bytes.length > MAX_FILE_BYTES) throw failed(`${name} is over 25 MB`)
       uploaded.push(await files.upload({ name, type, bytes }))
-      if (!me.isCurrent()) throw new Error('Not signed in')
+      if (!me.isCurrent()) throw failed('Not signed in')
     }
     const extras = {
       ...(uploaded.length > 0 ? { files: uploaded } : {}),
@@ -266,7 +274,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
   async function send(thread: string, given: TeamChatDraft): Promise<TeamChatMessage> {
     const me = await requireMember()
     const kind = threadKind(thread)
-    if (!kind) throw new Error('Unknown conversation')
+    if (!kind) throw failed('Unknown conversation')
     const draft = { ...given, body: given.body.slice(0, LONGEST_BODY) }
     const path = kind === 'line' ? `/lines/${encodeURIComponent(threadTarget(thread))}/team/send` : '/team/messages'
     const answer = await deps.unsettled.send(
@@ -290,13 +298,13 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     const id = textOrNull(data.message_id)
     if (!id) {
       const { code, message } = refusalOf(answer)
-      throw new Error(SEND_REFUSALS.get(code) ?? (message || 'Couldn’t send. Try again.'))
+      throw failed(SEND_REFUSALS.get(code) ?? (message || 'Couldn’t send. Try again.'))
     }
     for (const token of draft.files) picked.delete(token)
     const created_at = timeOf(data.created_at, now())
     const meta = { id, thread, sender_id: me.sub, mentions_me: false, created_at }
     const message = parseTeamPayload({ type: 'team_message', ...recordOf(data.body) }, meta)
-    if (!message) throw new Error('Couldn’t send. Try again.')
+    if (!message) throw failed('Couldn’t send. Try again.')
     // It is sent, whatever becomes of the local copy; the next sync brings it.
     await attempt(() => feeds.save(me, message), warnOf(warn, 'team_message_not_stored'))
     if (me.isCurrent()) changed()
@@ -311,15 +319,15 @@ export function createTeamChat(deps: TeamChatAppDeps) {
 
   async function image(messageId: string, blobId: string): Promise<string> {
     const file = await storedFile(messageId, blobId)
-    if (!file || !IMAGE_TYPES.includes(file.type)) throw new Error('Not an image')
+    if (!file || !IMAGE_TYPES.includes(file.type)) throw failed('Not an image')
     return `data:${file.type};base64,${(await files.open(file)).toString('base64')}`
   }
 
   async function saveFile(messageId: string, blobId: string): Promise<boolean> {
     const file = await storedFile(messageId, blobId)
-    if (!file) throw new Error('File not found')
+    if (!file) throw failed('File not found')
     const saved = await deps.saveAs({ title: 'Save file', name: file.name, bytes: await files.open(file) })
-    if ('error' in saved) throw new Error('Couldn’t save the file')
+    if ('error' in saved) throw failed('Couldn’t save the file')
     return 'path' in saved
   }
 
@@ -336,7 +344,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
       threadKind(thread) === 'line' ? `/lines/${encodeURIComponent(threadTarget(thread))}/team` : '/team/messages'
     const answer = await request(`${base}/${encodeURIComponent(messageId)}`, { method: 'DELETE' })
     if (answer.outcome !== 'done' && answer.status !== 404)
-      throw new Error(errorMessageIn(answer.data) ?? 'Couldn’t delete')
+      throw failed(errorMessageIn(answer.data) ?? 'Couldn’t delete')
     if (!me.isCurrent()) return
     feeds.forget(messageId)
     changed()
@@ -347,11 +355,20 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     visibility: TeamChannel['visibility'],
     members: string[],
   ): Promise<TeamChannel> {
+    const me = await requireMember()
+    const known = new Set(store.channels(me.practiceId).map(({ id }) => id))
     const answer = await request('/team/channels', { method: 'POST', body: { name: name.trim(), visibility, members } })
     const channel = channelFromApi(recordOf(dataOf(answer)).channel)
     if (channel) return channel
-    if (answer.status === 409) throw new Error('A channel with that name already exists')
-    throw new Error(errorMessageIn(answer.data) ?? 'Couldn’t create the channel')
+    // It may have been made all the same, and its name is taken then.
+    const made =
+      answer.outcome === 'unknown' &&
+      (await listChannels(me)).find(
+        (one) => one.name === name.trim() && one.created_by === me.sub && !known.has(one.id),
+      )
+    if (made) return made
+    if (answer.status === 409) throw failed('A channel with that name already exists')
+    throw failed(errorMessageIn(answer.data) ?? 'Couldn’t create the channel')
   }
 
   return {
@@ -365,7 +382,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     overview,
     messages: async (thread: string, limit: number) => {
       const me = await deps.member()
-      return me ? messagesIn(me, thread, limit) : []
+      return me ? messagesIn(me, { thread }, limit) : []
     },
     people: peopleOf,
     pickFiles,

@@ -1,3 +1,4 @@
+import { apiErrorText } from '#shared/apiErrorText.ts'
 import { isRecordObject, listOf, numberOrNull, recordOf, textOf, textOr, textOrNull, textsIn } from '#shared/read.ts'
 import {
   noNameLabel,
@@ -7,6 +8,9 @@ import {
   type TeamChatMessage,
   type TeamChatPerson,
 } from '#shared/teamChat.ts'
+
+/** The screens show its words as they are. */
+export const failed = (message: string): Error => new Error(apiErrorText('team_chat', 400, { error: { message } }))
 
 /** A message as the service delivers it: sealed to the practice key or a line's key. */
 export interface SealedTeamMessage {

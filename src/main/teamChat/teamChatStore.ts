@@ -38,13 +38,13 @@ export function createTeamChatStore(getDb: () => Database) {
     remove: db.prepare<[string]>('DELETE FROM team_chat_messages WHERE id = ?'),
   }))
 
-  /** Newest first. An empty thread stands for all of them. */
-  const newest = (practiceId: string, thread: string, limit: number): MessageRow[] =>
+  /** Newest first. An empty thread or sender stands for all of them. */
+  const newest = (practiceId: string, { thread = '', sender = '' }, limit: number): MessageRow[] =>
     getDb()
       .prepare<unknown[], MessageRow>(
-        `${ROWS} ${thread ? 'AND thread = ?' : ''} ORDER BY created_at DESC, rowid DESC LIMIT ?`,
+        `${ROWS} ${thread && 'AND thread = ?'} ${sender && 'AND sender_id = ?'} ORDER BY created_at DESC, rowid DESC LIMIT ?`,
       )
-      .all(practiceId, ...(thread ? [thread] : []), limit)
+      .all(practiceId, ...[thread, sender].filter(Boolean), limit)
 
   const threadCounts = (practiceId: string, me: string, readAt: Record<string, number>): ThreadCounts[] =>
     getDb()

@@ -6,6 +6,8 @@ import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
 import { errorCodeIn, recordOf, textOrNull } from '#shared/read.ts'
 import type { TeamChatFile } from '#shared/teamChat.ts'
 
+import { failed } from './teamChatRecords.ts'
+
 const ALGORITHM = 'aes-256-gcm'
 const TAG_BYTES = 16
 const LONGEST_NAME = 200
@@ -52,21 +54,21 @@ export function createTeamFiles({ request, putToStorage, getFromStorage }: TeamF
     const grant = recordOf(dataOf(answer))
     const blob_id = textOrNull(grant.blob_id)
     const isTooLarge = errorCodeIn(answer.data) === 'ATTACHMENT_TOO_LARGE'
-    if (!blob_id) throw new Error(isTooLarge ? 'Files must be 25 MB or smaller' : 'Couldn’t upload the file')
-    if (!(await putToStorage(grant, ciphertext).catch(() => false))) throw new Error('Couldn’t upload the file')
+    if (!blob_id) throw failed(isTooLarge ? 'Files must be 25 MB or smaller' : 'Couldn’t upload the file')
+    if (!(await putToStorage(grant, ciphertext).catch(() => false))) throw failed('Couldn’t upload the file')
     return { blob_id, name: name.slice(0, LONGEST_NAME), size: bytes.length, type, key, iv }
   }
 
   async function open(file: TeamChatFile): Promise<Buffer> {
     const answer = await request(`/team/attachments/${encodeURIComponent(file.blob_id)}/download-url`)
     const address = textOrNull(recordOf(dataOf(answer)).download_url)
-    if (!address) throw new Error(answer.status === 404 ? 'This file is no longer available' : 'Couldn’t open the file')
+    if (!address) throw failed(answer.status === 404 ? 'This file is no longer available' : 'Couldn’t open the file')
     const stored = await getFromStorage(address).catch(() => null)
-    if (!stored || !succeeded(stored)) throw new Error('Couldn’t open the file')
+    if (!stored || !succeeded(stored)) throw failed('Couldn’t open the file')
     try {
       return decryptFile(stored.bytes, file)
     } catch {
-      throw new Error('Couldn’t open the file')
+      throw failed('Couldn’t open the file')
     }
   }
 

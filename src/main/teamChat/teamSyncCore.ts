@@ -160,29 +160,34 @@ export function createTeamSync(deps: TeamChatDeps) {
     return stored
   }
 
-  async function syncLine(me: Member, lineId: string): Promise<number> {
+  /** What a line's feed holds back to the first message that is stored, oldest first. */
+  async function missingOf(me: Member, lineId: string): Promise<SealedTeamMessage[]> {
+    const missing: SealedTeamMessage[] = []
     let cursor: string | null = null
-    let stored = 0
     for (let pages = 0; pages < LINE_PAGES; pages += 1) {
       const page = await fetchPage(`/lines/${encodeURIComponent(lineId)}/team`, 100, cursor)
-      if (!me.isCurrent() || 'status' in page) return stored
-      let metStored = false
-      for (const item of page.items) {
-        if (store.has(item.message_id)) {
-          metStored = true
-          continue
-        }
-        try {
-          const payload = keys.openLine(lineId, item.ciphertext_b64, item.key_version)
-          const message = opened(item, lineThread(lineId), payload)
-          if (message && (await save(me, message))) stored += 1
-        } catch {
-          info('team_line_message_unreadable')
-        }
-        if (!me.isCurrent()) return stored
-      }
-      if (metStored || !page.more || !page.next) break
+      // With the newest page alone stored, no later run would read on behind it.
+      if (!me.isCurrent() || 'status' in page) return []
+      const fresh = page.items.filter(({ message_id }) => !store.has(message_id))
+      missing.push(...fresh)
+      if (fresh.length < page.items.length || !page.more || !page.next) break
       cursor = page.next
+    }
+    return missing.toReversed()
+  }
+
+  async function syncLine(me: Member, lineId: string): Promise<number> {
+    let stored = 0
+    for (const item of await missingOf(me, lineId)) {
+      try {
+        const payload = keys.openLine(lineId, item.ciphertext_b64, item.key_version)
+        const message = opened(item, lineThread(lineId), payload)
+        if (message && (await save(me, message))) stored += 1
+      } catch {
+        info('team_line_message_unreadable')
+      }
+      if (!me.isCurrent()) return stored
+      await nextTurn()
     }
     return stored
   }
@@ -206,7 +211,7 @@ export function createTeamSync(deps: TeamChatDeps) {
       listed.push(...page.items.map(({ message_id }) => message_id))
       const last = page.items.at(-1)
       cursor = page.more && last ? (page.next ?? cursorAt(last)) : null
-      if (!cursor) removed += store.keepOnly({ practiceId: me.practiceId, from, to }, listed)
+      if (!page.more) removed += store.keepOnly({ practiceId: me.practiceId, from, to }, listed)
     }
     for (const lineId of deps.lineIds()) {
       const page = await fetchPage(`/lines/${encodeURIComponent(lineId)}/team`, 100, null)

@@ -1,11 +1,12 @@
 import './conversationHeader.css'
 import { Popover } from 'antd'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 
 import { teamRoleLabel, type TeamChatPerson, type TeamChatThreadSummary } from '#shared/teamChat.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { ChatHeader } from '#ui/chat/ChatPane.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { useFocusBack } from '#ui/useFocusBack.ts'
 
 import { ThreadIcon } from './ConversationRow.tsx'
 import { peopleCount } from './teamChatCopy.ts'
@@ -39,8 +40,20 @@ function whoSees({ thread: { kind, name, private: isPrivate }, place }: Conversa
 
 function People({ onClose, ...props }: ConversationHeaderProps & { onClose: () => void }) {
   const { thread, me, people, onMessage } = props
+  useFocusBack()
+  const dialog = useRef<HTMLDivElement>(null)
+  useEffect(() => dialog.current?.focus(), [])
   return (
-    <div role="dialog" aria-label={`People in ${thread.name}`} className="kivo-conversation-header__people">
+    <div
+      ref={dialog}
+      role="dialog"
+      tabIndex={-1}
+      aria-label={`People in ${thread.name}`}
+      className="kivo-conversation-header__people"
+      onKeyDown={({ key }) => {
+        if (key === 'Escape') onClose()
+      }}
+    >
       <h3>People in {thread.kind === 'channel' ? `#${thread.name}` : thread.name}</h3>
       <p>{whoSees(props)}</p>
       <ul>

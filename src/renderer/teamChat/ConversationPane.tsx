@@ -1,6 +1,7 @@
 import './conversationPane.css'
 import { Fragment, useEffect, useEffectEvent, useState } from 'react'
 
+import type { Load } from '#renderer/data/useLoad.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { dayLabel } from '#shared/day.ts'
 import type { TeamChatMessage, TeamChatPerson, TeamChatThreadSummary } from '#shared/teamChat.ts'
@@ -79,7 +80,7 @@ export function ConversationPane(props: ConversationPaneProps) {
   const { messages: load, memberIds } = useTeamThread(thread.thread)
   const { hidden, remove } = useRemoval(thread.thread)
   const [sentHere, setSentHere] = useState<string | null>(null)
-  const flash = useTarget(target, load.data, onTargetReached)
+  const flash = useTarget(target, thread.thread, load, onTargetReached)
   const online = useOnline()
   const today = useNow('day').getTime()
 
@@ -172,21 +173,40 @@ export function ConversationPane(props: ConversationPaneProps) {
 }
 
 /** Scrolls to the message that a link names, once it has loaded, and highlights it for a moment. */
-function useTarget(target: string | null, messages: TeamChatMessage[] | undefined, onReached: () => void) {
+function useTarget(target: string | null, thread: string, load: Load<TeamChatMessage[]>, onReached: () => void) {
   const toast = useToast()
   const [flash, setFlash] = useState<string | null>(null)
+  const isLoaded = load.data !== undefined
+  const isThere = load.data?.some(({ id }) => id === target) === true
+
   const reach = useEffectEvent((id: string) => {
     onReached()
-    if (!messages?.some((message) => message.id === id)) return toast.info(TEAM_COPY.gone)
     requestAnimationFrame(() => {
       setFlash(id)
       document.querySelector(`[data-message="${CSS.escape(id)}"]`)?.scrollIntoView({ block: 'center' })
     })
   })
-  const isLoaded = messages !== undefined
+  const lookAgain = useEffectEvent((id: string, isWanted: () => boolean) => {
+    window.kivo.teamChat.messages(thread).then(
+      (messages) => {
+        if (!isWanted()) return
+        if (messages.some((message) => message.id === id)) return load.set(messages)
+        onReached()
+        toast.info(TEAM_COPY.gone)
+      },
+      () => isWanted() && onReached(),
+    )
+  })
   useEffect(() => {
-    if (target && isLoaded) reach(target)
-  }, [target, isLoaded])
+    if (!target || !isLoaded) return
+    if (isThere) return reach(target)
+    // What is shown at first may have been read before the message came.
+    let wanted = true
+    lookAgain(target, () => wanted)
+    return () => {
+      wanted = false
+    }
+  }, [target, isLoaded, isThere])
   useEffect(() => {
     if (!flash) return
     const timer = window.setTimeout(() => setFlash(null), FLASH_MS)

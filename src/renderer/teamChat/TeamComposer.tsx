@@ -256,7 +256,11 @@ export function TeamComposer({ thread, placeholder, others, drafts, online, onSe
       </Popover>
       <Popover
         open={mentioning}
-        onOpenChange={setMentioning}
+        onOpenChange={(open) => {
+          setMentioning(open)
+          // From there the arrow keys lead into the list.
+          if (open) field.current?.focus()
+        }}
         trigger="click"
         placement="topLeft"
         arrow={false}

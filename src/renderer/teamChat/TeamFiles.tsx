@@ -1,4 +1,5 @@
 import './teamFiles.css'
+import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { TeamChatFile } from '#shared/teamChat.ts'
 import { dots, fileSize } from '#shared/words.ts'
@@ -36,19 +37,20 @@ export function ImageFile({ messageId, file }: FileProps) {
 }
 
 export function FileButton({ messageId, file }: FileProps) {
+  const save = useAction(() => window.kivo.teamChat.saveFile(messageId, file.blob_id), {
+    failure: 'Couldn’t save the file',
+  })
   return (
     <button
       type="button"
       className="kivo-team-files__file"
       aria-label={`Save ${file.name}`}
-      onClick={() => {
-        // The save dialog shows what went wrong; a cancelled one is no failure.
-        window.kivo.teamChat.saveFile(messageId, file.blob_id).catch(() => {})
-      }}
+      aria-busy={save.busy}
+      onClick={() => save.run()}
     >
       <DocumentIcon size={18} />
       <span className="kivo-team-files__name">{file.name}</span>
-      <span>{sizeOf(file)}</span>
+      <span className="kivo-team-files__size">{sizeOf(file)}</span>
       <DownloadIcon size={16} />
     </button>
   )
