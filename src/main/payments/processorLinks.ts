@@ -14,13 +14,13 @@ export function createProcessorLinks({ domain, dashboard }: { domain: string; da
     payments: `${dashboard}/payments`,
 
     /** Where the practice's owner sets up the payout account. */
-    onboardingUrlOf(raw: unknown): string | null {
+    onboardingUrlOf: (raw: unknown): string | null => {
       const url = plainHttps(textOf(raw))
       const host = url?.hostname.toLowerCase() ?? ''
       return url && (host === domain || host.endsWith(`.${domain}`)) ? url.href : null
     },
 
-    stripeDashboardUrl(raw: unknown): string | null {
+    stripeDashboardUrl: (raw: unknown): string | null => {
       const text = textOf(raw)
       // oxlint-disable-next-line no-control-regex
       if (!text.startsWith(`${dashboard}/`) || /[\u0000-\u0020\u007F\\]/.test(text)) return null
