@@ -58,7 +58,10 @@ function seed(world: World): void {
     if (payout && weeks === 2) Object.assign(payout, { status: 'failed', failure_code: 'account_closed' })
   }
   payOutByHand(ago(6 * DAY), practiceId, 20_000)
-  pay(ago(30 * HOUR), ask(ago(2 * DAY), priya.phone, [itemOf('Intake session', 18_000)], { channel: 'email' }))
+  pay(
+    ago(30 * HOUR),
+    ask(ago(2 * DAY), priya.phone, [itemOf('Intake session', 18_000)], { channel: 'email', recipient: priya.email }),
+  )
   payOut(ago(20 * HOUR), practiceId)
 
   const cash = ask(ago(9 * DAY), noah.phone, [itemOf('Letter or form', 4500)])

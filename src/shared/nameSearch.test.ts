@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+
+import { matchPeopleByName } from './nameSearch.ts'
+
+const people = ['Mary O’Brien', 'José Álvarez', "Ana O'Brien", 'Álvaro Jones', 'Li Ana'].map((name, at) => {
+  const [first_name = '', last_name = ''] = name.split(' ')
+  return { person_id: String(at), first_name, last_name }
+})
+
+test.each([
+  { typed: 'jose', finds: ['1'] },
+  { typed: 'al jo', finds: ['3', '1'] },
+  { typed: "o'b", finds: ['2'] },
+  { typed: 'ana', finds: ['2', '4'] },
+  { typed: 'rien', finds: [] },
+  { typed: ' - ', finds: [] },
+])('“$typed” finds $finds', ({ typed, finds }) => {
+  expect(matchPeopleByName([{ first_name: 'Ana' }, ...people], typed, 5)).toEqual(finds)
+})
