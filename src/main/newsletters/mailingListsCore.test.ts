@@ -15,8 +15,13 @@ function service(routes: Parameters<typeof createTestRequest>[0], csv: Partial<C
   const saveAs = vi.fn<(file: FileToSave) => Promise<Saved>>(async () => ({ path: '/x.csv' }))
   const warn = vi.fn<() => void>()
   const fetchCsv = async () => ({ status: 200, body: 'email\n', disposition: null, ...csv })
-  const lists = createMailingListsService({ request, practiceScope: true, fetchCsv, saveAs, now: () => MARCH_5, warn })
-  return { lists, seen, saveAs, warn }
+  let epoch = 0
+  const epochGuard = () => {
+    const taken = epoch
+    return () => taken === epoch
+  }
+  const deps = { request, epochGuard, practiceScope: true, fetchCsv, saveAs, now: () => MARCH_5, warn }
+  return { lists: createMailingListsService(deps), seen, saveAs, warn, signOut: () => (epoch += 1) }
 }
 
 test('lists and members: junk becomes a sound record, and an unknown status is nobody’s subscription', async () => {
@@ -71,8 +76,10 @@ test('newsletters are off where the service says so, and unknown during an outag
   await expect(stateOf(refuses(502))).rejects.toThrow('Try again')
 })
 
-test('an export is written under a name that says what it holds, and a refused one never is', async () => {
-  const { lists, saveAs } = service({ 'GET /mailing-lists': gives([{ list_id: 'a', name: 'Monthly newsletter' }]) })
+test('an export is written under a name that says what it holds, and never when refused or after a sign-out', async () => {
+  const { lists, saveAs, signOut } = service({
+    'GET /mailing-lists': gives([{ list_id: 'a', name: 'Monthly newsletter' }]),
+  })
   expect(await lists.exportCsv('a')).toEqual({ ok: true, saved: true })
   expect(saveAs.mock.lastCall?.[0].name).toBe('Monthly-newsletter-subscribers-personal-data-2026-03-05.csv')
 
@@ -82,6 +89,12 @@ test('an export is written under a name that says what it holds, and a refused o
 
   saveAs.mockResolvedValueOnce({ error: 'ENOSPC' })
   await expect(lists.exportCsv('a')).rejects.toThrow('ENOSPC')
+
+  saveAs.mockClear()
+  const late = lists.exportCsv('a')
+  signOut()
+  await late
+  expect(saveAs).not.toHaveBeenCalled()
 })
 
 test.each([

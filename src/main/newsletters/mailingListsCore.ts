@@ -36,6 +36,7 @@ export interface CsvAnswer {
 
 export interface MailingListsDeps {
   request: ApiRequest
+  epochGuard: () => () => boolean
   /** The line-only build has no lists. */
   practiceScope: boolean
   fetchCsv: (path: string) => Promise<CsvAnswer>
@@ -47,7 +48,9 @@ export interface MailingListsDeps {
 export type MailingListsService = ReturnType<typeof createMailingListsService>
 
 /** Lists hint at who is a client, so the server shows them to owners and admins only. */
-export function createMailingListsService({ request, practiceScope, fetchCsv, saveAs, now, warn }: MailingListsDeps) {
+export function createMailingListsService(deps: MailingListsDeps) {
+  const { request, epochGuard, practiceScope, fetchCsv, saveAs, now, warn } = deps
+
   function refused(what: string, { status, data }: ServiceAnswer): ListRefusal {
     const code = errorCodeIn(data)
     warn('mailing_lists_failed', { what, status, code })
@@ -100,6 +103,7 @@ export function createMailingListsService({ request, practiceScope, fetchCsv, sa
 
   /** The file's content is personal data: it is neither logged nor kept. */
   async function exportCsv(listId: string): Promise<ListExported> {
+    const isCurrent = epochGuard()
     const { status, body, disposition } = await fetchCsv(`${listPath(listId)}/export`).catch(() => ({
       status: 0,
       body: '',
@@ -112,6 +116,8 @@ export function createMailingListsService({ request, practiceScope, fetchCsv, sa
     }
     const lists = await list().catch(() => null)
     const name = lists?.available && lists.lists.find(({ list_id }) => list_id === listId)?.name
+    // Whoever has the computer by now must not be offered these people.
+    if (!isCurrent()) return { ok: true, saved: false }
     const written = await saveAs({
       title: 'Export subscribers',
       name: exportFileName(filenameFromDisposition(disposition), name || 'list', now()),

@@ -4,6 +4,7 @@ import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
+import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 
 import { createMailingListsService, type CsvAnswer } from './mailingListsCore.ts'
@@ -17,6 +18,7 @@ async function fetchCsv(path: string): Promise<CsvAnswer> {
 
 export const mailingListsService = createMailingListsService({
   request: signedInRequest,
+  epochGuard: sessionEpoch.guard,
   practiceScope: kivoConfig.practiceScope,
   fetchCsv,
   saveAs,

@@ -150,7 +150,13 @@ export function Subscribers({ list }: { list: MailingList }) {
       <StaleNote from={first} what="subscribers" />
       {body()}
       {action && (
-        <MemberActionDialog action={action} list={list} onClose={() => setAction(null)} onDone={() => onDone(action)} />
+        <MemberActionDialog
+          action={action}
+          list={list}
+          onClose={() => setAction(null)}
+          onDone={() => onDone(action)}
+          onFailed={() => void first.reload()}
+        />
       )}
     </>
   )
@@ -203,16 +209,21 @@ interface MemberActionDialogProps {
   list: MailingList
   onClose: () => void
   onDone: () => void
+  /** It may have gone through all the same. */
+  onFailed: () => void
 }
 
-function MemberActionDialog({ action: { kind, member }, list, onClose, onDone }: MemberActionDialogProps) {
+function MemberActionDialog({ action: { kind, member }, list, onClose, onDone, onFailed }: MemberActionDialogProps) {
   const { list_id: listId, name } = list
   const { mailingLists } = window.kivo
   const run = useAction(
-    () =>
-      kind === 'remove'
+    async () => {
+      const answer = await (kind === 'remove'
         ? mailingLists.removeMember(listId, member.member_id)
-        : mailingLists.unsubscribeMember(listId, member.member_id),
+        : mailingLists.unsubscribeMember(listId, member.member_id))
+      if (!answer.ok) onFailed()
+      return answer
+    },
     { inline: true, onDone },
   )
   const contact = <strong>{contactOf(member)}</strong>
