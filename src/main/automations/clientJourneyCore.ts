@@ -21,6 +21,7 @@ const DEFAULT_BODY =
 const DEFAULT_WAITING_HOURS = 2
 
 const UNREACHABLE = 'Couldn’t reach Kivo. Check your connection and try again.'
+const TEST_UNKNOWN = 'Kivo can’t tell whether the test was sent. Look in your inbox before you try again.'
 const NOT_YOUR_PAGE = 'That isn’t one of your booking pages. Pick another.'
 const TOO_MANY_TESTS = 'That’s a lot of tests. Try again in an hour.'
 
@@ -178,6 +179,6 @@ function saveErrorFrom(answer: ServiceAnswer): JourneySaved {
 function testErrorFrom(answer: ServiceAnswer): JourneyRefusal {
   if (answer.status === 429) return refusal(answer, TOO_MANY_TESTS)
   if (answer.status === 403) return refusal(answer, 'Only Owners and Admins can send a test.')
-  if (answer.status === 0) return refusal(answer, UNREACHABLE)
+  if (answer.status === 0) return refusal(answer, answer.outcome === 'unknown' ? TEST_UNKNOWN : UNREACHABLE)
   return refusal(answer, codeTextOf(answer) ?? saidBy(answer) ?? 'The test didn’t send. Try again.')
 }

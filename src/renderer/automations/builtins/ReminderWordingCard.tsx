@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { createStore, useStore } from '#renderer/data/createStore.ts'
 import { wordingProblem, type WordingField } from '#renderer/practice/reminders/reminderWording.ts'
 import { WordingFields, type ReminderWording } from '#renderer/practice/reminders/WordingFields.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -8,17 +9,20 @@ import { channelsOf, type BuiltinPartProps } from './builtinParts.ts'
 
 const FIELDS: readonly WordingField[] = ['sms_text', 'email_subject', 'email_body']
 
+/** They survive a lock and a look at another page. */
+const unsaved = createStore<ReminderWording | null>(null)
+
 export function ReminderWordingCard({ builtin, disabled, onChange }: BuiltinPartProps) {
   const { sms_text = '', email_subject = '', email_body = '' } = builtin.settings
   const saved: ReminderWording = { sms_text, email_subject, email_body }
-  const [open, setOpen] = useState(false)
-  const [edited, setEdited] = useState<ReminderWording | null>(null)
+  const edited = useStore(unsaved)
+  const [open, setOpen] = useState(edited !== null)
   const words = edited ?? saved
   const isChanged = FIELDS.some((field) => words[field] !== saved[field])
   const isSound = FIELDS.every((field) => wordingProblem(words[field], field) === null)
 
   async function save() {
-    if (await onChange({ key: 'appointment_emails', ...words })) setEdited(null)
+    if (await onChange({ key: 'appointment_emails', ...words })) unsaved.set(null)
   }
 
   if (!open)
@@ -31,7 +35,7 @@ export function ReminderWordingCard({ builtin, disabled, onChange }: BuiltinPart
   return (
     <div role="group" aria-label="Reminder wording" className="kivo-builtin-editor__wording">
       <h3>Reminder wording</h3>
-      <WordingFields words={words} channels={channelsOf(builtin)} disabled={disabled} onChange={setEdited} />
+      <WordingFields words={words} channels={channelsOf(builtin)} disabled={disabled} onChange={unsaved.set} />
       <p className="kivo-card__sub">
         {'Placeholders: {first_name}, {practice}, {date}, {time}, {clinician}. Never the reason for the visit.'}
       </p>
@@ -45,7 +49,7 @@ export function ReminderWordingCard({ builtin, disabled, onChange }: BuiltinPart
           >
             Save wording
           </button>
-          {isChanged && <LinkButton onClick={() => setEdited(null)}>Undo changes</LinkButton>}
+          {isChanged && <LinkButton onClick={() => unsaved.set(null)}>Undo changes</LinkButton>}
         </div>
       )}
     </div>

@@ -37,7 +37,7 @@ import { LoadError } from '#ui/states/LoadError.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
 
 import { assigneeChoices, assigneeOf, LATER_STAGES } from './journeyWords.ts'
-import { useJourney } from './useJourney.ts'
+import { JOURNEY_KEY, useJourney } from './useJourney.ts'
 
 /** Shown without whatever fails. */
 async function readExtras() {
@@ -58,8 +58,9 @@ type JourneyPageProps = Pick<ShellProps, 'admin' | 'session' | 'practiceName' | 
 
 export function JourneyPage(props: JourneyPageProps) {
   const settings = useLoad({
-    key: ['automations', 'journey'],
+    key: JOURNEY_KEY,
     load: () => window.kivo.clientJourney.getSettings(),
+    live: { pollMs: false },
   })
   const extras = useLoad({ key: ['automations', 'journeyExtras'], load: readExtras })
   const back = () => props.onNavigate('/forms/automations')

@@ -1,5 +1,7 @@
 import { useState } from 'react'
 
+import { createStore, useStore } from '#renderer/data/createStore.ts'
+import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { draftOf, type JourneyDraft, type JourneySettings } from '#shared/automations/clientJourney.ts'
@@ -8,6 +10,12 @@ import { journeyProblems } from './journeyWords.ts'
 
 type Edits = Partial<JourneyDraft>
 type Refusal = { error: string; field?: string }
+
+export const JOURNEY_KEY = ['automations', 'journey'] as const
+
+/** They survive a lock and a look at another page. */
+const unsaved = createStore<Edits>({})
+const setEdits = unsaved.set
 
 /** The edits that still differ from what was sent. */
 function editsSince(edits: Edits, sent: JourneyDraft): Edits {
@@ -23,7 +31,7 @@ export function useJourney(
   set: Load<JourneySettings | null>['set'],
   bookingIds: string[] | null,
 ) {
-  const [edits, setEdits] = useState<Edits>({})
+  const edits = useStore(unsaved)
   const [tried, setTried] = useState(false)
   const [needsBooking, setNeedsBooking] = useState(false)
   const [refusal, setRefusal] = useState<Refusal | null>(null)
@@ -36,6 +44,7 @@ export function useJourney(
       setRefusal(null)
       const result = await window.kivo.clientJourney.saveSettings(next)
       if (!result.ok) setRefusal(result)
+      if (!result.ok && result.code === 'UNKNOWN') void reloadQueries(JOURNEY_KEY)
       return result
     },
     {
