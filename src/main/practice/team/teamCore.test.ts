@@ -39,6 +39,13 @@ test.each([
     gives: { ok: true },
     replaced: 1,
   },
+  {
+    why: 'done before, by an attempt of unknown outcome or a colleague',
+    answer: refuses(404, 'MEMBER_NOT_FOUND'),
+    users: gives({ users: [] }),
+    gives: { ok: true },
+    replaced: 1,
+  },
   { why: 'unknown', answer: new AnswerLostError('reset'), gives: 'UNKNOWN' },
   { why: 'offline', answer: new NotSentError('offline'), gives: { ok: false, code: 'offline' } },
   {

@@ -26,6 +26,9 @@ export interface TeamDeps {
   warn: LogEvent
 }
 
+/** The answer was lost, or what the change is about isn't there: an earlier attempt or a colleague may have done it. */
+const mayBeDone = ({ outcome, status }: ServiceAnswer) => outcome === 'unknown' || status === 404
+
 const memberPath = (userId: string, rest = '') => `/practice/members/${idInPath(userId)}${rest}`
 
 /** The practice's people, its invites, and its members' devices. */
@@ -52,7 +55,7 @@ export function createTeam({ request, mySub, replaceKeys, warn }: TeamDeps) {
     return answer.data
   }
 
-  /** When the answer is lost, `isDone` reads whether the change was made all the same. */
+  /** `isDone` reads whether the change was made, whatever the answer says. */
   async function change(
     path: string,
     call: ServiceCall,
@@ -61,7 +64,7 @@ export function createTeam({ request, mySub, replaceKeys, warn }: TeamDeps) {
   ): Promise<unknown> {
     const answer = await request(path, { method: 'POST', ...call })
     if (answer.outcome === 'done') return answer.data
-    if (answer.outcome === 'unknown' && (await isDone().catch(() => false))) return null
+    if (mayBeDone(answer) && (await isDone().catch(() => false))) return null
     throw failureOfWrite(answer, failure)
   }
 
@@ -114,7 +117,7 @@ export function createTeam({ request, mySub, replaceKeys, warn }: TeamDeps) {
     const code = answer.status === 409 ? oneOf(HANDOVER_CODES, errorCodeIn(answer.data)) : null
     if (code) return { ok: false, code }
     if (answer.outcome === 'notSent' && answer.status === 0) return { ok: false, code: 'offline' }
-    if (answer.outcome === 'unknown' && (await isGone(userId).catch(() => false))) return afterRemoval({ ok: true })
+    if (mayBeDone(answer) && (await isGone(userId).catch(() => false))) return afterRemoval({ ok: true })
     throw failureOfWrite(answer, 'Could not remove this person')
   }
 
@@ -146,7 +149,7 @@ export function createTeam({ request, mySub, replaceKeys, warn }: TeamDeps) {
     const removal = deviceRemovalFrom(dataOf(answer))
     if (removal.removed) return afterRemoval(removal)
     // A lost phone must never be reported as removed while it is still there.
-    if (answer.outcome === 'done' || answer.outcome === 'unknown') {
+    if (answer.outcome === 'done' || mayBeDone(answer)) {
       const devices = await memberDevices(userId).catch(() => null)
       if (devices?.every((device) => device.device_id !== deviceId)) return afterRemoval({ ...removal, removed: true })
     }
