@@ -1,8 +1,9 @@
-import { useEffect, useLayoutEffect } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect } from 'react'
 
 import { finishBeforeLeaving, onBeforeLeaving } from '#ui/beforeLeaving.ts'
 
 import { useStore } from './createStore.ts'
+import type { Failure } from './failure.ts'
 import { onReset } from './resets.ts'
 import { createSaver, type Saver, type SaverOptions } from './saver.ts'
 
@@ -20,14 +21,28 @@ function saverFor<Value>(key: string, options: SaverOptions<Value>): Saver<Value
   return savers.get(key) as Saver<Value>
 }
 
-/** A value that saves itself while it is edited, and when its screen is left. `key` names the record and the field. */
-export function useSaver<Value>({ key, ...options }: SaverOptions<Value> & { key: string }) {
+interface UseSaverOptions<Value> extends SaverOptions<Value> {
+  /** Names the record and the field. */
+  key: string
+  /** Tells of a failure that nobody sees, because the screen was left. */
+  onLeftUnsaved?: (failure: Failure) => void
+}
+
+/** A value that saves itself while it is edited, and when its screen is left. */
+export function useSaver<Value>({ key, onLeftUnsaved, ...options }: UseSaverOptions<Value>) {
   const saver = saverFor(key, options)
   const { status, unsent, failure } = useStore(saver)
   useLayoutEffect(() => saver.configure(options))
+  const tell = useEffectEvent((failure: Failure) => onLeftUnsaved?.(failure))
   useEffect(() => {
     void saver.flush()
-    return () => finishBeforeLeaving(saver.flush())
+    return () => {
+      const left = saver.flush().then(() => {
+        const { failure: unseen } = saver.get()
+        if (unseen) tell(unseen)
+      })
+      finishBeforeLeaving(left)
+    }
   }, [saver])
   const { change, flush, discard } = saver
   return { value: unsent ? unsent.value : options.saved, change, flush, discard, status, failure }

@@ -13,5 +13,10 @@ const ADMINS_ONLY = 'Only the practice owner or an admin can change this.'
 
 export const BUSINESS_SAVE_WORDS: FailureWords = {
   failure: 'That couldn’t be saved. Try again.',
-  codes: { FORBIDDEN: ADMINS_ONLY, ADMIN_REQUIRED: ADMINS_ONLY },
+  codes: {
+    FORBIDDEN: ADMINS_ONLY,
+    ADMIN_REQUIRED: ADMINS_ONLY,
+    // Saving the same again does no harm.
+    UNKNOWN: 'That may not have been saved. Try again.',
+  },
 }

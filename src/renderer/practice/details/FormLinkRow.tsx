@@ -27,7 +27,11 @@ export function FormLinkRow({ snapshot }: { snapshot: ReturnType<typeof useSnaps
       {open && (
         <FormLinkModal
           current={slug}
-          onClose={() => setOpen(false)}
+          onClose={() => {
+            setOpen(false)
+            // A change that got no answer may have been made, and the old link would be dead.
+            void snapshot.reload()
+          }}
           onDone={(practice_slug) => {
             snapshot.set((current) => ({ ...current, practice: { ...current.practice, practice_slug } }))
             setOpen(false)

@@ -46,7 +46,7 @@ export function mailingAddressSaveError(error: unknown): string {
   if (status === 403) return 'Only the practice owner or an admin can change the mailing address.'
   if (status === 400 || code === 'VALIDATION_ERROR') return 'Check the address. Addresses can’t include links.'
   if (status === 0 && code === 'NOT_SENT') return 'You’re offline. The address wasn’t saved.'
-  if (code === 'UNKNOWN') return 'Kivo can’t tell whether the address was saved. Check it before you try again.'
+  if (code === 'UNKNOWN') return 'The mailing address may not have been saved. Try again.'
   return 'The mailing address couldn’t be saved. Try again.'
 }
 

@@ -9,6 +9,7 @@ import { knownZone } from '#shared/lineRouting.ts'
 import { mergeHours, practiceHoursOf, suggestedHours, type PracticeHours } from '#shared/practiceHours.ts'
 import { recordOf } from '#shared/read.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
+import { useToast } from '#ui/useToast.ts'
 
 interface EditedHours {
   hours: PracticeHours
@@ -23,6 +24,7 @@ export type OpenHours = ReturnType<typeof useOpenHours>
 /** The practice's opening hours, which save themselves. Only what was edited here replaces the service's copy. */
 export function useOpenHours(practiceZone: string | null | undefined) {
   const saved = useSaved()
+  const toast = useToast()
   const from = usePracticeHours()
   const stored = from.data?.hours
   const zone = practiceZone ?? knownZone(Intl.DateTimeFormat().resolvedOptions().timeZone)
@@ -37,6 +39,7 @@ export function useOpenHours(practiceZone: string | null | undefined) {
     delayMs: 600,
     failure: 'The hours couldn’t be saved. Try again.',
     codes: { UNKNOWN: 'The hours may not have been saved. Try again.' },
+    onLeftUnsaved: ({ text }) => toast.error(text),
     save: async ({ hours, base }) => {
       const newest = (await readBeforeWrite(window.kivo.lineControls.hours()))?.hours
       const merged = newest ? mergeHours(base, hours, newest) : hours
