@@ -72,6 +72,15 @@ test('a version that a colleague published meanwhile is replaced only after aski
   expect(sent.mock.lastCall?.[1]).not.toHaveProperty('config_version')
 })
 
+test('a form that was deleted meanwhile says so when it can’t be published', async () => {
+  const { publish: sent, list } = await openBuilder()
+  await userEvent.type(title(), '!')
+  list.mockResolvedValue({ forms: [], practice_slug: null })
+  sent.mockRejectedValue(new Error('This form couldn’t load. Try again.'))
+  await publish()
+  expect(await screen.findByText('This form was deleted, or you can’t open it.')).toBeDefined()
+})
+
 test('publishing stops at the first problem by kind, and shows its question', async () => {
   const { publish: sent } = await openBuilder(
     field('rule', 'text', { label: 'Why?', visibility: { when: { field: 'gone', op: 'exists' } } }),

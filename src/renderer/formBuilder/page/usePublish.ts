@@ -109,7 +109,10 @@ export function usePublish(options: PublishOptions) {
       await refresh()
       return true
     } catch (error) {
-      if (isCurrent()) toast.error(failureOf(error, FAILURES).text)
+      if (!isCurrent()) return false
+      toast.error(failureOf(error, FAILURES).text)
+      // A colleague may have deleted the form, and then no other try helps.
+      void refresh()
       return false
     } finally {
       busy.current = false
