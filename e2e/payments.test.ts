@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 
 import { setAccount } from '#standin/payments/payouts.ts'
-import { addRequest, pay, type StoredRequest } from '#standin/payments/requestRecords.ts'
+import { addRequest, pay, paymentRequests, type StoredRequest } from '#standin/payments/requestRecords.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { signIn } from './support/signIn.ts'
@@ -73,6 +73,24 @@ test('a reminder, a refund and a payout account whose answers are lost each happ
   expect(happened(stored, 'refunded')).toBe(1)
 })
 
+test('a payment link can be copied until the lock, and never reaches the page', async () => {
+  const { kivo, page, service } = await atTheDesk({}, ({ world }) => setAccount(world, 'willow', 'active'))
+  const created = await run<{ request: { id: string }; link_ready: boolean }>(
+    page,
+    `payments.create({ draftKey: crypto.randomUUID(), channel: 'link', items: [{ serviceId: 'svc_session', quantity: 1 }] })`,
+  )
+  expect(created).toMatchObject({ link_ready: true, request: { amount_cents: 15_000 } })
+  const link = paymentRequests(service.world)[0]?.row.pay_url ?? ''
+  expect(JSON.stringify(created)).not.toContain(link)
+
+  const copy = () => run(page, `payments.copyLink('${created.request.id}')`)
+  expect(await copy()).toEqual({ ok: true, copied: true })
+  expect((await kivo.desk.recorded()).clipboard).toBe(link)
+  await run(page, 'session.lockNow()')
+  await run(page, 'session.unlock()')
+  expect(await copy()).toEqual({ ok: true, copied: false })
+})
+
 test('offline the last list shows with its time, and a practice switch leaves none of it', async () => {
   const { page, service } = await atTheDesk()
   const { router } = service
@@ -88,8 +106,10 @@ test('offline the last list shows with its time, and a practice switch leaves no
   router.reachOnly(() => true)
 
   // The answer is still under way when the person leaves the practice.
-  router.fail('GET /payments/requests', { kind: 'late', ms: 3000 })
+  router.fail('GET /payments/requests', { kind: 'late', ms: 8000 })
+  const asked = router.seen.length
   const late = list()
+  await vi.waitUntil(() => router.seen.slice(asked).some(({ path }) => path === '/payments/requests'), soon)
   await run(page, "auth.switchPractice('harbor')")
   expect(await late).toEqual({ error: { code: 'NOT_ALLOWED' } })
   await run(page, 'auth.getSession()')
