@@ -138,12 +138,15 @@ test.each([
   expect(await journey({ 'PUT /client-journey/settings': answer }).core.saveSettings(DRAFT)).toMatchObject(says)
 })
 
-test('a save whose answer was lost is found again', async () => {
+test('a save or a Done whose answer was lost is found again', async () => {
   const { core } = journey({
+    'POST /client-journey/j/done': new AnswerLostError(''),
+    'GET /client-journey/waiting': gives({ items: [] }),
     'PUT /client-journey/settings': new AnswerLostError(''),
     'GET /client-journey/settings': gives({ settings: { ...DRAFT, waiting_after_business_hours: '3' } }),
   })
   expect(await core.saveSettings(DRAFT)).toMatchObject({ ok: true, settings: { waiting_after_business_hours: 3 } })
+  expect(await core.markDone('j')).toEqual({ ok: true })
 })
 
 test('who is waiting: broken entries are dropped, and a failure is not an empty list', async () => {

@@ -111,8 +111,13 @@ export function createClientJourney({ available, request, epochGuard, now, warn 
   }
 
   async function markDone(journeyId: string): Promise<{ ok: true } | JourneyRefusal> {
+    const isCurrent = epochGuard()
     const answer = await ask('done', `${encodeURIComponent(journeyId)}/done`, { method: 'POST', body: {} })
     if (answer.outcome === 'done') return { ok: true }
+    if (answer.outcome === 'unknown' && isCurrent()) {
+      const waiting = await listWaiting().catch(() => null)
+      if (waiting?.available && waiting.items.every(({ journey_id }) => journey_id !== journeyId)) return { ok: true }
+    }
     return refusal(answer, saidBy(answer) ?? 'Couldn’t mark it done. Try again.')
   }
 
