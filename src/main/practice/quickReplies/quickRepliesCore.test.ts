@@ -72,3 +72,17 @@ test.each([
   const { create } = computer({ [`POST ${PATH}`]: answer, [LIST]: list })
   expect(await create('New', 'New.').then(({ label }) => label, String)).toContain(words)
 })
+
+test('a new reply that may have been stored is looked for before it is sent again', async () => {
+  const routes: Parameters<typeof computer>[0] = {
+    [`POST ${PATH}`]: new AnswerLostError('lost'),
+    [LIST]: refuses(503),
+  }
+  const { create, seen } = computer(routes)
+  const attempt = () => create('New', 'New.').catch((error: Error) => error.message)
+  const uncertain = expect.stringContaining('Kivo can’t tell')
+  expect([await attempt(), await attempt()]).toEqual([uncertain, uncertain])
+  routes[LIST] = listing(['New'])
+  expect(await attempt()).toMatchObject({ id: 'New' })
+  expect(seen.filter(({ path }) => path === `POST ${PATH}`)).toHaveLength(1)
+})

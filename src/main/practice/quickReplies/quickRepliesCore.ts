@@ -83,9 +83,23 @@ export function createQuickReplies({ api, epochGuard, ...cache }: QuickRepliesDe
   const pathOf = (id: string) => `${PATH}/${encodeURIComponent(id)}`
   const state = () => run(read)
 
+  /** A new reply that may have been stored: its answer was lost, and the list couldn't be read. */
+  let uncertain: Pick<QuickReply, 'label' | 'body'> | null = null
+
   async function create(label: string, body: string): Promise<QuickReply> {
-    const isNew = (reply: QuickReply) => sameReply(reply, { label, body })
-    const replies = await write(PATH, { method: 'POST', body: { label, body } }, (now) => now.some(isNew))
+    const isNew = (reply: Pick<QuickReply, 'label' | 'body'>) => sameReply(reply, { label, body })
+    if (uncertain && isNew(uncertain)) {
+      const shown = await state()
+      if (shown.source === 'cache') throw errorOf(UNSETTLED)
+      const stored = shown.replies.findLast(isNew)
+      if (stored) return stored
+    }
+    uncertain = null
+    const call = { method: 'POST', body: { label, body } }
+    const replies = await write(PATH, call, (now) => now.some(isNew)).catch((error: unknown) => {
+      if (error instanceof Error && error.message === errorOf(UNSETTLED).message) uncertain = { label, body }
+      throw error
+    })
     const created = replies.findLast(isNew) ?? replies.at(-1)
     if (!created) throw new Error(FAILED)
     return created
