@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
+import { FieldUnreadableError } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { DAY_MS } from '#shared/day.ts'
 import type { PaymentsTab } from '#shared/payments.ts'
 
@@ -71,6 +72,16 @@ test('the copy is emptied for another person, practice or set of rights', async 
     emptied: false,
   })
   expect(await read()).toMatchObject({ rows: [{ id: 'r' }] })
+})
+
+test('a row that no key opens goes; while the keychain is silent, every row stays', async () => {
+  const { db, store, ids } = setUp()
+  const readWith = (error: Error) => readRows(db, () => Promise.reject(error), DANA, 'all', NOW)
+  await store([row('r', 1)])
+  await expect(readWith(new Error('KEYCHAIN_LOCKED'))).rejects.toThrow('KEYCHAIN_LOCKED')
+  expect(await ids()).toEqual(['r'])
+  expect(await readWith(new FieldUnreadableError('gone'))).toBeNull()
+  expect(await ids()).toEqual([])
 })
 
 const PAGE = { tab: 'waiting', order: 'date', firstPage: false, lastPage: false, expiredKnown: false } as const

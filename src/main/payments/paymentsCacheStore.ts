@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { prunePaymentsCache } from '#main/core/database/paymentsPruneStore.ts'
+import { FieldUnreadableError } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { PAYMENTS_META_KEYS } from '#main/core/wipeClasses.ts'
 import { DAY_MS } from '#shared/day.ts'
 import { OPEN_STATUSES, PAID_STATUSES, type PaymentRequestRow, type PaymentsTab } from '#shared/payments.ts'
@@ -202,7 +203,9 @@ async function openPayload(open: (payload: Uint8Array) => Promise<Uint8Array>, s
   try {
     const payload: unknown = JSON.parse(Buffer.from(await open(sealed)).toString('utf8'))
     return isRecordObject(payload) ? payloadOf(payload) : null
-  } catch {
+  } catch (error) {
+    // While the keychain doesn't answer, the rows are as good as ever.
+    if (!(error instanceof FieldUnreadableError) && !(error instanceof SyntaxError)) throw error
     return null
   }
 }
