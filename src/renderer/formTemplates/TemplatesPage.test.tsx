@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { SessionContext } from '#shared/session.ts'
+import { beforeLeaving } from '#ui/beforeLeaving.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { createErrorText } from './createErrorText.ts'
@@ -63,14 +64,18 @@ test('one form is made at a time; a failure says why, and a success opens the fo
   expect(create).toHaveBeenLastCalledWith({ templateId: 'blank', practiceName: 'Willow' })
 })
 
-test('a form that is ready after the page was left opens nothing', async () => {
+test('a sign-out waits for a form that is being made, and the form opens nothing on a page that was left', async () => {
   const { create, onNavigate, unmount } = openPage()
   let finish = (_made: { form_id: string; name: string }) => {}
   create.mockReturnValueOnce(new Promise((resolve) => (finish = resolve)))
   await userEvent.click(await screen.findByRole('button', { name: 'Use MOOD' }))
   unmount()
-  finish({ form_id: 'late', name: 'Late' })
+  const left = vi.fn<() => void>()
+  const leaving = beforeLeaving().then(left)
   await new Promise((resolve) => setTimeout(resolve))
+  expect(left).not.toHaveBeenCalled()
+  finish({ form_id: 'late', name: 'Late' })
+  await leaving
   expect(onNavigate).not.toHaveBeenCalled()
 })
 

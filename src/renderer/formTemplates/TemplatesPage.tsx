@@ -5,6 +5,7 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import type { TemplateSummary } from '#shared/formTemplates.ts'
 import { Banner } from '#ui/Banner.tsx'
+import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { TemplateIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { Page } from '#ui/page/Page.tsx'
@@ -32,7 +33,10 @@ export function TemplatesPage({ session, admin, onNavigate }: TemplatesPageProps
   const create = useAction(
     (templateId: string) => {
       setRequestedId(templateId)
-      return window.kivo.forms.create({ templateId, practiceName }).catch((error: unknown) => {
+      const made = window.kivo.forms.create({ templateId, practiceName })
+      // Made by halves, it would lie among the forms without its questions.
+      finishBeforeLeaving(made.catch(() => {}))
+      return made.catch((error: unknown) => {
         throw new Error(createErrorText(error), { cause: error })
       })
     },

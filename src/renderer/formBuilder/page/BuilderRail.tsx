@@ -35,7 +35,11 @@ export function BuilderRail({ rail, onRail, problems }: BuilderRailProps) {
           >
             <Icon size={18} />
             {label}
-            {count > 0 && <span className="kivo-builder__rail-count">{count}</span>}
+            {count > 0 && (
+              <span className="kivo-builder__rail-count" aria-hidden>
+                {count}
+              </span>
+            )}
           </button>
         )
       })}

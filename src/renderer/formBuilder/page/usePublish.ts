@@ -5,10 +5,11 @@ import { sameSession } from '#renderer/data/resets.ts'
 import { syncSubscribeNames } from '#renderer/formBuilder/inspector/subscribeEdits.ts'
 import { withHeader, type BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
 import { sameValue } from '#renderer/formspec/edit/elements.ts'
-import type { FormRow } from '#shared/forms.ts'
+import type { FormRow, FormToPublish } from '#shared/forms.ts'
 import { validateFormSpec } from '#shared/formspec/formSpecSchema.ts'
 import type { MailingList } from '#shared/mailingLists.ts'
 import { recordOf } from '#shared/read.ts'
+import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { useToast } from '#ui/useToast.ts'
 
@@ -80,15 +81,21 @@ export function usePublish(options: PublishOptions) {
       form_spec,
       theme_spec: doc.theme,
     }
+    function put(form: FormToPublish) {
+      const sent = window.kivo.forms.publish(form_id, form)
+      // Signing out between its steps would leave the form half published.
+      finishBeforeLeaving(sent.catch(() => {}))
+      return sent
+    }
     const before = lastSent.current
     lastSent.current = form_spec
     try {
-      return await window.kivo.forms.publish(form_id, { ...input, config_version: document.version.current })
+      return await put({ ...input, config_version: document.version.current })
     } catch (error) {
       if (failureOf(error).code !== 'NEWER_VERSION') throw error
       const current = await window.kivo.forms.getConfig(form_id)
       const isOwn = before !== null && sameValue(recordOf(current?.form_spec), before)
-      return isOwn || (await confirm(NEWER)) ? window.kivo.forms.publish(form_id, input) : null
+      return isOwn || (await confirm(NEWER)) ? put(input) : null
     }
   }
 
