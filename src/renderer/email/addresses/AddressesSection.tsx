@@ -15,6 +15,7 @@ import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
+import { showWhenMounted } from '#ui/showWhenMounted.ts'
 import { LoadError } from '#ui/states/LoadError.tsx'
 
 import { AddAddress } from './AddAddress.tsx'
@@ -174,7 +175,11 @@ export function AddressesSection({ session }: SectionProps) {
           {COPY.offline} <LinkButton onClick={() => void reload()}>Try again</LinkButton>
         </p>
       )}
-      {notice && <Banner tone={BANNER_TONE[notice.tone]}>{notice.text}</Banner>}
+      {notice && (
+        <div ref={showWhenMounted}>
+          <Banner tone={BANNER_TONE[notice.tone]}>{notice.text}</Banner>
+        </div>
+      )}
       {read && (
         <>
           {needsApproval && <ApproveThisComputer onApproved={() => void reloadAll()} />}
