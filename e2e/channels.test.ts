@@ -29,16 +29,26 @@ function methodsIn(area: object, path = ''): { name: string; safe: boolean }[] {
 const methods = methodsIn(areas)
 const names = methods.map(({ name }) => name)
 
-/** The result of each method: the end of its error message, "answered", or "silent" after 30 seconds. */
+/** The result of each method: the end of its error message, "answered", or "silent" when none answers for 20 seconds. */
 function answersTo(page: Page, asked: string[], parameters: string): Promise<Record<string, string>> {
   return page.evaluate<Record<string, string>>(`(async () => {
     const answerOf = async (name) => {
       const method = name.split('.').reduce((area, key) => area[key], kivo)
       return method(...${parameters}).then(() => 'answered', (error) => error.message.split(': ').at(-1))
     }
-    const late = new Promise((done) => setTimeout(done, 30_000, 'silent'))
-    const asked = ${JSON.stringify(asked)}.map(async (name) => [name, await Promise.race([answerOf(name), late])])
-    return Object.fromEntries(await Promise.all(asked))
+    let lastAnswer = Date.now()
+    let watch
+    const late = new Promise((done) => {
+      watch = setInterval(() => Date.now() - lastAnswer > 20_000 && done('silent'), 500)
+    })
+    const asked = ${JSON.stringify(asked)}.map(async (name) => {
+      const answer = await Promise.race([answerOf(name), late])
+      lastAnswer = Date.now()
+      return [name, answer]
+    })
+    const answers = await Promise.all(asked)
+    clearInterval(watch)
+    return Object.fromEntries(answers)
   })()`)
 }
 
