@@ -109,6 +109,13 @@ test('while writing, a lost answer makes no conflict with oneself, a colleagueâ€
     .getByText(/unsaved changes/i)
     .first()
     .waitFor()
+
+  // A colleague has sent it.
+  newsletter(world).status = 'sent'
+  await go(page, '/forms/newsletters/lists')
+  await go(page, `/forms/newsletters/drafts/${newsletter(world).id}`)
+  await said(page, 'This newsletter canâ€™t be edited now. It may have started sending.')
+  expect(await button(page, 'Review and send').isDisabled()).toBe(true)
 })
 
 test('an imported design runs nothing and asks no foreign host, and words typed just before Done are stored', async () => {

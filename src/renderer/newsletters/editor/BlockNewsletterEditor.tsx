@@ -31,7 +31,7 @@ import {
 } from './newsletterWords.ts'
 import { RuleNotes } from './RuleNotes.tsx'
 import { useSafeConfirm } from './SafeConfirm.tsx'
-import { reviewBlocker, SAVE_TEXT } from './saveState.ts'
+import { goneOutText, reviewBlocker, SAVE_TEXT } from './saveState.ts'
 import { useNewsletterSaver } from './useNewsletterSaver.ts'
 import { WordsSwitch } from './WordsSwitch.tsx'
 
@@ -95,7 +95,8 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
     },
     [id],
   )
-  const blocker = reviewBlocker(footer.view, state, validateEmailBlockSpec(words, 'newsletter').length)
+  const blocker =
+    goneOutText(draft.status) ?? reviewBlocker(footer.view, state, validateEmailBlockSpec(words, 'newsletter').length)
 
   async function review() {
     // The words of an open panel count too.

@@ -21,6 +21,10 @@ export function saveStateOf({ status, failure }: Pick<SaverState<unknown>, 'stat
   return status === 'saving' ? 'saving' : 'saved'
 }
 
+/** Whoever opens a newsletter that is out already, from an old link or after a colleague sent it, can't send it again. */
+export const goneOutText = (status: string): string | null =>
+  status === 'sending' || status === 'sent' ? 'This newsletter can’t be edited now. It may have started sending.' : null
+
 const OFFLINE = 'You’re offline. Sending waits until you’re back.'
 
 /** Why the newsletter can't be reviewed yet. */

@@ -8,7 +8,7 @@ import { NEWSLETTERS_PATH, reviewPath } from '#renderer/newsletters/addresses.ts
 import { FooterSection } from '#renderer/newsletters/editor/LockedFooter.tsx'
 import { NEWSLETTER_RAIL_NOTE } from '#renderer/newsletters/editor/newsletterWords.ts'
 import { NotOpened, Opening } from '#renderer/newsletters/editor/NotOpened.tsx'
-import type { SaveState } from '#renderer/newsletters/editor/saveState.ts'
+import { goneOutText, type SaveState } from '#renderer/newsletters/editor/saveState.ts'
 import { useNewsletterSaver } from '#renderer/newsletters/editor/useNewsletterSaver.ts'
 import { ForeignHtmlFrame } from '#renderer/newsletters/ForeignHtmlFrame.tsx'
 import { IMPORTED_VALUE_MAX, type ImportedDesign, type ImportField } from '#shared/newsletters/designImports.ts'
@@ -115,6 +115,7 @@ function ReadyImported({
     onReopen()
   }
 
+  const goneOut = goneOutText(draft.status)
   return (
     <Page
       header={
@@ -123,7 +124,7 @@ function ReadyImported({
           subtitle={
             <span role="status">
               {((failed || state === 'conflict') && failure?.kind === 'refused' && failure.text) ||
-                IMPORTED_SAVE_TEXT[state]}
+                (goneOut ?? IMPORTED_SAVE_TEXT[state])}
             </span>
           }
           actions={
@@ -144,7 +145,7 @@ function ReadyImported({
               <button
                 type="button"
                 className="kivo-btn-filled"
-                disabled={state !== 'saved'}
+                disabled={state !== 'saved' || goneOut !== null}
                 onClick={() => void leaveFor(reviewPath(id))}
               >
                 Review and send
