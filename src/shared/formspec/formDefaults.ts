@@ -1,5 +1,5 @@
 import { schedulingConfigFrom } from '#shared/booking.ts'
-import { isRecordObject, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { idOf, isRecordObject, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import type { Disclaimer, FormElement, FormKind, FormLayout, FormSpec, FormStates, ThemeSpec } from './formSpec.ts'
 
@@ -110,17 +110,25 @@ export function buildEmptyForm(kind: FormKind = 'contact'): { spec: FormSpec; th
 
 const recordsIn = (value: unknown) => listOf(value).filter(isRecordObject)
 
+const TEXTS = ['label', 'helper_text', 'placeholder', 'title']
+const LISTS = ['parts', 'accept', 'links']
+
 /** A value of the wrong kind would break the page that draws it, and then nobody could mend the form. */
-function completeElement(element: Record<string, unknown>): FormElement {
+function completeElement(element: Record<string, unknown>): FormElement[] {
   const { visibility, scheduling_config } = element
-  const complete: Record<string, unknown> = { ...element }
+  const id = idOf(element.id)
+  // Neither an answer nor an edit could name it.
+  if (id === null) return []
+  const complete: Record<string, unknown> = { ...element, id }
+  for (const key of TEXTS) if (typeof element[key] !== 'string') delete complete[key]
+  for (const key of LISTS) if (!Array.isArray(element[key])) delete complete[key]
   if ('options' in element) complete.options = recordsIn(element.options)
   if (element.type === 'paragraph') complete.text = textOf(element.text)
   if (element.type === 'scheduling' && !Array.isArray(recordOf(scheduling_config).weekly_hours))
     complete.scheduling_config = schedulingConfigFrom(recordOf(scheduling_config))
   if (!isRecordObject(visibility)) delete complete.visibility
   else if ('rules' in visibility) complete.visibility = { ...visibility, rules: recordsIn(visibility.rules) }
-  return complete as unknown as FormElement
+  return [complete as unknown as FormElement]
 }
 
 /** Fills in what a stored spec lacks, so that it can be drawn and edited. The result may still fail the check. */
@@ -132,7 +140,7 @@ export function completeFormSpec(stored: unknown, form: { kind: FormKind; name: 
     ...empty,
     ...spec,
     name: textOrNull(spec.name) ?? form.name,
-    elements: recordsIn(spec.elements).map(completeElement),
+    elements: recordsIn(spec.elements).flatMap(completeElement),
     submission: { ...empty.submission, ...recordOf(spec.submission) },
     states: {
       ...empty.states,

@@ -3,7 +3,7 @@ import { userEvent } from '@testing-library/user-event'
 import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { buildElement } from '#shared/formspec/elementTypes.ts'
-import { buildDefaultTheme } from '#shared/formspec/formDefaults.ts'
+import { buildDefaultTheme, completeFormSpec } from '#shared/formspec/formDefaults.ts'
 import type { FormElement } from '#shared/formspec/formSpec.ts'
 
 import { showForm, specOf } from './testForm.ts'
@@ -147,4 +147,16 @@ test.each([
   const themeSpec = { ...buildDefaultTheme(), custom_look, shape: { radius: 60 }, typography: { font_family: 'a;b' } }
   const { style } = showForm([], { look, themeSpec, brandColor: ' #112233' }).container.querySelector('div') ?? {}
   expect(['button-bg', 'radius', 'font-family'].map((name) => style?.getPropertyValue(`--kivo-${name}`))).toEqual(gives)
+})
+
+test('a stored form with values of the wrong kind is drawn all the same', () => {
+  const damaged = [
+    { type: 'text', label: 'Nameless' },
+    { id: 1, type: 'text', label: {} },
+    { id: 'f', type: 'file', accept: 'image/*' },
+    { id: 'n', type: 'name', parts: 'first' },
+    { id: 'q', type: 'text', label: 'Town' },
+  ]
+  const { page } = showForm(completeFormSpec({ elements: damaged }, { kind: 'contact', name: 'Intake' }).elements)
+  expect(page.getByRole('textbox', { name: 'Town' })).toBeDefined()
 })
