@@ -1,12 +1,12 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
-import { setAccount } from '#standin/payments/payouts.ts'
+import { payoutsOf, setAccount } from '#standin/payments/payouts.ts'
 import { addRequest, pay, paymentRequests, type StoredRequest } from '#standin/payments/requestRecords.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { signIn } from './support/signIn.ts'
-import { run, soon, type Service } from './support/steps.ts'
+import { button, go, run, soon, type Service } from './support/steps.ts'
 
 const SESSION = { service_id: null, label: 'Therapy session', amount_cents: 25_000, qty: 1, tip_allowed: false }
 
@@ -115,4 +115,62 @@ test('offline the last list shows with its time, and a practice switch leaves no
   await run(page, 'auth.getSession()')
   router.reachOnly((path) => !path.startsWith('/payments/'))
   expect(await list()).toEqual({ error: { code: 'OFFLINE' } })
+})
+
+test('the owner sets up payouts, reminds a client and sees the payment, whatever answers get lost', async () => {
+  const { kivo, page, service } = await atTheDesk()
+  const { world, router } = service
+  await go(page, '/settings?tab=payments')
+  await button(page, 'Set up payouts in Stripe').waitFor()
+  router.fail('POST /payments/account', { kind: 'lost-answer' })
+  router.fail('GET /payments/account', { kind: 'answer', answer: { status: 502 } })
+  await button(page, 'Set up payouts in Stripe').click()
+  await page.getByText(/^Kivo can’t tell whether that went through/).waitFor()
+  await button(page, 'Set up payouts in Stripe').click()
+  await page.getByRole('heading', { name: 'Finish in your browser' }).waitFor()
+  expect((await kivo.desk.recorded()).opened.at(-1)).toMatch(/^https:\/\/connect\.stripe\.com\/setup\//)
+  expect(payoutsOf(world, 'willow').account.created).toBe(1)
+  setAccount(world, 'willow', 'active')
+  await page.getByRole('heading', { name: 'You’re ready to get paid' }).waitFor()
+  await button(page, 'Request a payment').click()
+  await page.getByText('No payment requests yet.').waitFor()
+
+  const stored = request(service)
+  const row = page.getByRole('row', { name: /\$250\.00/ })
+  const remind = row.getByRole('button', { name: /^Remind,/ })
+  await remind.waitFor()
+  router.fail('POST /payments/requests/:id/remind', { kind: 'lost-answer' })
+  await remind.click()
+  await row.getByText('Reminded just now').waitFor()
+  await row.getByRole('alert').waitFor({ state: 'detached' })
+  expect(happened(stored, 'reminded')).toBe(1)
+
+  pay(world, stored)
+  await row.waitFor({ state: 'detached' })
+  await page.getByRole('tab', { name: 'Paid' }).click()
+  await row.press('Enter')
+  await page.getByRole('region', { name: 'Payment request', exact: true }).getByText('$250.00').waitFor()
+  await page.waitForURL(`**/payments/requests/${stored.row.id}`)
+})
+
+test('the page shows the last list offline, and none while Kivo is locked', async () => {
+  const { page, service } = await atTheDesk(undefined, ({ world }) => setAccount(world, 'willow', 'active'))
+  const { router } = service
+  request(service)
+  const row = page.getByRole('row', { name: /\$250\.00/ })
+  await button(page, 'Payments').click()
+  await row.waitFor()
+
+  router.reachOnly(() => false)
+  await page.evaluate(`dispatchEvent(new Event('focus'))`)
+  await page.getByText(/^Last updated/).waitFor()
+  expect(await row.getByRole('button', { name: /^Remind,/ }).isDisabled()).toBe(true)
+  router.reachOnly(() => true)
+  await button(page, 'Try again').click()
+  await page.getByText(/^Last updated/).waitFor({ state: 'detached' })
+
+  await run(page, 'session.lockNow()')
+  await row.waitFor({ state: 'detached' })
+  await run(page, 'session.unlock()')
+  await row.waitFor()
 })

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 import { createStore, useStore } from '#renderer/data/createStore.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { markPaymentsCapabilityStale } from '#renderer/data/usePaymentsCapability.ts'
 import { answerOf, readPayments } from '#renderer/payments/paymentCalls.ts'
 import type { PayoutAccountView } from '#shared/payments.ts'
 
@@ -32,6 +33,8 @@ export function usePayoutAccount(practiceId: string, role: PayoutRole, busy: boo
     const answer = await answerOf(() => window.kivo.payments.account.get({ refresh }))
     if ('error' in answer) return null
     load.set(dated(answer.account))
+    // With the account, the practice gains or loses the pages of payments.
+    if (answer.account.status !== data?.account.status) markPaymentsCapabilityStale()
     return answer.account
   }
 

@@ -25,7 +25,9 @@ export function RequestRow({ record, asOf, selected, top, onOpen, ...own }: Requ
   const look = statusLook(record, asOf)
   const client = clientCell(record)
   const open = onActivateKey(() => onOpen(record.id))
-  const problem = own.note?.tone === 'error' ? own.note.text : null
+  // Once the request has moved on, a failed action no longer matters.
+  const isPending = own.note?.kind === rowAction(record, asOf, true).kind
+  const problem = own.note?.tone === 'error' && isPending ? own.note.text : null
   return (
     <div
       role="row"

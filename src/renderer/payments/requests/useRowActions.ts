@@ -5,18 +5,19 @@ import { answerOf, isOfflineCode } from '#renderer/payments/paymentCalls.ts'
 import type { PaymentRequestRow } from '#shared/payments.ts'
 
 import { errorWords } from './requestsCopy.ts'
-import { afterActionWords, rowAction, type SendKind } from './requestWords.ts'
+import { afterActionWords, type SendKind } from './requestWords.ts'
 import type { Requests } from './useRequests.ts'
 
 export interface RowNote {
   text: string
   tone: 'done' | 'error'
+  /** What the person tried. */
+  kind: SendKind
 }
 
 const METHODS = { remind: 'remind', send_now: 'sendNow', send_again: 'sendAgain' } as const
 
 const wordsNow = (kind: SendKind, record: PaymentRequestRow | null) => afterActionWords(kind, record, Date.now())
-const offersNow = (record: PaymentRequestRow) => rowAction(record, Date.now(), true).kind
 
 /** What the buttons of the rows do. Each request is busy, and has its say, on its own. */
 export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | 'show' | 'refresh'>) {
@@ -31,21 +32,19 @@ export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | '
     {
       keyOf: ({ id }) => id,
       onDone: (answer, { id }, kind) => {
-        if ('error' in answer) return void failed(id, kind, answer.error.code)
-        note(id, { text: wordsNow(kind, answer.request), tone: 'done' })
+        if ('error' in answer) return failed(id, kind, answer.error.code)
+        note(id, { text: wordsNow(kind, answer.request), tone: 'done', kind })
         if (answer.request) show(answer.request)
         if (kind === 'send_again') void list.reload()
       },
     },
   )
 
-  async function failed(requestId: string, kind: SendKind, code: string) {
-    note(requestId, { text: errorWords(code), tone: 'error' })
+  function failed(requestId: string, kind: SendKind, code: string) {
+    note(requestId, { text: errorWords(code), tone: 'error', kind })
     if (isOfflineCode(code)) return
-    if (kind === 'send_again') void list.reload()
     // The service may have done it all the same, or someone else has.
-    const record = await refresh(requestId)
-    if (record && offersNow(record) !== kind) forget(requestId)
+    void (kind === 'send_again' ? list.reload() : refresh(requestId))
   }
 
   function run(record: PaymentRequestRow, kind: SendKind) {

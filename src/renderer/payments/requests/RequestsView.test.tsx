@@ -1,0 +1,74 @@
+import { act, render, screen, waitFor } from '@testing-library/react'
+import { userEvent } from '@testing-library/user-event'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { resetPage } from '#renderer/data/resets.ts'
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type { PaymentRequestPage, PaymentRequestRow, PaymentsCapability, PaymentsResult } from '#shared/payments.ts'
+
+import { RequestsView } from './RequestsView.tsx'
+
+afterEach(() => vi.unstubAllGlobals())
+
+type Page = PaymentsResult<PaymentRequestPage>
+type Got = PaymentsResult<{ request: PaymentRequestRow; timeline: Record<string, unknown>[] }>
+
+const rowOf = (person_name: string, change: Partial<PaymentRequestRow> = {}) =>
+  ({
+    id: person_name,
+    person_name,
+    status: 'sent',
+    amount_cents: 100,
+    items: [],
+    ...change,
+  }) as unknown as PaymentRequestRow
+const pageOf = (...rows: PaymentRequestRow[]): Page => ({
+  ok: true,
+  tab: 'waiting',
+  order: 'date',
+  rows,
+  next_cursor: null,
+})
+
+const capability = { state: 'on', actions: { send: true } } as PaymentsCapability
+const show = () => render(<RequestsView capability={capability} selectedId={null} onSelect={() => {}} />)
+
+test('a list that arrives after the practice was left is not shown in the next one', async () => {
+  let answer = (_page: Page) => {}
+  const list = vi
+    .fn<() => Promise<Page>>()
+    .mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+    .mockResolvedValue(pageOf(rowOf('Ben')))
+  playKivo({ payments: { list } })
+  const { unmount } = show()
+  await waitFor(() => expect(list).toHaveBeenCalledOnce())
+  unmount()
+  resetPage()
+  show()
+  await act(async () => answer(pageOf(rowOf('Ana'))))
+  await screen.findByText('Ben')
+  expect(screen.queryByText('Ana')).toBeNull()
+})
+
+test('of two quick changes the later one stays, and a refused reminder can be sent again', async () => {
+  const answers: ((got: Got) => void)[] = []
+  const get = () => new Promise<Got>((resolve) => void answers.push(resolve))
+  const remind = vi.fn<(id: string, key: string) => Promise<{ error: { code: string } }>>(async () => ({
+    error: { code: 'QUIET_HOURS' },
+  }))
+  const kivo = playKivo({ payments: { list: async () => pageOf(rowOf('Ana')), get, remind } })
+  show()
+  await screen.findByText('Ana')
+  act(() => {
+    for (const status of ['opened', 'sent']) kivo.push('payments', 'onChanged', { requestId: 'Ana', status })
+  })
+  const got = (change: Partial<PaymentRequestRow>): Got => ({ ok: true, request: rowOf('Ana', change), timeline: [] })
+  await act(async () => answers[1]?.(got({ channel: 'email' })))
+  await act(async () => answers[0]?.(got({ channel: 'qr' })))
+  await screen.findByText('Emailed')
+
+  await userEvent.click(screen.getByRole('button', { name: 'Remind, Ana' }))
+  expect((await screen.findByRole('alert')).textContent).toMatch(/quiet hours/)
+  await userEvent.click(screen.getByRole('button', { name: 'Remind, Ana' }))
+  await waitFor(() => expect(remind).toHaveBeenCalledTimes(2))
+})
