@@ -71,7 +71,10 @@ type MessagingPatch = Partial<Pick<MessagingSettings, 'quiet_hours' | 'link_prev
   /** Only what changes. */
   reminders?: Partial<ReminderSettings>
 }
-export type MessagingAnswer = { ok: true; settings: MessagingSettings } | { ok: false; message: string }
+/** The code is "UNKNOWN" for a change that may have been stored. */
+export type MessagingAnswer =
+  | { ok: true; settings: MessagingSettings }
+  | { ok: false; message: string; code?: 'UNKNOWN' }
 
 interface PersonHere {
   practiceId?: string

@@ -5,6 +5,7 @@ import type { MessagingSettings, ReminderSettings } from '#shared/messagingSetti
 import { errorMessageIn, isRecordObject, listOf, recordOf, textOr, textOrNull } from '#shared/read.ts'
 
 const NOT_SAVED = 'That couldn’t be saved. Try again.'
+const MAYBE_SAVED = 'Kivo can’t tell whether that was saved. Check it once you’re connected.'
 
 const DEFAULT_REMINDERS: ReminderSettings = {
   enabled: true,
@@ -45,7 +46,10 @@ export function createMessagingSettings({ request, requireSession }: MessagingSe
 
     await requireSession()
     const { outcome, status, data } = await request('/practice/messaging-settings', { method: 'PUT', body })
-    const settings = outcome === 'unknown' ? await savedAfterAll(body) : outcome === 'done' ? messagingFrom(data) : null
+    // Read back when the answer was lost.
+    const stored = outcome === 'unknown' ? await get().catch(() => null) : null
+    if (outcome === 'unknown' && !stored) return { ok: false, message: MAYBE_SAVED, code: 'UNKNOWN' }
+    const settings = outcome === 'done' ? messagingFrom(data) : holds(stored, body) ? stored : null
     if (settings) {
       onLinkPreviewSwitch(settings.link_previews.enabled)
       return { ok: true, settings }
@@ -53,11 +57,6 @@ export function createMessagingSettings({ request, requireSession }: MessagingSe
     if (status === 403) return { ok: false, message: 'Only the practice owner or an admin can change this.' }
     const said = status === 400 ? errorMessageIn(data) : null
     return { ok: false, message: said ?? NOT_SAVED }
-  }
-
-  async function savedAfterAll(change: object): Promise<MessagingSettings | null> {
-    const settings = await get().catch(() => null)
-    return holds(settings, change) ? settings : null
   }
 
   /** The reminders of one booking, as the service lists them; null when it doesn't know the booking. */

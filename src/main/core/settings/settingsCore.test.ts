@@ -95,6 +95,19 @@ test('messaging settings are complete whatever the service sends, and link previ
   expect(service.asked).toHaveLength(2)
 })
 
+test('a change of the messaging settings that got no answer counts as refused only if the service shows so', async () => {
+  const answers: Record<string, ServiceAnswer> = { 'PUT /practice/messaging-settings': lost }
+  const messaging = createMessagingSettings(serviceWith(answers))
+  const outcomes = [lost, done({ quiet_hours: { enabled: true } }), done({ quiet_hours: { enabled: false } })]
+  const seen = []
+  for (const shown of outcomes) {
+    answers['GET /practice/messaging-settings'] = shown
+    const answer = await messaging.save({ quiet_hours: { enabled: false } })
+    seen.push(answer.ok || (answer.code ?? 'refused'))
+  }
+  expect(seen).toEqual(['UNKNOWN', 'refused', true])
+})
+
 test.each([
   { why: 'an older word', put: done({ client_location: { mode: 'office', can_edit: true } }), mode: 'full', ok: true },
   { why: 'a lost answer that shows', put: lost, shown: 'virtual', mode: 'virtual', ok: true },
