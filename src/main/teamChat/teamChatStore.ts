@@ -48,13 +48,18 @@ export function createTeamChatStore(getDb: () => Database) {
 
   const threadCounts = (practiceId: string, me: string, readAt: Record<string, number>): ThreadCounts[] =>
     getDb()
-      .prepare<[string, string, string], ThreadCounts>(
-        `SELECT thread, SUM(isNew) unread, SUM(isNew AND mentions_me) mentions, MAX(created_at) last_at FROM (
-           SELECT thread, created_at, mentions_me, sender_id <> ? AND created_at > COALESCE(read.value, 0) isNew
-           FROM team_chat_messages LEFT JOIN json_each(?) read ON read.key = thread WHERE practice_id = ?
-         ) GROUP BY thread`,
+      .prepare<[string, string, string, string], ThreadCounts>(
+        // Through the index, so that only the new messages' own rows are read.
+        `WITH threads AS (
+           SELECT thread, MAX(created_at) last_at FROM team_chat_messages WHERE practice_id = ? GROUP BY thread
+         )
+         SELECT threads.thread, last_at, COUNT(new.id) unread, COALESCE(SUM(new.mentions_me), 0) mentions
+         FROM threads LEFT JOIN json_each(?) read ON read.key = threads.thread
+         LEFT JOIN team_chat_messages new ON new.practice_id = ? AND new.thread = threads.thread
+           AND new.created_at > COALESCE(read.value, 0) AND new.sender_id <> ?
+         GROUP BY threads.thread`,
       )
-      .all(me, JSON.stringify(readAt), practiceId)
+      .all(practiceId, JSON.stringify(readAt), practiceId, me)
 
   /** Removes what the service no longer lists between two times. */
   function keepOnly(where: { practiceId: string; thread?: string; from: number; to: number }, ids: string[]): number {

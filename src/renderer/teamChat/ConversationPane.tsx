@@ -1,5 +1,5 @@
 import './conversationPane.css'
-import { Fragment, useEffect, useEffectEvent, useState } from 'react'
+import { Fragment, useEffect, useEffectEvent, useMemo, useState } from 'react'
 
 import type { Load } from '#renderer/data/useLoad.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
@@ -88,7 +88,9 @@ export function ConversationPane(props: ConversationPaneProps) {
   const byId = new Map(overview.people.map((person) => [person.id, person]))
   const people = memberIds.flatMap((id) => byId.get(id) ?? [])
   const others = people.filter(({ id }) => id !== me)
-  const names = people.map(({ name }) => name)
+  // With a new list, every message would be drawn again.
+  const joinedNames = JSON.stringify(people.map(({ name }) => name))
+  const names = useMemo(() => JSON.parse(joinedNames) as string[], [joinedNames])
   const shown = (load.data ?? NO_MESSAGES).filter(({ id }) => !hidden.includes(id))
   const runs = chatRuns(
     shown,
