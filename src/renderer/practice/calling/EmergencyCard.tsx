@@ -11,6 +11,7 @@ import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import type { EmergencyAddresses, EmergencyAddressInput } from '#shared/lines.ts'
 import { andList } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
+import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
@@ -30,7 +31,10 @@ export function EmergencyCard({ admin }: { admin: boolean }) {
   // Each line has to be registered anew; until then 911 has its old address.
   const apply = useAction(
     async () => {
-      const missed = await applyDefaultAddress()
+      const applying = applyDefaultAddress()
+      // Signing out in between would leave some lines with the old address.
+      finishBeforeLeaving(applying)
+      const missed = await applying
       void e911Addresses.refresh({ force: true })
       return missed.length === 0
         ? { ok: true as const }
