@@ -21,6 +21,10 @@ function pathsOf(practiceBuild: boolean): string[] {
   return [...new Set([...visibleRoutes(true, practiceBuild).map(({ path }) => path), ...line, ...sections])]
 }
 
+/** Counts what still fades or slides, but not spinners, which never end. */
+const MOVING = `document.getAnimations()
+  .filter(({ effect, playState }) => playState === 'running' && effect.getComputedTiming().iterations !== Infinity).length`
+
 /** Waits until nothing on the page is loading or moving any more. */
 async function settled(page: Page): Promise<void> {
   let before = ''
@@ -30,6 +34,7 @@ async function settled(page: Page): Promise<void> {
       before = now
       expect(now).toBe(last)
       expect(await page.locator('[aria-busy="true"]').count()).toBe(0)
+      expect(await page.evaluate(MOVING)).toBe(0)
     },
     { ...soon, interval: 300 },
   )
