@@ -91,8 +91,12 @@ test('Off waits for a slower save, needs no finished steps, and later saves keep
     log.push(`save ${enabled} ${String(spec.nodes[1]?.data.tag)}`)
     return new Promise<AutomationDetail>((resolve) => answers.push(() => resolve(detail(flowId))))
   }
-  const setEnabled = async (_flowId: string, enabled: boolean) => void log.push(`switch ${enabled}`)
-  open('f1', { get: async (flowId) => detail(flowId), save, setEnabled })
+  let isOn = true
+  const setEnabled = async (_flowId: string, enabled: boolean) => {
+    log.push(`switch ${enabled}`)
+    isOn = enabled
+  }
+  open('f1', { get: async (flowId) => ({ ...detail(flowId), enabled: isOn }), save, setEnabled })
   await screen.findByLabelText('Tag')
   type('Tag', 'Couples')
   await waitFor(() => expect(log).toEqual(['save true Couples']), { timeout: 4000 })
@@ -106,6 +110,25 @@ test('Off waits for a slower save, needs no finished steps, and later saves keep
   type('Tag', 'Family')
   await press(/Automations$/)
   await waitFor(() => expect(log.at(-1)).toBe('save false Family'))
+})
+
+test('an edit doesn’t turn on again what a colleague has turned off, nor bring back what they deleted', async () => {
+  const saved: boolean[] = []
+  const save = async (flowId: string, { enabled }: AutomationSave) => {
+    saved.push(enabled)
+    return detail(flowId)
+  }
+  let stored: AutomationDetail | null = detail('f2')
+  open('f2', { get: async () => stored, save })
+  await screen.findByLabelText('Tag')
+  stored = { ...detail('f2'), enabled: false }
+  type('Tag', 'Couples')
+  await screen.findByRole('switch', { name: 'Automation is off' }, { timeout: 4000 })
+  await waitFor(() => expect(saved).toEqual([false]))
+  stored = null
+  type('Tag', 'Family')
+  await screen.findByText('This automation was deleted.', {}, { timeout: 4000 })
+  expect(saved).toEqual([false])
 })
 
 test('the first save of a new automation keeps its editor, and the next "new" is another one', async () => {

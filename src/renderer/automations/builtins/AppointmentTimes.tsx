@@ -1,5 +1,5 @@
 import { Switch } from 'antd'
-import { useId } from 'react'
+import { useId, useLayoutEffect, useRef } from 'react'
 
 import {
   addTiming,
@@ -19,10 +19,23 @@ export function AppointmentTimes({ builtin, disabled, onChange }: BuiltinPartPro
   const [timesId, switchId] = [useId(), useId()]
   const times = timesOf(builtin)
   const left = REMINDER_PRESETS.filter((hours) => !times.includes(hours))
-  const save = (hours_before: number[]) => void onChange({ key: KEY, hours_before })
+  const group = useRef<HTMLDivElement>(null)
+  const isSaving = useRef(false)
+
+  // The buttons are gone during a save, and the focus with them.
+  useLayoutEffect(() => {
+    if (disabled || !isSaving.current) return
+    isSaving.current = false
+    if (document.activeElement === document.body) [...(group.current?.querySelectorAll('button') ?? [])].at(-1)?.focus()
+  }, [disabled])
+
+  function save(hours_before: number[]) {
+    isSaving.current = true
+    void onChange({ key: KEY, hours_before })
+  }
   return (
     <>
-      <div role="group" aria-labelledby={timesId}>
+      <div ref={group} role="group" aria-labelledby={timesId}>
         <h3 id={timesId}>Reminder times</h3>
         <div className="kivo-builtin-editor__chips">
           {times.map((hours) => (

@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react'
 
 import { AUTOMATION_FAILURE, automationErrText, repeatable } from '#renderer/automations/automationFailure.ts'
 import { inFlow, LIST_KEY } from '#renderer/automations/flowRequests.ts'
+import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { useAction } from '#renderer/data/useAction.ts'
@@ -73,12 +74,23 @@ export function useAutomation({ flowId, practiceId, stored, set, reload, onCreat
     )
   const blockerOf = (draft: AutomationDraft) => saveBlocker(specOf(draft))
 
+  /** A save carries the switch, too: it must not turn on again what a colleague has turned off, or deleted. */
+  async function followColleagues() {
+    const found = await readBeforeWrite(window.kivo.formsAutomations.get(flowId))
+    if (!found) throw new Error('NOT_FOUND')
+    if (found.enabled === enabled.current) return
+    enabled.current = found.enabled
+    update({ enabled: found.enabled })
+  }
+
   async function save(draft: AutomationDraft) {
     const isCurrent = sameSession()
     try {
-      await inFlow(flowId, () =>
-        window.kivo.formsAutomations.save(flowId, { name: draft.name, enabled: enabled.current, spec: specOf(draft) }),
-      )
+      await inFlow(flowId, async () => {
+        if (stored.onServer) await followColleagues()
+        const input = { name: draft.name, enabled: enabled.current, spec: specOf(draft) }
+        await window.kivo.formsAutomations.save(flowId, input)
+      })
     } catch (error) {
       const target = saveErrorTarget(parseApiError(error)?.tag)
       setStepError(target && { ...target, text: automationErrText(error, NOT_SAVED) })
