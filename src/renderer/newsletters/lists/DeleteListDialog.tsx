@@ -2,6 +2,7 @@ import { Input } from 'antd'
 import { useId, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
+import { reloadMailingLists } from '#renderer/messages/useMailingLists.ts'
 import type { MailingList } from '#shared/mailingLists.ts'
 import { formatCount } from '#shared/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
@@ -20,7 +21,12 @@ export function DeleteListDialog({ list, onClose, onDeleted }: DeleteListDialogP
   const [typed, setTyped] = useState('')
   const people = peopleOn(list)
   const deleting = useAction(
-    () => window.kivo.mailingLists.remove(list.list_id, people > 0 ? typed.trim() : undefined),
+    async () => {
+      const answer = await window.kivo.mailingLists.remove(list.list_id, people > 0 ? typed.trim() : undefined)
+      // It may be gone all the same.
+      if (!answer.ok) void reloadMailingLists()
+      return answer
+    },
     { inline: true, onDone: onDeleted },
   )
   const who = people === 1 ? 'subscriber is' : `${formatCount(people)} subscribers are`

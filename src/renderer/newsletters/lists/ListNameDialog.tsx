@@ -2,7 +2,7 @@ import { Button, Input } from 'antd'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { putList } from '#renderer/messages/useMailingLists.ts'
+import { putList, reloadMailingLists } from '#renderer/messages/useMailingLists.ts'
 import { LIST_LIMITS, type MailingList } from '#shared/mailingLists.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
@@ -26,10 +26,13 @@ export function ListNameDialog({ list, onClose, onSaved }: ListNameDialogProps) 
   const problem = nameProblem(name)
 
   const saving = useAction(
-    () => {
+    async () => {
       const fields = { name: name.trim(), description: description.trim() || null }
       const { mailingLists } = window.kivo
-      return stored ? mailingLists.update(stored.list_id, fields) : mailingLists.create(fields)
+      const answer = await (stored ? mailingLists.update(stored.list_id, fields) : mailingLists.create(fields))
+      // It may have been saved all the same.
+      if (!answer.ok) void reloadMailingLists()
+      return answer
     },
     {
       inline: true,
