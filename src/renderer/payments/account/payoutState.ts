@@ -60,7 +60,7 @@ const ERROR_TEXTS: Readonly<Record<string, string | null>> = {
   RATE_LIMITED: 'Too many tries. Try again later.',
   ALREADY_IN_PROGRESS: 'Your Stripe account is already being set up. Try again in a minute.',
   STRIPE_SLOW: 'Stripe is slow to answer. Try again in a few minutes.',
-  UNKNOWN: 'Kivo can’t tell whether that went through. Check again before you try it once more.',
+  UNKNOWN: 'Kivo can’t tell whether that went through. Trying again now won’t do it twice.',
   // The person closed the dialog that asks for it.
   FRESH_SIGN_IN_REQUIRED: null,
 }
