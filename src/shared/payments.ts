@@ -362,7 +362,8 @@ export interface StepUpRequest {
 
 /**
  * "failed" and "cancelled" leave the call waiting: approve the same reference again, never with a new refund.
- * "expired" may follow an approval whose answer was lost, so read the request before refunding anew.
+ * "expired" may follow an approval whose answer was lost, so read the request before refunding anew. An equal refund that
+ * was asked for since takes the place of the one waiting.
  */
 export type ApproveAnswer =
   | { status: 'expired' | 'failed' | 'fresh_sign_in' | 'cancelled' }

@@ -122,6 +122,15 @@ test('a call whose answer is lost waits, and is approved again under its first k
   expect(keys).toEqual(['refund-key', 'refund-key', 'refund-key'])
 })
 
+test('a refund that was asked for twice can be approved once', async () => {
+  const { stepUp, hold } = await mac()
+  const other = await stepUp.send({ ...REFUND, pathParams: { id: 'r2' } })
+  const [first, second] = [await hold(), await hold()]
+  expect(await stepUp.approve(second)).toMatchObject({ status: 'done' })
+  expect(await stepUp.approve(first)).toEqual({ status: 'expired' })
+  expect(stepUp.pendingCall(other.stepUp?.requestRef ?? '')).not.toBeNull()
+})
+
 test.each([
   { helperCode: 'CANCELLED', status: 'cancelled', keeps: true },
   { helperCode: 'KEY_INVALIDATED', status: 'fresh_sign_in', keeps: false },

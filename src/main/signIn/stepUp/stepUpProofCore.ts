@@ -38,6 +38,12 @@ export interface StepUpDeps extends ProofKeyDeps {
   requestAs: (token: string) => ApiRequest
 }
 
+function isSame(one: PendingCall, other: PendingCall): boolean {
+  const whose = ({ sub, practiceId }: PendingCall) => `${practiceId} ${sub}`
+  const what = ({ call, path }: PendingCall) => `${call.action} ${call.method} ${path} ${hashOf(call)}`
+  return whose(one) === whose(other) && what(one) === what(other)
+}
+
 const NO_SESSION: ServiceAnswer = { status: 401, outcome: 'refused', data: { error: { code: 'AUTH_MISSING' } } }
 
 /** Sends guarded calls. One that the service holds back waits in memory until the person has confirmed who they are. */
@@ -92,6 +98,8 @@ export function createStepUpProof(deps: StepUpDeps) {
     const byProof = offersProof && (await proofKey.usable(session.sub, session.practiceId)) !== null
     if (!isCurrent()) return answer
     dropExpired()
+    // Asked for twice, it is still one change: approving both would refund twice.
+    for (const [ref, other] of waiting) if (isSame(other, pending)) waiting.delete(ref)
     for (const oldest of waiting.keys()) {
       if (waiting.size < PENDING_MAX) break
       waiting.delete(oldest)
