@@ -268,7 +268,7 @@ interface PayoutAccountFlags {
 
 /** The payout account as the payment settings show it. */
 export interface PayoutAccountView extends PayoutAccountFlags {
-  status: PayoutAccountWord
+  status: PayoutAccountWord | 'unknown'
   requirements_due: { count: number; earliest_deadline: string | null; past_due_count: number | null }
   disabled_reason: string | null
   set_up_by_name: string | null

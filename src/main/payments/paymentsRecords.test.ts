@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
 import { accountRefusalOf, failure, mapApiError } from './paymentsFailures.ts'
-import { payoutDetailOf } from './payoutRecords.ts'
+import { accountViewOf, payoutDetailOf } from './payoutRecords.ts'
 import { createProcessorLinks } from './processorLinks.ts'
 import { consentBody, normalisePhone } from './requestBodies.ts'
 import { sendPlanOf } from './requestRecords.ts'
@@ -38,6 +38,11 @@ test('a refusal about the payout account may name who can go on, but no markup',
   expect(named('<b>Dana')).toEqual(failure('OWNER_SETS_UP_PAYOUTS'))
   expect(accountRefusalOf(429, null, general)).toEqual(failure('RATE_LIMITED'))
   expect(accountRefusalOf(500, body('toString'), general)).toEqual(failure('FAILED'))
+})
+
+test('an account in a state that this build doesn’t know is no failed read', () => {
+  expect(accountViewOf({ status: 'frozen', charges_enabled: true })).toMatchObject({ status: 'unknown' })
+  expect(accountViewOf({ status: 5 })).toBeNull()
 })
 
 test('a payout is complete only if every part of it could be read', () => {

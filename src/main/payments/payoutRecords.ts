@@ -48,7 +48,8 @@ function requirementsOf(raw: unknown) {
 
 export function accountViewOf(raw: unknown): PayoutAccountView | null {
   const account = recordOf(raw)
-  const status = accountWordOf(account.status)
+  // A newer service may know more states than this build.
+  const status = accountWordOf(account.status) ?? (wordOrNull(account.status) && 'unknown')
   if (!status) return null
   const due = requirementsOf(account.requirements_due)
   const pastDue = countOf(recordOf(account.requirements_due).past_due_count)

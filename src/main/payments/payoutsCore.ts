@@ -4,7 +4,6 @@ import type {
   PaymentsResult,
   PayoutAccountStatus,
   PayoutAccountView,
-  PayoutAccountWord,
   PayoutList,
   PayoutRecord,
 } from '#shared/payments.ts'
@@ -101,7 +100,7 @@ export function createPayouts(deps: PayoutsDeps, payments: PaymentsCall) {
     return account ? { ok: true, account } : refuseHere('account_get', 'NOT_ALLOWED')
   }
 
-  async function accountCreate(draftKey: string): Promise<PaymentsResult<{ status: PayoutAccountWord }>> {
+  async function accountCreate(draftKey: string): Promise<PaymentsResult<Pick<PayoutAccountView, 'status'>>> {
     const answer = await once(
       { op: 'account_create', target: 'account', content: null, draftKey },
       () => ({}),

@@ -19,7 +19,6 @@ import type {
   PaymentWriteResult,
   PayoutAccountStatus,
   PayoutAccountView,
-  PayoutAccountWord,
   PayoutList,
   PayoutRecord,
   SendPlan,
@@ -108,7 +107,7 @@ export const payments = {
       options?.refresh ? { refresh: true } : {},
     ).gives<PaymentsResult<{ account: PayoutAccountView }>>(),
     create: call('PAYMENTS_ACCOUNT_CREATE', (draftKey: string) => ({ draftKey })).gives<
-      PaymentsResult<{ status: PayoutAccountWord }>
+      PaymentsResult<Pick<PayoutAccountView, 'status'>>
     >(),
     onboard: call('PAYMENTS_ACCOUNT_ONBOARD', (draftKey: string) => ({ draftKey })).gives<
       PaymentsResult<{ opened: true }>
