@@ -120,6 +120,11 @@ test('offline the last list shows with its time, and a practice switch leaves no
 test('the owner sets up payouts, reminds a client and sees the payment, whatever answers get lost', async () => {
   const { kivo, page, service } = await atTheDesk()
   const { world, router } = service
+  // Until the account exists, payments have no pages.
+  await go(page, '/help')
+  await page.waitForURL('**/help')
+  await go(page, '/payments/requests')
+  await page.waitForURL('**/dashboard')
   await go(page, '/settings?tab=payments')
   await button(page, 'Set up payouts in Stripe').waitFor()
   router.fail('POST /payments/account', { kind: 'lost-answer' })

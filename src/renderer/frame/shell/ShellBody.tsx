@@ -54,8 +54,7 @@ export function ShellBody({ shell, linesStatus, lock, onLogout, onSessionCheck }
 
   useSessionExpiryWarning(session.session_expires_at, lock.locked)
 
-  const hidden = hiddenRoutes(signs)
-  const routes = visibleRoutes(admin, practiceScope, hidden)
+  const routes = visibleRoutes(admin, practiceScope, hiddenRoutes(signs))
   const active = routeForPath(pathname)
   const badge = groupTotal(badgeCounts(signs))
 
@@ -65,7 +64,7 @@ export function ShellBody({ shell, linesStatus, lock, onLogout, onSessionCheck }
   }
 
   const go = useEffectEvent((path: string) => {
-    const target = resolveNavPath(path, hidden)
+    const target = resolveNavPath(path)
     if (target.kind === 'route') open(target.path)
     else if (practiceScope) open(`/contacts/${encodeURIComponent(target.phone)}`)
     else setContact({ phone: target.phone, epoch: lock.epoch })

@@ -54,9 +54,6 @@ test.each(['/contacts/%2B15551234567', '/contact/%2B15551234567', '/contact/+155
   (path) => expect(resolveNavPath(path)).toEqual({ kind: 'contact', phone: '+15551234567' }),
 )
 
-test('payments that are hidden lead to Today', () =>
-  expect(resolveNavPath('/payments/requests', ['payments'])).toEqual({ kind: 'route', path: '/dashboard' }))
-
 test('a path belongs to the page above it', () => {
   const idOf = (path: string) => routeForPath(path).id
   expect(

@@ -1,5 +1,3 @@
-import type { RouteId } from './navRoutes.ts'
-
 /** Where a request to open something leads: to a path of the router, or to a person. */
 export type NavTarget = { kind: 'route'; path: string } | { kind: 'contact'; phone: string }
 
@@ -37,7 +35,7 @@ const encoded = (segment: string) => encodeURIComponent(decoded(segment))
  * Understands every path that anything asks for: deep links, the tray, notices, the call window, the path from before a
  * restart, and buttons on the screens.
  */
-export function resolveNavPath(raw: string, hidden: readonly RouteId[] = []): NavTarget {
+export function resolveNavPath(raw: string): NavTarget {
   const path = raw.trim()
   if (path.startsWith('/contact/')) return contact(decoded(path.slice('/contact/'.length)))
 
@@ -84,7 +82,7 @@ export function resolveNavPath(raw: string, hidden: readonly RouteId[] = []): Na
     case 'audit':
       return route('/activity')
     case 'payments':
-      return route(hidden.includes('payments') ? '/dashboard' : `/payments${below(second, ...rest)}${search}`)
+      return route(`/payments${below(second, ...rest)}${search}`)
     case 'faxes':
     case 'fax':
       return route(`/faxes${below(second, ...rest)}${search}`)
