@@ -39,7 +39,8 @@ export function RequestRow({ record, asOf, selected, top, onOpen, ...own }: Requ
         problem !== null && 'kivo-payreq__row--problem',
       )}
       style={{ transform: `translateY(${top}px)` }}
-      onClick={() => onOpen(record.id)}
+      // The button under a double click is gone by the second one, which isn't meant for the row.
+      onClick={({ detail }) => detail < 2 && onOpen(record.id)}
       onKeyDown={(event) => event.target === event.currentTarget && open(event)}
     >
       <span role="cell" className="kivo-payreq__gutter">
