@@ -45,6 +45,7 @@ import { createLineKeyManager } from './lines/lineKeyManagerCore.ts'
 import {
   BACKGROUND_POLL_MS,
   BACKGROUND_REQUEST_MAX_MS,
+  BACKGROUND_RETRY_MS,
   createBackgroundLinkRequest,
 } from './links/backgroundLinkRequest.ts'
 import { createDeviceLinks } from './links/deviceLinksCore.ts'
@@ -173,8 +174,11 @@ const backgroundRequest = createBackgroundLinkRequest({
   warn,
   pollMs: BACKGROUND_POLL_MS,
   maxMs: BACKGROUND_REQUEST_MAX_MS,
+  retryMs: BACKGROUND_RETRY_MS,
 })
 linkApproval.onSessionEnded(backgroundRequest.stop)
+// The service may say so only after the screens have opened without asking.
+linkApproval.onInvited(backgroundRequest.startLater)
 
 async function approve(requestId: string, lineIds: readonly string[]) {
   const approved = await deviceLinks.approve(requestId, lineIds)

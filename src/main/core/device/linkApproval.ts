@@ -15,6 +15,7 @@ const UNMARKED = {
 }
 
 const ended = createListeners()
+const invited = createListeners()
 let state = UNMARKED
 
 /** Whether this computer must be approved before it can open its keys, as the service last said. */
@@ -28,7 +29,9 @@ export const linkApproval = {
     scope: ApprovalScope = 'line',
     detail: Partial<LinkApprovalDetail> = {},
   ) => {
+    const isNew = !state.required || state.reason !== reason
     state = { ...state, required: true, reason, scope, detail: { ...EMPTY_DETAIL, ...detail } }
+    if (isNew && reason === 'invited') invited.tell()
   },
   markPracticeRequired: (practiceRequired: boolean) => {
     state = { ...state, practiceRequired }
@@ -39,6 +42,8 @@ export const linkApproval = {
   },
   sessionEnded: () => ended.tell(),
   onSessionEnded: (listener: () => void) => void ended.add(listener),
+  /** When it turns out that this computer waits for an invited member's keys. */
+  onInvited: (listener: () => void) => void invited.add(listener),
   isRequired: () => state.required,
   reason: () => state.reason,
   scope: () => state.scope,

@@ -11,13 +11,18 @@ function newRequest() {
     now: 0,
     status: 'waiting',
     requests: 0,
+    unreachable: false,
     polls: 0,
   }
   const timers: (() => void)[] = []
   const request = createBackgroundLinkRequest({
     waiting: () => state.waiting,
     identity: async () => state.identity,
-    requestOwn: async () => ({ request_id: `r${(state.requests += 1)}` }),
+    requestOwn: async () => {
+      state.requests += 1
+      if (state.unreachable) throw new Error('offline')
+      return { request_id: `r${state.requests}` }
+    },
     pollOwn: async () => {
       state.polls += 1
       return { status: state.status }
@@ -32,6 +37,7 @@ function newRequest() {
     warn: () => {},
     pollMs: 1,
     maxMs: 25 * HOUR,
+    retryMs: 1,
   })
   const tick = async () => {
     timers.shift()?.()
@@ -73,5 +79,20 @@ test('a sign-out during a poll sets no new timer', async () => {
   const polling = tick()
   request.stop()
   await polling
+  expect(timers).toEqual([])
+})
+
+test('a request that failed is made again, but not after a sign-out', async () => {
+  const { state, timers, request, tick } = newRequest()
+  state.unreachable = true
+  expect(await request.start()).toEqual({ started: false })
+  state.unreachable = false
+  await tick()
+  expect(request.current()).toBe('r2')
+
+  request.stop()
+  state.unreachable = true
+  await request.start()
+  request.stop()
   expect(timers).toEqual([])
 })

@@ -2,6 +2,7 @@ import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 
 export const BACKGROUND_POLL_MS = 30_000
 export const BACKGROUND_REQUEST_MAX_MS = 25 * 60 * 60 * 1000
+export const BACKGROUND_RETRY_MS = 10_000
 
 const ENDED = ['consumed', 'denied', 'expired']
 
@@ -19,6 +20,7 @@ export interface BackgroundLinkRequestDeps {
   warn: LogEvent
   pollMs: number
   maxMs: number
+  retryMs: number
 }
 
 interface Flight {
@@ -31,8 +33,9 @@ interface Flight {
 
 /** Asks for an invited member's keys while they already use Kivo: one request at a time, polled until it is answered. */
 export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
-  const { waiting, info, warn, pollMs, maxMs } = deps
+  const { waiting, info, warn, pollMs, maxMs, retryMs } = deps
   let current: Flight | null = null
+  let retry: NodeJS.Timeout | null = null
 
   const identity = () => deps.identity().catch(() => null)
   const notStarted = { started: false }
@@ -42,6 +45,12 @@ export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
     if (flight.timer) deps.clearTimer(flight.timer)
     flight.timer = null
     if (current === flight) current = null
+  }
+
+  /** The screens ask once, when they open. Without a later try, a colleague would wait for keys that nobody heard of. */
+  function startLater(): void {
+    if (retry) deps.clearTimer(retry)
+    retry = deps.setTimer(() => void start(), retryMs)
   }
 
   async function start(): Promise<{ started: boolean }> {
@@ -68,6 +77,7 @@ export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
     } catch (error) {
       end(flight)
       warn('device_link_background_request_failed', { error: shortError(error) })
+      if (waiting()) startLater()
       return notStarted
     }
   }
@@ -105,7 +115,10 @@ export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
 
   return {
     start,
+    startLater,
     stop: (): void => {
+      if (retry) deps.clearTimer(retry)
+      retry = null
       if (current) end(current)
     },
     current: () => current?.requestId ?? null,
