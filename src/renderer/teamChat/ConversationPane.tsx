@@ -1,14 +1,10 @@
 import './conversationPane.css'
-import { Fragment, useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 
 import type { Load } from '#renderer/data/useLoad.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
-import { dayLabel } from '#shared/day.ts'
 import type { TeamChatMessage, TeamChatPerson, TeamChatThreadSummary } from '#shared/teamChat.ts'
-import { ChatChip } from '#ui/chat/ChatChip.tsx'
-import { ChatLog } from '#ui/chat/ChatLog.tsx'
 import { ChatPane } from '#ui/chat/ChatPane.tsx'
-import { chatRuns } from '#ui/chat/chatRuns.ts'
 import { ChatWall } from '#ui/chat/ChatWall.tsx'
 import { TeamIcon, WifiOffIcon } from '#ui/icons/icons.ts'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
@@ -18,13 +14,12 @@ import { LoadError } from '#ui/states/LoadError.tsx'
 import { PageEmptyState } from '#ui/states/PageEmptyState.tsx'
 import { Tinted } from '#ui/states/Tinted.tsx'
 import { useOnline } from '#ui/states/useOnline.ts'
-import { useNow } from '#ui/useNow.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { ConversationHeader } from './ConversationHeader.tsx'
+import { ConversationLog } from './ConversationLog.tsx'
 import { TEAM_COPY } from './teamChatCopy.ts'
 import { TeamComposer } from './TeamComposer.tsx'
-import { TeamMessageView } from './TeamMessageView.tsx'
 import type { TeamDrafts } from './useTeamDrafts.ts'
 import type { TeamOverview } from './useTeamOverview.ts'
 import { addMessage, dropMessage, useTeamThread } from './useTeamThread.ts'
@@ -82,7 +77,6 @@ export function ConversationPane(props: ConversationPaneProps) {
   const [sentHere, setSentHere] = useState<string | null>(null)
   const flash = useTarget(target, thread.thread, load, onTargetReached)
   const online = useOnline()
-  const today = useNow('day').getTime()
 
   const { me } = overview
   const byId = new Map(overview.people.map((person) => [person.id, person]))
@@ -92,12 +86,6 @@ export function ConversationPane(props: ConversationPaneProps) {
   const joinedNames = JSON.stringify(people.map(({ name }) => name))
   const names = useMemo(() => JSON.parse(joinedNames) as string[], [joinedNames])
   const shown = (load.data ?? NO_MESSAGES).filter(({ id }) => !hidden.includes(id))
-  const runs = chatRuns(
-    shown,
-    ({ sender_id }) => sender_id,
-    ({ created_at }) => created_at,
-  )
-  const newest = shown.at(-1)?.id
   const isHash = thread.kind === 'channel' && !thread.private
 
   return (
@@ -119,29 +107,18 @@ export function ConversationPane(props: ConversationPaneProps) {
         )}
         <ChatWall kind="team">
           {shown.length > 0 ? (
-            <ChatLog label={`Messages in ${thread.name}`} newestKey={newest} newestIsOwn={newest === sentHere}>
-              {runs.map(({ item, newDay, first, last }) => {
-                const mine = item.sender_id === me
-                const name = item.sender_name ?? byId.get(item.sender_id)?.name ?? 'Someone'
-                return (
-                  <Fragment key={item.id}>
-                    {newDay && <ChatChip>{dayLabel(item.created_at, today)}</ChatChip>}
-                    <TeamMessageView
-                      message={item}
-                      mine={mine}
-                      name={name}
-                      showName={first && !mine && thread.kind !== 'dm'}
-                      first={first}
-                      last={last}
-                      names={names}
-                      flash={flash === item.id}
-                      remove={mine ? 'mine' : admin ? 'admin' : null}
-                      onRemove={remove}
-                    />
-                  </Fragment>
-                )
-              })}
-            </ChatLog>
+            <ConversationLog
+              thread={thread}
+              messages={shown}
+              me={me}
+              people={byId}
+              names={names}
+              admin={admin}
+              sentHere={sentHere}
+              target={target}
+              flash={flash}
+              onRemove={remove}
+            />
           ) : (
             <div className="kivo-conversation-pane__blank">
               {load.loading && <KivoLoader size={28} delay />}
