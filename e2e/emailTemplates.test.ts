@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 
 import { emailContentOf } from '#standin/email/emailContentRecords.ts'
 import { emailOf } from '#standin/email/emailRecords.ts'
@@ -75,6 +75,7 @@ test('a template with words, a link and a button is written by keyboard alone', 
   await keyboard.press('Enter')
   await page.getByRole('textbox', { name: 'Button words' }).waitFor()
   await keyboard.press('Escape')
+  await vi.waitUntil(() => page.getByRole('button', { name: 'Save template' }).isEnabled(), soon)
   await tabTo('Save template')
   await keyboard.press('Enter')
   await page.getByText('Template saved.').waitFor()

@@ -92,9 +92,10 @@ test('two colleagues exchange a mention, a picture and a contact card, which nob
 
 test('a message from a gap of the socket is announced once, and stays unread while the window is closed', async () => {
   const { kivo, page, service, general } = await inTeamChat()
-  const readUpTo = () => teamRecords(service.world).read[DANA.id]?.[`channel:${general}`]
-  await vi.waitFor(() => expect(readUpTo()).toBeTruthy(), soon)
-  const before = readUpTo()
+  const { messages, read } = teamRecords(service.world)
+  const readUpTo = () => read[DANA.id]?.[`channel:${general}`]
+  const before = messages.at(-1)?.created_at
+  await vi.waitFor(() => expect(readUpTo()).toBe(before), soon)
   void page.close({ runBeforeUnload: true })
   await vi.waitFor(async () => expect(await kivo.desk.windows()).toMatchObject([{ visible: false }]), soon)
 

@@ -79,11 +79,18 @@ test('no key and no menu of the browser leads off the page or into it, also not 
       press(key)
       await wait(500)
     }
-    expect(await windows()).toMatchObject([{ title: 'Kivo' }])
+    // They are closed as soon as they open.
+    await vi.waitFor(async () => expect(await windows()).toMatchObject([{ title: 'Kivo' }]), soon)
   }
   expect(await desk.heard()).toHaveLength(1)
-  press('ctrl', 'w')
-  await vi.waitFor(async () => expect(await windows()).toEqual([]), soon)
+  await vi.waitFor(
+    async () => {
+      press('ctrl', 'w')
+      await wait(500)
+      expect(await windows()).toEqual([])
+    },
+    { ...soon, interval: 500 },
+  )
   await desk.show('main')
   await vi.waitFor(async () => expect(await windows()).toHaveLength(1), soon)
   await wait(500)

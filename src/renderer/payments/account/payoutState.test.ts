@@ -29,7 +29,6 @@ test.each<[PayoutAccountView, PayoutRole, boolean, string]>([
   [account('restricted', 2, { charges_enabled: true }), 'owner', true, 'paused'],
   [account('disabled', 0, { disabled_reason: 'requirements.pending_verification' }), 'owner', false, 'checking'],
   [account('disabled'), 'owner', false, 'paused'],
-  [account('frozen'), 'owner', false, 'unknown'],
 ])('%j, seen by the %s with the form open: %s, is %s', (view, role, opened, state) =>
   expect(payoutStateOf(view, role, opened)).toBe(state),
 )

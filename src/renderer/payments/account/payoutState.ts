@@ -39,9 +39,8 @@ export function payoutStateOf(account: PayoutAccountView, role: PayoutRole, open
     case 'needs_info':
     case 'disconnected':
     case 'rejected':
+    case 'unknown':
       return status
-    default:
-      return 'unknown'
   }
 }
 
