@@ -108,11 +108,15 @@ export const lines = {
   updateAiAssistant: call('LINES_UPDATE_AI_ASSISTANT', (lineId: string, config: unknown) => ({ lineId, config })),
   getCrisis: call('LINES_GET_CRISIS', (lineId: string) => ({ lineId })).gives<{
     config: unknown
+    /** A test number is rung in place of 988. */
     lifeline_stand_in: boolean
   }>(),
   updateCrisis: call('LINES_UPDATE_CRISIS', (lineId: string, config: unknown) => ({ lineId, config })),
   startCrisisTest: call('LINES_START_CRISIS_TEST', (lineId: string) => ({ lineId })).gives<{ test_id: string }>(),
-  getCrisisTest: call('LINES_GET_CRISIS_TEST', (lineId: string, testId: string) => ({ lineId, testId })),
+  getCrisisTest: call('LINES_GET_CRISIS_TEST', (lineId: string, testId: string) => ({
+    lineId,
+    testId,
+  })),
   getCalendarConfig: call('LINES_GET_CALENDAR', (lineId: string) => ({ lineId })),
   updateCalendarConfig: call('LINES_UPDATE_CALENDAR', (lineId: string, config: unknown) => ({ lineId, config })),
   calendarConnectUrl: call('LINES_CALENDAR_CONNECT_URL', (lineId: string, provider: string) => ({

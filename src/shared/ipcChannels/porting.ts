@@ -1,37 +1,42 @@
+import type { BillUpload, LoaPreview, LoaSignature, PortCheck, PortRecord, PortUpdate } from '#shared/porting.ts'
+import type { MovedAwayNumber, MoveDetails, PortOutRequest, PortOutResult, PortOutTarget } from '#shared/portOut.ts'
+
 import { asGiven, call } from './define.ts'
 
-/** A line or a fax number, never both. */
-type PortOutTarget = { lineId: string } | { faxNumberId: string }
-
-type PortOutAnswer = { ok: true; value: unknown } | { ok: false; status: number; code: string; message: string }
-
 export const porting = {
-  check: call('PORT_CHECK', (phoneNumber: string) => ({ phoneNumber })),
+  check: call('PORT_CHECK', (phoneNumber: string) => ({ phoneNumber })).gives<PortCheck>(),
   start: call('PORT_START', (phoneNumber: string, displayName: string, kind?: 'voice' | 'fax') => ({
     phoneNumber,
     displayName,
     kind: kind === 'fax' ? kind : ('voice' as const),
-  })),
-  get: call('PORT_GET', (portId: string) => ({ portId })),
-  list: call('PORT_LIST'),
-  update: call('PORT_UPDATE', (portId: string, details: unknown) => ({ portId, details })),
-  loaPreview: call('PORT_LOA_PREVIEW', (portId: string) => ({ portId })),
-  signLoa: call('PORT_SIGN_LOA', (portId: string, signature: unknown) => ({ portId, signature })),
-  uploadBill: call('PORT_UPLOAD_BILL', (portId: string, file: unknown) => ({ portId, file })),
-  submit: call('PORT_SUBMIT', (portId: string) => ({ portId })),
-  resubmit: call('PORT_RESUBMIT', (portId: string, note?: string) => ({ portId, note })),
-  comment: call('PORT_COMMENT', (portId: string, body: string) => ({ portId, body })),
-  cancel: call('PORT_CANCEL', (portId: string) => ({ portId })),
+  })).gives<PortRecord>(),
+  get: call('PORT_GET', (portId: string) => ({ portId })).gives<PortRecord>(),
+  list: call('PORT_LIST').gives<PortRecord[]>(),
+  update: call('PORT_UPDATE', (portId: string, details: PortUpdate) => ({ portId, details })).gives<PortRecord>(),
+  loaPreview: call('PORT_LOA_PREVIEW', (portId: string) => ({ portId })).gives<LoaPreview>(),
+  signLoa: call('PORT_SIGN_LOA', (portId: string, signature: LoaSignature) => ({
+    portId,
+    signature,
+  })).gives<PortRecord>(),
+  uploadBill: call('PORT_UPLOAD_BILL', (portId: string, file: BillUpload) => ({ portId, file })).gives<PortRecord>(),
+  submit: call('PORT_SUBMIT', (portId: string) => ({ portId })).gives<PortRecord>(),
+  resubmit: call('PORT_RESUBMIT', (portId: string, note?: string) => ({ portId, note })).gives<PortRecord>(),
+  comment: call('PORT_COMMENT', (portId: string, body: string) => ({ portId, body })).gives<void>(),
+  cancel: call('PORT_CANCEL', (portId: string) => ({ portId })).gives<PortRecord>(),
 }
 
 export const portOut = {
-  list: call('PORT_OUT_LIST').gives<PortOutAnswer>(),
-  get: call('PORT_OUT_GET', (id: string) => ({ id })).gives<PortOutAnswer>(),
-  answer: call('PORT_OUT_ANSWER', (id: string, answer: 'mine' | 'not_mine') => ({ id, answer })).gives<PortOutAnswer>(),
-  details: call('PORT_OUT_DETAILS', asGiven<PortOutTarget>).gives<PortOutAnswer>(),
-  movedAway: call('PORT_OUT_MOVED_AWAY').gives<PortOutAnswer>(),
-  setPin: call('PORT_OUT_SET_PIN', (target: PortOutTarget, pin: string) => ({ ...target, pin })).gives<PortOutAnswer>(),
-  clearPin: call('PORT_OUT_CLEAR_PIN', asGiven<PortOutTarget>).gives<PortOutAnswer>(),
-  revealPin: call('PORT_OUT_REVEAL_PIN', asGiven<PortOutTarget>).gives<PortOutAnswer>(),
-  saveStatement: call('PORT_OUT_SAVE_STATEMENT', asGiven<PortOutTarget>).gives<PortOutAnswer>(),
+  list: call('PORT_OUT_LIST').gives<PortOutResult<PortOutRequest[]>>(),
+  get: call('PORT_OUT_GET', (id: string) => ({ id })).gives<PortOutResult<PortOutRequest>>(),
+  answer: call('PORT_OUT_ANSWER', (id: string, answer: 'mine' | 'not_mine') => ({ id, answer })).gives<
+    PortOutResult<PortOutRequest>
+  >(),
+  details: call('PORT_OUT_DETAILS', asGiven<PortOutTarget>).gives<PortOutResult<MoveDetails>>(),
+  movedAway: call('PORT_OUT_MOVED_AWAY').gives<PortOutResult<MovedAwayNumber[]>>(),
+  setPin: call('PORT_OUT_SET_PIN', (target: PortOutTarget, pin: string) => ({ ...target, pin })).gives<
+    PortOutResult<true>
+  >(),
+  clearPin: call('PORT_OUT_CLEAR_PIN', asGiven<PortOutTarget>).gives<PortOutResult<true>>(),
+  revealPin: call('PORT_OUT_REVEAL_PIN', asGiven<PortOutTarget>).gives<PortOutResult<{ pin: string | null }>>(),
+  saveStatement: call('PORT_OUT_SAVE_STATEMENT', asGiven<PortOutTarget>).gives<PortOutResult<{ saved: boolean }>>(),
 }

@@ -1,28 +1,49 @@
+import type { ScreeningConfig, ScreeningState } from '#shared/callScreening.ts'
 import type { PictureFile } from '#shared/pictureFile.ts'
+import type {
+  AiAssistantConfig,
+  AiTransferOptions,
+  KnowledgeAnswer,
+  LineFaq,
+  PracticeKnowledge,
+} from '#shared/receptionist.ts'
 import type { WebChatContact, WebChatMessage, WebChatSession } from '#shared/webChat.ts'
 
 import { asGiven, call } from './define.ts'
 
 export const aiPanel = {
-  config: call('AIPANEL_CONFIG', (lineId: string) => ({ lineId })),
-  save: call('AIPANEL_SAVE', (lineId: string, config: unknown) => ({ lineId, config })),
-  knowledge: call('AIPANEL_KNOWLEDGE'),
-  saveKnowledge: call('AIPANEL_SAVE_KNOWLEDGE', (patch: unknown) => ({ patch })),
-  faqs: call('AIPANEL_FAQS', (lineId: string) => ({ lineId })),
-  addFaq: call('AIPANEL_ADD_FAQ', (lineId: string, question: string, answer: string) => ({ lineId, question, answer })),
+  config: call('AIPANEL_CONFIG', (lineId: string) => ({ lineId })).gives<AiAssistantConfig | null>(),
+  save: call('AIPANEL_SAVE', (lineId: string, config: AiAssistantConfig) => ({
+    lineId,
+    config,
+  })).gives<AiAssistantConfig>(),
+  knowledge: call('AIPANEL_KNOWLEDGE').gives<KnowledgeAnswer>(),
+  saveKnowledge: call('AIPANEL_SAVE_KNOWLEDGE', (patch: PracticeKnowledge) => ({ patch })).gives<PracticeKnowledge>(),
+  /** Null for someone who may not see them. */
+  faqs: call('AIPANEL_FAQS', (lineId: string) => ({ lineId })).gives<LineFaq[] | null>(),
+  addFaq: call('AIPANEL_ADD_FAQ', (lineId: string, question: string, answer: string) => ({
+    lineId,
+    question,
+    answer,
+  })).gives<void>(),
   updateFaq: call('AIPANEL_UPDATE_FAQ', (lineId: string, faqId: string, question: string, answer: string) => ({
     lineId,
     faqId,
     question,
     answer,
-  })),
-  removeFaq: call('AIPANEL_REMOVE_FAQ', (lineId: string, faqId: string) => ({ lineId, faqId })),
-  transferOptions: call('AIPANEL_TRANSFER_OPTIONS', (lineId: string) => ({ lineId })),
+  })).gives<void>(),
+  removeFaq: call('AIPANEL_REMOVE_FAQ', (lineId: string, faqId: string) => ({ lineId, faqId })).gives<void>(),
+  /** Null where the service has no transfers. */
+  transferOptions: call('AIPANEL_TRANSFER_OPTIONS', (lineId: string) => ({ lineId })).gives<AiTransferOptions | null>(),
 }
 
 export const callScreening = {
-  get: call('CALL_SCREENING_GET', (lineId: string) => ({ lineId })),
-  save: call('CALL_SCREENING_SAVE', (lineId: string, config: unknown) => ({ lineId, config })),
+  /** Null for a line without call screening. */
+  get: call('CALL_SCREENING_GET', (lineId: string) => ({ lineId })).gives<ScreeningState | null>(),
+  save: call('CALL_SCREENING_SAVE', (lineId: string, config: ScreeningConfig) => ({
+    lineId,
+    config,
+  })).gives<ScreeningConfig>(),
 }
 
 export const chatbot = {
@@ -40,6 +61,6 @@ export const chatbot = {
 }
 
 export const aiKnowledge = {
-  get: call('AI_KNOWLEDGE_GET'),
-  update: call('AI_KNOWLEDGE_UPDATE', (data: unknown) => ({ data })),
+  get: call('AI_KNOWLEDGE_GET').gives<PracticeKnowledge>(),
+  update: call('AI_KNOWLEDGE_UPDATE', (data: PracticeKnowledge) => ({ data })).gives<PracticeKnowledge>(),
 }
