@@ -35,6 +35,26 @@ export const VOICE_TIERS = [
 /** The greeting of a line whose own greeting is empty. */
 export const STANDARD = `Thank you for calling. ${EMERGENCY_VOICE_SENTENCE} Otherwise, please leave a message after the tone and we will get back to you as soon as possible.`
 
+/** How long a line rings before voicemail answers, in seconds. */
+export const RING_OPTIONS = [15, 20, 25, 30, 45, 60].map((value) => ({ value, label: `${value} seconds` }))
+
+export const greetingTemplates = (practiceName: string) => [
+  { label: 'Standard', value: STANDARD.replace('calling.', () => `calling ${practiceName}.`) },
+  {
+    label: 'After hours',
+    value: `You have reached ${practiceName} outside of business hours. Please leave your name, number, and a brief message and we will return your call on the next business day.`,
+  },
+  {
+    label: 'Friendly',
+    value: `Hi there! You've reached ${practiceName}. We are sorry we missed your call. Please leave us a message and we will call you back shortly. Thank you!`,
+  },
+  {
+    label: 'Clinical',
+    value: `Thank you for calling ${practiceName}. We are currently unavailable. Please leave your name, callback number, and a brief message. If this is a medical emergency, please hang up and call 911.`,
+  },
+  { label: 'Custom', value: '' },
+]
+
 export interface HourSlot {
   days: string[]
   start_time: string
