@@ -42,6 +42,8 @@ export interface KivoConfig {
   storageUrl: string
   /** The pictures of the e-mail library. */
   picturesUrl: string
+  /** The stock pictures of website chats: "avatar-1.png" to "avatar-9.png". */
+  chatAvatarsUrl: string
   /** Hold music, as MP3 files. */
   tunesUrl: string
   /** Where calls get their sound from: the telephony provider's WebRTC socket. */
@@ -106,6 +108,7 @@ export function resolveKivoConfig(settings: BuildSettings): KivoConfig {
     e911LabelUrl: setting('E911_LABEL_URL', `${siteUrl}/legal/e911-label`),
     storageUrl,
     picturesUrl: setting('PICTURES_URL', storageUrl),
+    chatAvatarsUrl: setting('CHAT_AVATARS_URL', `${storageUrl}/kivo-chat-avatars`),
     tunesUrl: setting('TUNES_URL', `${storageUrl}/kivo-hold-music`),
     rtcSocketUrl: setting('RTC_SOCKET_URL', `wss://rtc.${domain}`),
     processorDomain,

@@ -36,3 +36,58 @@ export function cleanEmail(email: string | null | undefined): string | null {
   const trimmed = email?.trim()
   return trimmed && !PLACEHOLDER_EMAILS.has(trimmed.toLowerCase()) ? trimmed : null
 }
+
+export interface ChatDayHours {
+  /** "HH:MM" */
+  open?: string
+  close?: string
+  closed?: boolean
+}
+
+/**
+ * The practice's chat on its website. The service keeps it and answers a patch with the whole record; any field may be
+ * missing.
+ */
+export interface ChatWidgetConfig {
+  enabled?: boolean
+  /** Set once the practice has set up its chat. */
+  created_at?: string
+  /** Names the chat in the code for the practice's website. */
+  widget_id?: string
+  /** A stock picture's id, or "custom" for the practice's own. */
+  avatar_id?: string
+  /** Set by an upload, never by a patch. */
+  custom_avatar_url?: string | null
+  /** Empty for the practice's name. */
+  bot_name?: string
+  bot_role?: string
+  bot_personality?: string
+  /** The chat's first message. */
+  greeting?: string
+  /** Shown before chatting. */
+  consent_text?: string
+  require_name?: boolean
+  logo_url?: string | null
+  /** "#RRGGBB" */
+  theme_color?: string
+  position?: string
+  bubble_size?: string
+  teaser_text?: string | null
+  bubble_pulse?: boolean
+  /** Counts while the practice has no setting of its own for the website chat. */
+  show_powered_by?: boolean
+  contact_form_enabled?: boolean
+  /** "close" for a chat that closes with the practice. */
+  after_hours?: string
+  after_hours_message?: string
+  /** The chat's own hours by day. Without them, the practice's apply. */
+  business_hours?: Record<string, ChatDayHours> | null
+  scheduling_enabled?: boolean
+  /** A booking form's id, or "auto" for the practice's main one. */
+  scheduling_form_id?: string | null
+  scheduling_url?: string | null
+  /** Where the chat works besides the practice's own website. */
+  allowed_domains?: string[]
+  /** Questions to tap, in place of those marked among the practice's answers. */
+  faq_chips?: { question: string }[]
+}

@@ -1,4 +1,5 @@
 import type { ScreeningConfig, ScreeningState } from '#shared/callScreening.ts'
+import type { ChatImageRemoval } from '#shared/chatPictures.ts'
 import type { PictureFile } from '#shared/pictureFile.ts'
 import type {
   AiAssistantConfig,
@@ -7,7 +8,7 @@ import type {
   LineFaq,
   PracticeKnowledge,
 } from '#shared/receptionist.ts'
-import type { WebChatContact, WebChatMessage, WebChatSession } from '#shared/webChat.ts'
+import type { ChatWidgetConfig, WebChatContact, WebChatMessage, WebChatSession } from '#shared/webChat.ts'
 
 import { asGiven, call } from './define.ts'
 
@@ -47,17 +48,18 @@ export const callScreening = {
 }
 
 export const chatbot = {
-  getConfig: call('CHATBOT_GET_CONFIG'),
-  updateConfig: call('CHATBOT_UPDATE_CONFIG', (config: unknown) => ({ config })),
+  /** Null from a service without a record. */
+  getConfig: call('CHATBOT_GET_CONFIG').gives<ChatWidgetConfig | null>(),
+  updateConfig: call('CHATBOT_UPDATE_CONFIG', (config: ChatWidgetConfig) => ({ config })).gives<ChatWidgetConfig>(),
   getSessions: call('CHATBOT_GET_SESSIONS').gives<WebChatSession[]>(),
   getSessionMessages: call('CHATBOT_GET_SESSION_MESSAGES', (sessionId: string) => ({ sessionId })).gives<
     WebChatMessage[]
   >(),
   getContacts: call('CHATBOT_GET_CONTACTS').gives<WebChatContact[]>(),
-  uploadAvatar: call('CHATBOT_UPLOAD_AVATAR', asGiven<PictureFile>),
-  removeAvatar: call('CHATBOT_REMOVE_AVATAR'),
-  removeLogo: call('CHATBOT_REMOVE_LOGO'),
-  uploadLogo: call('CHATBOT_UPLOAD_LOGO', asGiven<PictureFile>),
+  uploadAvatar: call('CHATBOT_UPLOAD_AVATAR', asGiven<PictureFile>).gives<{ url: string; avatar_id: 'custom' }>(),
+  removeAvatar: call('CHATBOT_REMOVE_AVATAR').gives<ChatImageRemoval>(),
+  removeLogo: call('CHATBOT_REMOVE_LOGO').gives<ChatImageRemoval>(),
+  uploadLogo: call('CHATBOT_UPLOAD_LOGO', asGiven<PictureFile>).gives<{ url: string }>(),
 }
 
 export const aiKnowledge = {
