@@ -1,3 +1,5 @@
+import { CARRIER_HELP_URLS, type CarrierHelpPage } from './carrierHelp.ts'
+
 /** What differs between builds. The main process and the screens resolve it by the same rules. */
 export interface KivoConfig {
   /** The service's own domain, where all that a build doesn't place elsewhere is found. */
@@ -53,6 +55,7 @@ export interface KivoConfig {
   processorDashboardUrl: string
   /** Ends the ids of appointments in calendar files. */
   icsUidDomain: string
+  carrierHelpUrls: Record<CarrierHelpPage, string>
 }
 
 export type KivoEnvironment = 'production' | 'staging'
@@ -114,5 +117,8 @@ export function resolveKivoConfig(settings: BuildSettings): KivoConfig {
     processorDomain,
     processorDashboardUrl: setting('PROCESSOR_DASHBOARD_URL', `https://dashboard.${processorDomain}`),
     icsUidDomain: setting('ICS_UID_DOMAIN', domain),
+    carrierHelpUrls: Object.fromEntries(
+      Object.entries(CARRIER_HELP_URLS).map(([name, url]) => [name, setting(name, url)]),
+    ) as Record<CarrierHelpPage, string>,
   }
 }

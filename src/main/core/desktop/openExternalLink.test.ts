@@ -32,6 +32,11 @@ test.each([
   expect(decision.action === 'block' ? decision.reason : decision.action).toBe(is)
 })
 
+test('the help pages of the porting guides open without a question', () => {
+  const decisions = Object.values(config.carrierHelpUrls).map((url) => decideExternalUrl(url, config).action)
+  expect(new Set(decisions)).toEqual(new Set(['open']))
+})
+
 const opened: string[] = []
 const asked: Question[] = []
 let answer = 0
