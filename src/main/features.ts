@@ -60,6 +60,7 @@ import { mailingAddressHandlers } from './practice/mailingAddress/mailingAddress
 import { quickReplyHandlers } from './practice/quickReplies/quickRepliesIpc.ts'
 import { teamHandlers } from './practice/team/teamIpc.ts'
 import { chatbotHandlers } from './receptionist/chatbotIpc.ts'
+import { receptionistHandlers } from './receptionist/receptionistIpc.ts'
 import { scheduleHandlers } from './schedule/scheduleIpc.ts'
 import { signInHandlers } from './signIn/signInIpc.ts'
 import { systemHandlers } from './system/systemIpc.ts'
@@ -99,6 +100,7 @@ export const handlerTables: HandlerTable[] = [
   emailSenderHandlers,
   emailDomainHandlers,
   chatbotHandlers,
+  receptionistHandlers,
   formsSentHandlers,
   formsPacketsHandlers,
   mailingListHandlers,

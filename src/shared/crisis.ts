@@ -1,4 +1,7 @@
-export type CrisisMode = '988_only' | 'oncall_then_988'
+import { isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from './read.ts'
+
+const MODES = ['988_only', 'oncall_then_988'] as const
+export type CrisisMode = (typeof MODES)[number]
 
 export interface OnCallContact {
   name: string
@@ -22,6 +25,36 @@ export interface CrisisTestStatus {
   contacts: number
   /** Whom the test is calling now, counted from 0. */
   current: number
+}
+
+const DEFAULT_RING_SECS = 25
+
+/** What the service stores, with the defaults for what it lacks. */
+export function crisisConfigOf(stored: unknown): CrisisConfig {
+  const { mode, oncall, ring_secs, ...others } = recordOf(stored)
+  return {
+    ...others,
+    mode: oneOf(MODES, mode) ?? '988_only',
+    oncall: listOf(oncall)
+      .filter(isRecordObject)
+      .map(({ user_id, ...one }) => {
+        const member = textOrNull(user_id)
+        return { ...one, name: textOf(one.name), number: textOf(one.number), ...(member && { user_id: member }) }
+      }),
+    ring_secs: numberOrNull(ring_secs) ?? DEFAULT_RING_SECS,
+  }
+}
+
+export function crisisTestOf(answer: unknown): CrisisTestStatus {
+  const { status, results, contacts, current } = recordOf(answer)
+  return {
+    status: textOf(status),
+    results: listOf(results)
+      .map(recordOf)
+      .map(({ name, result }) => ({ result: textOf(result), ...(typeof name === 'string' && { name }) })),
+    contacts: numberOrNull(contacts) ?? 0,
+    current: numberOrNull(current) ?? 0,
+  }
 }
 
 const OUTCOMES = new Map([

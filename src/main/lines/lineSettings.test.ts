@@ -67,9 +67,10 @@ test('a setting is null only when the service has no record', async () => {
 })
 
 test('crisis settings say whether 988 is a test number', async () => {
-  const routes = { 'GET /lines/a/crisis': gives({ data: { on: true }, lifeline: '988' }) }
+  const routes = { 'GET /lines/a/crisis': gives({ data: { newer: 1 }, lifeline: '988' }) }
   const line = newSettings(routes)
-  expect(await line.getCrisis('a')).toEqual({ config: { on: true }, lifeline_stand_in: false })
+  const config = { newer: 1, mode: '988_only', oncall: [], ring_secs: 25 }
+  expect(await line.getCrisis('a')).toEqual({ config, lifeline_stand_in: false })
   routes['GET /lines/a/crisis'] = gives({ data: {} })
   expect((await line.getCrisis('a')).lifeline_stand_in).toBe(true)
   routes['GET /lines/a/crisis'] = gives({ lifeline: '988' })

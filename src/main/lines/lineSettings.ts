@@ -3,6 +3,7 @@ import { holds } from '#main/core/api/holds.ts'
 import { createAsk, idInPath, linePath, recordIn, settingsFrom, type AskDeps } from '#main/core/api/lineAnswers.ts'
 import type { LinesStore } from '#main/core/database/linesStore.ts'
 import type { practicePlace } from '#main/core/session/practicePlace.ts'
+import { crisisConfigOf, crisisTestOf, type CrisisConfig, type CrisisTestStatus } from '#shared/crisis.ts'
 import { recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import { ruleText } from './lineRecords.ts'
@@ -60,7 +61,7 @@ export function createLineSettings({ request, requireSession, epochGuard, store,
     const usable = (data: unknown) => recordIn(data) !== null
     const answer = await ask(linePath(lineId, '/crisis'), 'crisis_get_failed', asApiError, { usable })
     // Anything but 988 is a test number, which the screens say.
-    return { config: recordIn(answer), lifeline_stand_in: recordOf(answer).lifeline !== '988' }
+    return { config: crisisConfigOf(recordIn(answer)), lifeline_stand_in: recordOf(answer).lifeline !== '988' }
   }
 
   async function startCrisisTest(lineId: string): Promise<{ test_id: string }> {
@@ -70,10 +71,10 @@ export function createLineSettings({ request, requireSession, epochGuard, store,
     return { test_id: textOf(recordOf(answer).test_id) }
   }
 
-  async function getCrisisTest(lineId: string, testId: string): Promise<unknown> {
+  async function getCrisisTest(lineId: string, testId: string): Promise<CrisisTestStatus> {
     const path = linePath(lineId, `/crisis/test/${idInPath(testId)}`)
     const usable = (data: unknown) => recordIn(data) !== null
-    return recordIn(await ask(path, 'crisis_test_status_failed', asApiError, { usable }))
+    return crisisTestOf(recordIn(await ask(path, 'crisis_test_status_failed', asApiError, { usable })))
   }
 
   /** A refused read is returned as it is; its callers look for the error in the body. */
@@ -106,7 +107,7 @@ export function createLineSettings({ request, requireSession, epochGuard, store,
       readIfThere(linePath(lineId, '/ai-assistant'), 'ai_assistant_get_failed', [403, 404]),
     updateAiAssistant: aiAssistant.save,
     getCrisis,
-    updateCrisis: crisis.save,
+    updateCrisis: async (lineId: string, config: CrisisConfig) => crisisConfigOf(await crisis.save(lineId, config)),
     startCrisisTest,
     getCrisisTest,
     getCalendarConfig: (lineId: string) => readIfThere(linePath(lineId, '/calendar'), 'calendar_get_failed', [404]),

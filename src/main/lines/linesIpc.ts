@@ -1,3 +1,5 @@
+import { z } from 'zod'
+
 import { bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
 import { linePath } from '#main/core/api/lineAnswers.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
@@ -5,8 +7,9 @@ import { runtime } from '#main/core/runtime.ts'
 import { requireSession } from '#main/core/session/requireSession.ts'
 import { sessionStore } from '#main/core/session/sessionService.ts'
 import { dataOf, signedInRequest } from '#main/core/signedInRequest.ts'
-import type { HandlersOf } from '#main/ipc/handlers.ts'
+import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import { parseCancelWho } from '#shared/cancelWho.ts'
+import type { CrisisConfig } from '#shared/crisis.ts'
 import type { lines } from '#shared/ipcChannels/lines.ts'
 import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
 
@@ -20,6 +23,14 @@ type OfPractice =
   | 'removeMailingAddress'
   | 'getChatWidget'
   | 'updateChatWidget'
+
+const crisisFields = z.object({
+  mode: z.enum(['988_only', 'oncall_then_988']),
+  oncall: z.array(z.object({ name: z.string(), number: z.string(), user_id: z.string().optional() })),
+  ring_secs: z.number(),
+})
+/** Half a record would decide whom a caller in crisis reaches. */
+const crisisConfig = z.custom<CrisisConfig>((value) => crisisFields.safeParse(value).success, 'Invalid settings')
 
 export const lineHandlers: HandlersOf<Omit<typeof lines, OfPractice>> = {
   LINES_LIST: async () => {
@@ -83,7 +94,9 @@ export const lineHandlers: HandlersOf<Omit<typeof lines, OfPractice>> = {
   LINES_GET_AI_ASSISTANT: ({ lineId }) => linesService.getAiAssistant(lineId),
   LINES_UPDATE_AI_ASSISTANT: ({ lineId, config }) => linesService.updateAiAssistant(lineId, config),
   LINES_GET_CRISIS: ({ lineId }) => linesService.getCrisis(lineId),
-  LINES_UPDATE_CRISIS: ({ lineId, config }) => linesService.updateCrisis(lineId, config),
+  LINES_UPDATE_CRISIS: checked(z.object({ lineId: recordId, config: crisisConfig }), ({ lineId, config }) =>
+    linesService.updateCrisis(lineId, config),
+  ),
   LINES_START_CRISIS_TEST: ({ lineId }) => linesService.startCrisisTest(lineId),
   LINES_GET_CRISIS_TEST: ({ lineId, testId }) => linesService.getCrisisTest(lineId, testId),
   LINES_GET_CALENDAR: ({ lineId }) => linesService.getCalendarConfig(lineId),

@@ -1,9 +1,11 @@
+import { idInPath } from '#main/core/api/lineAnswers.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import {
   errorCodeIn,
   errorIn,
   errorMessageIn,
   idOf,
+  isRecordObject,
   listOf,
   numberOrNull,
   recordOf,
@@ -11,7 +13,7 @@ import {
   textOrNull,
   textsIn,
 } from '#shared/read.ts'
-import type { WebChatContact, WebChatMessage, WebChatSession } from '#shared/webChat.ts'
+import type { ChatWidgetConfig, WebChatContact, WebChatMessage, WebChatSession } from '#shared/webChat.ts'
 
 type Row = Record<string, unknown>
 
@@ -62,7 +64,7 @@ function chatbotErrorText({ status, data }: ServiceAnswer, fallback: string): st
   return field ? `${message} (${field})` : message
 }
 
-/** What visitors wrote in the chat on the practice's website. Nothing of it is stored on this computer. */
+/** The chat on the practice's website: its settings, and what visitors wrote. Nothing of it is stored on this computer. */
 export function createChatbotCore({ request }: { request: ApiRequest }) {
   async function readList<T>(
     path: string,
@@ -74,14 +76,28 @@ export function createChatbotCore({ request }: { request: ApiRequest }) {
     return listOf(recordOf(answer.data).data).flatMap((row, index) => shape(recordOf(row), index) ?? [])
   }
 
+  async function getConfig(): Promise<ChatWidgetConfig | null> {
+    const answer = await request('/practice/chat-config')
+    if (answer.outcome !== 'done') throw new Error(chatbotErrorText(answer, 'Couldn’t load website chat'))
+    const { data } = recordOf(answer.data)
+    return isRecordObject(data) ? data : null
+  }
+
+  async function updateConfig(config: ChatWidgetConfig): Promise<ChatWidgetConfig> {
+    const answer = await request('/practice/chat-config', { method: 'PATCH', body: config })
+    const { data } = recordOf(answer.data)
+    if (answer.outcome === 'done') return isRecordObject(data) ? data : config
+    if (answer.outcome === 'notSent') throw new Error('NOT_SENT')
+    const text = chatbotErrorText(answer, 'Couldn’t save')
+    throw new Error(answer.outcome === 'unknown' ? `UNKNOWN: ${text}` : text)
+  }
+
   return {
+    getConfig,
+    updateConfig,
     getSessions: () => readList('/practice/chat-sessions', 'Couldn’t load website chats', toSession),
     getSessionMessages: (sessionId: string) =>
-      readList(
-        `/practice/chat-sessions/${encodeURIComponent(sessionId)}/messages`,
-        'Couldn’t load this chat',
-        toMessage,
-      ),
+      readList(`/practice/chat-sessions/${idInPath(sessionId)}/messages`, 'Couldn’t load this chat', toMessage),
     getContacts: () => readList('/practice/chat-contacts', 'Couldn’t load website chat messages', toContact),
   }
 }

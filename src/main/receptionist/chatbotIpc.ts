@@ -1,11 +1,28 @@
-import type { HandlersOf } from '#main/ipc/handlers.ts'
+import { z } from 'zod'
+
+import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { chatbot } from '#shared/ipcChannels/receptionist.ts'
-import { textOf } from '#shared/read.ts'
+import type { ChatWidgetConfig } from '#shared/webChat.ts'
+
+import { filledRecord } from './filledRecord.ts'
 
 const service = async () => (await import('./chatbotService.ts')).chatbotService
+const images = async () => (await import('./chatbotService.ts')).chatImages
 
-export const chatbotHandlers: HandlersOf<Pick<typeof chatbot, 'getSessions' | 'getSessionMessages' | 'getContacts'>> = {
+const picture = z.strictObject({ mime: z.string(), dataB64: z.base64() })
+
+export const chatbotHandlers: HandlersOf<typeof chatbot> = {
+  CHATBOT_GET_CONFIG: async () => (await service()).getConfig(),
+  CHATBOT_UPDATE_CONFIG: checked(z.strictObject({ config: filledRecord<ChatWidgetConfig>() }), async ({ config }) =>
+    (await service()).updateConfig(config),
+  ),
   CHATBOT_GET_SESSIONS: async () => (await service()).getSessions(),
-  CHATBOT_GET_SESSION_MESSAGES: async ({ sessionId }) => (await service()).getSessionMessages(textOf(sessionId)),
+  CHATBOT_GET_SESSION_MESSAGES: checked(z.strictObject({ sessionId: recordId }), async ({ sessionId }) =>
+    (await service()).getSessionMessages(sessionId),
+  ),
   CHATBOT_GET_CONTACTS: async () => (await service()).getContacts(),
+  CHATBOT_UPLOAD_AVATAR: checked(picture, async (file) => (await images()).uploadAvatar(file)),
+  CHATBOT_REMOVE_AVATAR: async () => (await images()).removeAvatar(),
+  CHATBOT_UPLOAD_LOGO: checked(picture, async (file) => (await images()).uploadLogo(file)),
+  CHATBOT_REMOVE_LOGO: async () => (await images()).removeLogo(),
 }

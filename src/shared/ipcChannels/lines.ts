@@ -1,5 +1,6 @@
 import type { BusinessDetails } from '#shared/businessDetails.ts'
 import type { CancelWho } from '#shared/cancelWho.ts'
+import type { CrisisConfig, CrisisTestStatus } from '#shared/crisis.ts'
 import type {
   BroadcastResult,
   CallFromLine,
@@ -27,6 +28,7 @@ import type {
 import type { MailingAddress, MailingAddressInfo } from '#shared/mailingAddress.ts'
 import type { PracticeHours } from '#shared/practiceHours.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
+import type { ChatWidgetConfig } from '#shared/webChat.ts'
 
 import { asGiven, call, payloadOnly, push } from './define.ts'
 
@@ -107,16 +109,19 @@ export const lines = {
   getAiAssistant: call('LINES_GET_AI_ASSISTANT', (lineId: string) => ({ lineId })),
   updateAiAssistant: call('LINES_UPDATE_AI_ASSISTANT', (lineId: string, config: unknown) => ({ lineId, config })),
   getCrisis: call('LINES_GET_CRISIS', (lineId: string) => ({ lineId })).gives<{
-    config: unknown
+    config: CrisisConfig
     /** A test number is rung in place of 988. */
     lifeline_stand_in: boolean
   }>(),
-  updateCrisis: call('LINES_UPDATE_CRISIS', (lineId: string, config: unknown) => ({ lineId, config })),
+  updateCrisis: call('LINES_UPDATE_CRISIS', (lineId: string, config: CrisisConfig) => ({
+    lineId,
+    config,
+  })).gives<CrisisConfig>(),
   startCrisisTest: call('LINES_START_CRISIS_TEST', (lineId: string) => ({ lineId })).gives<{ test_id: string }>(),
   getCrisisTest: call('LINES_GET_CRISIS_TEST', (lineId: string, testId: string) => ({
     lineId,
     testId,
-  })),
+  })).gives<CrisisTestStatus>(),
   getCalendarConfig: call('LINES_GET_CALENDAR', (lineId: string) => ({ lineId })),
   updateCalendarConfig: call('LINES_UPDATE_CALENDAR', (lineId: string, config: unknown) => ({ lineId, config })),
   calendarConnectUrl: call('LINES_CALENDAR_CONNECT_URL', (lineId: string, provider: string) => ({
@@ -212,8 +217,11 @@ export const lines = {
     category,
   })).gives<void>(),
   removeAiFaq: call('LINES_REMOVE_AI_FAQ', (lineId: string, faqId: string) => ({ lineId, faqId })).gives<void>(),
-  getChatWidget: call('CHATBOT_GET_CONFIG', (_lineId: string) => undefined),
-  updateChatWidget: call('CHATBOT_UPDATE_CONFIG', (_lineId: string, config: unknown) => ({ config })),
+  /** The chat on the website belongs to the practice, whatever the line. */
+  getChatWidget: call('CHATBOT_GET_CONFIG', (_lineId: string) => undefined).gives<ChatWidgetConfig | null>(),
+  updateChatWidget: call('CHATBOT_UPDATE_CONFIG', (_lineId: string, config: ChatWidgetConfig) => ({
+    config,
+  })).gives<ChatWidgetConfig>(),
   sendBroadcast: call(
     'LINES_SEND_BROADCAST',
     (lineId: string, recipients: string[], body: string, sendAt?: string) => ({ lineId, recipients, body, sendAt }),

@@ -21,10 +21,10 @@ export async function getFromStorage(address: string): Promise<HttpAnswer> {
  * Sends bytes to the signed address that the service handed out as `upload_url`, with its `upload_headers` and none of
  * ours. Resolves with whether the storage host took them; rejects like `httpRequest`.
  */
-export async function putToStorage(grant: unknown, bytes: Uint8Array): Promise<boolean> {
+export async function putToStorage(grant: unknown, bytes: Uint8Array, signal?: AbortSignal): Promise<boolean> {
   const { upload_url: url, upload_headers: given } = recordOf(grant)
   const address = textOf(url)
   if (!isStorageAddress(address)) return false
   const headers = Object.fromEntries(Object.entries(recordOf(given)).map(([name, value]) => [name, String(value)]))
-  return succeeded(await httpRequest(address, { method: 'PUT', headers, body: bytes }))
+  return succeeded(await httpRequest(address, { method: 'PUT', headers, body: bytes, ...(signal && { signal }) }))
 }

@@ -1,0 +1,7 @@
+import { z } from 'zod'
+
+import { isRecordObject } from '#shared/read.ts'
+
+/** Settings on their way to the service. Saved empty, they would erase what is stored. */
+export const filledRecord = <Settings extends object>() =>
+  z.custom<Settings>((value) => isRecordObject(value) && Object.keys(value).length > 0, 'Invalid settings')
