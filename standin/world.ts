@@ -143,7 +143,7 @@ function callerOf(world: World, request: Request): Answer | Omit<Caller, 'practi
   return { session, person, deviceId }
 }
 
-/** Two practices with three people, of whom one works in both. */
+/** Two practices with three people, of whom one works in both, and a new practice that has no line yet. */
 export function demoRecords(): Records {
   const person = (name: string, lastName: string, more: Partial<Person> = {}): Person => ({
     sub: `kivo:${name.toLowerCase()}`,
@@ -162,13 +162,23 @@ export function demoRecords(): Records {
     baaStatus: 'active',
   })
   return {
-    people: [person('Dana', 'Reyes'), person('Sam', 'Okafor'), person('Robin', 'Lund', { secondFactor: true })],
-    practices: [practice('willow', 'Willow Counseling'), practice('harbor', 'Harbor Family Therapy')],
+    people: [
+      person('Dana', 'Reyes'),
+      person('Sam', 'Okafor'),
+      person('Robin', 'Lund', { secondFactor: true }),
+      person('Nora', 'Quist'),
+    ],
+    practices: [
+      practice('willow', 'Willow Counseling'),
+      practice('harbor', 'Harbor Family Therapy'),
+      practice('juniper', 'Juniper Therapy'),
+    ],
     memberships: [
       { sub: 'kivo:dana', practiceId: 'willow', role: 'owner' },
       { sub: 'kivo:dana', practiceId: 'harbor', role: 'member' },
       { sub: 'kivo:sam', practiceId: 'willow', role: 'member' },
       { sub: 'kivo:robin', practiceId: 'harbor', role: 'owner' },
+      { sub: 'kivo:nora', practiceId: 'juniper', role: 'owner' },
     ],
     sessions: [],
     devices: [],

@@ -57,9 +57,11 @@ const keychain = await findKeychain()
 const [failed] = await built
 if (failed !== 0) await end(failed ?? 1)
 
-const [person] = standin.world.records.people
+const [person, ...others] = standin.world.records.people
+const newOwner = lineOnly && others.find(({ sub }) => sub === 'kivo:nora')
 console.log(`
   Sign in as ${person.email} with the password "${person.password}", and choose Willow Counseling.
+${newOwner ? `  ${newOwner.email} has the same password and a new practice, which still has to get its first number.\n` : ''}\
   Play a client, a colleague or a broken network at ${standin.origin}
   Ctrl+C ends everything. "npm start -- --verbose" logs every event.
 `)

@@ -18,7 +18,6 @@ import { AppGuard } from './start/AppGuard.tsx'
 import { GetStartedPage } from './start/GetStartedPage.tsx'
 import { LaunchDone } from './start/LaunchDone.tsx'
 import { LaunchScreen } from './start/LaunchScreen.tsx'
-import { OnboardingWizard } from './start/OnboardingWizard.tsx'
 import { SignOutNotice } from './start/SignOutNotice.tsx'
 import type { StartCalls } from './start/startCalls.ts'
 import { DeviceKeyError, SessionError } from './start/StartProblem.tsx'
@@ -105,11 +104,7 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
         return gated(<KeyRecoveryScreen state={screen.recovery} onDone={start.openShell} onLogout={signOut} />)
       case 'onboarding':
         return gated(
-          parts.OnboardingWizard && session ? (
-            <Part name="OnboardingWizard" props={{ session, onComplete: checkSession, onLogout: signOut }} />
-          ) : (
-            <OnboardingWizard onLogout={signOut} />
-          ),
+          session && <Part name="OnboardingWizard" props={{ session, onComplete: checkSession, onLogout: signOut }} />,
         )
       case 'ready':
         return session && <AppShell session={session} onLogout={signOut} onSessionCheck={checkSession} />

@@ -62,7 +62,7 @@ const STATES: Record<PageName | SectionName | PartName, State> = {
   UpdateRequiredGate: 'built',
   UpdateToasts: 'built',
   OnboardingGate: 'missing',
-  OnboardingWizard: 'missing',
+  OnboardingWizard: 'built',
 
   ClosedPracticeScreen: 'built',
   NeedYouProvider: 'built',

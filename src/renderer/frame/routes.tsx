@@ -13,6 +13,7 @@ import { formTemplatesFeature } from '#renderer/formTemplates/formTemplatesFeatu
 import { linesFeature } from '#renderer/lines/linesFeature.ts'
 import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
 import { newslettersFeature } from '#renderer/newsletters/newslettersFeature.ts'
+import { onboardingFeature } from '#renderer/onboarding/onboardingFeature.ts'
 import { paymentsFeature } from '#renderer/payments/paymentsFeature.ts'
 import { practiceFeature } from '#renderer/practice/practiceFeature.ts'
 import { scheduleFeature } from '#renderer/schedule/scheduleFeature.ts'
@@ -44,6 +45,7 @@ export const features: readonly Feature[] = [
   messagesFeature,
   newslettersFeature,
   noticesFeature,
+  onboardingFeature,
   paymentsFeature,
   practiceFeature,
   scheduleFeature,

@@ -3,10 +3,11 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import { businessDetailsOf } from '#shared/businessDetails.ts'
 
 /** What the practice's business is called, where it is, and how far its registration with the carriers has come. */
-export const useBusinessDetails = () =>
+export const useBusinessDetails = (enabled = true) =>
   useLoad({
     key: ['practice', 'business'],
     load: async () => businessDetailsOf(await window.kivo.lines.getBusinessInfo()),
+    enabled,
   })
 
 const ADMINS_ONLY = 'Only the practice owner or an admin can change this.'

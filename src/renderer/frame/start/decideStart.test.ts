@@ -21,7 +21,7 @@ const approval = {
   practiceRequired: false,
 }
 const membership = { practice_id: 'willow', name: 'Willow', brand_color: null, role: null }
-const wizardDone = { tours: { onboarding_wizard: { completed_at: '2026-01-02' } } }
+const wizardDone = { tours: { onboarding_wizard: { completed_at: Date.UTC(2026, 0, 2), last_step_index: 3 } } }
 
 /** The defaults: a person with open keys who goes straight to the shell. */
 const ANSWERS = {
@@ -98,6 +98,11 @@ test.each<{ why: string; answers: Answers; screen: object; ringOnly?: boolean }>
     why: 'line-only: an outage doesn’t sell a second number',
     answers: { ...lineOnly, refreshLines: down },
     screen: { state: 'session_error' },
+  },
+  {
+    why: 'line-only: a colleague who may not order numbers would never get past the wizard',
+    answers: { ...lineOnly, getSession: { ...session, practice_role: 'clinician' } },
+    screen: { state: 'ready' },
   },
   { why: 'line-only: wizard done', answers: { ...lineOnly, localSettings: wizardDone }, screen: { state: 'ready' } },
   {

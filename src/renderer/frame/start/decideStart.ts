@@ -1,6 +1,7 @@
 import type { AppState } from '#renderer/frame/appState.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { recordOf } from '#shared/read.ts'
+import { isAdmin } from '#shared/roles.ts'
 import type { SessionContext } from '#shared/session.ts'
 
 import type { StartCalls } from './startCalls.ts'
@@ -60,8 +61,10 @@ export const failedState = (error: unknown): 'device_key_error' | 'session_error
 
 /** What follows once the keys are open. Rejects when only the service could have told. */
 export async function decideOpened(ask: StartCalls, session: SessionContext): Promise<StartScreen> {
-  if (!ask.practiceScope && !(await hasAnyLine(ask)))
-    return { state: (await wizardDone(ask, session)) ? 'ready' : 'onboarding' }
+  if (!ask.practiceScope && !(await hasAnyLine(ask))) {
+    const mayOrder = !session.practice_role || isAdmin(session)
+    return { state: mayOrder && !(await wizardDone(ask, session)) ? 'onboarding' : 'ready' }
+  }
 
   const approval = await orElse(ask.approvalStatus(), null)
   const practices = approval?.practiceRequired ? await practiceSelection(ask) : null
@@ -93,5 +96,5 @@ async function hasAnyLine(ask: StartCalls): Promise<boolean> {
 
 async function wizardDone(ask: StartCalls, { practice_id, user_email }: SessionContext): Promise<boolean> {
   const settings = await orElse(ask.localSettings(practice_id, user_email), null)
-  return !!textOrNull(recordOf(recordOf(settings?.tours).onboarding_wizard).completed_at)
+  return !!recordOf(recordOf(settings?.tours).onboarding_wizard).completed_at
 }

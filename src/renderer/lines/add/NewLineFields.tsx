@@ -151,7 +151,11 @@ function Numbers({ search }: { search: NumberSearch }) {
   )
 }
 
-export function E911Row({ form: { via, addresses, address, change } }: Props) {
+export interface E911RowProps {
+  form: Pick<NewLine, 'via' | 'addresses' | 'address'> & { change: (fields: { addressId: string }) => void }
+}
+
+export function E911Row({ form: { via, addresses, address, change } }: E911RowProps) {
   const [choosing, setChoosing] = useState(false)
   if (via) return <Hint icon={<InfoIcon size={14} />}>{tollFreeNote(via)}</Hint>
   if (!addresses.data) return <AddressesUnread from={addresses} />

@@ -1,7 +1,5 @@
 import { useState } from 'react'
 
-import { routeE911Gate } from '#renderer/data/apiErrorMessage.ts'
-import { failureOf } from '#renderer/data/failure.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
@@ -16,26 +14,12 @@ import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { newStepReady, problemStepForError, type How, type NewLineDraft, type StepKey } from './addLineSteps.ts'
+import { orderRefusal } from './orderRefusal.ts'
 import { emergencyLineForNewTollFree, textingNote } from './tollFree.ts'
 import { useNumberSearch } from './useNumberSearch.ts'
 
 const OWNER_NOT_SAVED = 'The line is added, but whose line it is didn’t save. Set it on the line’s Details.'
 const WARNING_SECONDS = 12
-
-const CODE_WORDS = {
-  NUMBER_UNAVAILABLE: 'Someone just took that number. Choose another.',
-  OWNER_ID_NOT_VERIFIED: 'New numbers are available once the practice owner’s ID is verified.',
-  UNKNOWN: 'Kivo can’t tell whether the number was added. Try again to check: it won’t be bought twice.',
-}
-
-/** For refusals that bring no sentence of their own. */
-const FALLBACK_WORDS = new Map<string | null, string>([
-  ['INVALID_FORWARDED_FROM', 'Check your number.'],
-  [
-    'TOLL_FREE_NEEDS_LOCAL_LINE',
-    'Add a local number first. Toll-free numbers can be a second line; your local number handles 911.',
-  ],
-])
 
 interface Entries {
   step: StepKey
@@ -110,14 +94,10 @@ export function useNewLine({ session, firstRun, onAdded }: NewLineOptions) {
   }
 
   function refusal(error: unknown) {
-    const { kind, code } = failureOf(error)
-    const failure = FALLBACK_WORDS.get(code) ?? 'Couldn’t add the line. Try again.'
-    const { text } = failureOf(error, { failure, codes: CODE_WORDS })
-    if (code === 'NUMBER_UNAVAILABLE') search.dropPick()
-    if (problemStepForError(code) === 'number') change({ step: 'number' })
-    // A service that answers with a bare code has no sentence to show.
-    const message = routeE911Gate(error) ?? (text === code ? failure : text)
-    return { ok: false as const, code: kind === 'unknown' ? 'UNKNOWN' : code, message }
+    const refused = orderRefusal(error)
+    if (refused.code === 'NUMBER_UNAVAILABLE') search.dropPick()
+    if (problemStepForError(refused.code) === 'number') change({ step: 'number' })
+    return refused
   }
 
   async function order(number: string) {

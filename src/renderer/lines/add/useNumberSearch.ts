@@ -1,26 +1,10 @@
 import { useEffect, useState } from 'react'
 
-import { recordOf, textOf } from '#shared/read.ts'
+import { findNumbers, type AvailableNumber } from './availableNumbers.ts'
 
 const SEARCH_DELAY_MS = 350
-const FETCHED = 20
 const FIRST_SHOWN = 4
 const MORE_SHOWN = 6
-
-export interface AvailableNumber {
-  number: string
-  /** "Portland, OR", or empty. */
-  region: string
-}
-
-function regionText(region: unknown): string {
-  const entries = [region].flat().map(recordOf)
-  const named = (type: string) => textOf(entries.find(({ region_type }) => region_type === type)?.region_name)
-  const city = named('rate_center')
-    .toLowerCase()
-    .replace(/\b[a-z]/g, (first) => first.toUpperCase())
-  return named('note') || [city, named('state')].filter(Boolean).join(', ')
-}
 
 interface Search {
   area_code?: string
@@ -33,14 +17,6 @@ interface Result {
   numbers: AvailableNumber[] | null
   pick: AvailableNumber | null
   shown: number
-}
-
-async function find(search: Search): Promise<AvailableNumber[]> {
-  const found = await window.kivo.lines.searchAvailable({ ...search, country: 'US', limit: FETCHED })
-  return found
-    .map(recordOf)
-    .map(({ phone_number, region }) => ({ number: textOf(phone_number), region: regionText(region) }))
-    .filter(({ number }) => number)
 }
 
 export type NumberSearch = ReturnType<typeof useNumberSearch>
@@ -60,7 +36,7 @@ export function useNumberSearch(offersTollFree: boolean) {
     let isLatest = true
     const show = (numbers: AvailableNumber[] | null) =>
       isLatest && setLast({ search, numbers, pick: numbers?.[0] ?? null, shown: FIRST_SHOWN })
-    const timer = window.setTimeout(() => void find(search).then(show, () => show(null)), SEARCH_DELAY_MS)
+    const timer = window.setTimeout(() => void findNumbers(search).then(show, () => show(null)), SEARCH_DELAY_MS)
     return () => {
       isLatest = false
       window.clearTimeout(timer)
