@@ -1,7 +1,7 @@
 const LIMIT_MS = 30_000
 
 /** A chosen file's bytes, as the bridge takes them. */
-export function readAsBase64(file: File): Promise<string> {
+export function readAsBase64(file: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader()
     const timer = setTimeout(() => reader.abort(), LIMIT_MS)

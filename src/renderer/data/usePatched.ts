@@ -1,31 +1,41 @@
 import { useRef, useState } from 'react'
 
 import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
+import { useMounted } from '#ui/useMounted.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { settle, type FailureWords } from './failure.ts'
 import { sameSession } from './resets.ts'
 import type { Load } from './useLoad.ts'
 
+interface PatchedOptions<Data> extends FailureWords {
+  /** The caller shows `error`. */
+  inline?: boolean
+  /** The caller shows the failure itself, beside what was changed. */
+  onFailed?: (text: string, changes: Partial<Data>) => void
+}
+
 /**
  * A loaded record with its changes shown at once. Changes are sent one after another, and a refusal takes back only its
- * own. `send` resolves the service's new copy, or nothing if the patch was stored as it is. With `inline` the caller
- * shows `error`, which would otherwise be a toast.
+ * own. `send` resolves the service's new copy, or nothing if the patch was stored as it is. A failure is toasted, also
+ * one that the caller would show itself but that arrives after it has unmounted.
  */
 export function usePatched<Data extends object>(
   load: Pick<Load<Data>, 'data' | 'set' | 'reload'>,
   send: (patch: Partial<Data>) => Promise<Data | { ok: false } | void>,
-  { inline = false, ...words }: FailureWords & { inline?: boolean } = {},
+  { inline = false, onFailed, ...words }: PatchedOptions<Data> = {},
 ) {
   const toast = useToast()
   const [error, setError] = useState<string | null>(null)
   const [pending, setPending] = useState<readonly { changes: Partial<Data> }[]>([])
   const queue = useRef<Promise<unknown>>(Promise.resolve())
+  const isMounted = useMounted()
+  // A record is patched for the person and practice for whom it was loaded, however late.
+  const [isCurrent] = useState(sameSession)
 
   /** Resolves whether the change was saved. */
   function patch(changes: Partial<Data>): Promise<boolean> {
     const entry = { changes }
-    const isCurrent = sameSession()
     setPending((all) => [...all, entry])
     setError(null)
     const saved = queue.current.then(async () => {
@@ -33,8 +43,10 @@ export function usePatched<Data extends object>(
       const settled = await settle(() => send(changes), words)
       if (!isCurrent()) return false
       if (settled.failure) {
-        if (inline) setError(settled.failure.text)
-        else toast.error(settled.failure.text)
+        const { text } = settled.failure
+        if (onFailed && isMounted()) onFailed(text, changes)
+        else if (inline && isMounted()) setError(text)
+        else toast.error(text)
         if (settled.failure.kind === 'unknown') await load.reload()
       } else load.set((current) => ({ ...current, ...(settled.result ?? changes) }))
       setPending((all) => all.filter((other) => other !== entry))

@@ -51,7 +51,7 @@ const STATES: Record<PageName | SectionName | PartName, State> = {
   KnowledgeSection: 'missing',
   CallingSection: 'built',
   MessagingSection: 'built',
-  WebsiteChatSection: 'missing',
+  WebsiteChatSection: 'built',
   PaymentsSettings: 'built',
   SecuritySection: 'built',
   DataSection: 'built',

@@ -16,6 +16,7 @@ import { newslettersFeature } from '#renderer/newsletters/newslettersFeature.ts'
 import { onboardingFeature } from '#renderer/onboarding/onboardingFeature.ts'
 import { paymentsFeature } from '#renderer/payments/paymentsFeature.ts'
 import { practiceFeature } from '#renderer/practice/practiceFeature.ts'
+import { receptionistFeature } from '#renderer/receptionist/receptionistFeature.ts'
 import { scheduleFeature } from '#renderer/schedule/scheduleFeature.ts'
 import { teamChatFeature } from '#renderer/teamChat/teamChatFeature.ts'
 import { todayFeature } from '#renderer/today/todayFeature.ts'
@@ -48,6 +49,7 @@ export const features: readonly Feature[] = [
   onboardingFeature,
   paymentsFeature,
   practiceFeature,
+  receptionistFeature,
   scheduleFeature,
   searchFeature,
   teamChatFeature,

@@ -16,6 +16,11 @@ test.each([
     reads: 'The practice needs an owner.',
   },
   {
+    why: 'a sentence that ends with the field at fault',
+    error: new Error('That isn’t a website. (allowed_domains.3)'),
+    reads: 'That isn’t a website. (allowed_domains.3)',
+  },
+  {
     why: 'the service’s own words',
     error: new Error('kivo_api_error|save|409|TAKEN|That name is taken'),
     reads: 'That name is taken',

@@ -2,7 +2,7 @@ import { parseApiError } from '#shared/apiErrorText.ts'
 
 const BRIDGE_PREFIX = /^(Error invoking remote method '[^']*': )?(\w*Error: )?/
 const CODE_PREFIX = /^[A-Z][A-Z0-9_]+: /
-const SENTENCE = /^\p{Lu}.*\s.*[.!?…]$/su
+const SENTENCE = /^\p{Lu}.*\s.*[.!?…)]$/su
 
 /** The message as the main process threw it. */
 export function thrownText(error: unknown): string {

@@ -1,0 +1,65 @@
+import { useState } from 'react'
+
+import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { CHAT_IMAGE_CODES, type ChatImageKind } from '#shared/chatPictures.ts'
+import type { PictureFile } from '#shared/pictureFile.ts'
+import { useBriefly } from '#ui/useBriefly.ts'
+
+import { chatImageAccept, CHAT_IMAGE_ERRORS, failureKindOf, prepareChatImage } from './chatImages.ts'
+
+const SAVED_MS = 4000
+
+export type ChatUpload = ReturnType<typeof useChatUpload>
+
+/** Uploads the chat's photo or logo, which the service then puts into use. */
+export function useChatUpload(kind: ChatImageKind, onUploaded: (url: string) => void) {
+  const saved = useSaved()
+  const [isSaved, showSaved] = useBriefly(SAVED_MS)
+  const [sent, setSent] = useState<{ file: PictureFile; url?: string } | null>(null)
+  const errors = CHAT_IMAGE_ERRORS[kind]
+
+  const upload = useAction(
+    async (picked: File | PictureFile) => {
+      const file = picked instanceof File ? await readBeforeWrite(prepareChatImage(kind, picked)) : picked
+      setSent({ file })
+      const { url } = await (kind === 'avatar'
+        ? window.kivo.chatbot.uploadAvatar(file)
+        : window.kivo.chatbot.uploadLogo(file))
+      return { file, url }
+    },
+    {
+      inline: true,
+      failure: errors.failed.text,
+      codes: Object.fromEntries(
+        Object.values(CHAT_IMAGE_CODES).map((code) => [code, errors[failureKindOf(code)].text]),
+      ),
+      onDone: ({ file, url }) => {
+        setSent({ file, url })
+        onUploaded(url)
+        showSaved()
+        saved()
+      },
+    },
+  )
+
+  const picture = sent && `data:${sent.file.mime};base64,${sent.file.dataB64}`
+  function pick() {
+    const input = document.createElement('input')
+    input.type = 'file'
+    input.accept = chatImageAccept(kind)
+    input.onchange = () => input.files?.[0] && upload.run(input.files[0])
+    input.click()
+  }
+  return {
+    busy: upload.busy,
+    isSaved,
+    /** The last picture, from this computer: while it is on its way, and for the address that it then got. */
+    pictureFor: (url: string | null | undefined) => (upload.busy || (url && url === sent?.url) ? picture : null),
+    error: upload.error && { ...errors[failureKindOf(upload.failure?.code ?? null)], text: upload.error },
+    clear: upload.clear,
+    pick,
+    retry: () => (sent ? upload.run(sent.file) : pick()),
+  }
+}

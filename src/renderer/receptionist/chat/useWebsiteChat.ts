@@ -1,0 +1,110 @@
+import { useState } from 'react'
+
+import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import { failureOf, readBeforeWrite } from '#renderer/data/failure.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { usePatched } from '#renderer/data/usePatched.ts'
+import type { ChatWidgetConfig } from '#shared/webChat.ts'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+
+import type { AgentType } from './chatPresets.ts'
+import type { SaveError } from './chatSetup.ts'
+import { isWrittenElsewhere, missingInstructions, replacedByStart, startChat } from './startChat.ts'
+
+async function readConfig(): Promise<ChatWidgetConfig> {
+  const config = await window.kivo.chatbot.getConfig()
+  if (!config) throw new Error('CHAT_CONFIG_MISSING')
+  return config
+}
+
+const readInstructions = async () => (await readBeforeWrite(window.kivo.aiPanel.knowledge())).data.system_prompt ?? ''
+
+async function saveInstructions(system_prompt: string) {
+  try {
+    await window.kivo.aiPanel.saveKnowledge({ system_prompt })
+  } catch (error) {
+    const { text } = failureOf(error, { codes: { UNKNOWN: 'The chat’s instructions may not have been saved.' } })
+    throw new Error(`${text} The chat stays off until its instructions are saved.`, { cause: error })
+  }
+}
+
+const CHANGE_TYPE = {
+  title: 'Change practice type?',
+  text: 'This replaces the chat’s name, role, personality, first message and instructions.',
+  confirmLabel: 'Change',
+}
+const REPLACE_INSTRUCTIONS = {
+  title: 'Replace your AI’s instructions?',
+  text: 'Somebody has written instructions for your practice’s AI. Setting up the chat replaces them.',
+  confirmLabel: 'Replace',
+}
+
+/** The settings of the practice's website chat, and how it starts. */
+export function useWebsiteChat() {
+  const saved = useSaved()
+  const confirm = useConfirm()
+  const load = useLoad({ key: ['receptionist', 'chat'], load: readConfig })
+  const [error, setError] = useState<SaveError | null>(null)
+  const { value: config, patch } = usePatched<ChatWidgetConfig>(
+    load,
+    (changes) => window.kivo.chatbot.updateConfig(changes),
+    { onFailed: (text, changes) => setError({ keys: Object.keys(changes), text }) },
+  )
+  /** The choice of a practice type over a chat that has one. It stays until a start has gone through. */
+  const [isChoosing, setChoosing] = useState(false)
+
+  async function save(changes: ChatWidgetConfig): Promise<boolean> {
+    setError(null)
+    const isSaved = await patch(changes)
+    if (isSaved) saved()
+    return isSaved
+  }
+
+  const start = useAction(
+    async (type: AgentType) => {
+      if (!config) return
+      const replaced = replacedByStart(type, config, await readInstructions())
+      if (replaced && !(await confirm(replaced === 'persona' ? CHANGE_TYPE : REPLACE_INSTRUCTIONS))) return
+      setChoosing(true)
+      if (await startChat(type, { saveChat: save, saveInstructions })) setChoosing(false)
+    },
+    { inline: true },
+  )
+
+  const turnOn = useAction(
+    async () => {
+      if (!config) return
+      const instructions = await readInstructions()
+      const missing = missingInstructions(config, instructions)
+      if (missing !== null) {
+        if (isWrittenElsewhere(instructions) && !(await confirm(REPLACE_INSTRUCTIONS))) return
+        await saveInstructions(missing)
+      }
+      await save({ enabled: true })
+    },
+    { inline: true },
+  )
+
+  return {
+    load,
+    config,
+    save,
+    error,
+    start,
+    turnOn,
+    isChoosing,
+    chooseType: (isOpen: boolean) => {
+      setError(null)
+      start.clear()
+      setChoosing(isOpen)
+    },
+    /** Applies what the service has already stored. */
+    apply: (changes: ChatWidgetConfig) => {
+      setError(null)
+      load.set((current) => ({ ...current, ...changes }))
+    },
+  }
+}
+
+export type WebsiteChat = ReturnType<typeof useWebsiteChat>
