@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf } from '#shared/read.ts'
 
-import { ofLine, ofLineAsAdmin, setFields, type Line } from './lines.ts'
+import { ofLine, ofLineAsAdmin, setFields } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
 import { signedIn, type World } from './world.ts'
 
@@ -10,31 +10,18 @@ import { signedIn, type World } from './world.ts'
 const SETTINGS = {
   forwarding: 'forwarding_rule',
   'auto-reply': 'auto_reply_rules',
-  'ai-assistant': 'ai_assistant_config',
   calendar: 'calendar_config',
   'missed-call-text': 'missed_call_text',
   'call-recording': 'call_recording',
   'ehr/config': 'ehr_config',
 }
-/** How long a test of the crisis line takes. */
-const TEST_MS = 4000
 const TEXTING_FEE_CENTS = 400
 const CONSENT_PAGES: Record<string, string> = {
   google: 'https://accounts.google.com/o/oauth2/v2/auth',
   microsoft: 'https://login.microsoftonline.com/common/oauth2/v2.0/authorize',
 }
 
-interface Faq {
-  id: string
-  question: string
-  answer: string
-  category: string | null
-}
-
 export function lineSettingRoutes(world: World): Routes {
-  const tests = () => world.feature<Record<string, number>>('crisisTests', () => ({}))
-  const faqsOf = (line: Line) => (line.fields?.ai_faqs ?? []) as Faq[]
-
   return {
     ...Object.fromEntries(
       Object.entries(SETTINGS).flatMap(([path, name]) => [
@@ -49,39 +36,6 @@ export function lineSettingRoutes(world: World): Routes {
         ],
       ]),
     ),
-
-    // Nobody in a crisis is on the other end of this number.
-    'GET /lines/:id/crisis': ofLine(world, (line) =>
-      ok({ data: line.fields?.crisis_config ?? {}, lifeline: '+15035550199' }),
-    ),
-    'PATCH /lines/:id/crisis': ofLineAsAdmin(world, (line, { body }) => {
-      setFields(line, { crisis_config: recordOf(body).crisis_config })
-      return ok({ data: line.fields?.crisis_config })
-    }),
-    'POST /lines/:id/crisis/test': ofLineAsAdmin(world, () => {
-      const test_id = randomUUID()
-      tests()[test_id] = world.now()
-      return ok({ test_id })
-    }),
-    'GET /lines/:id/crisis/test/:test': ofLine(world, (line, { params }) => {
-      const started = tests()[params.test ?? '']
-      if (started === undefined) return refuse(404, 'TEST_NOT_FOUND')
-      if (world.now() - started < TEST_MS) return ok({ data: { status: 'running', results: [] } })
-      return ok({ data: { status: 'done', results: line.members.map((sub) => ({ sub, reached: true })) } })
-    }),
-
-    'GET /lines/:id/ai-learning': ofLine(world, (line) => ok({ data: { faqs: faqsOf(line) } })),
-    'POST /lines/:id/ai-learning/feedback': ofLine(world, () => ok()),
-    'POST /lines/:id/ai-learning/faq': ofLineAsAdmin(world, (line, { body }) => {
-      const { question, answer, category } = recordOf(body)
-      const faq = { id: randomUUID(), question: textOf(question), answer: textOf(answer), category: category ?? null }
-      setFields(line, { ai_faqs: [...faqsOf(line), faq] })
-      return ok({ data: faq })
-    }),
-    'DELETE /lines/:id/ai-learning/faq/:faq': ofLineAsAdmin(world, (line, { params }) => {
-      setFields(line, { ai_faqs: faqsOf(line).filter((faq) => faq.id !== params.faq) })
-      return ok()
-    }),
 
     'GET /lines/tts-preview': signedIn(world, ({ query }) =>
       query.get('voice') ? ok({ base64_audio: hum().toString('base64'), mime: 'audio/wav' }) : refuse(422, 'NO_VOICE'),

@@ -57,6 +57,10 @@ import { profileRoutes } from './personal/profile.ts'
 import { securityRoutes } from './personal/security.ts'
 import { practiceDetailRoutes } from './practice/practiceDetails.ts'
 import { teamRoutes } from './practice/team.ts'
+import { chatWidgetRoutes } from './receptionist/chatWidget.ts'
+import { crisisRoutes } from './receptionist/crisis.ts'
+import { lineReceptionistRoutes } from './receptionist/lineReceptionist.ts'
+import { practiceKnowledgeRoutes } from './receptionist/practiceKnowledge.ts'
 import { createReleases } from './releases.ts'
 import { createRouter } from './router.ts'
 import { appointmentRoutes } from './schedule/appointments.ts'
@@ -120,6 +124,10 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       lineNumberRoutes(world),
       lineSettingRoutes(world),
       lineRoutes(world),
+      lineReceptionistRoutes(world),
+      crisisRoutes(world),
+      practiceKnowledgeRoutes(world),
+      chatWidgetRoutes(world),
       practiceDetailRoutes(world),
       teamRoutes(world),
       teamChatRoutes(world),

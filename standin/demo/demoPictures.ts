@@ -27,3 +27,15 @@ export const insuranceCard = (): Buffer =>
   draw(480, 300, (x, y) =>
     y < 70 ? 0x2f6fb5ff : y > 100 && y % 40 < 12 && x > 30 && x < 420 - y ? 0xb8c0ccff : 0xffffffff,
   )
+
+const AVATAR_COLORS = [
+  0x2fb5a8ff, 0x2f6fb5ff, 0x8a5bc7ff, 0xc7785bff, 0x5b9e4fff, 0xb54f7dff, 0xc79a3bff, 0x4f6480ff, 0x3b9ec7ff,
+]
+
+/** One of the stock pictures of website chats: a head and shoulders on a color of its own. */
+export const stockAvatar = (number: number): Buffer =>
+  draw(128, 128, (x, y) => {
+    const head = Math.hypot(x - 64, y - 50) < 22
+    const shoulders = Math.hypot(x - 64, (y - 122) * 0.9) < 42
+    return head || shoulders ? 0xffffffff : (AVATAR_COLORS[number - 1] ?? 0x888888ff)
+  })

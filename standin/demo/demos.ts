@@ -17,6 +17,7 @@ import { noticesDemo } from './noticesDemo.ts'
 import { paymentsDemo } from './paymentsDemo.ts'
 import { phoneDemo } from './phoneDemo.ts'
 import { practiceDemo } from './practiceDemo.ts'
+import { receptionistDemo } from './receptionistDemo.ts'
 import { scheduleDemo } from './scheduleDemo.ts'
 import { secureChatDemo } from './secureChatDemo.ts'
 import { sentFormsDemo } from './sentFormsDemo.ts'
@@ -31,6 +32,7 @@ export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   computerDemo(service),
   phoneDemo(telephony),
   linesDemo(service),
+  receptionistDemo(service),
   callHistoryDemo(service),
   scheduleDemo(service),
   accountDemo(service),
