@@ -7,8 +7,8 @@
 const FOLDER_ORDER = {
   main: `core ipc signIn keys lines system updates account legal practice contacts calls messages fax schedule formspec
     formTemplates forms email automations newsletters porting receptionist payments teamChat textingRegistration today`,
-  renderer: `ui data account fax lineDialogs calls lines messages contacts practice schedule formspec forms formTemplates
-    email automations newsletters formBuilder porting receptionist payments teamChat textingRegistration onboarding numbers today`,
+  renderer: `ui data account porting fax lineDialogs calls lines messages contacts practice schedule formspec forms formTemplates
+    email automations newsletters formBuilder receptionist payments teamChat textingRegistration onboarding numbers today`,
 }
 
 const folderOrder = {
