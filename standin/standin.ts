@@ -55,6 +55,8 @@ import { stepUpRoutes } from './payments/stepUp.ts'
 import { closingRoutes } from './personal/closing.ts'
 import { profileRoutes } from './personal/profile.ts'
 import { securityRoutes } from './personal/security.ts'
+import { portOutRoutes } from './porting/portOutRoutes.ts'
+import { transferRoutes } from './porting/transferRoutes.ts'
 import { practiceDetailRoutes } from './practice/practiceDetails.ts'
 import { teamRoutes } from './practice/team.ts'
 import { chatWidgetRoutes } from './receptionist/chatWidget.ts'
@@ -120,14 +122,16 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       releases.routes,
       keys,
       todayRoutes(world, keys['GET /link-requests/pending']),
-      // Before the lines: "available" and "tts-preview" are no line's id.
+      // Before the lines: "available", "ports" and "tts-preview" are no line's id.
       lineNumberRoutes(world),
+      transferRoutes(world),
       lineSettingRoutes(world),
       lineRoutes(world),
       lineReceptionistRoutes(world),
       crisisRoutes(world),
       practiceKnowledgeRoutes(world),
       chatWidgetRoutes(world),
+      portOutRoutes(world),
       practiceDetailRoutes(world),
       teamRoutes(world),
       teamChatRoutes(world),

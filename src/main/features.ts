@@ -55,6 +55,7 @@ import { secureChatHandlers } from './messages/secure/secureChatIpc.ts'
 import { mailingListHandlers } from './newsletters/mailingListsIpc.ts'
 import { designImportHandlers, newsletterHandlers } from './newsletters/newslettersIpc.ts'
 import { paymentHandlers } from './payments/paymentsIpc.ts'
+import { portingHandlers } from './porting/portingIpc.ts'
 import { practiceSettingHandlers } from './practice/details/practiceSettingsIpc.ts'
 import { mailingAddressHandlers } from './practice/mailingAddress/mailingAddressIpc.ts'
 import { quickReplyHandlers } from './practice/quickReplies/quickRepliesIpc.ts'
@@ -95,6 +96,7 @@ export const handlerTables: HandlerTable[] = [
   secureChatHandlers,
   bulkTextHandlers,
   faxHandlers,
+  portingHandlers,
   emailContentHandlers,
   emailSetupHandlers,
   emailSenderHandlers,

@@ -129,6 +129,9 @@ export interface ServerLine extends Record<string, unknown> {
   emergency_address_id?: string | null
   /** The local line that carries a toll-free line's 911 calls: `line_id`, `number` and `display_name`, unchecked. */
   emergency_via?: unknown
+  /** A request to move the number to another provider; see `toLinePortOut`. */
+  port_out?: unknown
+  port_out_stopped?: unknown
 }
 
 export interface RingingDevice {

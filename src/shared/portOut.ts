@@ -1,4 +1,5 @@
 // Another phone company asks to take over one of the practice's numbers.
+import { oneOf, recordOf, textOrNull } from './read.ts'
 
 export const STAGES = ['needs_answer', 'confirmed', 'moving', 'stopping', 'needs_ops', 'moved', 'stopped'] as const
 export type PortOutStage = (typeof STAGES)[number]
@@ -87,3 +88,27 @@ export type PortOutResult<Value> =
   | { ok: true; value: Value }
   /** Status 0 means no connection; `message` can be shown as it is. */
   | { ok: false; status: number; code: string | null; message: string }
+
+/** An unknown stage counts as unanswered, so that nobody misses a deadline. */
+export const stageOf = (value: unknown): PortOutStage => oneOf(STAGES, value) ?? 'needs_answer'
+
+/** `port_out` of a line or a fax number. */
+export function toLinePortOut(value: unknown): LinePortOut | null {
+  const { id, stage, answer_by, move_date, requested_through, confirmed_at } = recordOf(value)
+  if (typeof id !== 'string') return null
+  return {
+    id,
+    stage: stageOf(stage),
+    answerBy: textOrNull(answer_by),
+    moveDate: textOrNull(move_date),
+    requestedThrough: textOrNull(requested_through),
+    confirmedAt: textOrNull(confirmed_at),
+  }
+}
+
+/** `port_out_stopped` of a line or a fax number. */
+export function toLinePortOutStopped(value: unknown): LinePortOutStopped | null {
+  const { id, at, by } = recordOf(value)
+  if (typeof id !== 'string' || typeof at !== 'string') return null
+  return { id, at, by: oneOf(['practice', 'new_provider'], by) ?? 'network' }
+}

@@ -93,9 +93,9 @@ export interface PortRecord {
   wireless: boolean
   toll_free: boolean
   messaging_capable: boolean
-  /** Where the practice says that the number is now, and the variant of that source. */
-  source: string | null
-  source_variant: string | null
+  /** Where the practice says that the number is now, and the variant of that source. Older services send neither. */
+  source?: string | null
+  source_variant?: string | null
   pin_required: boolean
   exception_at: string | null
   details: PortDetails
@@ -179,6 +179,16 @@ export interface LoaSignature {
   /** Width over height of the drawing. */
   aspect?: number
 }
+
+/** By file extension. */
+export const BILL_TYPES: Readonly<Record<string, string>> = {
+  pdf: 'application/pdf',
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+}
+
+export const BILL_MAX_BYTES = 10 * 1024 * 1024
 
 export interface BillUpload {
   name: string

@@ -19,6 +19,9 @@ export const plural = (count: number, one: string, many = `${one}s`): string =>
 
 export const capitalize = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
 
+/** For a phrase that goes into the middle of a sentence. */
+export const lowerFirst = (text: string): string => text.charAt(0).toLowerCase() + text.slice(1)
+
 /** The first word of a name. A name that starts with a title ("Dr. Ana Ruiz") stays whole. */
 export function firstName(name: string | null | undefined): string | undefined {
   const whole = name?.trim() ?? ''

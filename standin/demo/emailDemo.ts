@@ -1,7 +1,8 @@
 import { DAY_MS, MINUTE_MS } from '#shared/day.ts'
 import { approveAtDnsHost, findRecord, isConnected, loseRecord } from '#standin/email/emailDomains.ts'
-import { askForFreshSignIn, emailOf, sendMail } from '#standin/email/emailRecords.ts'
+import { emailOf, sendMail } from '#standin/email/emailRecords.ts'
 import { makeAddress } from '#standin/email/emailSetup.ts'
+import { askForFreshSignIn } from '#standin/freshSignIn.ts'
 
 import { addressActions } from './addressesDemo.ts'
 import type { Demo, DemoAction, DemoService } from './demo.ts'

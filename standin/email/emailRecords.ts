@@ -1,3 +1,4 @@
+import { needsFreshSignIn } from '#standin/freshSignIn.ts'
 import { isAdmin } from '#standin/lines.ts'
 import { refuse, type Answer, type Handler, type Request } from '#standin/router.ts'
 import { signedIn, timestamp, type Caller, type World } from '#standin/world.ts'
@@ -98,17 +99,8 @@ export const withEmailAsAdmin = (world: World, handler: EmailHandler): Handler =
     isAdmin(world, caller) ? handler(request, email, caller) : refuse(403, 'EMAIL_FORBIDDEN'),
   )
 
-const staleTokens = (world: World) => world.feature<string[]>('staleSignIns', () => [])
-
-/** From now on, the operations that need a recent sign-in refuse everyone who is signed in. */
-export function askForFreshSignIn(world: World): void {
-  staleTokens(world).push(...world.records.sessions.map(({ token }) => token))
-}
-
 /** For what only owners and administrators may do soon after signing in. */
 export const withEmailFresh = (world: World, handler: EmailHandler): Handler =>
   withEmailAsAdmin(world, (request, email, caller) =>
-    staleTokens(world).includes(caller.session.token)
-      ? refuse(403, 'FRESH_SIGN_IN_REQUIRED')
-      : handler(request, email, caller),
+    needsFreshSignIn(world, caller) ? refuse(403, 'FRESH_SIGN_IN_REQUIRED') : handler(request, email, caller),
   )

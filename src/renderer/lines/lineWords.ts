@@ -31,6 +31,3 @@ export function lineKindWords(line: ServerLine): string {
   if (line.forwarded_from) return `${lead} · forwarded from ${formatPhone(line.forwarded_from.number)}`
   return `${lead} · ${isTollFreeE164(line.telnyx_number) ? 'toll-free' : 'local'} number`
 }
-
-/** For a phrase that goes into the middle of a sentence. */
-export const lowerFirst = (text: string): string => text.charAt(0).toLowerCase() + text.slice(1)

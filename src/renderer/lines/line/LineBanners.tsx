@@ -1,10 +1,9 @@
 import { pauseSwitchSub } from '#renderer/account/profileCopy.ts'
-import { lowerFirst } from '#renderer/lines/lineWords.ts'
 import { COMPUTER_LABEL } from '#renderer/lines/routing/whoRings.ts'
 import { activeClosure, sidesOf } from '#shared/lineRouting.ts'
 import type { LineClosure, ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
-import { dots } from '#shared/words.ts'
+import { dots, lowerFirst } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 
 import type { LineFacts } from './useLineFacts.ts'

@@ -1,4 +1,3 @@
-import { lowerFirst } from '#renderer/lines/lineWords.ts'
 import {
   activeClosure,
   isAllDay,
@@ -14,7 +13,7 @@ import type { ServerLine } from '#shared/lines.ts'
 import { DEFAULT_RING_SECONDS, DEFAULT_VOICE, VOICE_TIERS } from '#shared/lineSettings.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { hoursSummary } from '#shared/practiceHours.ts'
-import { andList, dots, firstName, plural } from '#shared/words.ts'
+import { andList, dots, firstName, lowerFirst, plural } from '#shared/words.ts'
 
 import { changeWords, type StatusContext } from './lineStatus.ts'
 import { ringersWithComputer, type Ringer } from './whoRings.ts'

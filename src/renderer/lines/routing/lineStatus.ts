@@ -1,11 +1,10 @@
-import { lowerFirst } from '#renderer/lines/lineWords.ts'
 import { DAY_MS, dayOf, formatDate, MINUTE_MS, timeLabel } from '#shared/day.ts'
 import { activeClosure, knownZone, modeNow, nextChange, sameRoute, sidesOf, type Route } from '#shared/lineRouting.ts'
 import type { LineClosure, RingingPeople, ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import type { PracticeHours } from '#shared/practiceHours.ts'
 import { oneOf } from '#shared/read.ts'
-import { andList, dots, firstName } from '#shared/words.ts'
+import { andList, dots, firstName, lowerFirst } from '#shared/words.ts'
 
 import { ringersWithComputer } from './whoRings.ts'
 

@@ -32,7 +32,9 @@ const STALE_LETTER: PortCorrection = {
 /** What the practice has to put right in a request that was sent back. `carrier` is its `carrierLabel`. */
 export function fixRows(port: PortRecord, carrier: string): FixRow[] {
   const phone = formatPhone(port.phone_number)
-  const guide = port.source ? guideFor(port.source, port.source_variant, { phone, fax: port.kind === 'fax' }) : null
+  const guide = port.source
+    ? guideFor(port.source, port.source_variant ?? null, { phone, fax: port.kind === 'fax' })
+    : null
   const options = {
     carrier,
     repliedOn: fmtDate(port.exception_at) || null,
