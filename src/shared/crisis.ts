@@ -1,3 +1,4 @@
+import { emergencyCodeOf, formatPhone, toE164Number } from './phone.ts'
 import { isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from './read.ts'
 
 const MODES = ['988_only', 'oncall_then_988'] as const
@@ -18,16 +19,17 @@ export interface CrisisConfig {
   ring_secs: number
 }
 
-export interface CrisisTestStatus {
-  /** "running", then "done". */
-  status: string
-  results: { name?: string; result: string }[]
-  contacts: number
-  /** Whom the test is calling now, counted from 0. */
-  current: number
-}
-
+export const MAX_CONTACTS = 3
+export const MIN_RING_SECS = 15
+export const MAX_RING_SECS = 60
 const DEFAULT_RING_SECS = 25
+export const CONTACT_NAME_MAX = 60
+
+export const defaultCrisisConfig = (): CrisisConfig => ({
+  mode: '988_only',
+  oncall: [],
+  ring_secs: DEFAULT_RING_SECS,
+})
 
 /** What the service stores, with the defaults for what it lacks. */
 export function crisisConfigOf(stored: unknown): CrisisConfig {
@@ -45,6 +47,126 @@ export function crisisConfigOf(stored: unknown): CrisisConfig {
   }
 }
 
+/** Whether the service rings anyone before 988. With nobody listed, it doesn't. */
+export const ringsOnCall = ({ mode, oncall }: Pick<CrisisConfig, 'mode' | 'oncall'>): boolean =>
+  mode === 'oncall_then_988' && oncall.length > 0
+
+/** Null is a record that wasn't read. */
+export function crisisSummary(config: CrisisConfig | null): string {
+  if (!config) return '—'
+  if (!ringsOnCall(config)) return 'Give 988 and alert you'
+  const [only, ...others] = config.oncall
+  const who = others.length === 0 ? textOrNull(only?.name) : `${config.oncall.length} on-call people`
+  return `Call ${who ?? 'your on-call person'} first, then 988`
+}
+
+/** Settings while they are edited. A contact's number is as typed, or as stored until someone types. */
+export interface CrisisDraft {
+  mode: CrisisMode
+  oncall: OnCallContact[]
+  /** Null while the field is empty. */
+  ring_secs: number | null
+}
+
+export interface ContactErrors {
+  name?: string
+  number?: string
+}
+
+export interface CrisisCheck {
+  errors: { contacts: ContactErrors[]; form?: string; ring?: string }
+  /** What to save; null while there is an error. */
+  config: CrisisConfig | null
+}
+
+/** The service rings a member's own mobile, so there is nothing to check. */
+const isMember = ({ user_id, number }: OnCallContact) => !!user_id && !number.trim()
+const isBlank = (contact: OnCallContact) => !contact.name.trim() && !contact.number.trim() && !isMember(contact)
+
+/** E.164, or as typed while it is no whole number. */
+export const contactNumber = (typed: string): string => toE164Number(typed) ?? typed
+
+/** A contact's number as its field shows it. The text always reads back as the same number. */
+export function contactNumberText(number: string): string {
+  const text = formatPhone(number)
+  return contactNumber(text) === number ? text : number
+}
+
+function nameError(name: string): string | undefined {
+  if (!name) return 'Enter a name'
+  return name.length > CONTACT_NAME_MAX ? `Use ${CONTACT_NAME_MAX} characters or fewer` : undefined
+}
+
+function numberError(typed: string, lineNumber: string | null, claimedBy: number | undefined): string | undefined {
+  if (!typed.trim()) return 'Enter a phone number'
+  const code = emergencyCodeOf(typed)
+  if (code) return `${code} can’t be an on-call contact. Use the clinician’s phone.`
+  const number = toE164Number(typed)
+  if (!number) return 'Enter a full phone number, like (555) 123-4567'
+  if (number === lineNumber) return 'This is the line’s own number. Use the clinician’s phone.'
+  return claimedBy === undefined ? undefined : `Same number as contact ${claimedBy + 1}`
+}
+
+/** Checks every row, blank ones aside, and makes the record to save. `lineNumber` is the line's own, in E.164. */
+export function validateCrisisDraft(draft: CrisisDraft, lineNumber: string | null): CrisisCheck {
+  const claims = new Map<string, number>()
+  const contacts = draft.oncall.map((contact, place): ContactErrors => {
+    if (isBlank(contact) || isMember(contact)) return {}
+    const name = nameError(contact.name.trim())
+    const number = toE164Number(contact.number)
+    const claimedBy = number ? claims.get(number) : undefined
+    if (number && claimedBy === undefined) claims.set(number, place)
+    const problem = numberError(contact.number, lineNumber, claimedBy)
+    return { ...(name && { name }), ...(problem && { number: problem }) }
+  })
+
+  const oncall = draft.oncall
+    .filter((contact) => !isBlank(contact))
+    .map((contact) => ({ ...contact, name: contact.name.trim(), number: toE164Number(contact.number) ?? '' }))
+  const form =
+    oncall.length > MAX_CONTACTS
+      ? `Add up to ${MAX_CONTACTS} contacts`
+      : draft.mode === 'oncall_then_988' && oncall.length === 0
+        ? 'Add at least one on-call contact, or choose 988 only'
+        : undefined
+  const { ring_secs: secs } = draft
+  const inRange = secs !== null && secs >= MIN_RING_SECS && secs <= MAX_RING_SECS
+  const ring = inRange ? undefined : `Choose ${MIN_RING_SECS} to ${MAX_RING_SECS} seconds`
+
+  const ok = inRange && !form && contacts.every(({ name, number }) => !name && !number)
+  return {
+    errors: { contacts, ...(form && { form }), ...(ring && { ring }) },
+    config: ok ? { ...draft, oncall, ring_secs: Math.round(secs) } : null,
+  }
+}
+
+/** Blank rows never count, nor does another way to write the same number. */
+export function crisisDraftChanged(saved: CrisisConfig, draft: CrisisDraft): boolean {
+  const rows = draft.oncall.filter((contact) => !isBlank(contact))
+  return (
+    draft.mode !== saved.mode ||
+    draft.ring_secs !== saved.ring_secs ||
+    rows.length !== saved.oncall.length ||
+    saved.oncall.some((contact, place) => {
+      const { name = '', number = '', user_id } = rows[place] ?? {}
+      return (
+        name.trim() !== contact.name.trim() ||
+        user_id !== contact.user_id ||
+        contactNumber(number) !== contactNumber(contact.number)
+      )
+    })
+  )
+}
+
+export interface CrisisTestStatus {
+  /** "running", then "done". */
+  status: string
+  results: { name?: string; result: string }[]
+  contacts: number
+  /** Whom the test is calling now, counted from 0. */
+  current: number
+}
+
 export function crisisTestOf(answer: unknown): CrisisTestStatus {
   const { status, results, contacts, current } = recordOf(answer)
   return {
@@ -55,6 +177,31 @@ export function crisisTestOf(answer: unknown): CrisisTestStatus {
     contacts: numberOrNull(contacts) ?? 0,
     current: numberOrNull(current) ?? 0,
   }
+}
+
+const ANSWER_SECS = 25
+const SPARE_SECS = 30
+
+/** How long a test may take before the screen stops waiting. */
+export const crisisTestTimeoutMs = (contacts: number, ringSecs: number): number =>
+  (contacts * (ringSecs + ANSWER_SECS) + SPARE_SECS) * 1000
+
+export const testPassed = (result: string | undefined): boolean => result === 'confirmed'
+
+const TEST_RESULTS = new Map([
+  ['confirmed', 'confirmed'],
+  ['no_answer', 'didn’t answer'],
+  ['no_press', 'answered but didn’t press 1 (it may have gone to voicemail)'],
+  ['dial_failed', 'couldn’t be called. Check the number.'],
+  ['ended:busy', 'was busy'],
+  ['ended:user_busy', 'was busy'],
+  ['ended:call_rejected', 'declined the call'],
+])
+
+export function testResultText(result: string | undefined): string {
+  const words = TEST_RESULTS.get(result ?? '')
+  if (words) return words
+  return result?.startsWith('ended:') ? 'the call ended before they pressed 1' : 'didn’t confirm'
 }
 
 const OUTCOMES = new Map([

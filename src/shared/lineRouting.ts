@@ -220,3 +220,18 @@ export function modeNow(line: RoutedLine, hours: PracticeHours | null, now: numb
   }
   return { ...routeOf(rule.default_mode, rule.default_forward_to), open: true, source: 'default' }
 }
+
+/** When a rule sends calls to the AI receptionist. "scheduled": in some hours of the line's own weekly schedule. */
+export type AiWhen = 'off' | 'closed' | 'open_only' | 'always' | 'scheduled'
+
+/** `enabled` is the receptionist's own setting: while it is false, its calls go to voicemail. */
+export function aiWhenOf(rule: ForwardingRule | null | undefined, enabled: boolean): AiWhen {
+  if (!enabled) return 'off'
+  const slots = rule?.hours === 'practice' ? [] : (rule?.schedule ?? [])
+  const { open, closed } = sidesOf(rule)
+  const sides = slots.length > 0 ? [...slots, closed] : [open, closed]
+  if (sides.every(({ mode }) => mode === 'ai')) return 'always'
+  if (!sides.some(({ mode }) => mode === 'ai')) return 'off'
+  if (slots.length > 0) return 'scheduled'
+  return closed.mode === 'ai' ? 'closed' : 'open_only'
+}
