@@ -1,5 +1,7 @@
 // What the AI receptionist of a line says, knows and may do. The service keeps these records and does the talking.
 
+import { idOf, listOf, recordOf, textOf, textOrNull } from './read.ts'
+
 /** A link that the AI can text to a caller. */
 export interface LinkAction {
   id: string
@@ -55,6 +57,17 @@ export interface LineFaq {
   answer: string
   category?: string
 }
+
+/** The answers in what the service has learned for a line. */
+export const lineFaqsOf = (learned: unknown): LineFaq[] =>
+  listOf(recordOf(learned).faqs).flatMap((one) => {
+    const { id, question, answer, category } = recordOf(one)
+    const known = idOf(id)
+    const kind = textOrNull(category)
+    return known
+      ? { id: known, question: textOf(question), answer: textOf(answer), ...(kind && { category: kind }) }
+      : []
+  })
 
 export interface AiTransferOptions {
   people: { user_id: string; name: string; role: string; has_mobile: boolean }[]

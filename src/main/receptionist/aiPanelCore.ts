@@ -10,15 +10,15 @@ import {
   listOf,
   recordOf,
   textOf,
-  textOrNull,
   textsIn,
 } from '#shared/read.ts'
-import type {
-  AiAssistantConfig,
-  AiTransferOptions,
-  KnowledgeAnswer,
-  LineFaq,
-  PracticeKnowledge,
+import {
+  lineFaqsOf,
+  type AiAssistantConfig,
+  type AiTransferOptions,
+  type KnowledgeAnswer,
+  type LineFaq,
+  type PracticeKnowledge,
 } from '#shared/receptionist.ts'
 
 const KNOWLEDGE = '/practice/ai-knowledge'
@@ -36,14 +36,6 @@ function failureText({ status, outcome, data }: ServiceAnswer, call?: ServiceCal
     .map(recordOf)
     .map((detail) => ({ path: listOf(detail.path), message: textOf(detail.message) }))
   return fields.length > 0 ? `INVALID_FIELDS: ${JSON.stringify(fields)}` : message
-}
-
-function toFaq(value: unknown): LineFaq | null {
-  const { id, question, answer, category } = recordOf(value)
-  const known = idOf(id)
-  if (!known) return null
-  const kind = textOrNull(category)
-  return { id: known, question: textOf(question), answer: textOf(answer), ...(kind && { category: kind }) }
 }
 
 function toTransferOptions(value: unknown): AiTransferOptions {
@@ -89,7 +81,7 @@ export function createAiPanel({ request }: { request: ApiRequest }) {
     const answer = await request(answers(lineId), { usable: isRecordObject })
     if (answer.status === 403) return null
     if (answer.outcome !== 'done') throw new Error(failureText(answer))
-    return listOf(recordOf(recordOf(answer.data).data).faqs).flatMap((faq) => toFaq(faq) ?? [])
+    return lineFaqsOf(recordOf(answer.data).data)
   }
 
   async function addFaq(lineId: string, question: string, answer: string): Promise<void> {

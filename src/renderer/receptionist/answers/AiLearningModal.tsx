@@ -1,0 +1,127 @@
+import './lineAnswers.css'
+import { Button, Input, Tag } from 'antd'
+import { useState } from 'react'
+
+import { Loaded } from '#renderer/data/Loaded.tsx'
+import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { Box, Group, Hint, Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import { formatPhone } from '#shared/phone.ts'
+import { lineFaqsOf, type LineFaq } from '#shared/receptionist.ts'
+import { dots } from '#shared/words.ts'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
+import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { useToast } from '#ui/useToast.ts'
+
+export interface AiLearningModalProps {
+  open: boolean
+  line: { id: string; display_name: string; telnyx_number: string } | null
+  onClose: () => void
+}
+
+const BLANK = { question: '', answer: '', category: '' }
+
+/** The line-only build's way to a line's own answers. What was typed stays until it is added or the page goes. */
+export function AiLearningModal({ open, line, onClose }: AiLearningModalProps) {
+  const toast = useToast()
+  const [draft, setDraft] = useState(BLANK)
+  const { lines } = window.kivo
+  const lineId = line?.id ?? ''
+  const learned = useLoad({
+    key: ['receptionist', 'learned', lineId],
+    load: async () => lineFaqsOf(await lines.getAiLearning(lineId)),
+    enabled: open && !!line,
+  })
+
+  const typed = { question: draft.question.trim(), answer: draft.answer.trim(), category: draft.category.trim() }
+  const isBlank = !typed.question || !typed.answer
+  const add = useAction(() => lines.addAiFaq(lineId, typed.question, typed.answer, typed.category || undefined), {
+    failure: 'Failed',
+    check: learned.reload,
+    onDone() {
+      setDraft(BLANK)
+      toast.success('FAQ added')
+      void learned.reload()
+    },
+  })
+  const remove = useAction(({ id }: LineFaq) => lines.removeAiFaq(lineId, id), {
+    failure: 'Failed',
+    keyOf: ({ id }) => id,
+    check: learned.reload,
+    onDone(_result, { id }) {
+      learned.set((list) => list.filter((one) => one.id !== id))
+      toast.success('FAQ removed')
+    },
+  })
+  const field = (name: keyof typeof BLANK) => ({
+    value: draft[name],
+    onChange: ({ target }: { target: { value: string } }) => setDraft({ ...draft, [name]: target.value }),
+  })
+
+  return (
+    <Dialog
+      open={open && !!line}
+      title="Teach AI"
+      width={560}
+      onClose={onClose}
+      footer={<Button onClick={onClose}>Close</Button>}
+    >
+      <Stack>
+        <Hint>{dots(line?.display_name, formatPhone(line?.telnyx_number))}</Hint>
+        <Hint>
+          FAQs specific to this line only — included in every phone AI call on this number. For practice-wide FAQs
+          shared across all lines and the chatbot, use Settings → AI Knowledge.
+        </Hint>
+        <Box>
+          <Group label="Add a FAQ">
+            <Input aria-label="Question" placeholder="e.g., Do you accept Blue Cross?" {...field('question')} />
+            <Input.TextArea
+              aria-label="Answer"
+              rows={2}
+              placeholder="e.g., Yes, we accept Blue Cross Blue Shield PPO and HMO plans."
+              {...field('answer')}
+            />
+            <Input aria-label="Category" size="small" placeholder="Category (optional)" {...field('category')} />
+          </Group>
+          <Button type="primary" icon={<PlusIcon size={14} />} loading={add.busy} disabled={isBlank} onClick={add.run}>
+            Add FAQ
+          </Button>
+        </Box>
+        <Loaded from={learned} what="FAQs" placeholder={<KivoLoader size={32} label="Loading FAQs" />}>
+          {(faqs) => (
+            <Group label={`FAQs (${faqs.length})`}>
+              {faqs.length === 0 && (
+                <Hint>
+                  No FAQs yet
+                  <br />
+                  Add questions the AI should be able to answer on calls
+                </Hint>
+              )}
+              <ul className="kivo-line-answers__list">
+                {faqs.map((faq) => (
+                  <li key={faq.id} className="kivo-line-answers__row">
+                    <div className="kivo-line-answers__words">
+                      <p className="kivo-line-answers__question">{faq.question}</p>
+                      <p>{faq.answer}</p>
+                      {faq.category && <Tag>{faq.category}</Tag>}
+                    </div>
+                    <button
+                      type="button"
+                      className="kivo-btn-icon"
+                      aria-label={`Remove ${faq.question}`}
+                      disabled={remove.isBusy(faq.id)}
+                      onClick={() => remove.run(faq)}
+                    >
+                      <XIcon size={14} />
+                    </button>
+                  </li>
+                ))}
+              </ul>
+            </Group>
+          )}
+        </Loaded>
+      </Stack>
+    </Dialog>
+  )
+}

@@ -1,0 +1,104 @@
+import './lineAnswers.css'
+import { useState } from 'react'
+
+import { Loaded } from '#renderer/data/Loaded.tsx'
+import { useAction } from '#renderer/data/useAction.ts'
+import type { LineFaq } from '#shared/receptionist.ts'
+import { PlusIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { RowMenu } from '#ui/RowMenu.tsx'
+
+import { FaqModal } from './FaqModal.tsx'
+import { useLineAnswers } from './useLineAnswers.ts'
+
+export interface LineAnswersProps {
+  lineId: string
+  admin: boolean
+  /** Leads to what every line knows. */
+  onKnows: () => void
+  onSaved: () => void
+}
+
+/** The answers of one line's AI receptionist, for the panel's page about them. */
+export function LineAnswers({ lineId, admin, onKnows, onSaved }: LineAnswersProps) {
+  const answers = useLineAnswers(lineId)
+  const [editing, setEditing] = useState<LineFaq | 'new' | null>(null)
+  const { aiPanel } = window.kivo
+
+  const save = useAction(
+    (question: string, answer: string) =>
+      editing === 'new' || !editing
+        ? aiPanel.addFaq(lineId, question, answer)
+        : aiPanel.updateFaq(lineId, editing.id, question, answer),
+    {
+      inline: true,
+      onDone() {
+        setEditing(null)
+        onSaved()
+        // Only the service knows a new answer's id.
+        void answers.reload()
+      },
+    },
+  )
+  const remove = useAction(({ id }: LineFaq) => aiPanel.removeFaq(lineId, id), {
+    keyOf: ({ id }) => id,
+    check: answers.reload,
+    onDone(_result, { id }) {
+      answers.set((list) => list && list.filter((one) => one.id !== id))
+      onSaved()
+    },
+  })
+  function edit(value: LineFaq | 'new' | null) {
+    save.clear()
+    setEditing(value)
+  }
+
+  return (
+    <div className="kivo-line-answers">
+      <Loaded from={answers} what="this line’s answers">
+        {(list) => (
+          <>
+            {!list && <p className="kivo-line-answers__none">Only owners and admins can see these.</p>}
+            {list?.length === 0 && (
+              <p className="kivo-line-answers__none">
+                None yet. Add one only this line needs. Answers for the whole practice go in What Kivo knows.
+              </p>
+            )}
+            {list && list.length > 0 && (
+              <ul className="kivo-line-answers__list">
+                {list.map((faq) => (
+                  <li key={faq.id} className="kivo-line-answers__row">
+                    <div className="kivo-line-answers__words">
+                      <p className="kivo-line-answers__question">{faq.question}</p>
+                      <p>{faq.answer}</p>
+                    </div>
+                    {admin && (
+                      <RowMenu
+                        label={`More for ${faq.question}`}
+                        disabled={remove.isBusy(faq.id)}
+                        items={[
+                          { label: 'Change', onSelect: () => edit(faq) },
+                          { label: 'Remove', danger: true, onSelect: () => remove.run(faq) },
+                        ]}
+                      />
+                    )}
+                  </li>
+                ))}
+              </ul>
+            )}
+            {list && admin && (
+              <button type="button" className="kivo-btn-tinted" onClick={() => edit('new')}>
+                <PlusIcon size={16} />
+                Add an answer
+              </button>
+            )}
+          </>
+        )}
+      </Loaded>
+      <div>
+        <LinkButton onClick={onKnows}>What Kivo knows in Settings</LinkButton>
+      </div>
+      <FaqModal value={editing} busy={save.busy} error={save.error} onCancel={() => edit(null)} onSave={save.run} />
+    </div>
+  )
+}
