@@ -33,14 +33,21 @@ export function Look({ apply, onPoweredBy }: LookProps) {
       <LogoField apply={apply} />
       <div className="kivo-look__color">
         <ColorPicker
-          aria-label="Pick a colour"
           format="hex"
           disabledFormat
           disabledAlpha
           disabled={readOnly}
           value={color}
           onChangeComplete={(picked) => void save({ theme_color: picked.toHexString().slice(0, 7) })}
-        />
+        >
+          <button
+            type="button"
+            className="kivo-look__swatch"
+            style={{ background: color }}
+            aria-label="Pick a colour"
+            disabled={readOnly}
+          />
+        </ColorPicker>
         <TextField
           field="theme_color"
           label="Colour"

@@ -5,7 +5,7 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { AvatarRow, type AvatarRowProps } from './AvatarRow.tsx'
 import { FieldError, TextField } from './ChatFields.tsx'
-import { PERSONALITY_LABELS, PERSONALITY_TEMPLATES } from './chatPresets.ts'
+import { DEFAULT_BOT_ROLE, PERSONALITY_LABELS, PERSONALITY_TEMPLATES } from './chatPresets.ts'
 import { useChatSetup } from './chatSetup.ts'
 
 interface PersonaProps {
@@ -24,6 +24,7 @@ export function Persona({ avatar, onChangeType, onOpenKnowledge }: PersonaProps)
         field="bot_name"
         label="Name"
         maxLength={30}
+        placeholder="Your practice’s name"
         value={config.bot_name}
         onSave={(bot_name) => save({ bot_name })}
       />
@@ -31,6 +32,7 @@ export function Persona({ avatar, onChangeType, onOpenKnowledge }: PersonaProps)
         field="bot_role"
         label="Role"
         maxLength={50}
+        placeholder={DEFAULT_BOT_ROLE}
         value={config.bot_role}
         onSave={(bot_role) => save({ bot_role })}
       />
