@@ -1,4 +1,5 @@
 import { parseApiError } from '#shared/apiErrorText.ts'
+import { listOf, recordOf, textOrNull } from '#shared/read.ts'
 
 const BRIDGE_PREFIX = /^(Error invoking remote method '[^']*': )?(\w*Error: )?/
 const CODE_PREFIX = /^[A-Z][A-Z0-9_]+: /
@@ -10,6 +11,17 @@ export function thrownText(error: unknown): string {
   return text.replace(BRIDGE_PREFIX, '').trim()
 }
 
+/** "INVALID_FIELDS: " and a list of the fields at fault: what is wrong with the first. */
+function fieldProblem(text: string): string | null {
+  const list = /INVALID_FIELDS: (\[.*\])/s.exec(text)?.[1]
+  if (!list) return null
+  try {
+    return textOrNull(recordOf(listOf(JSON.parse(list))[0]).message)
+  } catch {
+    return null
+  }
+}
+
 /**
  * The readable part of a failure: the service's message, or a sentence that the main process threw. Codes and network
  * errors help nobody, so the caller's sentence is used instead.
@@ -17,6 +29,9 @@ export function thrownText(error: unknown): string {
 export function errText(error: unknown, fallback = 'Something went wrong. Try again.'): string {
   const refusal = parseApiError(error)
   if (refusal) return refusal.message ?? fallback
-  const words = thrownText(error).replace(CODE_PREFIX, '').trim()
+  const thrown = thrownText(error)
+  const problem = fieldProblem(thrown)
+  if (problem) return problem
+  const words = thrown.replace(CODE_PREFIX, '').trim()
   return SENTENCE.test(words) ? words : fallback
 }

@@ -1,0 +1,60 @@
+import { Hint } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { ringsOnCall, type CrisisMode } from '#shared/crisis.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+
+import { CrisisNotes } from './CrisisNotes.tsx'
+import { knownCrisis } from './crisisStep.ts'
+import type { Crisis } from './useCrisis.ts'
+
+export interface CrisisProps {
+  crisis: Crisis
+  admin: boolean
+}
+
+export function CrisisUnread({ state, dispatch }: Crisis) {
+  if (state.readError) return <LoadError what="crisis settings" onRetry={() => dispatch({ type: 'reread' })} />
+  return <KivoLoader size={32} label="Loading crisis settings" />
+}
+
+/** The two modes, as the service has them. */
+export function CrisisChoice({ crisis, admin, onOpen }: CrisisProps & { onOpen: () => void }) {
+  const { state, dispatch } = crisis
+  const known = knownCrisis(state)
+  if (!known) return <CrisisUnread {...crisis} />
+
+  function choose(mode: CrisisMode) {
+    dispatch({ type: 'change', fields: { mode } })
+    if (mode === 'oncall_then_988' && known?.oncall.length === 0) onOpen()
+  }
+
+  const names = known.oncall.map(({ name }) => name).join(', ')
+  return (
+    <>
+      <RadioCardGroup<CrisisMode>
+        aria-label="When a caller may be in crisis"
+        options={[
+          {
+            value: '988_only',
+            label: 'Give 988 and alert you',
+            description: 'The AI stays on the line and you get an alert right away',
+            disabled: !admin,
+          },
+          {
+            value: 'oncall_then_988',
+            label: 'Call your on-call people first',
+            description: 'Up to 3, in order. If no one answers, the caller is connected to 988.',
+            disabled: !admin,
+            details: ringsOnCall(known) && <LinkButton onClick={onOpen}>On call: {names}</LinkButton>,
+          },
+        ]}
+        value={ringsOnCall(known) ? 'oncall_then_988' : '988_only'}
+        onChange={choose}
+      />
+      {state.sending && <Hint>Saving…</Hint>}
+      <CrisisNotes testNumber={state.testNumber} />
+    </>
+  )
+}

@@ -1,0 +1,10 @@
+import { Hint } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { Banner } from '#ui/Banner.tsx'
+
+/** What holds for every crisis setting, in both builds. */
+export const CrisisNotes = ({ testNumber }: { testNumber: boolean }) => (
+  <>
+    <Hint>This applies to the calls that the AI receptionist or call screening answers.</Hint>
+    {testNumber && <Banner tone="info">This environment uses a test number instead of 988.</Banner>}
+  </>
+)

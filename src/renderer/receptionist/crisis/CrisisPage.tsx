@@ -1,0 +1,140 @@
+import './crisisPage.css'
+import { Select } from 'antd'
+import { useState } from 'react'
+
+import { Hint, Labelled, PanelError } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
+import { NO_MOBILE } from '#renderer/receptionist/panel/transfer.ts'
+import { MAX_CONTACTS, ringsOnCall, type CrisisMode } from '#shared/crisis.ts'
+import { formatPhone } from '#shared/phone.ts'
+import type { AiTransferOptions } from '#shared/receptionist.ts'
+import { Avatar } from '#ui/Avatar.tsx'
+import { Banner } from '#ui/Banner.tsx'
+import { PlusIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
+
+import { CrisisUnread, type CrisisProps } from './CrisisChoice.tsx'
+import { CrisisNotes } from './CrisisNotes.tsx'
+import { isNotOnYet, shownDraft, withContact, type DraftContact } from './crisisStep.ts'
+import { CrisisTestResults } from './CrisisTestResults.tsx'
+import { OnCallModal } from './OnCallModal.tsx'
+import { RowButtons } from './RowButtons.tsx'
+import type { useCrisisTest } from './useCrisisTest.ts'
+
+const RING_SECONDS = [15, 20, 25, 30, 45, 60].map((value) => ({ value, label: `${value} seconds` }))
+
+export interface CrisisPageProps extends CrisisProps {
+  test: ReturnType<typeof useCrisisTest>
+  /** Null where they aren't known. */
+  options: AiTransferOptions | null
+}
+
+/** Every change is sent at once. */
+export function CrisisPage({ crisis, admin, test, options }: CrisisPageProps) {
+  const { state, dispatch } = crisis
+  const [adding, setAdding] = useState(false)
+  const draft = shownDraft(state)
+  if (!draft) return <CrisisUnread {...crisis} />
+
+  const { stored, sending } = state
+  const setList = (oncall: DraftContact[]) => dispatch({ type: 'change', fields: { oncall } })
+  const isSaving = !!sending || state.reading !== null
+
+  return (
+    <>
+      <Hint>The AI always stays on the line and gives the caller 988.</Hint>
+      <CrisisNotes testNumber={state.testNumber} />
+      <Labelled label="Then">
+        <RadioCardGroup<CrisisMode>
+          aria-label="Then"
+          options={[
+            {
+              value: '988_only',
+              label: 'Alert you',
+              description: 'You get an alert right away. The AI keeps helping the caller.',
+              disabled: !admin,
+            },
+            {
+              value: 'oncall_then_988',
+              label: 'Call your on-call people first',
+              description: 'In order. If no one answers, the caller is connected to 988.',
+              disabled: !admin,
+            },
+          ]}
+          value={draft.mode}
+          onChange={(mode) => dispatch({ type: 'change', fields: { mode } })}
+        />
+      </Labelled>
+      {state.nobodyLeft && <Banner>Nobody is on call now. A caller in crisis gets 988, and you get an alert.</Banner>}
+      {draft.mode === 'oncall_then_988' && (
+        <>
+          {isNotOnYet(draft) && <p role="status">{isSaving ? 'Saving…' : 'Not on yet. Add someone on call.'}</p>}
+          <ol className="kivo-crisis-page">
+            {draft.oncall.map((contact, place) => (
+              <li key={contact.row} className="kivo-crisis-page__person">
+                <span>{place + 1}</span>
+                <Avatar name={contact.name} size={28} tone="soft" />
+                <div className="kivo-crisis-page__words">
+                  <strong>{contact.name}</strong>
+                  <Reached contact={contact} options={options} />
+                </div>
+                {admin && <RowButtons list={draft.oncall} place={place} onChange={setList} />}
+              </li>
+            ))}
+          </ol>
+          {admin && draft.oncall.length < MAX_CONTACTS && (
+            <div>
+              <button type="button" className="kivo-btn-tinted" onClick={() => setAdding(true)}>
+                <PlusIcon size={16} />
+                Add someone (up to {MAX_CONTACTS})
+              </button>
+            </div>
+          )}
+          <ControlRow title="Ring each person for">
+            <Select
+              aria-label="Ring each person for"
+              disabled={!admin}
+              options={RING_SECONDS}
+              popupMatchSelectWidth={false}
+              labelRender={({ value }) => `${value} seconds`}
+              value={draft.ring_secs}
+              onChange={(ring_secs) => dispatch({ type: 'change', fields: { ring_secs } })}
+            />
+          </ControlRow>
+          {stored && ringsOnCall(stored) && (
+            <div>
+              <LinkButton
+                disabled={!admin || isSaving || test.starting || test.isRunning}
+                onClick={() => void test.start(stored)}
+              >
+                {test.starting || test.isRunning ? 'Calling each person…' : 'Test that each person can be reached'}
+              </LinkButton>
+            </div>
+          )}
+          {test.error && <PanelError>{test.error}</PanelError>}
+          {test.test && <CrisisTestResults test={test.test} onCheckAgain={test.checkAgain} />}
+        </>
+      )}
+      <Hint>Owners and admins are always alerted.</Hint>
+      {adding && (
+        <OnCallModal
+          listed={draft.oncall}
+          people={options?.people ?? []}
+          lineNumber={state.lineNumber}
+          onCancel={() => setAdding(false)}
+          onAdd={(contact) => {
+            setAdding(false)
+            setList(withContact(draft.oncall, contact))
+          }}
+        />
+      )}
+    </>
+  )
+}
+
+function Reached({ contact, options }: { contact: DraftContact; options: AiTransferOptions | null }) {
+  if (!contact.user_id) return <p>{formatPhone(contact.number)}</p>
+  const person = options?.people.find(({ user_id }) => user_id === contact.user_id)
+  return !options || person?.has_mobile ? <p>Mobile</p> : <p className="kivo-crisis-page__warning">{NO_MOBILE}</p>
+}

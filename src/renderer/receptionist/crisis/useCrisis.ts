@@ -1,0 +1,107 @@
+import { useEffect } from 'react'
+
+import { createStore, useStore } from '#renderer/data/createStore.ts'
+import { onReset, sameSession } from '#renderer/data/resets.ts'
+import { toE164Number } from '#shared/phone.ts'
+import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
+import { useToast } from '#ui/useToast.ts'
+
+import { crisisErrorText } from './crisisErrorText.ts'
+import { crisisStart, crisisStep, isUnsaved, type CrisisEffect, type CrisisEvent } from './crisisStep.ts'
+
+const LOAD_FAILED = 'Couldn’t load crisis settings. Check your connection and try again.'
+const SAVE_FAILED = 'Couldn’t save crisis settings. Nothing was changed. Try again.'
+const SAVE_UNKNOWN = 'Kivo can’t tell whether the crisis settings were saved. Check them before you try again.'
+
+export interface CrisisLine {
+  id: string
+  telnyx_number: string
+}
+
+type CrisisEditor = ReturnType<typeof createEditor>
+export type Crisis = ReturnType<typeof useCrisis>
+
+// An editor outlives its screen: a change that waits for another one is sent even if the screen was left meanwhile.
+const editors = new Map<string, CrisisEditor>()
+onReset(() => editors.clear())
+
+function editorFor(line: CrisisLine, live: boolean): CrisisEditor {
+  const key = `${line.id} ${live}`
+  const editor = editors.get(key) ?? createEditor(line, live)
+  editors.set(key, editor)
+  return editor
+}
+
+function createEditor({ id, telnyx_number }: CrisisLine, live: boolean) {
+  const isCurrent = sameSession()
+  const store = createStore(crisisStart(live, toE164Number(telnyx_number)), { keep: true })
+  let running: Promise<void> = Promise.resolve()
+  /** Tells of a failure while no screen shows the editor. */
+  let tell: ((error: string) => void) | null = null
+
+  function dispatch(event: CrisisEvent) {
+    // During a practice switch a request could reach the next practice.
+    if (!isCurrent()) return
+    const { state, effects } = crisisStep(store.get(), event)
+    store.set(state)
+    for (const effect of effects) running = effect.type === 'read' ? read(effect.read) : send(effect)
+  }
+
+  async function read(number: number) {
+    try {
+      const { config, lifeline_stand_in: testNumber } = await window.kivo.lines.getCrisis(id)
+      dispatch({ type: 'read', read: number, config, testNumber })
+    } catch (error) {
+      dispatch({ type: 'unread', read: number, error: crisisErrorText(error, LOAD_FAILED) })
+    }
+  }
+
+  async function send({ config }: Extract<CrisisEffect, { type: 'send' }>) {
+    const sent = window.kivo.lines.updateCrisis(id, config)
+    finishBeforeLeaving(sent.catch(() => {}))
+    try {
+      dispatch({ type: 'saved', config: await sent })
+    } catch (failure) {
+      const error = crisisErrorText(failure, SAVE_FAILED, SAVE_UNKNOWN)
+      if (isCurrent()) tell?.(error)
+      dispatch({ type: 'refused', error })
+    }
+  }
+
+  /** Resolves once the service has answered everything, including the read that follows a failed save. */
+  async function settled(): Promise<void> {
+    const { sending, reading } = store.get()
+    if (!isCurrent() || (!sending && reading === null)) return
+    await running
+    await settled()
+  }
+
+  return {
+    get: store.get,
+    subscribe: store.subscribe,
+    dispatch,
+    /** Resolves whether everything is stored. */
+    finish: async (): Promise<boolean> => {
+      await settled()
+      const state = store.get()
+      return !state.error && !isUnsaved(state)
+    },
+    show(onUnseenFailure: (error: string) => void) {
+      tell = null
+      dispatch({ type: 'open' })
+      return () => {
+        tell = onUnseenFailure
+        dispatch({ type: 'leave' })
+      }
+    },
+  }
+}
+
+/** A line's crisis settings, read anew by each screen that opens them. `live` sends each change at once. */
+export function useCrisis(line: CrisisLine, live: boolean) {
+  const toast = useToast()
+  const editor = editorFor(line, live)
+  const state = useStore(editor)
+  useEffect(() => editor.show((error) => toast.error(error)), [editor, toast])
+  return { state, dispatch: editor.dispatch, finish: editor.finish }
+}

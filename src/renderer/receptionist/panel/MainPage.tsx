@@ -1,0 +1,93 @@
+import { Hint } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { PanelGroup } from '#renderer/formBuilder/panel/PanelGroup.tsx'
+import { lineAnswersSummary, useLineAnswers } from '#renderer/receptionist/answers/useLineAnswers.ts'
+import { CrisisChoice } from '#renderer/receptionist/crisis/CrisisChoice.tsx'
+import { knownCrisis } from '#renderer/receptionist/crisis/crisisStep.ts'
+import type { Crisis } from '#renderer/receptionist/crisis/useCrisis.ts'
+import { crisisSummary } from '#shared/crisis.ts'
+import {
+  BookOpenIcon,
+  InfoIcon,
+  MessageReplyIcon,
+  PhoneAiIcon,
+  SirenIcon,
+  SlidersIcon,
+  SpeakerIcon,
+} from '#ui/icons/icons.ts'
+import { SettingsRow } from '#ui/page/SettingsRow.tsx'
+
+import { Advanced } from './Advanced.tsx'
+import { CanDoRows, type CanDoProps } from './CanDo.tsx'
+import { LINE_ANSWERS_TITLE, type PanelPage, type PanelSection } from './pages.ts'
+import { Sounds } from './Sounds.tsx'
+import { advancedSummary, canDoSummary, soundsSummary } from './summaries.ts'
+
+interface MainPageProps extends CanDoProps {
+  lineId: string
+  crisis: Crisis
+  expanded: readonly PanelSection[]
+  onToggle: (section: PanelSection) => void
+  onPage: (page: PanelPage) => void
+  onKnowledge: () => void
+}
+
+export function MainPage({ lineId, crisis, expanded, onToggle, onPage, onKnowledge, ...canDo }: MainPageProps) {
+  const { record, admin, change, calendar } = canDo
+  const answers = useLineAnswers(lineId)
+  const section = (name: PanelSection) => ({ open: expanded.includes(name), onToggle: () => onToggle(name) })
+  return (
+    <>
+      <p className="kivo-ai-panel__promise">
+        <InfoIcon size={16} />
+        It always tells callers it’s an AI, and never gives medical advice.
+      </p>
+      <div className="kivo-ai-panel__sections">
+        <PanelGroup
+          {...section('sounds')}
+          icon={<SpeakerIcon size={18} />}
+          title="How it sounds"
+          summary={soundsSummary(record)}
+        >
+          <Sounds record={record} admin={admin} change={change} />
+        </PanelGroup>
+        <SettingsRow
+          icon={<BookOpenIcon size={18} />}
+          label="What Kivo knows"
+          value={admin ? 'Edit' : 'View'}
+          onClick={onKnowledge}
+        />
+        <SettingsRow
+          icon={<MessageReplyIcon size={18} />}
+          label={LINE_ANSWERS_TITLE}
+          description={answers.failed ? 'Couldn’t load' : lineAnswersSummary(answers.data)}
+          onClick={() => onPage('knows')}
+        />
+        <PanelGroup
+          {...section('cando')}
+          icon={<PhoneAiIcon size={18} />}
+          title="What it can do"
+          summary={canDoSummary(record, calendar.data)}
+        >
+          <CanDoRows {...canDo} onCanDo={() => onPage('cando')} />
+        </PanelGroup>
+        <PanelGroup
+          {...section('crisis')}
+          icon={<SirenIcon size={18} />}
+          title="Crisis calls"
+          summary={crisis.state.readError ? 'Couldn’t load' : crisisSummary(knownCrisis(crisis.state))}
+        >
+          <CrisisChoice crisis={crisis} admin={admin} onOpen={() => onPage('crisis')} />
+        </PanelGroup>
+        <PanelGroup
+          {...section('advanced')}
+          icon={<SlidersIcon size={18} />}
+          title="Advanced"
+          summary={advancedSummary(record)}
+        >
+          <Advanced record={record} admin={admin} change={change} />
+        </PanelGroup>
+      </div>
+      {!admin && <Hint>Only owners and admins can change this.</Hint>}
+    </>
+  )
+}

@@ -1,0 +1,113 @@
+import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { resetPage } from '#renderer/data/resets.ts'
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type { CrisisConfig } from '#shared/crisis.ts'
+import type { ServerLine } from '#shared/lines.ts'
+import type { AiAssistantConfig } from '#shared/receptionist.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { AiPanel, type AiFocus } from './AiPanel.tsx'
+
+const LINE: ServerLine = { id: 'front', display_name: 'Front desk', telnyx_number: '+15035550110' }
+const patient = { timeout: 5000 }
+
+afterEach(() => {
+  resetPage()
+  vi.unstubAllGlobals()
+})
+
+type Panel = typeof window.kivo.aiPanel
+type Lines = typeof window.kivo.lines
+
+function openPanel(focus: AiFocus, played: { aiPanel?: Partial<Panel>; lines?: Partial<Lines> }) {
+  playKivo(played)
+  const onClose = vi.fn<() => void>()
+  const panel = (open: boolean) => (
+    <KivoThemeProvider>
+      <AiPanel open={open} line={LINE} admin focus={focus} onClose={onClose} />
+    </KivoThemeProvider>
+  )
+  const { rerender } = render(panel(true))
+  return { onClose, show: (open: boolean) => rerender(panel(open)) }
+}
+
+const greeting = () => screen.findByRole<HTMLTextAreaElement>('textbox', { name: 'First thing it says' }, patient)
+const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }, patient))
+const type = async (text: string) => fireEvent.change(await greeting(), { target: { value: text } })
+
+test('a greeting changed just before "Done" is stored with the whole record before the panel closes', async () => {
+  let stored: AiAssistantConfig = { greeting: 'Hi.', crisis_keywords: ['want to die'], telnyx_assistant_id: 'a1' }
+  const answers: (() => void)[] = []
+  const save = vi.fn<Panel['save']>(async (_line, config) => {
+    await new Promise<void>((resolve) => answers.push(resolve))
+    return (stored = config)
+  })
+  const { onClose } = openPanel('sounds', { aiPanel: { config: async () => stored, save } })
+  await type('Good day.')
+  await press('Done')
+  await waitFor(() => expect(save).toHaveBeenCalledOnce())
+  expect(onClose).not.toHaveBeenCalled()
+  answers[0]?.()
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(stored).toEqual({
+    enabled: true,
+    greeting: 'Good day.',
+    crisis_keywords: ['want to die'],
+    telnyx_assistant_id: 'a1',
+  })
+})
+
+test('a change that couldn’t be stored is told, kept, and laid over what a colleague stored meanwhile', async () => {
+  let stored: AiAssistantConfig = { greeting: 'Hi.', voice: 'eve' }
+  const save = vi
+    .fn<Panel['save']>(async (_line, config) => (stored = config))
+    .mockRejectedValueOnce(new Error('INVALID_FIELDS: [{"path":["greeting"],"message":"Too rude"}]'))
+    .mockRejectedValueOnce(new Error('NOT_SENT: '))
+  const { onClose, show } = openPanel('sounds', { aiPanel: { config: async () => stored, save } })
+  await type('Good day.')
+  await press('Done')
+  await screen.findByText('Too rude', {}, patient)
+  expect(onClose).not.toHaveBeenCalled()
+  await press('Done')
+  expect(onClose).toHaveBeenCalled()
+  show(false)
+  await screen.findByText(/^Nothing was sent/, {}, patient)
+
+  stored = { greeting: 'Hi.', voice: 'adam' }
+  show(true)
+  await waitFor(() => expect(stored).toEqual({ enabled: true, greeting: 'Good day.', voice: 'adam' }), patient)
+})
+
+test.each<[string, Partial<Panel>]>([
+  ['the AI receptionist’s settings', {}],
+  ['crisis settings', { config: async () => null }],
+])('%s that weren’t read show no control', async (_what, aiPanel) => {
+  openPanel('crisis', { aiPanel })
+  await screen.findByText('Try again', {}, patient)
+  const controls = ['radio', 'switch', 'textbox'].flatMap((role) => screen.queryAllByRole(role))
+  expect(controls).toEqual([])
+})
+
+test('removing the last person on call stores 988 only, and the panel says so', async () => {
+  let stored: CrisisConfig = {
+    mode: 'oncall_then_988',
+    oncall: [{ name: 'Ana', number: '+4512345678' }],
+    ring_secs: 25,
+  }
+  const updateCrisis = vi.fn<Lines['updateCrisis']>(async (_line, config) => (stored = config))
+  openPanel('crisis', {
+    aiPanel: { config: async () => null },
+    lines: { getCrisis: async () => ({ config: stored, lifeline_stand_in: true }), updateCrisis },
+  })
+  await press('On call: Ana')
+  await screen.findByText('This environment uses a test number instead of 988.', {}, patient)
+  await press('Remove Ana')
+  await screen.findByText('Nobody is on call now. A caller in crisis gets 988, and you get an alert.', {}, patient)
+  await screen.findByText('Not on yet. Add someone on call.')
+  expect(stored).toEqual({ mode: '988_only', oncall: [], ring_secs: 25 })
+  await press('AI receptionist')
+  expect((await screen.findByRole<HTMLInputElement>('radio', { name: /^Give 988/ }, patient)).checked).toBe(true)
+  expect(updateCrisis).toHaveBeenCalledOnce()
+})
