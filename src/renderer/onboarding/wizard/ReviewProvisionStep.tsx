@@ -5,10 +5,10 @@ import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import { Hint } from '#renderer/lineDialogs/FormParts.tsx'
 import { E911Row } from '#renderer/lines/add/NewLineFields.tsx'
 import { callerIdPreview } from '#renderer/onboarding/number/numberRules.ts'
+import { OrderProblem } from '#renderer/onboarding/number/OrderProblem.tsx'
 import type { NumberOrder } from '#renderer/onboarding/number/useNumberOrder.ts'
 import type { NewLine } from '#shared/lines.ts'
 import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
-import { Banner } from '#ui/Banner.tsx'
 import {
   BuildingIcon,
   CheckCircleIcon,
@@ -48,8 +48,7 @@ export function ReviewProvisionStep(props: ReviewProvisionStepProps) {
     const user = users.find(({ user_id }) => user_id === userId)
     return user?.name || user?.email.split('@')[0]
   }
-  const { refused, busy } = order
-  const taken = refused?.code === 'NUMBER_UNAVAILABLE'
+  const { busy } = order
   const price = isTollFreeE164(number) ? '$19.50 once, 1–2 weeks' : '$19.50 once'
 
   return (
@@ -85,23 +84,7 @@ export function ReviewProvisionStep(props: ReviewProvisionStepProps) {
           value={<span className="kivo-review-provision-step__cost">Included</span>}
         />
       </SettingsSection>
-      {refused &&
-        (taken ? (
-          <Banner
-            tone="urgent"
-            title="Number no longer available"
-            onDismiss={order.clear}
-            actions={
-              <Button type="primary" size="small" onClick={onGoToSearch}>
-                Search Again
-              </Button>
-            }
-          >
-            This number has expired. Available numbers are only held for a short time after searching.
-          </Banner>
-        ) : (
-          <Banner tone="urgent">{refused.text}</Banner>
-        ))}
+      <OrderProblem order={order} onGoToSearch={onGoToSearch} />
       <Button
         type="primary"
         size="large"

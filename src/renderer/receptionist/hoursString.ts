@@ -1,0 +1,20 @@
+import { DAY_KEYS } from '#shared/practiceHours.ts'
+import { capitalize } from '#shared/words.ts'
+
+/** One range of opening hours on some days of the week. */
+export interface DayHours {
+  days: readonly string[]
+  start: string
+  end: string
+}
+
+/** "Mon, Tue 09:00–17:00", as the AI is told. Empty without a day. */
+export const formatHoursString = ({ days, start, end }: DayHours): string =>
+  days.length > 0 ? `${days.map(capitalize).join(', ')} ${start}–${end}` : ''
+
+/** Takes what it finds in the text, and leaves the rest as it is. */
+export function parseHoursString(text: string, before: DayHours): DayHours {
+  const days = DAY_KEYS.filter((day) => text.toLowerCase().includes(day))
+  const [, start = before.start, end = before.end] = /(\d\d:\d\d)\s*[-–]\s*(\d\d:\d\d)/.exec(text) ?? []
+  return { days: days.length > 0 ? days : before.days, start, end }
+}
