@@ -58,12 +58,17 @@ test('a new practice gets from its sign-in to its first readable text, across a 
   service.router.fail('POST /lines', { kind: 'lost-answer' })
   await button(page, 'Provision Number').click()
   await page.getByText('Number Provisioned!').waitFor()
+
+  await button(page, 'Set Up: Call Routing').click()
+  await button(page, 'Save Routing').click()
+  await page.getByText('1 of 6 configured').waitFor()
   await button(page, 'Finish Setup').click()
   await page.getByRole('button', { name: 'Nora Quist' }).waitFor()
 
   const [line, ...others] = lineRecords(world).filter(({ practiceId }) => practiceId === 'juniper')
   expect(others).toEqual([])
   expect(line).toMatchObject({ number: '+15415550130', displayName: 'Main Office', members: ['kivo:nora'] })
+  expect(line?.fields?.forwarding_rule).toMatchObject({ ring_targets: 'desktop', default_mode: 'voicemail' })
   expect(practiceDetailsOf(world, 'juniper').business).toMatchObject({ entity_type: 'pllc', ein_last4: '6789' })
   const scope_id = line?.id ?? ''
   await vi.waitFor(() => expect(currentVersion(keyOf(world, { scope_type: 'line', scope_id }))).toBeDefined(), soon)

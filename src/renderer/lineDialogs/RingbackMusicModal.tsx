@@ -19,8 +19,8 @@ const SOURCES = [
   { value: 'own', label: 'Custom URL' },
 ] as const
 
-const remoteCopy = (trackId: string) => `${CDN_BASE}/${trackId}.mp3`
-const isBuiltIn = ({ track_id, audio_url }: HoldMusic) =>
+export const remoteCopy = (trackId: string) => `${CDN_BASE}/${trackId}.mp3`
+export const isBuiltIn = ({ track_id, audio_url }: HoldMusic) =>
   TRACKS.some(({ id }) => id === track_id || remoteCopy(id) === audio_url)
 
 // Music that is on without a source would leave callers in silence.
@@ -90,7 +90,7 @@ function Sources({ music, change }: EditorProps) {
   )
 }
 
-function Tracks({ music, change }: EditorProps) {
+export function Tracks({ music, change }: EditorProps) {
   const { playing, play, stop } = usePreview()
   return (
     <ul className="kivo-tracks" aria-label="Tracks">

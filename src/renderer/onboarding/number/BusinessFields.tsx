@@ -1,11 +1,11 @@
 import { Input, Select } from 'antd'
 
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { Hint } from '#renderer/lineDialogs/FormParts.tsx'
 import { einOnFile, ENTITY_TYPE_OPTIONS, isWholeEin, maskEin } from '#shared/businessDetails.ts'
 import { Field, FieldPair, Fields } from '#ui/Field.tsx'
 import { CheckIcon } from '#ui/icons/icons.ts'
 
+import { brandRegisteredNote } from './brandRegisteredNote.ts'
 import { formatEin } from './businessIdentity.ts'
 import { isLongEnough } from './numberRules.ts'
 import type { BusinessIdentityForm } from './useBusinessIdentity.ts'
@@ -25,9 +25,7 @@ export function BusinessFields({ form: { identity, stored, change }, autoFocus =
   const badEin = ein !== '' && !isWholeEin(ein) && `EIN must be exactly 9 digits (${digits}/9)`
   return (
     <Fields>
-      {registered && (
-        <Hint>Registered with the carriers for texting. Email {kivoConfig.supportEmail} to change these details.</Hint>
-      )}
+      {registered && <Hint>{brandRegisteredNote}</Hint>}
       <FieldPair>
         <Field
           required

@@ -135,7 +135,10 @@ function OpenWizard({ session, business, onClose, onComplete }: OpenWizardProps)
     >
       <div className="kivo-provision-wizard">
         <Steps orientation="vertical" size="small" current={line ? STEPS.length : step} items={STEPS} />
-        <div className="kivo-provision-wizard__step">{renderStep()}</div>
+        {/* A new step is read from its start. */}
+        <div key={step} className="kivo-provision-wizard__step">
+          {renderStep()}
+        </div>
       </div>
     </Dialog>
   )

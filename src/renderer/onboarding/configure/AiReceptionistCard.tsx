@@ -1,0 +1,111 @@
+import { Input, Select, Switch } from 'antd'
+import { useState } from 'react'
+
+import { ControlRow, Group } from '#renderer/lineDialogs/FormParts.tsx'
+import { AI_LANGUAGES, PRACTICE_PRESETS } from '#renderer/receptionist/practicePresets.ts'
+import { textOf } from '#shared/read.ts'
+import type { AiAssistantConfig } from '#shared/receptionist.ts'
+import { FieldPair } from '#ui/Field.tsx'
+
+import { CardSave } from './CardSave.tsx'
+import { assistantConfig, type AssistantChoice, type EditedInfo, type PracticeInfo } from './practiceInfo.ts'
+import type { CardProps } from './StoredForm.tsx'
+
+const VOICES = [
+  { value: 'eve', label: 'Eve (Warm)' },
+  { value: 'adam', label: 'Adam (Calm)' },
+]
+const ENABLE = 'Enable AI Receptionist'
+
+export interface AiReceptionistCardProps extends CardProps<AiAssistantConfig> {
+  practice: { info: PracticeInfo; edited: EditedInfo; practiceName: string }
+}
+
+export function AiReceptionistCard({ lineId, from, practice, onSaved }: AiReceptionistCardProps) {
+  const stored = from.data
+  const [choice, setChoice] = useState<AssistantChoice>({
+    enabled: stored.enabled === true,
+    greeting: textOf(stored.greeting),
+    // Older records name a gender.
+    voice: stored.voice === 'adam' || stored.voice === 'male' ? 'adam' : 'eve',
+    language: textOf(stored.language) || 'en',
+    preset: null,
+  })
+  const change = (fields: Partial<AssistantChoice>) => setChoice({ ...choice, ...fields })
+  const type = choice.preset?.key ?? textOf(stored.practice_type)
+  // A receptionist that was set up in another way needs no type.
+  const isReady = !!type || !!stored.system_prompt
+
+  return (
+    <>
+      <Group label="Practice Type">
+        <div className="kivo-configure-line-step__types">
+          {PRACTICE_PRESETS.map((preset) => (
+            <button
+              key={preset.key}
+              type="button"
+              className="kivo-configure-line-step__type"
+              aria-pressed={preset.key === type}
+              onClick={() => change({ preset, greeting: preset.defaults.greeting, enabled: true })}
+            >
+              <preset.Icon size={20} />
+              <span>
+                <strong>{preset.label}</strong>
+                <br />
+                {preset.subtitle}
+              </span>
+            </button>
+          ))}
+        </div>
+      </Group>
+      {isReady && (
+        <ControlRow title={ENABLE} note="AI answers calls when you're unavailable">
+          <Switch aria-label={ENABLE} checked={choice.enabled} onChange={(enabled) => change({ enabled })} />
+        </ControlRow>
+      )}
+      {isReady && choice.enabled && (
+        <>
+          <Group label="Greeting message">
+            <Input.TextArea
+              aria-label="Greeting message"
+              rows={2}
+              maxLength={500}
+              value={choice.greeting}
+              onChange={({ target }) => change({ greeting: target.value })}
+            />
+          </Group>
+          <FieldPair>
+            <Group label="Voice">
+              <Select
+                aria-label="Voice"
+                options={VOICES}
+                value={choice.voice}
+                onChange={(voice) => change({ voice })}
+              />
+            </Group>
+            <Group label="Language">
+              <Select
+                aria-label="Language"
+                options={AI_LANGUAGES}
+                value={choice.language}
+                onChange={(language) => change({ language })}
+              />
+            </Group>
+          </FieldPair>
+        </>
+      )}
+      <CardSave
+        label={isReady ? 'Save AI Settings' : 'Select a practice type first'}
+        disabled={!isReady}
+        savedText="AI Receptionist configured"
+        failure="Failed to save AI settings"
+        write={async () => {
+          const config = assistantConfig(stored, choice, practice)
+          await window.kivo.lines.updateAiAssistant(lineId, config)
+          from.set(config)
+        }}
+        onSaved={onSaved}
+      />
+    </>
+  )
+}

@@ -1,0 +1,81 @@
+import { Switch } from 'antd'
+import { useState } from 'react'
+
+import { ReplyField } from '#renderer/lineDialogs/autoReply/ReplyField.tsx'
+import { Box, ControlRow, Hint } from '#renderer/lineDialogs/FormParts.tsx'
+import type { DayHours } from '#renderer/receptionist/hoursString.ts'
+import { DEFAULT_REPLIES, type AutoReplyRules } from '#shared/lineSettings.ts'
+
+import { CardSave } from './CardSave.tsx'
+import { endsTooEarly, replyRules, type Replies } from './practiceInfo.ts'
+import type { CardProps } from './StoredForm.tsx'
+
+const REPLIES = [
+  {
+    key: 'acknowledgment',
+    title: 'Instant acknowledgment',
+    note: 'Auto-reply when someone texts your line',
+    message: DEFAULT_REPLIES.every,
+  },
+  {
+    key: 'after_hours',
+    title: 'After-hours reply',
+    note: 'Different reply outside your business hours',
+    message: DEFAULT_REPLIES.closed,
+  },
+] as const
+
+export interface AutoReplyCardProps extends CardProps<Partial<AutoReplyRules>> {
+  tollFree: boolean
+  hours: DayHours
+  hoursEdited: boolean
+}
+
+export function AutoReplyCard({ lineId, from, tollFree, hours, hoursEdited, onSaved }: AutoReplyCardProps) {
+  const stored = from.data
+  const [replies, setReplies] = useState<Replies>({
+    acknowledgment: { enabled: false, message: DEFAULT_REPLIES.every, ...stored.acknowledgment },
+    after_hours: { enabled: false, message: DEFAULT_REPLIES.closed, ...stored.after_hours },
+  })
+
+  return (
+    <>
+      <Hint>
+        {tollFree
+          ? 'Set these up now; they start sending once this toll-free number passes texting verification (submit it from Numbers; usually 1–2 weeks).'
+          : 'Set these up now; they start sending once your texting registration is approved (submit it from Numbers).'}
+      </Hint>
+      {REPLIES.map(({ key, title, note, message }) => {
+        const reply = replies[key]
+        const change = (fields: Partial<typeof reply>) => setReplies({ ...replies, [key]: { ...reply, ...fields } })
+        return (
+          <Box key={key} on={reply.enabled}>
+            <ControlRow title={title} note={note}>
+              <Switch aria-label={title} checked={reply.enabled} onChange={(enabled) => change({ enabled })} />
+            </ControlRow>
+            {reply.enabled && (
+              <ReplyField
+                label={`${title}: message`}
+                placeholder={message}
+                value={reply.message}
+                onChange={(text) => change({ message: text })}
+              />
+            )}
+          </Box>
+        )
+      })}
+      <CardSave
+        label="Save Auto-Reply"
+        savedText="Auto-reply configured"
+        failure="Failed to save auto-reply settings"
+        refusal={endsTooEarly(hours) && 'The business hours in Practice Information end before they start.'}
+        write={async () => {
+          const rules = replyRules(stored, replies, hours, hoursEdited)
+          await window.kivo.lines.updateAutoReply(lineId, rules)
+          from.set(rules)
+        }}
+        onSaved={onSaved}
+      />
+    </>
+  )
+}

@@ -1,0 +1,94 @@
+import { Select } from 'antd'
+import { useState } from 'react'
+
+import { Group, Hint } from '#renderer/lineDialogs/FormParts.tsx'
+import { hasLinkedPhone } from '#renderer/lines/useThisComputer.ts'
+import type { DayHours } from '#renderer/receptionist/hoursString.ts'
+import { sidesOf, type CallFlowMode, type ForwardingRule, type Side } from '#shared/lineRouting.ts'
+import { formatPhoneTyping, toUsE164 } from '#shared/phone.ts'
+import type { AiAssistantConfig } from '#shared/receptionist.ts'
+import { Banner } from '#ui/Banner.tsx'
+import { Field } from '#ui/Field.tsx'
+import { PhoneField } from '#ui/PhoneField.tsx'
+
+import { CardSave } from './CardSave.tsx'
+import { endsTooEarly, forwardNumber, routingRule } from './practiceInfo.ts'
+import type { CardProps } from './StoredForm.tsx'
+
+const MODE_OPTIONS: { value: CallFlowMode; label: string }[] = [
+  { value: 'ring', label: 'Ring on this device' },
+  { value: 'voicemail', label: 'Go to voicemail' },
+  { value: 'forward', label: 'Forward to another number' },
+  { value: 'ai', label: 'AI Receptionist' },
+]
+
+const SIDES: { side: Side; label: string }[] = [
+  { side: 'open', label: 'During business hours, calls should...' },
+  { side: 'closed', label: 'After hours, calls should...' },
+]
+
+export interface CallRoutingCardProps extends CardProps<ForwardingRule> {
+  hours: DayHours
+  /** Undefined while it isn't known. */
+  assistant: AiAssistantConfig | undefined
+}
+
+export function CallRoutingCard({ lineId, from, hours, assistant, onSaved }: CallRoutingCardProps) {
+  const stored = from.data
+  const before = sidesOf(stored)
+  const [modes, setModes] = useState<Record<Side, CallFlowMode>>({
+    open: before.open.mode,
+    closed: stored.default_mode ? before.closed.mode : 'voicemail',
+  })
+  const [typed, setTyped] = useState<string | null>(null)
+  const choice = { ...modes, forwardTo: typed === null ? undefined : toUsE164(typed) }
+  const forwards = SIDES.filter(({ side }) => modes[side] === 'forward')
+  const missing = forwards.some(({ side }) => !forwardNumber(stored, choice, side))
+  const shown = typed ?? formatPhoneTyping(before.open.forwardTo ?? before.closed.forwardTo ?? '')
+  const aiMissing = assistant && !assistant.system_prompt && !assistant.knowledge_base
+
+  return (
+    <>
+      {SIDES.map(({ side, label }) => (
+        <Group key={side} label={label}>
+          <Select
+            aria-label={label}
+            options={MODE_OPTIONS}
+            value={modes[side]}
+            onChange={(mode) => setModes({ ...modes, [side]: mode })}
+          />
+        </Group>
+      ))}
+      {forwards.length > 0 && (
+        <Field label="Forward to number" error={typed !== null && missing && 'Enter a 10-digit number'}>
+          {(control) => <PhoneField {...control} placeholder="(555) 123-4567" value={shown} onChange={setTyped} />}
+        </Field>
+      )}
+      {hours.days.length === 0 && (
+        <Hint>No business hours are set in Practice Information, so calls are treated alike at all times.</Hint>
+      )}
+      {aiMissing && Object.values(modes).includes('ai') && (
+        <Banner>
+          The AI Receptionist isn't set up for this line yet, so these calls go to voicemail. Set it up on its card
+          below.
+        </Banner>
+      )}
+      <CardSave
+        label="Save Routing"
+        savedText="Call routing configured"
+        failure="Failed to save call routing"
+        refusal={
+          missing
+            ? 'Enter the 10-digit number to forward to.'
+            : endsTooEarly(hours) && 'The business hours in Practice Information end before they start.'
+        }
+        write={async () => {
+          const rule = routingRule(stored, choice, hours, await hasLinkedPhone(lineId))
+          await window.kivo.lines.updateForwarding(lineId, rule)
+          from.set(rule)
+        }}
+        onSaved={onSaved}
+      />
+    </>
+  )
+}

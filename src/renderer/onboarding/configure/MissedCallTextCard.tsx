@@ -1,0 +1,75 @@
+import { Select, Switch } from 'antd'
+import { useState } from 'react'
+
+import { ReplyField } from '#renderer/lineDialogs/autoReply/ReplyField.tsx'
+import { ControlRow, Group, Hint } from '#renderer/lineDialogs/FormParts.tsx'
+import { DEFAULT_COOLDOWN_MINUTES, DEFAULT_REPLIES, type MissedCallText } from '#shared/lineSettings.ts'
+
+import { CardSave } from './CardSave.tsx'
+import type { CardProps } from './StoredForm.tsx'
+
+const COOLDOWN_OPTIONS = [
+  { value: 15, label: '15 minutes' },
+  { value: 30, label: '30 minutes' },
+  { value: 60, label: '1 hour' },
+  { value: 120, label: '2 hours' },
+  { value: 240, label: '4 hours' },
+]
+const TITLE = 'Auto-text when a call is missed'
+const COOLDOWN = "Don't re-send to the same number within"
+
+export interface MissedCallTextCardProps extends CardProps<Partial<MissedCallText>> {
+  tollFree: boolean
+}
+
+export function MissedCallTextCard({ lineId, from, tollFree, onSaved }: MissedCallTextCardProps) {
+  const [text, setText] = useState<MissedCallText>({
+    enabled: true,
+    message: DEFAULT_REPLIES.missed,
+    cooldown_minutes: DEFAULT_COOLDOWN_MINUTES,
+    ...from.data,
+  })
+  const change = (fields: Partial<MissedCallText>) => setText({ ...text, ...fields })
+  return (
+    <>
+      <ControlRow title={TITLE}>
+        <Switch aria-label={TITLE} checked={text.enabled} onChange={(enabled) => change({ enabled })} />
+      </ControlRow>
+      <Hint>
+        {tollFree
+          ? 'Starts sending once this toll-free number passes texting verification (submit it from Numbers; usually 1–2 weeks).'
+          : 'Starts sending once your texting registration is approved (submit it from Numbers).'}
+      </Hint>
+      {text.enabled && (
+        <>
+          <Group label="Message">
+            <ReplyField
+              label="Message"
+              placeholder={DEFAULT_REPLIES.missed}
+              value={text.message}
+              onChange={(message) => change({ message })}
+            />
+          </Group>
+          <Group label={COOLDOWN}>
+            <Select
+              aria-label={COOLDOWN}
+              options={COOLDOWN_OPTIONS}
+              value={text.cooldown_minutes}
+              onChange={(cooldown_minutes) => change({ cooldown_minutes })}
+            />
+          </Group>
+        </>
+      )}
+      <CardSave
+        label="Save Missed Call Text"
+        savedText="Missed call text configured"
+        failure="Failed to save missed call text settings"
+        write={async () => {
+          await window.kivo.lines.updateMissedCallText(lineId, text)
+          from.set(text)
+        }}
+        onSaved={onSaved}
+      />
+    </>
+  )
+}

@@ -1,0 +1,129 @@
+import { Checkbox, Input, Select } from 'antd'
+
+import type { Load } from '#renderer/data/useLoad.ts'
+import { Group, Hint, Problem, Row } from '#renderer/lineDialogs/FormParts.tsx'
+import { brandRegisteredNote } from '#renderer/onboarding/number/brandRegisteredNote.ts'
+import { changedBusinessInfo, type BusinessDetails } from '#shared/businessDetails.ts'
+import { DAY_KEYS, OPENING_TIMES, openingTimeLabel } from '#shared/practiceHours.ts'
+import { capitalize } from '#shared/words.ts'
+import { LoadError } from '#ui/states/LoadError.tsx'
+
+import { CardSave } from './CardSave.tsx'
+import { endsTooEarly, type EditedInfo, type PracticeInfo } from './practiceInfo.ts'
+import { INSURANCE_OPTIONS, SERVICE_OPTIONS, withoutDoubles } from './practiceOptions.ts'
+
+const DAYS = DAY_KEYS.map((value) => ({ value, label: capitalize(value) }))
+
+export interface PracticeInfoCardProps {
+  info: PracticeInfo
+  business: Load<BusinessDetails>
+  /** Every change reaches the other cards at once. */
+  onChange: (fields: EditedInfo) => void
+  onSaved: () => void
+}
+
+/** Only the address is saved here. The rest reaches the line with the features that use it. */
+export function PracticeInfoCard({ info, business, onChange, onSaved }: PracticeInfoCardProps) {
+  const { hours, street, city, state, postalCode } = info
+  const stored = business.data
+  const registered = stored?.brand_registered === true
+  const tooEarly = endsTooEarly(hours) && 'Pick a closing time after the opening time.'
+
+  async function save() {
+    if (!stored) return
+    const address = Object.entries({ street, city, state, postal_code: postalCode }).filter(([, text]) => text.trim())
+    const changes = changedBusinessInfo(stored, Object.fromEntries(address), { brandRegistered: registered })
+    if (Object.keys(changes).length === 0) return
+    await window.kivo.lines.saveBusinessInfo(changes)
+    business.set({ ...stored, ...changes })
+  }
+
+  const time = (edge: 'start' | 'end', label: string) => (
+    <Select
+      aria-label={label}
+      popupMatchSelectWidth={false}
+      status={tooEarly ? 'error' : ''}
+      options={OPENING_TIMES[edge].map((value) => ({ value, label: openingTimeLabel(value) }))}
+      labelRender={() => openingTimeLabel(hours[edge])}
+      value={hours[edge]}
+      onChange={(next) => onChange({ hours: { ...hours, [edge]: next } })}
+    />
+  )
+  const text = (name: 'street' | 'city' | 'state' | 'postalCode', label: string, clean = (typed: string) => typed) => (
+    <Input
+      aria-label={label}
+      placeholder={label}
+      disabled={registered}
+      value={info[name]}
+      onChange={({ target }) => onChange({ [name]: clean(target.value) })}
+    />
+  )
+  const tags = (
+    name: 'services' | 'insurance',
+    label: string,
+    options: typeof SERVICE_OPTIONS,
+    placeholder: string,
+  ) => (
+    <Group label={label}>
+      <Select
+        mode="tags"
+        aria-label={label}
+        placeholder={placeholder}
+        maxTagCount="responsive"
+        options={options.filter(
+          ({ value }) =>
+            info[name].includes(value) || !info[name].some((one) => one.toLowerCase() === value.toLowerCase()),
+        )}
+        value={[...info[name]]}
+        onChange={(list: string[]) =>
+          onChange({ [name]: withoutDoubles(list.map((one) => one.trim()).filter(Boolean)) })
+        }
+      />
+    </Group>
+  )
+
+  return (
+    <>
+      <Group label="Business hours">
+        <Checkbox.Group
+          options={DAYS}
+          value={[...hours.days]}
+          onChange={(days: string[]) => onChange({ hours: { ...hours, days } })}
+        />
+        <Row>
+          {time('start', 'Opens')} to {time('end', 'Closes')}
+        </Row>
+        <Problem>{tooEarly}</Problem>
+      </Group>
+      <Group label="Practice address">
+        {business.failed ? (
+          <LoadError what="your practice’s address" onRetry={business.reload} />
+        ) : (
+          <>
+            <Hint>
+              {registered
+                ? brandRegisteredNote
+                : 'Used for your texting registration when you set it up. AI can also share it with callers.'}
+            </Hint>
+            {text('street', 'Street address')}
+            <div className="kivo-configure-line-step__place">
+              {text('city', 'City')}
+              {text('state', 'State', (typed) => typed.toUpperCase().slice(0, 2))}
+              {text('postalCode', 'Zip', (typed) => typed.replace(/[^\d-]/g, '').slice(0, 10))}
+            </div>
+          </>
+        )}
+      </Group>
+      {tags('services', 'Services offered', SERVICE_OPTIONS, 'Select or type custom services...')}
+      {tags('insurance', 'Insurance accepted', INSURANCE_OPTIONS, 'Select or type custom providers...')}
+      <CardSave
+        label="Save Practice Info"
+        savedText="Practice info saved"
+        failure="Failed to save practice info. Please try again."
+        refusal={tooEarly}
+        write={save}
+        onSaved={onSaved}
+      />
+    </>
+  )
+}

@@ -1,0 +1,107 @@
+import { Input, Select, Switch } from 'antd'
+import { useState } from 'react'
+
+import { ControlRow, Group } from '#renderer/lineDialogs/FormParts.tsx'
+import {
+  DEFAULT_RING_SECONDS,
+  DEFAULT_VOICE,
+  greetingTemplates,
+  RING_OPTIONS,
+  VOICE_TIERS,
+} from '#shared/lineSettings.ts'
+import { FieldPair } from '#ui/Field.tsx'
+
+import { CardSave } from './CardSave.tsx'
+import type { CardProps } from './StoredForm.tsx'
+import type { LineSettings } from './useLineRecords.ts'
+
+const VOICES = VOICE_TIERS.flatMap(({ voices }) =>
+  voices.map(({ id, label, description }) => ({ value: id, label: `${label} — ${description}` })),
+)
+const CUSTOM = 'Custom'
+
+/** A stored value that isn't offered stays selected until another one is chosen. */
+const withStored = <Value,>(options: { value: Value; label: string }[], value: Value, label: string) =>
+  options.some((option) => option.value === value) ? options : [...options, { value, label }]
+
+export function VoicemailCard({
+  lineId,
+  from,
+  practiceName,
+  onSaved,
+}: CardProps<LineSettings> & { practiceName: string }) {
+  const stored = from.data
+  const templates = greetingTemplates(practiceName)
+  const [form, setForm] = useState({
+    voicemail_enabled: stored.voicemail_enabled ?? true,
+    voicemail_greeting: stored.voicemail_greeting || (templates[0]?.value ?? ''),
+    voicemail_voice: stored.voicemail_voice || DEFAULT_VOICE,
+    voicemail_ring_seconds: stored.voicemail_ring_seconds ?? DEFAULT_RING_SECONDS,
+  })
+  const change = (fields: Partial<typeof form>) => setForm({ ...form, ...fields })
+  const { voicemail_enabled: on, voicemail_greeting: greeting, voicemail_ring_seconds: seconds } = form
+  const template = templates.find(({ value }) => value === greeting)?.label ?? CUSTOM
+
+  return (
+    <>
+      <ControlRow title="Enable voicemail">
+        <Switch
+          aria-label="Enable voicemail"
+          checked={on}
+          onChange={(voicemail_enabled) => change({ voicemail_enabled })}
+        />
+      </ControlRow>
+      {on && (
+        <>
+          <Group label="Greeting template">
+            <Select
+              aria-label="Greeting template"
+              options={templates.map(({ label }) => ({ value: label, label }))}
+              value={template}
+              onChange={(label) =>
+                change({ voicemail_greeting: templates.find((one) => one.label === label)?.value ?? '' })
+              }
+            />
+          </Group>
+          <Group label="Greeting message">
+            <Input.TextArea
+              aria-label="Greeting message"
+              rows={3}
+              maxLength={500}
+              value={greeting}
+              onChange={({ target }) => change({ voicemail_greeting: target.value })}
+            />
+          </Group>
+          <FieldPair>
+            <Group label="Voice">
+              <Select
+                aria-label="Voice"
+                options={withStored(VOICES, form.voicemail_voice, 'Current voice')}
+                value={form.voicemail_voice}
+                onChange={(voicemail_voice) => change({ voicemail_voice })}
+              />
+            </Group>
+            <Group label="Ring before voicemail">
+              <Select
+                aria-label="Ring before voicemail"
+                options={withStored(RING_OPTIONS, seconds, `${seconds} seconds`)}
+                value={seconds}
+                onChange={(voicemail_ring_seconds) => change({ voicemail_ring_seconds })}
+              />
+            </Group>
+          </FieldPair>
+        </>
+      )}
+      <CardSave
+        label="Save Voicemail Settings"
+        savedText="Voicemail configured"
+        failure="Failed to save voicemail settings"
+        write={async () => {
+          await window.kivo.lines.update(lineId, form)
+          from.set({ ...stored, ...form })
+        }}
+        onSaved={onSaved}
+      />
+    </>
+  )
+}

@@ -1,0 +1,91 @@
+import { listOf, recordOf } from '#shared/read.ts'
+import {
+  AiIcon,
+  BuildingIcon,
+  MessageReplyIcon,
+  MusicIcon,
+  PhoneForwardedIcon,
+  PhoneMissedIcon,
+  VoicemailIcon,
+} from '#ui/icons/icons.ts'
+
+import type { LineRecords } from './useLineRecords.ts'
+
+export const FEATURES = [
+  {
+    key: 'practice_info',
+    title: 'Practice Information',
+    description: 'Your hours, address, services and insurance. The features below use them.',
+    Icon: BuildingIcon,
+    recommended: false,
+  },
+  {
+    key: 'voicemail',
+    title: 'Voicemail',
+    description: 'What callers hear when nobody answers',
+    Icon: VoicemailIcon,
+    recommended: true,
+  },
+  {
+    key: 'call_routing',
+    title: 'Call Routing',
+    description: 'Where calls go during and outside business hours',
+    Icon: PhoneForwardedIcon,
+    recommended: true,
+  },
+  {
+    key: 'auto_reply',
+    title: 'Auto-Reply',
+    description: 'Answers texts at once or after hours',
+    Icon: MessageReplyIcon,
+    recommended: false,
+  },
+  {
+    key: 'missed_call_text',
+    title: 'Missed-Call Text',
+    description: 'Texts callers whom you couldn’t answer',
+    Icon: PhoneMissedIcon,
+    recommended: false,
+  },
+  {
+    key: 'ai_receptionist',
+    title: 'AI Receptionist',
+    description: 'Answers calls when nobody else can',
+    Icon: AiIcon,
+    recommended: false,
+  },
+  {
+    key: 'hold_music',
+    title: 'Ringback Music',
+    description: 'What callers hear while your line rings',
+    Icon: MusicIcon,
+    recommended: false,
+  },
+] as const
+
+export type FeatureKey = (typeof FEATURES)[number]['key']
+export type CardStatus = 'pending' | 'configuring' | 'completed' | 'skipped'
+
+/** What the line already has. A record that couldn't be read counts as nothing set up. */
+export function setUpFeatures({ settings, rule, replies, missedCall, assistant }: LineRecords): readonly FeatureKey[] {
+  const hasVoicemail = settings.data?.voicemail_enabled !== undefined
+  const found: Record<FeatureKey, boolean> = {
+    practice_info: hasVoicemail || listOf(rule.data?.schedule).length > 0,
+    voicemail: hasVoicemail,
+    call_routing: !!rule.data?.default_mode,
+    auto_reply: replies.data?.enabled === true,
+    missed_call_text: missedCall.data?.enabled === true,
+    ai_receptionist: assistant.data?.enabled === true,
+    hold_music: recordOf(settings.data?.hold_music).enabled === true,
+  }
+  return FEATURES.map(({ key }) => key).filter((key) => found[key])
+}
+
+/** The practice's information is shared, so it isn't one of the line's own features. */
+export function progressOf(statuses: Record<FeatureKey, CardStatus>) {
+  const own = FEATURES.filter(({ key }) => key !== 'practice_info').map(({ key }) => statuses[key])
+  const configured = own.filter((status) => status === 'completed').length
+  const resolved = configured + own.filter((status) => status === 'skipped').length
+  const allResolved = resolved === own.length && statuses.practice_info !== 'configuring'
+  return { total: own.length, configured, resolved, allResolved }
+}

@@ -1,0 +1,165 @@
+import { formatHoursString, parseHoursString, type DayHours } from '#renderer/receptionist/hoursString.ts'
+import { DEFAULT_ASSISTANT, type PracticePreset } from '#renderer/receptionist/practicePresets.ts'
+import type { BusinessDetails } from '#shared/businessDetails.ts'
+import {
+  defaultRingTargets,
+  sidesOf,
+  type CallFlowMode,
+  type ForwardingRule,
+  type ScheduleSlot,
+  type Side,
+} from '#shared/lineRouting.ts'
+import { DEFAULT_COOLDOWN_MINUTES, type AutoReplyRules } from '#shared/lineSettings.ts'
+import { DAY_KEYS } from '#shared/practiceHours.ts'
+import { recordOf, textOf, textsIn } from '#shared/read.ts'
+import type { AiAssistantConfig } from '#shared/receptionist.ts'
+
+/** What several features of a line are told about the practice. */
+export interface PracticeInfo {
+  hours: DayHours
+  street: string
+  city: string
+  state: string
+  postalCode: string
+  services: readonly string[]
+  insurance: readonly string[]
+}
+
+/** Only what the person has changed; everything else follows the stored records. */
+export type EditedInfo = Partial<PracticeInfo>
+
+const DEFAULT_HOURS: DayHours = { days: DAY_KEYS.slice(0, 5), start: '09:00', end: '17:00' }
+
+export const endsTooEarly = ({ start, end }: DayHours): boolean => end <= start
+
+export interface StoredRecords {
+  business: BusinessDetails
+  rule: ForwardingRule
+  assistant: AiAssistantConfig
+}
+
+export function practiceInfoFrom({ business, rule, assistant }: StoredRecords): PracticeInfo {
+  const known = recordOf(assistant.knowledge_base)
+  const slot = rule.schedule?.[0]
+  return {
+    hours: slot
+      ? { days: slot.days, start: slot.start_time, end: slot.end_time }
+      : parseHoursString(textOf(known.hours), DEFAULT_HOURS),
+    street: business.street || textOf(known.address),
+    city: business.city ?? '',
+    state: business.state ?? '',
+    postalCode: business.postal_code ?? '',
+    services: textsIn(known.services),
+    insurance: textsIn(known.insurance_accepted),
+  }
+}
+
+/** "5 days, 09:00–17:00 · 3 services" */
+export function infoSummary({ hours, services, insurance }: PracticeInfo): string {
+  const parts = [`${hours.days.length} days, ${hours.start}–${hours.end}`]
+  if (services.length > 0) parts.push(`${services.length} services`)
+  if (insurance.length > 0) parts.push(`${insurance.length} insurances`)
+  return parts.join(' · ')
+}
+
+const slotOf = ({ days, start, end }: DayHours) => ({ days: [...days], start_time: start, end_time: end })
+
+export interface RoutingChoice extends Record<Side, CallFlowMode> {
+  /** Undefined until the number is changed: the two sides may forward to different ones. */
+  forwardTo?: string | null | undefined
+}
+
+/** The number that calls go to on that side. */
+export function forwardNumber(stored: ForwardingRule, choice: RoutingChoice, side: Side): string | null {
+  if (choice[side] !== 'forward') return null
+  if (choice.forwardTo !== undefined) return choice.forwardTo
+  const before = sidesOf(stored)
+  return before[side].forwardTo ?? before.open.forwardTo ?? before.closed.forwardTo
+}
+
+/** The rule with the chosen routing. The practice's shared hours would outvote it, so the line leaves them. */
+export function routingRule(
+  stored: ForwardingRule,
+  choice: RoutingChoice,
+  hours: DayHours,
+  phoneLinked: boolean | null,
+): ForwardingRule {
+  const {
+    hours: _hours,
+    open_mode: _openMode,
+    open_forward_to: _openTo,
+    closed_mode: _closedMode,
+    closed_forward_to: _closedTo,
+    default_forward_to: _defaultTo,
+    schedule,
+    ...kept
+  } = stored
+  const openTo = forwardNumber(stored, choice, 'open')
+  const always = hours.days.length === 0
+  const defaultTo = (always ? null : forwardNumber(stored, choice, 'closed')) ?? openTo
+  const slot: ScheduleSlot = { ...slotOf(hours), mode: choice.open, ...(openTo && { forward_to: openTo }) }
+  return {
+    ...kept,
+    ring_targets: stored.ring_targets ?? defaultRingTargets(phoneLinked),
+    default_mode: always ? choice.open : choice.closed,
+    ...(defaultTo && { default_forward_to: defaultTo }),
+    ...(!always && { schedule: [slot, ...(schedule ?? []).slice(1)] }),
+  }
+}
+
+export type Replies = Pick<AutoReplyRules, 'acknowledgment' | 'after_hours'>
+
+/** The rules with these two replies. A reply by keyword or an absence goes on although both are off. */
+export function replyRules(
+  stored: Partial<AutoReplyRules>,
+  { acknowledgment, after_hours }: Replies,
+  hours: DayHours,
+  hoursEdited: boolean,
+): Partial<AutoReplyRules> {
+  const slots = stored.after_hours?.schedule ?? []
+  const others = stored.out_of_office?.enabled || stored.custom_rules?.some(({ enabled }) => enabled)
+  return {
+    cooldown_minutes: DEFAULT_COOLDOWN_MINUTES,
+    ...stored,
+    enabled: acknowledgment.enabled || after_hours.enabled || (stored.enabled === true && !!others),
+    acknowledgment,
+    after_hours: {
+      ...after_hours,
+      schedule: slots.length > 0 && !hoursEdited ? slots : [slotOf(hours), ...slots.slice(1)],
+    },
+  }
+}
+
+export interface AssistantChoice {
+  enabled: boolean
+  greeting: string
+  voice: string
+  language: string
+  /** Chosen just now. */
+  preset: PracticePreset | null
+}
+
+/** The receptionist's settings. What it was told in its own dialog stays, unless it was changed here. */
+export function assistantConfig(
+  stored: AiAssistantConfig,
+  { preset, ...choice }: AssistantChoice,
+  { info, edited, practiceName }: { info: PracticeInfo; edited: EditedInfo; practiceName: string },
+): AiAssistantConfig {
+  const base = { ...DEFAULT_ASSISTANT, ...stored }
+  const known: Record<string, unknown> = { ...recordOf(base.knowledge_base) }
+  const movedHere = ['street', 'city', 'state', 'postalCode'].some((name) => name in edited)
+  const address = [info.street, info.city, info.state, info.postalCode].filter(Boolean).join(', ')
+  return {
+    ...base,
+    ...choice,
+    ...(preset && { practice_type: preset.key, system_prompt: preset.systemPrompt, telnyx_assistant_id: null }),
+    knowledge_base: {
+      ...known,
+      practice_name: textOf(known.practice_name) || practiceName,
+      hours: edited.hours || !known.hours ? formatHoursString(info.hours) : known.hours,
+      services: [...info.services],
+      insurance_accepted: [...info.insurance],
+      ...((movedHere || !known.address) && address && { address }),
+    },
+  }
+}

@@ -1,0 +1,39 @@
+import { useId } from 'react'
+
+import { useLoad, type Load } from '#renderer/data/useLoad.ts'
+import type { ForwardingRule } from '#shared/lineRouting.ts'
+import type { ServerLine } from '#shared/lines.ts'
+import type { AutoReplyRules, MissedCallText } from '#shared/lineSettings.ts'
+import { recordOf } from '#shared/read.ts'
+import type { AiAssistantConfig } from '#shared/receptionist.ts'
+
+/** Reads anew each time the cards are opened: they send whole records, and a cached copy may be out of date. */
+function useRecord<Stored extends object>(name: string, read: () => Promise<unknown>): Load<Stored> {
+  const opening = useId()
+  return useLoad({
+    key: ['onboarding', name, opening],
+    load: async () => {
+      const known = Object.entries(recordOf(await read())).filter(([, value]) => value !== null)
+      return Object.fromEntries(known) as Stored
+    },
+  })
+}
+
+export type LineSettings = Pick<ServerLine, 'voicemail_enabled' | 'voicemail_greeting' | 'voicemail_voice'> & {
+  voicemail_ring_seconds?: number
+  hold_music?: unknown
+}
+
+/** What the line has stored. An empty record is a line without it. */
+export function useLineRecords(lineId: string) {
+  const { lines } = window.kivo
+  return {
+    settings: useRecord<LineSettings>('settings', () => lines.getSettings(lineId)),
+    rule: useRecord<ForwardingRule>('forwarding', () => lines.getForwarding(lineId)),
+    replies: useRecord<Partial<AutoReplyRules>>('autoReply', () => lines.getAutoReply(lineId)),
+    missedCall: useRecord<Partial<MissedCallText>>('missedCallText', () => lines.getMissedCallText(lineId)),
+    assistant: useRecord<AiAssistantConfig>('aiAssistant', () => lines.getAiAssistant(lineId)),
+  }
+}
+
+export type LineRecords = ReturnType<typeof useLineRecords>
