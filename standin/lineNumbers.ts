@@ -61,6 +61,8 @@ export function lineNumberRoutes(world: World): Routes {
         fields: {
           created_at: timestamp(world),
           emergency_address_id: given.emergency_address_id ?? null,
+          // The carriers approve each number first.
+          sms_enabled: false,
           forwarded_from: forwarded ? { number: forwarded, check: null } : null,
           ...(isTollFreeE164(number) && {
             emergency_status: 'via_local_line',

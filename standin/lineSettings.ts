@@ -15,7 +15,6 @@ const SETTINGS = {
   'call-recording': 'call_recording',
   'ehr/config': 'ehr_config',
 }
-const TEXTING_FEE_CENTS = 400
 const CONSENT_PAGES: Record<string, string> = {
   google: 'https://accounts.google.com/o/oauth2/v2/auth',
   microsoft: 'https://login.microsoftonline.com/common/oauth2/v2.0/authorize',
@@ -46,26 +45,6 @@ export function lineSettingRoutes(world: World): Routes {
       return page ? ok({ url: `${page}?state=${randomUUID()}` }) : refuse(404, 'PROVIDER_NOT_FOUND')
     }),
 
-    'GET /lines/:id/texting-fee': ofLine(world, () => ok({ fee_cents: TEXTING_FEE_CENTS, texting_available: true })),
-    'GET /lines/:id/texting/10dlc-optin-preview': ofLine(world, (line) =>
-      ok({
-        messageFlow: `Clients agree on the practice's intake form to get texts from ${line.displayName}.`,
-        optinMessage: 'You will get texts about your appointments. Reply STOP to stop them.',
-        method: 'web_form',
-        pageUrl: '',
-      }),
-    ),
-    'POST /lines/:id/submit-10dlc': ofLineAsAdmin(world, (line, { body }) => {
-      if (line.fields?.campaign_status) return ok({ ok: true, message: 'Already submitted', already_submitted: true })
-      if (recordOf(body).accept_fee_cents !== TEXTING_FEE_CENTS)
-        return refuse(402, 'FEE_NOT_ACCEPTED', { fee_cents: TEXTING_FEE_CENTS })
-      setFields(line, { campaign_status: 'PENDING' })
-      return ok({ ok: true, message: 'Submitted' })
-    }),
-    'POST /lines/:id/refresh-10dlc': ofLine(world, (line) => {
-      if (line.fields?.campaign_status === 'PENDING') setFields(line, { campaign_status: 'VERIFIED' })
-      return ok({ ok: true, campaign_status: line.fields?.campaign_status ?? null, sms_enabled: true })
-    }),
     'POST /lines/:id/repair': ofLineAsAdmin(world, () => ok({ ok: true, message: 'Repair complete' })),
   }
 }

@@ -73,8 +73,9 @@ import { createSignal } from './signal.ts'
 import { signInRoutes } from './signIn.ts'
 import { storageRoutes } from './storage.ts'
 import { teamChatRoutes } from './team/teamChat.ts'
+import { campaignRoutes } from './texting/campaigns.ts'
+import { tollFreeRoutes } from './texting/tollFree.ts'
 import { todayRoutes } from './today.ts'
-import { tollFreeRoutes } from './tollFree.ts'
 import { demoRecords, readRecords, type World } from './world.ts'
 
 export interface StandinOptions {
@@ -171,6 +172,7 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
       callIdentityRoutes(world),
       telephony.routes,
       emergencyReportRoutes(world),
+      campaignRoutes(world),
       tollFreeRoutes(world),
       calendarRoutes(world),
       appointmentRoutes(world),

@@ -22,6 +22,7 @@ import { scheduleDemo } from './scheduleDemo.ts'
 import { secureChatDemo } from './secureChatDemo.ts'
 import { sentFormsDemo } from './sentFormsDemo.ts'
 import { teamChatDemo } from './teamChatDemo.ts'
+import { textingDemo } from './textingDemo.ts'
 import { textsDemo } from './textsDemo.ts'
 import { todayDemo } from './todayDemo.ts'
 import { webChatDemo } from './webChatDemo.ts'
@@ -33,6 +34,7 @@ export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   phoneDemo(telephony),
   linesDemo(service),
   receptionistDemo(service),
+  textingDemo(service),
   callHistoryDemo(service),
   scheduleDemo(service),
   accountDemo(service),

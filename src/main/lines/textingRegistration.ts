@@ -2,6 +2,9 @@ import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, linePath, type AskDeps } from '#main/core/api/lineAnswers.ts'
 import type { CampaignState, OptInPreview, TextingFee } from '#shared/lines.ts'
 import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import type { ConsentFormFile, TollFreeCheck, TollFreeVerificationRecord } from '#shared/textingRegistration.ts'
+
+import { tollFreeChecksOf, tollFreeVerificationOf } from './tollFreeRecords.ts'
 
 /** Registering a number's texts with the phone companies: a campaign for local numbers, a check for toll-free ones. */
 export function createTextingRegistration({ request, requireSession }: AskDeps) {
@@ -74,16 +77,36 @@ export function createTextingRegistration({ request, requireSession }: AskDeps) 
     return { ok: answer.ok !== false, message: textOrNull(answer.message) ?? 'Repair complete' }
   }
 
+  async function getTollFreeVerification(lineId: string, refresh = false): Promise<TollFreeVerificationRecord> {
+    const path = tollFree(lineId, refresh ? '?refresh=1' : '')
+    return tollFreeVerificationOf(await bodyOf(path, 'toll_free_verification_failed'))
+  }
+
+  async function submitTollFreeVerification(lineId: string, content: unknown, acceptFeeCents?: number) {
+    const call = { method: 'POST', body: { content, ...fee(acceptFeeCents) } }
+    const answer = recordOf(await bodyOf(tollFree(lineId), 'toll_free_submit_failed', call))
+    return { already_submitted: answer.already_submitted === true, message: textOf(answer.message) }
+  }
+
+  async function checkTollFreeVerification(lineId: string, content: unknown): Promise<{ checks: TollFreeCheck[] }> {
+    const usable = (data: unknown) => tollFreeChecksOf(data) !== null
+    const call = { method: 'POST', body: { content }, usable }
+    const answer = await ask(tollFree(lineId, '/check'), 'toll_free_check_failed', asApiError, call)
+    return { checks: tollFreeChecksOf(answer) ?? [] }
+  }
+
   async function publishOptInPage(lineId: string, optInMethods: unknown, privacyPolicyUrl?: string | null) {
     const privacy = privacyPolicyUrl ? { privacy_policy_url: privacyPolicyUrl } : {}
     const body = { opt_in_methods: optInMethods, ...privacy }
-    return bodyOf(tollFree(lineId, '/opt-in-page'), 'opt_in_page_failed', { method: 'POST', body })
+    const usable = (data: unknown) => textOrNull(recordOf(data).url) !== null
+    const call = { method: 'POST', body, usable }
+    const answer = await ask(tollFree(lineId, '/opt-in-page'), 'opt_in_page_failed', asApiError, call)
+    return { url: textOf(recordOf(answer).url) }
   }
 
-  async function uploadConsentForm(lineId: string, file: unknown): Promise<unknown> {
-    const { content_type, data_b64 } = recordOf(file)
+  async function uploadConsentForm(lineId: string, { content_type, data_b64 }: ConsentFormFile): Promise<void> {
     const body = { content_type, data_b64, confirm_blank: true }
-    return bodyOf(tollFree(lineId, '/consent-form'), 'consent_form_upload_failed', { method: 'POST', body })
+    await bodyOf(tollFree(lineId, '/consent-form'), 'consent_form_upload_failed', { method: 'POST', body })
   }
 
   return {
@@ -92,15 +115,9 @@ export function createTextingRegistration({ request, requireSession }: AskDeps) 
     refresh10dlc,
     submit10dlc,
     repairNumber,
-    getTollFreeVerification: (lineId: string, refresh = false) =>
-      bodyOf(tollFree(lineId, refresh ? '?refresh=1' : ''), 'toll_free_verification_failed'),
-    submitTollFreeVerification: (lineId: string, content: unknown, acceptFeeCents?: number) =>
-      bodyOf(tollFree(lineId), 'toll_free_submit_failed', {
-        method: 'POST',
-        body: { content, ...fee(acceptFeeCents) },
-      }),
-    checkTollFreeVerification: (lineId: string, content: unknown) =>
-      bodyOf(tollFree(lineId, '/check'), 'toll_free_check_failed', { method: 'POST', body: { content } }),
+    getTollFreeVerification,
+    submitTollFreeVerification,
+    checkTollFreeVerification,
     publishOptInPage,
     uploadConsentForm,
     deleteConsentForm: async (lineId: string): Promise<void> => {

@@ -28,6 +28,13 @@ import type {
 import type { MailingAddress, MailingAddressInfo } from '#shared/mailingAddress.ts'
 import type { PracticeHours } from '#shared/practiceHours.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
+import type {
+  ConsentFormFile,
+  OptInMethod,
+  TollFreeCheck,
+  TollFreeContent,
+  TollFreeVerificationRecord,
+} from '#shared/textingRegistration.ts'
 import type { ChatWidgetConfig } from '#shared/webChat.ts'
 
 import { asGiven, call, payloadOnly, push } from './define.ts'
@@ -165,24 +172,27 @@ export const lines = {
   getTollFreeVerification: call('LINES_GET_TOLL_FREE_VERIFICATION', (lineId: string, refresh?: boolean) => ({
     lineId,
     refresh,
-  })),
+  })).gives<TollFreeVerificationRecord>(),
   submitTollFreeVerification: call(
     'LINES_SUBMIT_TOLL_FREE_VERIFICATION',
-    (lineId: string, content: unknown, acceptFeeCents?: number) => ({ lineId, content, acceptFeeCents }),
-  ),
-  checkTollFreeVerification: call('LINES_CHECK_TOLL_FREE_VERIFICATION', (lineId: string, content: unknown) => ({
+    (lineId: string, content: TollFreeContent, acceptFeeCents?: number) => ({ lineId, content, acceptFeeCents }),
+  ).gives<{ already_submitted: boolean; message: string }>(),
+  checkTollFreeVerification: call('LINES_CHECK_TOLL_FREE_VERIFICATION', (lineId: string, content: TollFreeContent) => ({
     lineId,
     content,
-  })),
+  })).gives<{ checks: TollFreeCheck[] }>(),
   publishOptInPage: call(
     'LINES_PUBLISH_OPT_IN_PAGE',
-    (lineId: string, optInMethods: unknown, privacyPolicyUrl?: string | null) => ({
+    (lineId: string, optInMethods: OptInMethod[], privacyPolicyUrl?: string | null) => ({
       lineId,
       optInMethods,
       privacyPolicyUrl,
     }),
-  ),
-  uploadConsentForm: call('LINES_UPLOAD_CONSENT_FORM', (lineId: string, file: unknown) => ({ lineId, file })),
+  ).gives<{ url: string }>(),
+  uploadConsentForm: call('LINES_UPLOAD_CONSENT_FORM', (lineId: string, file: ConsentFormFile) => ({
+    lineId,
+    file,
+  })).gives<void>(),
   deleteConsentForm: call('LINES_DELETE_CONSENT_FORM', (lineId: string) => ({ lineId })).gives<void>(),
   refresh10dlc: call('LINES_REFRESH_10DLC', (lineId: string, force?: boolean) => ({
     lineId,

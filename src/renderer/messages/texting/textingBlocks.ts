@@ -1,10 +1,8 @@
 // What keeps a line, or the whole practice, from texting right now.
 import type { LineRecord } from '#shared/lines.ts'
 import { isTollFreeE164 } from '#shared/phone.ts'
+import { isCampaignUnderReview, TOLL_FREE_TEXTING_HINT } from '#shared/textingRegistration.ts'
 
-const UNDER_REVIEW = ['PENDING', 'REGISTRATION_PENDING', 'TELNYX_REVIEW', 'MNO_REVIEW']
-const TOLL_FREE_HINT =
-  'Toll-free numbers can text after a one-time carrier verification, usually decided within 1–2 weeks. Calls and voicemail work meanwhile.'
 const STILL_ARRIVE = 'Texts people send you still arrive in Messages.'
 
 interface Explained {
@@ -19,8 +17,8 @@ export function textingGate(line: GatedLine | undefined, name: string): Explaine
   if (!line || line.sms_enabled) return null
   const title = 'Texting isn’t on yet'
   const otherWay = `To reach ${name} another way, send a secure chat by email.`
-  if (isTollFreeE164(line.telnyx_number)) return { title, text: `${TOLL_FREE_HINT} ${otherWay}` }
-  if (UNDER_REVIEW.includes(line.campaign_status?.toUpperCase() ?? ''))
+  if (isTollFreeE164(line.telnyx_number)) return { title, text: `${TOLL_FREE_TEXTING_HINT} ${otherWay}` }
+  if (isCampaignUnderReview(line.campaign_status))
     return { title, text: `The phone carriers are reviewing your practice. Calls work now. ${otherWay}` }
   return { title, text: 'Texting starts once your practice is registered with the phone carriers. Calls work now.' }
 }
