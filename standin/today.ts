@@ -7,6 +7,8 @@ import { revokeComputer } from './account.ts'
 import { devicesOf, keyRecords } from './keyRecords.ts'
 import { invitesOf } from './lineMembers.ts'
 import { isAdmin, lineAnswer, lineRecords } from './lines.ts'
+import { portOutsOf } from './porting/portOuts.ts'
+import { transfersOf } from './porting/transfers.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from './router.ts'
 import { fullName, signedIn, timestamp, type Caller, type Device, type World } from './world.ts'
 
@@ -109,6 +111,28 @@ function teamTodos(world: World, { practiceId }: Caller) {
   ]
 }
 
+function portingTodos(world: World, { practiceId }: Caller) {
+  const sentBack = transfersOf(world, practiceId).filter(({ stage }) => stage === 'needs_corrections')
+  const asked = portOutsOf(world, practiceId).requests.filter(({ stage }) => stage === 'needs_answer')
+  return [
+    ...asked.map(({ id, numbers }) => ({
+      id: `port_out:${id}`,
+      kind: 'port_out_request',
+      severity: 'urgent',
+      title: `A request to move ${numbers[0]?.display_name ?? 'a number'} to another provider`,
+      detail: 'If nobody answers in time, the move goes ahead.',
+      action: action('answer_port_out', id, 'Answer'),
+    })),
+    ...sentBack.map(({ port_id, display_name }) => ({
+      id: `port:${port_id}`,
+      kind: 'port_needs_corrections',
+      title: `The transfer of ${display_name} needs a correction`,
+      detail: 'The carrier sent the request back.',
+      action: action('fix_port', port_id, 'Fix it'),
+    })),
+  ]
+}
+
 /** The practice's to-dos, worked out from the other records, and the actions that settle them. */
 export function todayRoutes(world: World, listLinkRequests: Handler | undefined): Routes {
   const asAdmin = (handler: (request: Request, caller: Caller) => Answer) =>
@@ -132,7 +156,7 @@ export function todayRoutes(world: World, listLinkRequests: Handler | undefined)
       const requests = items
         .filter(({ device_id }) => device_id !== caller.deviceId)
         .map((one) => linkRequestTodo(one, caller))
-      const team = isAdmin(world, caller) ? teamTodos(world, caller) : []
+      const team = isAdmin(world, caller) ? [...portingTodos(world, caller), ...teamTodos(world, caller)] : []
       return ok({ items: [...requests, ...lineTodos(world, caller), ...team], generated_at: timestamp(world) })
     }),
     'POST /practice/members/:id/two-step-reminder': asAdmin(({ params: { id = '' } }) => {

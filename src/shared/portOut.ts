@@ -89,6 +89,9 @@ export type PortOutResult<Value> =
   /** Status 0 means no connection; `message` can be shown as it is. */
   | { ok: false; status: number; code: string | null; message: string }
 
+/** The ids of requests, lines and fax numbers. */
+export const PORT_OUT_ID = /^[A-Za-z0-9_-]{1,80}$/
+
 /** An unknown stage counts as unanswered, so that nobody misses a deadline. */
 export const stageOf = (value: unknown): PortOutStage => oneOf(STAGES, value) ?? 'needs_answer'
 

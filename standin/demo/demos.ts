@@ -16,6 +16,7 @@ import { newslettersDemo } from './newslettersDemo.ts'
 import { noticesDemo } from './noticesDemo.ts'
 import { paymentsDemo } from './paymentsDemo.ts'
 import { phoneDemo } from './phoneDemo.ts'
+import { portingDemo } from './portingDemo.ts'
 import { practiceDemo } from './practiceDemo.ts'
 import { receptionistDemo } from './receptionistDemo.ts'
 import { scheduleDemo } from './scheduleDemo.ts'
@@ -33,6 +34,7 @@ export const demosOf = (service: DemoService, telephony: Telephony): Demo[] => [
   computerDemo(service),
   phoneDemo(telephony),
   linesDemo(service),
+  portingDemo(service),
   receptionistDemo(service),
   textingDemo(service),
   callHistoryDemo(service),

@@ -2,11 +2,12 @@ import { z } from 'zod'
 
 import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { porting, portOut } from '#shared/ipcChannels/porting.ts'
+import { PORT_OUT_ID } from '#shared/portOut.ts'
 
 const portIn = async () => (await import('./portInService.ts')).portingService
 const portOutOf = async () => (await import('./portOutService.ts')).portOutService
 
-const id = z.string().regex(/^[A-Za-z0-9_-]{1,80}$/, 'Invalid id')
+const id = z.string().regex(PORT_OUT_ID, 'Invalid id')
 const either = z.object({ lineId: id.nullish(), faxNumberId: id.nullish() })
 
 type Either = z.output<typeof either>

@@ -1,3 +1,4 @@
+import { cx } from '#ui/cx.ts'
 import { CheckIcon, CopyIcon } from '#ui/icons/icons.ts'
 import { useBriefly } from '#ui/useBriefly.ts'
 import { useToast } from '#ui/useToast.ts'
@@ -49,7 +50,7 @@ export function CopyButton({
   return (
     <button
       type="button"
-      className={LOOKS[look]}
+      className={cx(LOOKS[look], look === 'link' && withIcon && 'kivo-link--with-icon')}
       aria-live="polite"
       aria-label={what ? `${shown} ${what}` : copied ? copiedName : undefined}
       {...(look === 'icon' && { 'aria-label': shown, title: shown })}

@@ -15,7 +15,7 @@ const STATES: Record<PageName | SectionName | PartName, State> = {
   MessagesPage: 'built',
   LinesPage: 'built',
   LinePage: 'built',
-  PortOutRoute: 'missing',
+  PortOutRoute: 'built',
   ContactsPage: 'built',
   TeamChatPage: 'built',
   FormsInboxPage: 'built',

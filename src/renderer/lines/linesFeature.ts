@@ -4,6 +4,7 @@ export const linesFeature: Feature = {
   pages: {
     LinesPage: () => import('./list/LinesPage.tsx'),
     LinePage: () => import('./line/LinePage.tsx'),
+    PortOutRoute: () => import('./moves/PortOutRoute.tsx'),
   },
   parts: { ClosedLineReminder: () => import('./closed/ClosedLineReminder.tsx') },
 }

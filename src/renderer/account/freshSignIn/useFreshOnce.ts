@@ -4,8 +4,8 @@ import { useWithFreshSignIn } from './useWithFreshSignIn.tsx'
 const FAILED = { ok: false, code: 'failed' } as const
 
 /** Runs an operation, after a new sign-in if the service wants one. It never rejects, and asks only once. */
-export function useFreshOnce(text: string) {
-  const { withFreshSignIn, dialog } = useWithFreshSignIn({ text })
+export function useFreshOnce(text: string, footnote?: string) {
+  const { withFreshSignIn, dialog } = useWithFreshSignIn({ text, footnote })
 
   async function withFresh<Result>(operation: () => Promise<Result>): Promise<Result | typeof FAILED> {
     let runs = 0

@@ -25,16 +25,20 @@ const SAMPLES = [
 export function NoNumber({ admin, onNavigate }: { admin: boolean; onNavigate: (path: string) => void }) {
   const [moving] = useFaxPorts(true).ports
   if (moving) {
+    const unsent = moving.stage === 'draft'
+    const phone = formatPhone(moving.phone_number)
     return (
       <div className="kivo-no-number">
         <div className="kivo-no-number__main">
           <FaxIcon size={32} />
-          <h2>{FAX_COPY.movingTitle}</h2>
+          <h2>{unsent ? FAX_COPY.draftTitle : FAX_COPY.movingTitle}</h2>
           <p>
-            <PhoneDigits>{FAX_COPY.movingText(formatPhone(moving.phone_number), moveDayOf(moving))}</PhoneDigits>
+            <PhoneDigits>
+              {unsent ? FAX_COPY.draftText(phone) : FAX_COPY.movingText(phone, moveDayOf(moving))}
+            </PhoneDigits>
           </p>
           <button type="button" className="kivo-btn-filled" onClick={() => onNavigate('/lines?fax=number')}>
-            {FAX_COPY.movingOpen}
+            {unsent ? FAX_COPY.draftOpen : FAX_COPY.movingOpen}
           </button>
         </div>
       </div>

@@ -70,6 +70,9 @@ export const FAX_COPY = {
   movingText: (number: string, day: string) =>
     `${number} is on its way${day && `: move day is ${day}`}. Until then, faxes keep arriving at your old fax service, and you send from there too.`,
   movingOpen: 'See the move in Lines',
+  draftTitle: 'Finish moving your fax number',
+  draftText: (number: string) => `The request to move ${number} hasn’t been sent yet.`,
+  draftOpen: 'Continue in Lines',
 
   pendingTitle: 'Can’t open this fax here yet',
   pendingText:

@@ -2,20 +2,22 @@ import './faxNumbers.css'
 import { FaxPane, Line, Quiet } from '#renderer/fax/FaxPane.tsx'
 import { formatDate } from '#shared/day.ts'
 import { formatPhone } from '#shared/phone.ts'
+import type { PortRecord } from '#shared/porting.ts'
 import { dots } from '#shared/words.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { CheckCircleIcon, CircleIcon, HourglassIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
-import { moveDayOf, type FaxPort } from './faxPorts.ts'
+import { moveDayOf } from './faxPorts.ts'
 
 export interface FaxPortPaneProps {
-  port: FaxPort
-  onContinue: () => void
+  port: PortRecord
+  /** Without it, the request can't be opened here. */
+  onContinue?: () => void
   onCancelled: () => void
 }
 
-function stepsOf(port: FaxPort) {
+function stepsOf(port: PortRecord) {
   const { stage, submitted_at: sentAt } = port
   const day = moveDayOf(port)
   const review =
@@ -73,7 +75,7 @@ export function FaxPortPane({ port, onContinue, onCancelled }: FaxPortPaneProps)
       </ol>
       <Quiet>Until move day, faxes still arrive at your old service, and you send from there too.</Quiet>
       <Line>
-        {(!port.submitted_at || port.stage === 'needs_corrections') && (
+        {onContinue && (!port.submitted_at || port.stage === 'needs_corrections') && (
           <LinkButton onClick={onContinue}>{port.submitted_at ? 'Fix the request' : 'Continue the request'}</LinkButton>
         )}
         {port.can_cancel && <LinkButton onClick={() => void askToCancel()}>Cancel the move…</LinkButton>}

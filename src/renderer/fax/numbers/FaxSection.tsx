@@ -1,20 +1,19 @@
 import './faxNumbers.css'
 import type { FaxNumbersState } from '#renderer/fax/model/faxHooks.ts'
 import { formatPhone } from '#shared/phone.ts'
+import type { PortRecord } from '#shared/porting.ts'
 import { dots } from '#shared/words.ts'
 import { FaxIcon, HourglassIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { ListRow } from '#ui/page/ListRow.tsx'
 import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
 
-import type { FaxPort } from './faxPorts.ts'
-
 /** What the right side of the Lines page shows for fax. */
 export type FaxView = { kind: 'number' | 'port'; id: string } | { kind: 'get'; id?: never } | null
 
 export interface FaxSectionProps {
   own: FaxNumbersState
-  ports: readonly FaxPort[]
+  ports: readonly PortRecord[]
   admin: boolean
   view: FaxView
   onView: (view: FaxView) => void

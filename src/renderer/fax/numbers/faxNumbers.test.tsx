@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { FaxNumber } from '#shared/fax.ts'
+import { testPort } from '#shared/testPort.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { FaxHint } from './FaxHint.tsx'
@@ -48,13 +49,7 @@ test('releasing takes the typed word and confirms with the number itself', async
 })
 
 test('the move day is the day that the carrier named', () => {
-  const port = {
-    port_id: 'p',
-    phone_number: '',
-    stage: 'date_set',
-    submitted_at: '2026-10-01',
-    foc_date: '2026-11-03T00:00:00Z',
-  }
+  const port = testPort({ stage: 'date_set', submitted_at: '2026-10-01', foc_date: '2026-11-03T00:00:00Z' })
   render(<FaxPortPane port={port} onContinue={() => {}} onCancelled={() => {}} />, { wrapper })
   expect(screen.getByRole('listitem', { current: 'step' }).textContent).toContain('Move day, Nov 3')
 })

@@ -4,17 +4,19 @@ import type { ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { recordOf } from '#shared/read.ts'
 import { andList } from '#shared/words.ts'
+import { Banner } from '#ui/Banner.tsx'
 import { ConfirmDanger } from '#ui/ConfirmDanger.tsx'
 
 export interface RemoveLineDialogProps {
   line: ServerLine
   /** All lines of the practice. */
   lines: readonly ServerLine[]
+  onMoveNumber: () => void
   onConfirm: () => Promise<unknown>
   onCancel: () => void
 }
 
-export function RemoveLineDialog({ line, lines, onConfirm, onCancel }: RemoveLineDialogProps) {
+export function RemoveLineDialog({ line, lines, onMoveNumber, onConfirm, onCancel }: RemoveLineDialogProps) {
   const name = nameOfLine(line)
   const dependent = lines.filter(({ emergency_via }) => recordOf(emergency_via).line_id === line.id).map(e911LineName)
   const emergency = `911 calls from ${andList(dependent)} go through this line. They will need another local number.`
@@ -29,6 +31,16 @@ export function RemoveLineDialog({ line, lines, onConfirm, onCancel }: RemoveLin
         'The number goes back to the phone company. You may not get it back.',
         'Your call, voicemail and text history stays in Kivo.',
       ]}
+      extra={
+        <Banner
+          tone="info"
+          title="Switching to another phone company?"
+          action="Move this number"
+          onAction={onMoveNumber}
+        >
+          Don’t remove the line. Move the number first, then it goes with you.
+        </Banner>
+      }
       confirmText={name}
       confirmLabel={`Remove ${name}`}
       onConfirm={onConfirm}

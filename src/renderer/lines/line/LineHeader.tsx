@@ -7,11 +7,13 @@ import { openDialer } from '#renderer/frame/shell/navigation.ts'
 import { lineKindWords, nameOfLine } from '#renderer/lines/lineWords.ts'
 import { lineStatus } from '#renderer/lines/routing/lineStatus.ts'
 import { COMPUTER_LABEL } from '#renderer/lines/routing/whoRings.ts'
+import { shortDay } from '#renderer/porting/out/portOutWords.ts'
 import { activeClosure } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
+import { toLinePortOut } from '#shared/portOut.ts'
 import { dots } from '#shared/words.ts'
-import { DoorClosedIcon, DoorOpenIcon, PencilIcon, PhoneIcon, TrashIcon } from '#ui/icons/icons.ts'
+import { DoorClosedIcon, DoorOpenIcon, PencilIcon, PhoneIcon, PhoneTransferIcon, TrashIcon } from '#ui/icons/icons.ts'
 import { RowMenu } from '#ui/RowMenu.tsx'
 import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
 import { kivoWords } from '#ui/spine/spineText.ts'
@@ -24,12 +26,16 @@ export interface LineHeaderProps {
   admin: boolean
   reopen: Action<[lineId: string]>
   onOpen: (sheet: 'close' | 'name' | 'remove') => void
+  /** Opens what a new provider needs to take over the number. */
+  onMove: () => void
 }
 
-export function LineHeader({ line, facts, admin, reopen, onOpen }: LineHeaderProps) {
+export function LineHeader({ line, facts, admin, reopen, onOpen, onMove }: LineHeaderProps) {
   const badge = usePracticeBadge()
   const computer = facts.computerRing === 'rings' ? COMPUTER_LABEL : null
   const { text, tone } = lineStatus(line, { ...facts, computer })
+  const portOut = toLinePortOut(line.port_out)
+  const moving = portOut?.stage === 'moving' && portOut.moveDate && `Moving away ${shortDay(portOut.moveDate)}`
   // The dialer would fall back on another line, and the client would see the wrong number.
   const callable = useLoad({ key: ['lines', 'callFrom', line.members], load: () => window.kivo.lines.callFrom() })
   const cannotCall = callable.data?.every(({ id }) => id !== line.id)
@@ -42,7 +48,7 @@ export function LineHeader({ line, facts, admin, reopen, onOpen }: LineHeaderPro
       </p>
       <h2 className="kivo-line-page__title">{nameOfLine(line)}</h2>
       <p className="kivo-line-page__status">
-        <PhoneDigits>{formatPhone(line.telnyx_number)}</PhoneDigits> ·{' '}
+        <PhoneDigits>{formatPhone(line.telnyx_number)}</PhoneDigits> · {moving && `${moving} · `}
         <span data-tone={tone}>{kivoWords(text.replace(/^Open(?=$| ·)/, 'Open now'))}</span>
       </p>
       <div className="kivo-line-page__actions">
@@ -72,6 +78,11 @@ export function LineHeader({ line, facts, admin, reopen, onOpen }: LineHeaderPro
             label="More for this line"
             items={[
               { label: 'Rename line', icon: <PencilIcon size={16} />, onSelect: () => onOpen('name') },
+              {
+                label: 'Move this number to another provider',
+                icon: <PhoneTransferIcon size={16} />,
+                onSelect: onMove,
+              },
               'divider',
               { label: 'Remove line…', icon: <TrashIcon size={16} />, danger: true, onSelect: () => onOpen('remove') },
             ]}

@@ -7,6 +7,9 @@ import { briefItem } from '#renderer/lines/list/lineItems.ts'
 import { LinesSpineList } from '#renderer/lines/list/LinesSpineList.tsx'
 import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
+import { MovedAwaySection } from '#renderer/porting/out/MovedAwaySection.tsx'
+import { MoveNumberPage } from '#renderer/porting/out/MoveNumberPage.tsx'
+import { useMovedAway } from '#renderer/porting/out/usePortOuts.ts'
 import { ChevronLeftIcon, WifiOffIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
@@ -21,6 +24,7 @@ export function LinePage(props: PageProps<'LinePage'>) {
   const { lineId, admin, onNavigate, onBack, openScreening } = props
   const all = useServerLines()
   const hours = usePracticeHours()
+  const moved = useMovedAway(admin)
   const now = useNow().getTime()
   const lines = all.data ?? []
   const line = lines.find(({ id }) => id === lineId)
@@ -29,6 +33,10 @@ export function LinePage(props: PageProps<'LinePage'>) {
   useEffect(() => {
     if (openScreening) consumeScreening()
   }, [openScreening])
+
+  if (props.tab === 'move' && line) {
+    return <MoveNumberPage target={{ lineId }} onBack={() => props.onTab('details')} />
+  }
 
   const items = lines.map((one) => ({
     ...briefItem(one, now),
@@ -51,6 +59,12 @@ export function LinePage(props: PageProps<'LinePage'>) {
           items={items}
           selectedId={lineId}
           onAdd={admin ? () => onNavigate('/lines?add=1') : undefined}
+          extra={
+            <MovedAwaySection
+              items={moved.data ?? []}
+              onOpen={({ id }) => onNavigate(`/lines/moved/${encodeURIComponent(id)}`)}
+            />
+          }
         />
       }
       detail={

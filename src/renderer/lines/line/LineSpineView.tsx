@@ -19,7 +19,9 @@ import { WhoAnswersSheet } from '#renderer/lines/sheets/WhoAnswersSheet.tsx'
 import { LineTexts } from '#renderer/lines/texts/LineTexts.tsx'
 import { useReopen } from '#renderer/lines/useReopen.ts'
 import { reloadServerLines, showLineChange } from '#renderer/lines/useServerLines.ts'
+import { PortOutNotice } from '#renderer/porting/out/PortOutNotice.tsx'
 import type { ServerLine } from '#shared/lines.ts'
+import { toLinePortOut, toLinePortOutStopped } from '#shared/portOut.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { TabBar } from '#ui/TabBar.tsx'
 
@@ -38,7 +40,7 @@ const TABS = [
 
 export interface LineSpineViewProps extends Pick<
   PageProps<'LinePage'>,
-  'admin' | 'tab' | 'onTab' | 'onBack' | 'onLinesChanged'
+  'admin' | 'tab' | 'onTab' | 'onBack' | 'onLinesChanged' | 'onNavigate'
 > {
   line: ServerLine
   allLines: readonly ServerLine[]
@@ -85,10 +87,25 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
 
   return (
     <>
-      <LineHeader line={line} facts={facts} admin={admin} reopen={reopen} onOpen={setSheet} />
+      <LineHeader
+        line={line}
+        facts={facts}
+        admin={admin}
+        reopen={reopen}
+        onOpen={setSheet}
+        onMove={() => onTab('move')}
+      />
       {error && <Banner tone="urgent">{error}</Banner>}
       {e911 && <E911Banner {...e911} error={fix.error} />}
       <LineBanners line={line} facts={facts} admin={admin} onResume={resume.run} onSetHours={() => setSheet('hours')} />
+      <PortOutNotice
+        number={line.telnyx_number}
+        portOut={toLinePortOut(line.port_out)}
+        stopped={toLinePortOutStopped(line.port_out_stopped)}
+        admin={admin}
+        onAnswer={(id) => props.onNavigate(`/lines/port-out/${encodeURIComponent(id)}`)}
+        onDetails={() => onTab('move')}
+      />
       <TabBar aria-label="Line" items={TABS} value={tab} onChange={onTab} />
       {tab === 'calls' && (
         <>
@@ -130,6 +147,7 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
         <RemoveLineDialog
           line={line}
           lines={allLines}
+          onMoveNumber={() => onTab('move')}
           onCancel={onClose}
           onConfirm={() => remove.attempt().then(onClose)}
         />

@@ -15,8 +15,14 @@ import { useReopen } from '#renderer/lines/useReopen.ts'
 import { useRingingOfAll } from '#renderer/lines/useRinging.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import { useThisComputer } from '#renderer/lines/useThisComputer.ts'
+import { MovedAwaySection } from '#renderer/porting/out/MovedAwaySection.tsx'
+import { useMovedAway } from '#renderer/porting/out/usePortOuts.ts'
+import { openTransfers } from '#renderer/porting/portStages.ts'
+import { TransferSheet } from '#renderer/porting/TransferSheet.tsx'
+import { reloadTransfers, useTransfers } from '#renderer/porting/useTransfers.ts'
 import { activeClosure } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
+import type { PortRecord } from '#shared/porting.ts'
 import { searchFor } from '#shared/words.ts'
 import { PhoneIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
@@ -28,6 +34,7 @@ import { useNow } from '#ui/useNow.ts'
 
 import { lineItem, type LinesListItem } from './lineItems.ts'
 import { LinesSpineList } from './LinesSpineList.tsx'
+import { transferItems } from './transferItems.ts'
 import { useFaxPanes } from './useFaxPanes.tsx'
 
 export function LinesPage(props: PageProps<'LinesPage'>) {
@@ -35,12 +42,16 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
   const all = useServerLines()
   const lines = all.data ?? []
   const hours = usePracticeHours()
-  const nameOf = namesOf(usePracticeUsers().data)
+  const users = usePracticeUsers().data ?? []
+  const nameOf = namesOf(users)
   const ringing = useRingingOfAll(lines.map(({ id }) => id))
   const computer = useThisComputer()
   const now = useNow().getTime()
   const reopen = useReopen()
   const fax = useFaxPanes(props)
+  const transfers = useTransfers(admin)
+  const moved = useMovedAway(admin)
+  const [trackedId, setTrackedId] = useState<string | null>(null)
   const [query, setQuery] = useState('')
   const [checkedId, setCheckedId] = useState<string | null>(null)
   const [adding, setAdding] = useState(false)
@@ -82,15 +93,19 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
       action: actionOf(line),
       onOpen: () => onOpen(line.id),
     }))
+  const track = ({ port_id }: PortRecord) => setTrackedId(port_id)
+  const moving = transferItems(loading ? [] : (transfers.data ?? []), { track, resume: track })
+  const tracked = transfers.data?.find(({ port_id }) => port_id === trackedId)
   const checked = lines.find(({ id }) => id === checkedId)
   const forwarding = checked && forwardingLineOf(checked, now)
   const add = admin ? () => setAdding(true) : undefined
   const ready = !loading && !all.failed
-  const isEmpty = ready && lines.length === 0
+  const isEmpty = ready && lines.length + openTransfers(transfers.data ?? []).length === 0
 
-  const note = !items.length && (
+  const rows = [...items, ...moving]
+  const note = !rows.length && (
     <p className="kivo-lines-list__note">
-      {isEmpty ? 'No lines yet.' : 'No line matches. Try another name or number.'}
+      {lines.length === 0 ? 'No lines yet.' : 'No line matches. Try another name or number.'}
     </p>
   )
   const unready = all.failed ? <LoadError what="lines" onRetry={all.reload} /> : <SkeletonList label="Loading lines" />
@@ -111,15 +126,26 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
         listWidth={360}
         list={
           <LinesSpineList
-            items={items}
+            items={rows}
             query={query}
             onQuery={setQuery}
             error={reopen.error}
-            notice={<StaleNote from={all} what="lines" />}
+            notice={
+              <>
+                <StaleNote from={all} what="lines" />
+                {transfers.failed && <LoadError what="number transfers" onRetry={transfers.reload} />}
+              </>
+            }
             body={ready ? note : unready}
             footer={fax.section}
-            footerFirst={faxSectionFirst(items.length)}
+            footerFirst={faxSectionFirst(rows.length)}
             sectionLabel={fax.section ? 'Phone lines' : undefined}
+            extra={
+              <MovedAwaySection
+                items={moved.data ?? []}
+                onOpen={({ id }) => props.onNavigate(`/lines/moved/${encodeURIComponent(id)}`)}
+              />
+            }
             onAdd={isEmpty ? undefined : add}
           />
         }
@@ -131,6 +157,14 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
           )
         }
       />
+      {tracked && (
+        <TransferSheet
+          port={tracked}
+          users={users}
+          onChanged={() => void reloadTransfers()}
+          onClose={() => setTrackedId(null)}
+        />
+      )}
       {forwarding && <ForwardingSheet line={forwarding} onClose={() => setCheckedId(null)} />}
     </>
   )

@@ -2,9 +2,11 @@ import { e911State } from '#renderer/lines/emergency/e911State.ts'
 import { nameOfLine, ownerListWords } from '#renderer/lines/lineWords.ts'
 import { lineStatus, type StatusContext } from '#renderer/lines/routing/lineStatus.ts'
 import { COMPUTER_LABEL, computerRing, peopleWhoRing, type ThisComputer } from '#renderer/lines/routing/whoRings.ts'
+import { lineMoveWords } from '#renderer/porting/out/portOutWords.ts'
 import { activeClosure } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
+import { toLinePortOut } from '#shared/portOut.ts'
 import { kivoWords } from '#ui/spine/spineText.ts'
 
 type Dot = 'urgent' | 'attention' | null
@@ -39,11 +41,12 @@ const identityOf = (line: ServerLine) => ({
 /** A row of the column beside one line's page. */
 export function briefItem(line: ServerLine, now: number): Omit<LinesListItem, 'onOpen'> {
   const row = identityOf(line)
-  const detail = activeClosure(line.closure, now) && 'Closed'
+  const closed = activeClosure(line.closure, now) && 'Closed'
+  const detail = closed ?? lineMoveWords(toLinePortOut(line.port_out), now)
   return {
     ...row,
     detail,
-    dot: detail && 'attention',
+    dot: closed && 'attention',
     ariaLabel: `${row.name}, ${row.number}${detail ? `. ${detail}` : ''}`,
   }
 }
@@ -58,7 +61,7 @@ export function lineItem(
   const row = identityOf(line)
   const ringsHere = computerRing(line, { ...context, computer }) === 'rings'
   const { text, tone } = lineStatus(line, { ...context, compact: true, computer: ringsHere ? COMPUTER_LABEL : null })
-  const detail = kivoWords(text)
+  const detail = lineMoveWords(toLinePortOut(line.port_out), now) ?? kivoWords(text)
   const mine = ringsHere || peopleWhoRing(ringing, now).some(({ me }) => me)
   const e911 = e911State(line, now)
   return {

@@ -3,26 +3,50 @@ import { useState } from 'react'
 import { useFaxNumbers } from '#renderer/fax/model/faxHooks.ts'
 import { FaxHint } from '#renderer/fax/numbers/FaxHint.tsx'
 import { FaxNumberPane } from '#renderer/fax/numbers/FaxNumberPane.tsx'
+import { FaxPortPane } from '#renderer/fax/numbers/FaxPortPane.tsx'
+import { useFaxPorts } from '#renderer/fax/numbers/faxPorts.ts'
 import { FaxSection, showsFaxSection, type FaxView } from '#renderer/fax/numbers/FaxSection.tsx'
 import { GetFaxNumberPane } from '#renderer/fax/numbers/GetFaxNumberPane.tsx'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { PortOutNotice } from '#renderer/porting/out/PortOutNotice.tsx'
+import { reloadTransfers } from '#renderer/porting/useTransfers.ts'
+import type { FaxNumber } from '#shared/fax.ts'
+import type { PortRecord } from '#shared/porting.ts'
+import { toLinePortOut, toLinePortOutStopped } from '#shared/portOut.ts'
+
+type Props = PageProps<'LinesPage'>
+
+function startView(start: Props['faxStart'], number: FaxNumber | undefined, port: PortRecord | undefined): FaxView {
+  if (start === 'number' && number) return { kind: 'number', id: number.id }
+  if (start === 'number' && port) return { kind: 'port', id: port.port_id }
+  return { kind: 'get' }
+}
 
 /** The fax numbers on the lines page: their section of the list, and the pane of whichever is chosen. */
-export function useFaxPanes({ session, admin, practiceName, faxStart }: PageProps<'LinesPage'>) {
+export function useFaxPanes({ session, admin, practiceName, faxStart, onNavigate }: Props) {
   const own = useFaxNumbers()
+  const { ports, loading } = useFaxPorts(admin)
   const [chosen, setChosen] = useState<FaxView>()
   const [first] = own.numbers
-  const startView: FaxView = faxStart === 'number' && first ? { kind: 'number', id: first.id } : { kind: 'get' }
-  const view = chosen === undefined ? (faxStart && !own.error ? startView : null) : chosen
-  const listed = { own, admin, ports: [] }
+  const starts = faxStart && !own.error && (first || !loading)
+  const view = chosen === undefined ? (starts ? startView(faxStart, first, ports[0]) : null) : chosen
+  const listed = { own, admin, ports }
   if (!showsFaxSection(listed)) return { section: null, pane: null }
 
   const practice = practiceName || 'your practice'
   const number = own.numbers.find(({ id }) => id === view?.id)
+  const port = ports.find(({ port_id }) => port_id === view?.id)
+  const movingIn = ports.length > 0
   return {
     section: (
       <>
-        <FaxHint session={session} admin={admin} place="lines" onSetUp={() => setChosen({ kind: 'get' })} />
+        <FaxHint
+          session={session}
+          admin={admin}
+          place="lines"
+          movingIn={movingIn}
+          onSetUp={() => setChosen({ kind: 'get' })}
+        />
         <FaxSection {...listed} view={view} onView={setChosen} />
       </>
     ),
@@ -32,12 +56,34 @@ export function useFaxPanes({ session, admin, practiceName, faxStart }: PageProp
         number={number}
         admin={admin}
         practice={practice}
+        notice={
+          <PortOutNotice
+            number={number.phoneNumber}
+            portOut={toLinePortOut(number.portOut)}
+            stopped={toLinePortOutStopped(number.portOutStopped)}
+            admin={admin}
+            onAnswer={(id) => onNavigate(`/lines/port-out/${encodeURIComponent(id)}`)}
+            onDetails={() => onNavigate(`/lines/fax-move/${encodeURIComponent(number.id)}`)}
+          />
+        }
         onReleased={() => setChosen(null)}
+      />
+    ) : port ? (
+      <FaxPortPane
+        port={port}
+        onCancelled={() => {
+          setChosen(null)
+          void reloadTransfers()
+        }}
       />
     ) : (
       admin &&
       view?.kind === 'get' && (
-        <GetFaxNumberPane practice={practice} first={!first} onAdded={({ id }) => setChosen({ kind: 'number', id })} />
+        <GetFaxNumberPane
+          practice={practice}
+          first={!first && !movingIn}
+          onAdded={({ id }) => setChosen({ kind: 'number', id })}
+        />
       )
     ),
   }

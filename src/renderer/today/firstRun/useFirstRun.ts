@@ -5,6 +5,7 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import { withTimeout } from '#renderer/data/withTimeout.ts'
 import { emailFact } from '#renderer/email/settings/emailFact.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { openTransfers } from '#renderer/porting/portStages.ts'
 import { listOf, recordOf, textOf, textsIn } from '#shared/read.ts'
 
 import { firstRunItems, type FirstRunFacts } from './firstRunItems.ts'
@@ -12,8 +13,6 @@ import { firstRunItems, type FirstRunFacts } from './firstRunItems.ts'
 /** Both hold the ids of practices. */
 const hiddenFor = storedValue('kivo.firstRun.hidden', textsIn)
 const heardFor = storedValue('kivo.firstRun.greetingHeard', textsIn)
-
-const CLOSED_STAGES = ['done', 'cancelled', 'expired']
 
 const orNull = <T>(read: Promise<T>) => withTimeout(read).catch(() => null)
 
@@ -40,9 +39,7 @@ async function readFacts() {
       orNull(emailFact()),
     ])
   const business = recordOf(businessInfo)
-  const transfers = listOf(ports)
-    .map(recordOf)
-    .filter(({ stage, line_id, kind }) => !CLOSED_STAGES.includes(textOf(stage)) && !line_id && kind !== 'fax')
+  const transfers = openTransfers(ports ?? []).filter(({ kind }) => kind !== 'fax')
   const draftTransfers = transfers.filter(({ stage }) => stage === 'draft').length
   return {
     openTransfers: transfers.length - draftTransfers,

@@ -1,0 +1,94 @@
+import { useNavigate } from 'react-router'
+
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { briefItem } from '#renderer/lines/list/lineItems.ts'
+import { LinesSpineList } from '#renderer/lines/list/LinesSpineList.tsx'
+import { useServerLines } from '#renderer/lines/useServerLines.ts'
+import { MovedAwayLinePage } from '#renderer/porting/out/MovedAwayLinePage.tsx'
+import { MovedAwaySection } from '#renderer/porting/out/MovedAwaySection.tsx'
+import { MoveNumberPage } from '#renderer/porting/out/MoveNumberPage.tsx'
+import { PortOutRequestPage } from '#renderer/porting/out/PortOutRequestPage.tsx'
+import { useMovedAway } from '#renderer/porting/out/usePortOuts.ts'
+import { recordOf, textOrNull } from '#shared/read.ts'
+import { PhoneTransferIcon } from '#ui/icons/icons.ts'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+import { useNow } from '#ui/useNow.ts'
+
+type Props = PageProps<'PortOutRoute'>
+
+/** The pages about numbers that move, or moved, to another provider. */
+export function PortOutRoute(props: Props) {
+  const { kind, id, onNavigate } = props
+  if (kind === 'port-out') return <RequestRoute key={id} {...props} />
+  if (kind === 'moved') return <MovedRoute {...props} />
+  return <MoveNumberPage key={id} target={{ faxNumberId: id }} onBack={() => onNavigate('/lines?fax=number')} />
+}
+
+function RequestRoute({ id, admin, practiceName, onNavigate }: Props) {
+  const navigate = useNavigate()
+  const legalName = useLoad({
+    key: ['lines', 'legalName'],
+    load: async () => textOrNull(recordOf(await window.kivo.lines.getBusinessInfo()).legal_name),
+  })
+  return (
+    <PortOutRequestPage
+      id={id}
+      admin={admin}
+      practiceLegalName={legalName.data ?? (practiceName || null)}
+      // A page that a notice opened may be the first of the history.
+      onBack={() => (recordOf(window.history.state).idx ? void navigate(-1) : onNavigate('/lines'))}
+      onMoveDetails={({ lineId, faxNumberId }) =>
+        onNavigate(
+          faxNumberId
+            ? `/lines/fax-move/${encodeURIComponent(faxNumberId)}`
+            : `/lines/${encodeURIComponent(lineId ?? '')}/move`,
+        )
+      }
+    />
+  )
+}
+
+function MovedRoute({ id, onNavigate }: Props) {
+  const lines = useServerLines().data ?? []
+  const moved = useMovedAway()
+  const now = useNow().getTime()
+  const item = moved.data?.find((one) => one.id === id)
+  const onBack = () => onNavigate('/lines')
+
+  const missing = moved.failed ? (
+    <LoadError what="this number" onRetry={moved.reload} />
+  ) : moved.loading ? (
+    <SkeletonList rows={3} />
+  ) : (
+    <EmptyState
+      icon={<PhoneTransferIcon size={22} />}
+      title="Number not found"
+      text="It isn’t among the numbers that moved away."
+    />
+  )
+  return (
+    <ListDetailLayout
+      listWidth={236}
+      list={
+        <LinesSpineList
+          items={lines.map((line) => ({
+            ...briefItem(line, now),
+            onOpen: () => onNavigate(`/lines/${encodeURIComponent(line.id)}`),
+          }))}
+          extra={
+            <MovedAwaySection
+              items={moved.data ?? []}
+              selectedId={id}
+              onOpen={(other) => onNavigate(`/lines/moved/${encodeURIComponent(other.id)}`)}
+            />
+          }
+        />
+      }
+      detail={item ? <MovedAwayLinePage key={id} item={item} onBack={onBack} /> : missing}
+    />
+  )
+}

@@ -1,0 +1,37 @@
+import './movedAway.css'
+import { formatLineNumber } from '#shared/phone.ts'
+import type { MovedAwayNumber } from '#shared/portOut.ts'
+import { dots } from '#shared/words.ts'
+import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
+
+import { shortDay } from './portOutWords.ts'
+
+export interface MovedAwaySectionProps {
+  items: readonly MovedAwayNumber[]
+  selectedId?: string
+  onOpen: (item: MovedAwayNumber) => void
+}
+
+/** The phone lines that moved to another provider, below the others. */
+export function MovedAwaySection({ items, selectedId, onOpen }: MovedAwaySectionProps) {
+  const lines = items.filter(({ kind }) => kind === 'voice')
+  if (lines.length === 0) return null
+  return (
+    <section aria-label="Moved away">
+      <h2 className="kivo-moved-away__heading">Moved away</h2>
+      {lines.map((item) => (
+        <button
+          key={item.id}
+          type="button"
+          className="kivo-moved-away__row"
+          aria-current={item.id === selectedId ? 'page' : undefined}
+          onClick={() => onOpen(item)}
+        >
+          <b>{item.displayName || 'Line'}</b>
+          <PhoneDigits>{formatLineNumber(item.number)}</PhoneDigits>
+          <span>{dots(`Moved ${shortDay(item.movedAwayAt)}`, 'history kept')}</span>
+        </button>
+      ))}
+    </section>
+  )
+}
