@@ -1,5 +1,5 @@
 import { Dropdown } from 'antd'
-import { useRef, useState, type ReactNode, type SyntheticEvent } from 'react'
+import { useRef, useState, type MouseEvent, type ReactNode, type Ref, type SyntheticEvent } from 'react'
 
 import { cx } from './cx.ts'
 import { MoreHorizontalIcon } from './icons/icons.ts'
@@ -13,11 +13,16 @@ export interface RowMenuItem {
   disabled?: boolean
 }
 
+/** The title of the items that follow it. */
+export interface RowMenuHeading {
+  heading: string
+}
+
 export interface RowMenuProps {
   /** Names the button for screen readers: "More actions for Maria Lopez". */
   label: string
   /** False and null are skipped, so that an item can be conditional. */
-  items: readonly (RowMenuItem | 'divider' | false | null | undefined)[]
+  items: readonly (RowMenuItem | RowMenuHeading | 'divider' | false | null | undefined)[]
   disabled?: boolean
   /** "link" shows the label itself in place of the dots. */
   look?: 'dots' | 'link'
@@ -32,9 +37,53 @@ function consume(event: SyntheticEvent) {
   event.preventDefault()
 }
 
-/** The "…" button of a row or a header, with its menu. */
-export function RowMenu({ label, items, disabled = false, look: trigger = 'dots', icon }: RowMenuProps) {
-  const [open, setOpen] = useState(false)
+/**
+ * The "…" button of a row or a header, with its menu. The framework's menu costs more to draw than most rows, so it is
+ * there only from the first click on.
+ */
+export function RowMenu(props: RowMenuProps) {
+  const [used, setUsed] = useState(false)
+  if (used) return <OpenedMenu {...props} />
+  return <MenuButton {...props} onClick={() => setUsed(true)} />
+}
+
+interface MenuButtonProps extends Pick<RowMenuProps, 'label' | 'look' | 'icon' | 'disabled'> {
+  open?: boolean
+  onClick?: (event: MouseEvent<HTMLButtonElement>) => void
+  ref?: Ref<HTMLButtonElement>
+}
+
+/** The framework adds its own handlers to the button of an open menu. */
+function MenuButton({ label, look = 'dots', icon, disabled, open = false, onClick, ref, ...rest }: MenuButtonProps) {
+  return (
+    <button
+      {...rest}
+      ref={ref}
+      type="button"
+      className={look === 'link' ? cx('kivo-link', !!icon && 'kivo-link--with-icon') : 'kivo-btn-icon'}
+      disabled={disabled}
+      aria-label={label}
+      aria-haspopup="menu"
+      aria-expanded={open}
+      onClick={(event) => {
+        event.stopPropagation()
+        onClick?.(event)
+      }}
+    >
+      {look === 'link' ? (
+        <>
+          {icon}
+          {label}
+        </>
+      ) : (
+        <MoreHorizontalIcon size={18} />
+      )}
+    </button>
+  )
+}
+
+function OpenedMenu({ items, disabled = false, ...look }: RowMenuProps) {
+  const [open, setOpen] = useState(true)
   const button = useRef<HTMLButtonElement>(null)
   if (useCovered() && open) setOpen(false)
 
@@ -42,13 +91,14 @@ export function RowMenu({ label, items, disabled = false, look: trigger = 'dots'
     .filter((item) => !!item)
     .map((item, key) => {
       if (item === 'divider') return { key, type: 'divider' as const }
-      const { onSelect, ...look } = item
+      if ('heading' in item) return { key, type: 'group' as const, label: item.heading }
+      const { onSelect, ...entry } = item
       function onClick() {
         // A dialog that the item opens then returns the focus to the button, not to the closed menu.
         button.current?.focus()
         onSelect()
       }
-      return { key, ...look, onClick }
+      return { key, ...entry, onClick }
     })
 
   return (
@@ -62,24 +112,7 @@ export function RowMenu({ label, items, disabled = false, look: trigger = 'dots'
       disabled={disabled}
       menu={{ items: entries, onClick: ({ domEvent }) => consume(domEvent) }}
     >
-      <button
-        ref={button}
-        type="button"
-        className={trigger === 'link' ? cx('kivo-link', !!icon && 'kivo-link--with-icon') : 'kivo-btn-icon'}
-        aria-label={label}
-        aria-haspopup="menu"
-        aria-expanded={open}
-        onClick={(event) => event.stopPropagation()}
-      >
-        {trigger === 'link' ? (
-          <>
-            {icon}
-            {label}
-          </>
-        ) : (
-          <MoreHorizontalIcon size={18} />
-        )}
-      </button>
+      <MenuButton {...look} ref={button} open={open} disabled={disabled} />
     </Dropdown>
   )
 }
