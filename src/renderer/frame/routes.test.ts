@@ -31,10 +31,10 @@ const STATES: Record<PageName | SectionName | PartName, State> = {
   SettingsShell: 'built',
   HelpPage: 'built',
 
-  NumbersPage: 'missing',
+  NumbersPage: 'built',
   LineContactsPage: 'built',
   TeamMessagesPage: 'built',
-  SettingsPage: 'missing',
+  SettingsPage: 'built',
   ContactPage: 'built',
 
   ProfileSection: 'built',

@@ -13,6 +13,7 @@ import { formTemplatesFeature } from '#renderer/formTemplates/formTemplatesFeatu
 import { linesFeature } from '#renderer/lines/linesFeature.ts'
 import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
 import { newslettersFeature } from '#renderer/newsletters/newslettersFeature.ts'
+import { numbersFeature } from '#renderer/numbers/numbersFeature.ts'
 import { onboardingFeature } from '#renderer/onboarding/onboardingFeature.ts'
 import { paymentsFeature } from '#renderer/payments/paymentsFeature.ts'
 import { practiceFeature } from '#renderer/practice/practiceFeature.ts'
@@ -47,6 +48,7 @@ export const features: readonly Feature[] = [
   newslettersFeature,
   noticesFeature,
   onboardingFeature,
+  numbersFeature,
   paymentsFeature,
   practiceFeature,
   receptionistFeature,

@@ -11,7 +11,7 @@ import { useAppearance } from '#ui/theme/useAppearance.ts'
 
 import { UpdateRows } from './UpdateRows.tsx'
 
-const APPEARANCES = [
+export const APPEARANCES = [
   { value: 'system', label: 'System' },
   { value: 'light', label: 'Light' },
   { value: 'dark', label: 'Dark' },

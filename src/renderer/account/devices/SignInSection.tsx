@@ -5,12 +5,8 @@ import { RowEnd, SectionLayout } from '#renderer/account/settings/SectionLayout.
 import { UnreadRow } from '#renderer/account/settings/UnreadRow.tsx'
 import { usePrefs } from '#renderer/account/settings/usePrefs.ts'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
-import { SNAPSHOT_KEY, useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
-import { tellPages } from '#renderer/data/pageEvents.ts'
-import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { RecoveryCodeRow } from '#renderer/frame/recovery/RecoveryCodeRow.tsx'
 import { LOCK_MINUTES_OPTIONS } from '#shared/computerPrefs.ts'
 import { ExternalLinkIcon } from '#ui/icons/icons.ts'
@@ -21,6 +17,7 @@ import { StatusTag } from '#ui/StatusTag.tsx'
 
 import { DeviceList } from './DeviceList.tsx'
 import { PasswordModal } from './PasswordModal.tsx'
+import { useTwoStepPortal } from './useTwoStepPortal.ts'
 
 export function SignInSection() {
   const saved = useSaved()
@@ -55,26 +52,11 @@ export function SignInSection() {
   )
 }
 
-/** Picks up what changed in the browser without reloading the page, which would end a running call. */
-function refreshAfterPortal() {
-  const refresh = () => {
-    tellPages('kivo-session-refresh', null)
-    return reloadQueries(SNAPSHOT_KEY)
-  }
-  // Without the upgrade, the present session still holds.
-  void window.kivo.auth.upgradeSession().then(refresh, refresh)
-}
-
 function TwoStepRow({ snapshot }: { snapshot: ReturnType<typeof useSnapshot> }) {
   const label = 'Two-step sign-in'
-  const openLink = useOpenLink()
+  const openPortal = useTwoStepPortal()
   if (!snapshot.data) return <UnreadRow label={label} from={snapshot} />
   const { mfa_enabled: enabled, mfa_method: method } = snapshot.data.security
-
-  function openPortal() {
-    window.addEventListener('focus', refreshAfterPortal, { once: true })
-    openLink(`${kivoConfig.authPortalUrl}?flow=mfa_enroll`)
-  }
 
   return (
     <SettingsRow

@@ -6,10 +6,8 @@ import { CardLabel, RowEnd, SectionLayout } from '#renderer/account/settings/Sec
 import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
 import { usePrefs } from '#renderer/account/settings/usePrefs.ts'
 import { useActiveCall } from '#renderer/calls/client/useActiveCall.ts'
-import { listAudioDevices } from '#renderer/calls/sound/audioDevices.ts'
 import { RINGTONES, startRingtone } from '#renderer/calls/sound/ringtone.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
-import { useLoad } from '#renderer/data/useLoad.ts'
 import { isRingingHere } from '#shared/calls.ts'
 import type { ComputerPrefs } from '#shared/computerPrefs.ts'
 import { PlayIcon } from '#ui/icons/icons.ts'
@@ -18,6 +16,7 @@ import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 
 import { CallDevicesCard } from './CallDevicesCard.tsx'
 import { DeviceSelect } from './DeviceSelect.tsx'
+import { useAudioDevices } from './useAudioDevices.ts'
 
 type Sounds = ComputerPrefs['sounds']
 
@@ -28,18 +27,9 @@ const RING_THROUGH = [
   { value: 'default', label: 'Computer’s speakers' },
 ]
 
-function onDeviceChange(changed: () => void) {
-  navigator.mediaDevices.addEventListener('devicechange', changed)
-  return () => navigator.mediaDevices.removeEventListener('devicechange', changed)
-}
-
 export function SoundsSection() {
   const [, save, read] = usePrefs()
-  const { data: devices } = useLoad({
-    key: ['calls', 'audioDevices'],
-    load: listAudioDevices,
-    live: { subscribe: onDeviceChange, pollMs: false },
-  })
+  const { data: devices } = useAudioDevices()
   return (
     <SectionLayout title="Sounds" sub="On this computer.">
       <Loaded from={read} what="settings" placeholder={null}>

@@ -1,5 +1,5 @@
 import './autoReply.css'
-import { Input, Select, Switch, Tooltip } from 'antd'
+import { Switch } from 'antd'
 import type { ReactNode } from 'react'
 
 import {
@@ -12,27 +12,15 @@ import {
   type SwitchProps,
 } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
-import { dayOf, formatDate } from '#shared/day.ts'
+import { CooldownRow, DayButtons, Moment, TimeField } from '#renderer/lineDialogs/TimeFields.tsx'
 import { DEFAULT_COOLDOWN_MINUTES, DEFAULT_REPLIES, type AutoReplyRules, type HourSlot } from '#shared/lineSettings.ts'
 import { DAY_KEYS } from '#shared/practiceHours.ts'
 import { recordOf } from '#shared/read.ts'
-import { capitalize } from '#shared/words.ts'
-import { InfoIcon } from '#ui/icons/icons.ts'
 
 import { CustomRules } from './CustomRules.tsx'
 import { ReplyField } from './ReplyField.tsx'
 
 const WEEKDAYS = DAY_KEYS.slice(0, 5)
-const COOLDOWNS = [
-  { value: 15, label: '15 min' },
-  { value: 30, label: '30 min' },
-  { value: 60, label: '1 hour' },
-  { value: 120, label: '2 hours' },
-  { value: 240, label: '4 hours' },
-  { value: 1440, label: '24 hours' },
-]
-const COOLDOWN_LABEL = "Don't reply more than once every"
-const COOLDOWN_TIP = 'Prevents sending multiple auto-replies to the same person in a short period'
 
 const emptyRules: AutoReplyRules = {
   enabled: false,
@@ -102,21 +90,12 @@ function Replies({ rules, change, admin }: RepliesProps) {
   const changeAway = (fields: Partial<typeof away>) => change({ out_of_office: { ...away, ...fields } })
   return (
     <>
-      <Row>
-        {COOLDOWN_LABEL}
-        <Select
-          aria-label={COOLDOWN_LABEL}
-          popupMatchSelectWidth={false}
-          options={COOLDOWNS}
-          value={rules.cooldown_minutes}
-          onChange={(cooldown_minutes) => change({ cooldown_minutes })}
-        />
-        <Tooltip title={COOLDOWN_TIP} trigger={['hover', 'focus']}>
-          <button type="button" className="kivo-btn-icon" aria-label={COOLDOWN_TIP}>
-            <InfoIcon size={16} />
-          </button>
-        </Tooltip>
-      </Row>
+      <CooldownRow
+        label="Don't reply more than once every"
+        tip="Prevents sending multiple auto-replies to the same person in a short period"
+        minutes={rules.cooldown_minutes}
+        onChange={(cooldown_minutes) => change({ cooldown_minutes })}
+      />
       <ReplySection
         title="Instant Acknowledgment"
         note="Replies to every new message"
@@ -184,54 +163,25 @@ const ReplySection = ({ title, note, checked, onChange, children }: SwitchProps 
 )
 
 function BusinessHours({ slot, onChange }: { slot: HourSlot; onChange: (slot: HourSlot) => void }) {
-  const toggled = (day: string) =>
-    slot.days.includes(day) ? slot.days.filter((one) => one !== day) : [...slot.days, day]
-  // Uncontrolled, because a time that is half typed reads as empty.
-  const timeField = (field: 'start_time' | 'end_time', label: string, whenEmpty: string) => (
-    <Input
-      type="time"
-      step={15 * 60}
-      className="kivo-auto-reply__time"
-      aria-label={label}
-      defaultValue={slot[field]}
-      onChange={({ target }) => onChange({ ...slot, [field]: target.value || whenEmpty })}
-    />
-  )
   return (
     <Group label="Business hours (reply sent outside these times)">
+      <DayButtons days={slot.days} onChange={(days) => onChange({ ...slot, days })} />
       <Row>
-        {DAY_KEYS.map((day) => (
-          <button
-            key={day}
-            type="button"
-            className="kivo-auto-reply__day"
-            aria-label={capitalize(day)}
-            aria-pressed={slot.days.includes(day)}
-            onClick={() => onChange({ ...slot, days: toggled(day) })}
-          >
-            {day.charAt(0).toUpperCase()}
-          </button>
-        ))}
-      </Row>
-      <Row>
-        {timeField('start_time', 'Opens', '09:00')} to {timeField('end_time', 'Closes', '17:00')}
+        <TimeField
+          label="Opens"
+          value={slot.start_time}
+          whenEmpty="09:00"
+          onChange={(start_time) => onChange({ ...slot, start_time })}
+        />
+        to
+        <TimeField
+          label="Closes"
+          value={slot.end_time}
+          whenEmpty="17:00"
+          onChange={(end_time) => onChange({ ...slot, end_time })}
+        />
       </Row>
       <Problem>{slotReversed(slot) && 'These hours end before they start.'}</Problem>
-    </Group>
-  )
-}
-
-/** A date and time on this computer's clock, stored as ISO 8601 or empty. */
-function Moment({ label, value, onChange }: { label: string; value: string; onChange: (iso: string) => void }) {
-  const at = Date.parse(value)
-  return (
-    <Group label={label}>
-      <Input
-        type="datetime-local"
-        aria-label={label}
-        defaultValue={at ? `${dayOf(at)}T${formatDate(at, 'clock24')}` : ''}
-        onChange={({ target }) => onChange(new Date(target.value).toJSON() ?? '')}
-      />
     </Group>
   )
 }

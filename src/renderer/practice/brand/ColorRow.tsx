@@ -1,3 +1,4 @@
+import './brand.css'
 import { Input } from 'antd'
 
 import { CardBody, ErrorLine, Hint } from '#renderer/account/settings/SectionLayout.tsx'

@@ -1,0 +1,98 @@
+// Days, times and spans of time in the line dialogs.
+import { Input, Select, Tooltip } from 'antd'
+
+import { dayOf, formatDate } from '#shared/day.ts'
+import { DAY_KEYS } from '#shared/practiceHours.ts'
+import { capitalize } from '#shared/words.ts'
+import { InfoIcon } from '#ui/icons/icons.ts'
+
+import { Group, Row } from './FormParts.tsx'
+
+export function DayButtons({ days, onChange }: { days: string[]; onChange: (days: string[]) => void }) {
+  return (
+    <Row>
+      {DAY_KEYS.map((day) => (
+        <button
+          key={day}
+          type="button"
+          className="kivo-line-form__day"
+          aria-label={capitalize(day)}
+          aria-pressed={days.includes(day)}
+          onClick={() => onChange(days.includes(day) ? days.filter((one) => one !== day) : [...days, day])}
+        >
+          {day.charAt(0).toUpperCase()}
+        </button>
+      ))}
+    </Row>
+  )
+}
+
+interface TimeFieldProps {
+  label: string
+  /** "HH:MM" */
+  value: string
+  whenEmpty: string
+  onChange: (time: string) => void
+}
+
+/** Uncontrolled, because a time that is half typed reads as empty. */
+export const TimeField = ({ label, value, whenEmpty, onChange }: TimeFieldProps) => (
+  <Input
+    type="time"
+    step={15 * 60}
+    className="kivo-line-form__time"
+    aria-label={label}
+    defaultValue={value}
+    onChange={({ target }) => onChange(target.value || whenEmpty)}
+  />
+)
+
+/** A date and time on this computer's clock, stored as ISO 8601 or empty. */
+export function Moment({ label, value, onChange }: { label: string; value: string; onChange: (iso: string) => void }) {
+  const at = Date.parse(value)
+  return (
+    <Group label={label}>
+      <Input
+        type="datetime-local"
+        aria-label={label}
+        defaultValue={at ? `${dayOf(at)}T${formatDate(at, 'clock24')}` : ''}
+        onChange={({ target }) => onChange(new Date(target.value).toJSON() ?? '')}
+      />
+    </Group>
+  )
+}
+
+const COOLDOWNS = [
+  { value: 15, label: '15 min' },
+  { value: 30, label: '30 min' },
+  { value: 60, label: '1 hour' },
+  { value: 120, label: '2 hours' },
+  { value: 240, label: '4 hours' },
+  { value: 1440, label: '24 hours' },
+]
+
+interface CooldownRowProps {
+  label: string
+  tip: string
+  minutes: number
+  onChange: (minutes: number) => void
+}
+
+/** How long the same person gets no second automatic text. */
+export const CooldownRow = ({ label, tip, minutes, onChange }: CooldownRowProps) => (
+  <Row>
+    {label}
+    <Select
+      aria-label={label}
+      popupMatchSelectWidth={false}
+      options={COOLDOWNS}
+      value={minutes}
+      onChange={(chosen: number) => onChange(chosen)}
+    />
+    <Tooltip title={tip} trigger={['hover', 'focus']}>
+      <button type="button" className="kivo-btn-icon" aria-label={tip}>
+        <InfoIcon size={16} />
+      </button>
+    </Tooltip>
+  </Row>
+)

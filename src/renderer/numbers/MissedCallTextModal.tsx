@@ -1,0 +1,79 @@
+import { Input } from 'antd'
+
+import { Group, Hint, MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
+import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
+import { CooldownRow } from '#renderer/lineDialogs/TimeFields.tsx'
+import {
+  DEFAULT_AFTER_HOURS_TEXT,
+  DEFAULT_COOLDOWN_MINUTES,
+  DEFAULT_REPLIES,
+  type MissedCallText,
+} from '#shared/lineSettings.ts'
+import { recordOf } from '#shared/read.ts'
+
+const MAX_LENGTH = 1600
+const emptyConfig: MissedCallText = {
+  enabled: false,
+  message: DEFAULT_REPLIES.missed,
+  cooldown_minutes: DEFAULT_COOLDOWN_MINUTES,
+}
+
+async function readConfig(lineId: string): Promise<MissedCallText> {
+  const stored = Object.entries(recordOf(await window.kivo.lines.getMissedCallText(lineId)))
+  return { ...emptyConfig, ...Object.fromEntries(stored.filter(([, value]) => value !== null)) }
+}
+
+export function MissedCallTextModal(props: LineModalProps) {
+  const { id } = props.line
+  return (
+    <LineDialog
+      {...props}
+      title="Missed-Call Text"
+      savedText="Missed-call text settings saved"
+      read={() => readConfig(id)}
+      write={(config) => window.kivo.lines.updateMissedCallText(id, config)}
+    >
+      {(config, change) => (
+        <>
+          <MasterSwitch
+            title="Auto-text on missed call"
+            note="Automatically texts the caller when you can't answer"
+            checked={config.enabled}
+            onChange={(enabled) => change({ enabled })}
+          />
+          {config.enabled && (
+            <>
+              <Group label="Message">
+                <Input.TextArea
+                  aria-label="Message"
+                  rows={3}
+                  maxLength={MAX_LENGTH}
+                  placeholder="Sorry we missed your call..."
+                  value={config.message}
+                  onChange={({ target }) => change({ message: target.value })}
+                />
+              </Group>
+              <Group label="During quiet hours">
+                <Hint>Sent instead, right away. {'{practice}'} becomes your practice’s name.</Hint>
+                <Input.TextArea
+                  aria-label="Message during quiet hours"
+                  rows={3}
+                  maxLength={MAX_LENGTH}
+                  placeholder={DEFAULT_AFTER_HOURS_TEXT}
+                  value={config.after_hours_message ?? ''}
+                  onChange={({ target }) => change({ after_hours_message: target.value })}
+                />
+              </Group>
+              <CooldownRow
+                label="Don't text the same person more than once every"
+                tip="Prevents sending multiple texts if the same person calls several times in a short period"
+                minutes={config.cooldown_minutes}
+                onChange={(cooldown_minutes) => change({ cooldown_minutes })}
+              />
+            </>
+          )}
+        </>
+      )}
+    </LineDialog>
+  )
+}

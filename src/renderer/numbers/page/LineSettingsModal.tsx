@@ -1,0 +1,136 @@
+import { Button, Input, Select } from 'antd'
+import { useEffect, useEffectEvent, useState } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { Box, ControlRow, Group, Hint, Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import { SmsVerificationCard } from '#renderer/textingRegistration/status/SmsVerificationCard.tsx'
+import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
+import { dots } from '#shared/words.ts'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { useToast } from '#ui/useToast.ts'
+
+import type { CardDialogProps } from './cardDialog.ts'
+
+const NAME_MAX = 100
+const CALLER_ID_MAX = 15
+const DEFAULT_ZONE = 'America/Chicago'
+
+const zone = (value: string, label: string) => ({ value, label })
+const ZONES = [
+  {
+    label: 'US Time Zones',
+    options: [
+      zone('America/New_York', 'Eastern (New York, Miami, Atlanta)'),
+      zone('America/Chicago', 'Central (Chicago, Dallas, Houston)'),
+      zone('America/Denver', 'Mountain (Denver, Salt Lake City)'),
+      // Arizona and Saskatchewan never change their clocks.
+      zone('America/Phoenix', 'Mountain, no daylight saving (Phoenix)'),
+      zone('America/Los_Angeles', 'Pacific (Los Angeles, San Francisco, Seattle)'),
+      zone('America/Anchorage', 'Alaska (Anchorage)'),
+      zone('Pacific/Honolulu', 'Hawaii (Honolulu)'),
+    ],
+  },
+  {
+    label: 'Canada Time Zones',
+    options: [
+      zone('America/Toronto', 'Eastern (Toronto, Ottawa, Montreal)'),
+      zone('America/Winnipeg', 'Central (Winnipeg)'),
+      zone('America/Regina', 'Central, no daylight saving (Regina)'),
+      zone('America/Edmonton', 'Mountain (Edmonton, Calgary)'),
+      zone('America/Vancouver', 'Pacific (Vancouver, Victoria)'),
+      zone('America/Halifax', 'Atlantic (Halifax, Fredericton)'),
+      zone('America/St_Johns', "Newfoundland (St. John's)"),
+    ],
+  },
+]
+
+/** A line's name and time zone, and how its number stands with the carriers. */
+export function LineSettingsModal({ line, admin, onClose, onChanged, onOpen }: CardDialogProps) {
+  const toast = useToast()
+  const [name, setName] = useState(line.display_name)
+  const [timezone, setTimezone] = useState(line.timezone || DEFAULT_ZONE)
+  const save = useAction(() => window.kivo.lines.update(line.id, { display_name: name.trim(), timezone }), {
+    failure: 'Failed to update display name',
+    inline: true,
+    onDone() {
+      toast.success('Display name updated')
+      onClose()
+      onChanged()
+    },
+  })
+  const repair = useAction(() => window.kivo.lines.repairNumber(line.id), {
+    failure: 'Repair failed',
+    onDone: ({ message }) => toast.success(message),
+  })
+  const refresh = useAction((force: boolean) => window.kivo.lines.refresh10dlc(line.id, force), {
+    failure: 'Failed to check status',
+    onDone: onChanged,
+  })
+
+  const refreshOnce = useEffectEvent(() => {
+    const isRegistered = line.campaign_status || line.sms_enabled
+    if (isRegistered && !isTollFreeE164(line.telnyx_number))
+      window.kivo.lines.refresh10dlc(line.id).then(onChanged, () => {
+        // The card shows what was known before.
+      })
+  })
+  useEffect(() => refreshOnce(), [])
+
+  return (
+    <Dialog
+      title={
+        <>
+          Line Settings
+          <span className="kivo-line-dialog__line">{dots(line.display_name, formatPhone(line.telnyx_number))}</span>
+        </>
+      }
+      width={560}
+      onClose={onClose}
+      busy={save.busy}
+      error={save.error}
+      action={{ label: 'Save', disabled: !name.trim(), onClick: save.run }}
+    >
+      <Stack>
+        <Group label="Display name">
+          <Input
+            aria-label="Display name"
+            autoFocus
+            placeholder="e.g. Main Office"
+            value={name}
+            onChange={({ target }) => setName(target.value.slice(0, NAME_MAX))}
+          />
+          {name.trim() && (
+            <Hint>
+              Caller ID: <code>{name.slice(0, CALLER_ID_MAX).toUpperCase()}</code>
+              {name.length > CALLER_ID_MAX && ' (truncated)'}
+            </Hint>
+          )}
+        </Group>
+        <Group label="Time zone">
+          <Select
+            aria-label="Time zone"
+            showSearch={{ optionFilterProp: 'label' }}
+            options={ZONES}
+            value={timezone}
+            onChange={(value: string) => setTimezone(value)}
+          />
+          <Hint>Used for call routing schedules and after-hours auto-replies</Hint>
+        </Group>
+        <Box>
+          <ControlRow title="Repair number services" note="Re-configure voice, SMS, and caller ID on the carrier">
+            <Button size="small" loading={repair.busy} onClick={repair.run}>
+              Repair
+            </Button>
+          </ControlRow>
+        </Box>
+        <SmsVerificationCard
+          line={line}
+          admin={admin}
+          refreshing={refresh.busy}
+          onRefresh={() => refresh.run(true)}
+          onSubmit={() => onOpen('registration')}
+        />
+      </Stack>
+    </Dialog>
+  )
+}

@@ -1,0 +1,195 @@
+import './numbers.css'
+import { Button, Tooltip } from 'antd'
+import { useState, type ReactNode } from 'react'
+
+import { StaleNote } from '#renderer/data/Loaded.tsx'
+import { reloadQueries } from '#renderer/data/queryClient.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { reloadServerLines, useServerLines } from '#renderer/lines/useServerLines.ts'
+import { BroadcastModal } from '#renderer/numbers/tools/BroadcastModal.tsx'
+import { EhrConfigModal } from '#renderer/numbers/tools/EhrConfigModal.tsx'
+import { ReminderModal } from '#renderer/numbers/tools/ReminderModal.tsx'
+import { SmsStatusDot } from '#renderer/textingRegistration/status/SmsStatusDot.tsx'
+import type { LineRecord, ServerLine } from '#shared/lines.ts'
+import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
+import { isCampaignRetry, wasCampaignSubmitted } from '#shared/textingRegistration.ts'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { BellIcon, MegaphoneIcon, PauseIcon, PhoneIcon, PlayIcon, TrashIcon } from '#ui/icons/icons.ts'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { Page } from '#ui/page/Page.tsx'
+import type { RowMenuProps } from '#ui/RowMenu.tsx'
+import { useToast } from '#ui/useToast.ts'
+
+import type { DialogName } from './cardDialog.ts'
+import { LineCard } from './LineCard.tsx'
+import { LINE_DIALOGS, LINE_MENU } from './lineDialogs.tsx'
+import { memberCount } from './lineMembers.ts'
+import { PendingRequests } from './PendingRequests.tsx'
+import { useRegistrationCheck } from './useRegistrationCheck.ts'
+
+type Tool = 'broadcast' | 'reminder'
+
+export function NumbersPage({ admin, practiceName, lines: stored, onLinesChanged }: PageProps<'NumbersPage'>) {
+  const toast = useToast()
+  const confirm = useConfirm()
+  const users = usePracticeUsers()
+  const all = useServerLines()
+  /** The last one lies on top. */
+  const [dialogs, setDialogs] = useState<readonly { name: DialogName; lineId: string }[]>([])
+  const [tool, setTool] = useState<Tool | null>(null)
+
+  const open = (name: DialogName, { id }: Pick<LineRecord, 'id'>) => setDialogs([...dialogs, { name, lineId: id }])
+  const close = (name: DialogName) => setDialogs((now) => now.filter((one) => one.name !== name))
+  const atService = (id: string): ServerLine | undefined => all.data?.find((line) => line.id === id)
+  // This computer keeps lines that are gone; the service's last good answer tells which.
+  const lines = all.data ? stored.filter(({ id }) => (atService(id)?.line_status ?? 'released') !== 'released') : stored
+  useRegistrationCheck(lines, admin, onLinesChanged)
+
+  async function reload() {
+    await Promise.all([onLinesChanged(), reloadServerLines(), reloadQueries(['numbers'])])
+  }
+
+  const setStatus = useAction((line: LineRecord, status: string) => window.kivo.lines.setLineStatus(line.id, status), {
+    failure: 'Failed to update line status',
+    onDone(_nothing, _line, status) {
+      toast.success(status === 'paused' ? 'Line paused' : 'Line resumed')
+      void reload()
+    },
+  })
+
+  async function deactivate(line: LineRecord) {
+    const done = await confirm({
+      title: 'Deactivate Number',
+      text: (
+        <>
+          <p>
+            Are you sure you want to deactivate <strong>{formatPhone(line.telnyx_number)}</strong> ({line.display_name}
+            )?
+          </p>
+          <p className="kivo-numbers__warning">
+            This will release the phone number. All calls and SMS to this number will stop immediately. This action
+            cannot be undone — the number may be reassigned to another customer.
+          </p>
+        </>
+      ),
+      confirmLabel: 'Deactivate',
+      danger: true,
+      run: () => window.kivo.lines.deactivate(line.id),
+      failureText: 'Failed to deactivate number',
+    })
+    if (!done) return
+    toast.success('Number deactivated')
+    void reload()
+  }
+
+  function menuOf(line: LineRecord, paused: boolean): RowMenuProps['items'] {
+    return [
+      ...LINE_MENU.flatMap(({ heading, entries }) => [
+        { heading },
+        ...entries.map(({ dialog: name, label, icon: Icon }) => ({
+          label,
+          icon: <Icon size={16} />,
+          onSelect: () => open(name, line),
+        })),
+      ]),
+      {
+        label: paused ? 'Resume Line' : 'Pause Line',
+        icon: paused ? <PlayIcon size={16} /> : <PauseIcon size={16} />,
+        onSelect: () => setStatus.run(line, paused ? 'active' : 'paused'),
+      },
+      'divider',
+      { label: 'Deactivate', icon: <TrashIcon size={16} />, danger: true, onSelect: () => void deactivate(line) },
+    ]
+  }
+
+  /** Whatever is left to do about the number's texting; else the line's settings, which tell where it stands. */
+  function openStatus(line: LineRecord) {
+    const { telnyx_number, campaign_status: status } = line
+    const submits = isTollFreeE164(telnyx_number) || !wasCampaignSubmitted(status) || isCampaignRetry(status)
+    open(submits ? 'registration' : 'settings', line)
+  }
+
+  const ehr = dialogs.find(({ name }) => name === 'ehr')
+  const canText = lines.some(({ sms_enabled }) => sms_enabled)
+  const toolButton = (name: Tool, label: string, icon: ReactNode) => (
+    <Tooltip title={!canText && 'SMS campaign must be approved first'}>
+      <Button size="small" icon={icon} disabled={!canText} onClick={() => setTool(name)}>
+        {label}
+      </Button>
+    </Tooltip>
+  )
+
+  return (
+    <Page>
+      <div className="kivo-numbers__stack">
+        <div className="kivo-numbers__bar">
+          <h1>Phone Numbers</h1>
+        </div>
+        <StaleNote from={all} what="lines" />
+        <PendingRequests lines={lines} onOpenPhone={(id) => open('phone', { id })} />
+        {lines.length === 0 ? (
+          <EmptyState
+            icon={<PhoneIcon size={22} />}
+            title="No phone number yet"
+            text="Get a dedicated practice number for calls and SMS."
+          />
+        ) : (
+          <ul className="kivo-numbers__cards">
+            {lines.map((line) => {
+              const server = atService(line.id)
+              const paused = server?.line_status === 'paused'
+              return (
+                <LineCard
+                  key={line.id}
+                  line={line}
+                  admin={admin}
+                  paused={paused}
+                  members={server && users.data && memberCount(server, users.data)}
+                  status={<SmsStatusDot line={line} onClick={admin ? () => openStatus(line) : undefined} />}
+                  menu={menuOf(line, paused)}
+                  onOpen={(name) => open(name, line)}
+                />
+              )
+            })}
+          </ul>
+        )}
+        {admin && lines.length > 0 && (
+          <section aria-labelledby="practice-tools">
+            <h2 id="practice-tools" className="kivo-numbers__label">
+              Practice Tools
+            </h2>
+            <div className="kivo-numbers__buttons">
+              {toolButton('broadcast', 'Broadcast', <MegaphoneIcon size={14} />)}
+              {toolButton('reminder', 'Reminders', <BellIcon size={14} />)}
+            </div>
+          </section>
+        )}
+      </div>
+
+      {dialogs.map(({ name, lineId }) => {
+        const line = lines.find(({ id }) => id === lineId)
+        const LineDialog = LINE_DIALOGS[name]
+        return (
+          line &&
+          LineDialog && (
+            <LineDialog
+              key={name}
+              line={line}
+              admin={admin}
+              practiceName={practiceName}
+              onClose={() => close(name)}
+              onChanged={() => void reload()}
+              onOpen={(next) => open(next, line)}
+            />
+          )
+        )
+      })}
+      {/* These stay mounted, since they keep what was entered. */}
+      <EhrConfigModal line={lines.find(({ id }) => id === ehr?.lineId) ?? null} onClose={() => close('ehr')} />
+      <BroadcastModal open={tool === 'broadcast'} lines={lines} onClose={() => setTool(null)} />
+      <ReminderModal open={tool === 'reminder'} lines={lines} onClose={() => setTool(null)} />
+    </Page>
+  )
+}

@@ -1,0 +1,199 @@
+import './routing.css'
+import { useState, type ReactNode } from 'react'
+
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { ControlRow, Group, Hint } from '#renderer/lineDialogs/FormParts.tsx'
+import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
+import { hasLinkedPhone } from '#renderer/lines/useThisComputer.ts'
+import { Tiles } from '#renderer/numbers/Tiles.tsx'
+import { formatDate } from '#shared/day.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { listOf, recordOf, textOf } from '#shared/read.ts'
+import { dots, plural } from '#shared/words.ts'
+import { Banner } from '#ui/Banner.tsx'
+import {
+  AiIcon,
+  ChevronDownIcon,
+  ChevronUpIcon,
+  DevicesIcon,
+  MonitorIcon,
+  PhoneForwardedIcon,
+  PhoneIcon,
+  SmartphoneIcon,
+  VoicemailIcon,
+} from '#ui/icons/icons.ts'
+import { StatusTag } from '#ui/StatusTag.tsx'
+import { useNow } from '#ui/useNow.ts'
+
+import { ForwardTo } from './ForwardTo.tsx'
+import { forwardState, refusalOf, routingOf, ruleOf, type Routing } from './routingRule.ts'
+import { TemporaryForwardEditor } from './TemporaryForwardEditor.tsx'
+import { WeeklySchedule } from './WeeklySchedule.tsx'
+
+const MODE_OPTIONS = [
+  { value: 'ring', label: 'Ring on device', description: 'Your computer or phone will ring', icon: PhoneIcon },
+  { value: 'voicemail', label: 'Voicemail', description: 'Caller leaves a message', icon: VoicemailIcon },
+  { value: 'forward', label: 'Forward', description: 'Redirect to another number', icon: PhoneForwardedIcon },
+  { value: 'ai', label: 'AI Receptionist', description: 'AI answers the call', icon: AiIcon },
+] as const
+const RING_TARGET_OPTIONS = [
+  { value: 'mobile', label: 'Phone only', description: 'Your mobile phone rings', icon: SmartphoneIcon },
+  { value: 'desktop', label: 'Desktop only', description: 'This computer rings', icon: MonitorIcon },
+  { value: 'both', label: 'Both', description: 'Phone + desktop ring', icon: DevicesIcon },
+] as const
+
+const modeLabels = MODE_OPTIONS.map(({ value, label }) => ({ value, label }))
+
+export interface CallRoutingModalProps extends LineModalProps {
+  admin: boolean
+  /** Opens the set-up of the line's AI receptionist. */
+  onSetUpAi: () => void
+}
+
+export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModalProps) {
+  const { id } = props.line
+  const phone = useLoad({ key: ['numbers', 'phoneLinked', id], load: () => hasLinkedPhone(id) })
+  const phoneLinked = phone.data ?? null
+  return (
+    <LineDialog
+      {...props}
+      title="Call Routing"
+      width={600}
+      savedText="Call routing updated"
+      failure="Failed to update call routing"
+      read={async () => routingOf(await window.kivo.lines.getForwarding(id))}
+      refusalOf={(routing) => refusalOf(routing, Date.now())}
+      write={(routing) => window.kivo.lines.updateForwarding(id, ruleOf(routing, phoneLinked))}
+    >
+      {(routing, change) => (
+        <>
+          <ActiveForward routing={routing} />
+          <Group label="Default Mode">
+            <Hint>How calls are handled when no schedule rule applies.</Hint>
+            <Tiles
+              aria-label="Default mode"
+              tiles={MODE_OPTIONS}
+              value={routing.default_mode}
+              onChange={(mode) => change({ default_mode: mode, ...(mode !== 'forward' && { default_forward_to: '' }) })}
+            />
+          </Group>
+          <AiWarning lineId={id} routing={routing} admin={admin} onSetUp={onSetUpAi} />
+          {routing.default_mode === 'ring' && phoneLinked === false && (
+            <Hint>
+              Calls ring on your computer. Link a phone to this line (Numbers → Link phone) to choose where calls ring.
+            </Hint>
+          )}
+          {routing.default_mode === 'ring' && phoneLinked !== false && (
+            <Group label="Ring on">
+              <Tiles
+                aria-label="Ring on"
+                columns={3}
+                tiles={RING_TARGET_OPTIONS}
+                value={routing.ring_targets}
+                onChange={(ring_targets) => change({ ring_targets })}
+              />
+            </Group>
+          )}
+          {routing.default_mode === 'forward' && (
+            <ForwardTo
+              label="Forward to"
+              value={routing.default_forward_to}
+              onChange={(default_forward_to) => change({ default_forward_to })}
+            />
+          )}
+          <Section
+            title="Weekly Schedule"
+            tag={routing.schedule.length > 0 && <StatusTag>{plural(routing.schedule.length, 'rule')}</StatusTag>}
+            startsOpen={routing.schedule.length > 0}
+          >
+            <WeeklySchedule slots={routing.schedule} modes={modeLabels} onChange={(schedule) => change({ schedule })} />
+          </Section>
+          {admin && (
+            <Section
+              title="Temporary Forward"
+              tag={routing.temporary_forward && <ForwardTag routing={routing} />}
+              startsOpen={routing.temporary_forward !== null}
+            >
+              <TemporaryForwardEditor
+                forward={routing.temporary_forward}
+                onChange={(temporary_forward) => change({ temporary_forward })}
+              />
+            </Section>
+          )}
+        </>
+      )}
+    </LineDialog>
+  )
+}
+
+function ActiveForward({ routing: { temporary_forward: away } }: { routing: Routing }) {
+  const now = useNow().getTime()
+  if (!away || forwardState(away, now) !== 'active') return null
+  const { forward_to, forward_to_name, ends_at } = away
+  const to = `${formatPhone(forward_to)}${forward_to_name && ` (${forward_to_name})`}`
+  const end = Date.parse(ends_at)
+  return (
+    <Banner title="Temporary forward active">
+      {dots(`Calls forwarded to ${to}`, `ends ${formatDate(end, 'monthDay')}, ${formatDate(end, 'clock')}`)}
+    </Banner>
+  )
+}
+
+const FORWARD_TAGS = { active: 'Active', scheduled: 'Scheduled', expired: 'Expired' }
+
+function ForwardTag({ routing: { temporary_forward: away } }: { routing: Routing }) {
+  const now = useNow().getTime()
+  const state = away && forwardState(away, now)
+  return state && <StatusTag tone={state === 'active' ? 'attention' : 'neutral'}>{FORWARD_TAGS[state]}</StatusTag>
+}
+
+interface AiWarningProps {
+  lineId: string
+  routing: Routing
+  admin: boolean
+  onSetUp: () => void
+}
+
+/** An AI receptionist that was never set up answers nobody. */
+function AiWarning({ lineId, routing, admin, onSetUp }: AiWarningProps) {
+  const usesAi = routing.default_mode === 'ai' || routing.schedule.some(({ mode }) => mode === 'ai')
+  const { data: isSetUp } = useLoad({
+    key: ['numbers', 'aiSetUp', lineId],
+    enabled: usesAi,
+    load: async () => {
+      const { system_prompt, knowledge_base } = recordOf(await window.kivo.lines.getAiAssistant(lineId))
+      return textOf(system_prompt) !== '' || textOf(knowledge_base) !== '' || listOf(knowledge_base).length > 0
+    },
+  })
+  if (!usesAi || isSetUp !== false) return null
+  return (
+    <Banner action={admin && 'Set up the AI Receptionist'} onAction={onSetUp}>
+      The AI Receptionist isn't set up for this line yet, so these calls go to voicemail.{' '}
+      {admin
+        ? 'Setting it up takes a minute: its greeting and what it can tell callers.'
+        : 'Ask your practice owner or an admin to set it up.'}
+    </Banner>
+  )
+}
+
+interface SectionProps {
+  title: string
+  tag: ReactNode
+  startsOpen: boolean
+  children: ReactNode
+}
+
+function Section({ title, tag, startsOpen, children }: SectionProps) {
+  const [open, setOpen] = useState(startsOpen)
+  return (
+    <>
+      <button type="button" className="kivo-routing__section" aria-expanded={open} onClick={() => setOpen(!open)}>
+        <ControlRow title={title}>
+          {tag}
+          {open ? <ChevronUpIcon size={16} /> : <ChevronDownIcon size={16} />}
+        </ControlRow>
+      </button>
+      {open && children}
+    </>
+  )
+}

@@ -1,0 +1,29 @@
+import { useState } from 'react'
+
+import { Group, Problem } from '#renderer/lineDialogs/FormParts.tsx'
+import { toUsE164 } from '#shared/phone.ts'
+import { PhoneField } from '#ui/PhoneField.tsx'
+
+interface ForwardToProps {
+  label: string
+  value: string
+  onChange: (typed: string) => void
+}
+
+export function ForwardTo({ label, value, onChange }: ForwardToProps) {
+  const [left, setLeft] = useState(false)
+  const missing = left && !toUsE164(value)
+  return (
+    <Group label={label}>
+      <PhoneField
+        aria-label={label}
+        placeholder="(555) 123-4567"
+        status={missing ? 'error' : ''}
+        value={value}
+        onBlur={() => setLeft(true)}
+        onChange={onChange}
+      />
+      <Problem>{missing && 'Enter a 10-digit US number.'}</Problem>
+    </Group>
+  )
+}

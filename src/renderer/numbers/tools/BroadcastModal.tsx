@@ -1,0 +1,213 @@
+import './broadcast.css'
+import { Button, Input, Select } from 'antd'
+import { useState } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { Group, Hint, Problem, Row, Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import { skipReasonText } from '#renderer/messages/newText/newTextWords.ts'
+import { skippedPeople, type SkippedPerson } from '#renderer/messages/newText/recipients.ts'
+import { noteSendRefusal, textingPausedNotice, currentTextingPause } from '#renderer/messages/texting/textingPause.ts'
+import type { BroadcastResult, LineRecord } from '#shared/lines.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { andList, dots, plural } from '#shared/words.ts'
+import { Banner } from '#ui/Banner.tsx'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { MessageGroupIcon, PlusIcon, SendIcon, TrashIcon, XIcon } from '#ui/icons/icons.ts'
+import { useToast } from '#ui/useToast.ts'
+
+import { MAX_RECIPIENTS, readNumbers } from './recipients.ts'
+import { NOT_ENCRYPTED, useTextingLine } from './useTextingLine.ts'
+
+const MESSAGE_MAX = 1600
+const MANY = 10
+
+interface BroadcastModalProps {
+  open: boolean
+  lines: readonly LineRecord[]
+  onClose: () => void
+}
+
+/** Stays mounted while it is closed, so that a half-written broadcast is still there. */
+export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
+  const toast = useToast()
+  const { lineId, setLineId, options } = useTextingLine(lines)
+  const [recipients, setRecipients] = useState<readonly string[]>([])
+  const [message, setMessage] = useState('')
+  /** Whom the last broadcast didn't reach. */
+  const [leftOut, setLeftOut] = useState<readonly SkippedPerson[]>([])
+  const count = recipients.length
+
+  const send = useAction(
+    async (from: string) => refusalIn(await window.kivo.lines.sendBroadcast(from, [...recipients], message.trim())),
+    {
+      failure: 'Broadcast failed',
+      inline: true,
+      codes: { UNKNOWN: 'Kivo can’t tell if the broadcast went out. Look in Messages before you send it again.' },
+      onDone({ result }) {
+        const missing = skippedPeople(recipients, result)
+        toast.success(`Broadcast complete: ${result.sent} sent, ${missing.length || result.failed} failed`)
+        setLeftOut(missing)
+        setRecipients(missing.map(({ phone }) => phone))
+        if (missing.length > 0) return
+        setMessage('')
+        onClose()
+      },
+    },
+  )
+
+  function remove(number: string) {
+    setRecipients(recipients.filter((one) => one !== number))
+    setLeftOut(leftOut.filter(({ phone }) => phone !== number))
+  }
+
+  return (
+    <Dialog
+      open={open}
+      title={
+        <>
+          <MessageGroupIcon size={18} /> Broadcast Message
+        </>
+      }
+      width={560}
+      onClose={onClose}
+      busy={send.busy}
+      error={send.error}
+      action={{
+        label: (
+          <>
+            <SendIcon size={14} /> Send Broadcast
+          </>
+        ),
+        disabled: !lineId || count === 0 || !message.trim(),
+        onClick: () => lineId && send.run(lineId),
+      }}
+    >
+      <Stack>
+        <Group label="Send from">
+          <Select aria-label="Send from" options={options} value={lineId} onChange={setLineId} />
+        </Group>
+        <Group
+          label={`Recipients (${count}/${MAX_RECIPIENTS})`}
+          action={
+            count > 0 && (
+              <Button
+                danger
+                size="small"
+                icon={<TrashIcon size={12} />}
+                onClick={() => {
+                  setRecipients([])
+                  setLeftOut([])
+                }}
+              >
+                Clear all
+              </Button>
+            )
+          }
+        >
+          <NumberInput recipients={recipients} onAdd={(added) => setRecipients([...recipients, ...added])} />
+          {count > 0 && (
+            <ul className="kivo-broadcast__recipients">
+              {recipients.map((number) => {
+                const reason = leftOut.find(({ phone }) => phone === number)?.reason
+                return (
+                  <li key={number} data-left-out={reason !== undefined}>
+                    {dots(formatPhone(number), reason && skipReasonText(reason, false))}
+                    <button
+                      type="button"
+                      className="kivo-btn-icon"
+                      aria-label={`Remove ${formatPhone(number)}`}
+                      onClick={() => remove(number)}
+                    >
+                      <XIcon size={12} />
+                    </button>
+                  </li>
+                )
+              })}
+            </ul>
+          )}
+        </Group>
+        <Group label="Message">
+          <Input.TextArea
+            aria-label="Message"
+            rows={4}
+            showCount
+            maxLength={MESSAGE_MAX}
+            placeholder="Type your message here. This will be sent to all recipients above."
+            value={message}
+            onChange={({ target }) => setMessage(target.value)}
+          />
+          <Hint>{NOT_ENCRYPTED}</Hint>
+        </Group>
+        {count > MANY && (
+          <Banner>
+            Sending to {count} people. Carrier limits may apply. Messages are sent one at a time with a short delay to
+            avoid being flagged as spam.
+          </Banner>
+        )}
+        {count > 0 && <Hint>{dots(plural(count, 'recipient'), `~${count} SMS`)}</Hint>}
+      </Stack>
+    </Dialog>
+  )
+}
+
+/** A broadcast that the service refused as a whole, as a failure. */
+function refusalIn(result: BroadcastResult) {
+  const { error_code: code, error_message } = result
+  if (!code) return { ok: true as const, result }
+  const pause = noteSendRefusal(code) && currentTextingPause()
+  const message = pause ? textingPausedNotice(pause).body : code === 'UNKNOWN' ? null : error_message
+  return { ok: false as const, code, message }
+}
+
+function NumberInput({ recipients, onAdd }: { recipients: readonly string[]; onAdd: (numbers: string[]) => void }) {
+  const toast = useToast()
+  const [typed, setTyped] = useState('')
+  const [problem, setProblem] = useState<string | null>(null)
+
+  function add() {
+    const { numbers, unread, over } = readNumbers(typed, recipients)
+    onAdd(numbers)
+    if (numbers.length > 1) toast.success(`${numbers.length} numbers added`)
+    // What couldn't be added stays in the field.
+    setTyped([...unread, ...over].join(', '))
+    setProblem(
+      unread.length > 0
+        ? `Not a US number: ${andList(unread)}`
+        : over.length > 0
+          ? `A broadcast reaches ${MAX_RECIPIENTS} people at most.`
+          : null,
+    )
+  }
+
+  return (
+    <>
+      <Row>
+        <Input
+          className="kivo-broadcast__input"
+          aria-label="Number"
+          placeholder="Enter number or paste multiple..."
+          status={problem ? 'error' : ''}
+          value={typed}
+          onChange={({ target }) => setTyped(target.value)}
+          onPaste={(event) => {
+            // A field of one line would run the pasted lines together.
+            const pasted = event.clipboardData.getData('text')
+            if (!/[\r\n]/.test(pasted)) return
+            event.preventDefault()
+            setTyped([typed, ...pasted.split(/[\r\n]+/)].filter(Boolean).join(', '))
+          }}
+          onPressEnter={(event) => {
+            // Enter would send the broadcast.
+            event.preventDefault()
+            add()
+          }}
+        />
+        <Button icon={<PlusIcon size={14} />} onClick={add}>
+          Add
+        </Button>
+      </Row>
+      <Problem>{problem}</Problem>
+      <Hint>Tip: Paste multiple numbers separated by commas or new lines</Hint>
+    </>
+  )
+}

@@ -1,0 +1,148 @@
+import './reminder.css'
+import { Input, Select } from 'antd'
+import { useState } from 'react'
+
+import { useAction } from '#renderer/data/useAction.ts'
+import { Group, Hint, Problem, Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import type { LineRecord } from '#shared/lines.ts'
+import { formatPhone, toUsE164 } from '#shared/phone.ts'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { BellIcon, PersonIcon, SendIcon } from '#ui/icons/icons.ts'
+import { PhoneField } from '#ui/PhoneField.tsx'
+import { useToast } from '#ui/useToast.ts'
+
+import {
+  fillReminder,
+  isUnfinished,
+  NO_VALUES,
+  REMINDER_FIELDS,
+  reminderDate,
+  reminderTime,
+  TEMPLATES,
+} from './reminderText.ts'
+import { NOT_ENCRYPTED, useTextingLine } from './useTextingLine.ts'
+
+const CUSTOM = TEMPLATES.length - 1
+
+interface ReminderModalProps {
+  open: boolean
+  lines: readonly LineRecord[]
+  onClose: () => void
+}
+
+/** Stays mounted while it is closed, so that the template and the line are chosen once. */
+export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
+  const toast = useToast()
+  const { lineId, setLineId, options } = useTextingLine(lines)
+  const [phone, setPhone] = useState('')
+  const [template, setTemplate] = useState(0)
+  const [text, setText] = useState(TEMPLATES[0]?.text ?? '')
+  const [typed, setTyped] = useState(NO_VALUES)
+  const values = { ...typed, date: reminderDate(typed.date), time: reminderTime(typed.time) }
+  const message = fillReminder(text, values)
+  const unfinished = isUnfinished(text, values)
+  const number = toUsE164(phone)
+
+  const send = useAction(
+    async (from: string, to: string) => {
+      const { ok } = await window.kivo.lines.sendReminder(from, to, message, values)
+      return ok ? { ok } : { ok: false as const, message: 'Failed to send reminder' }
+    },
+    {
+      failure: 'Failed',
+      inline: true,
+      onDone(_sent, _from, to) {
+        toast.success(`Reminder sent to ${formatPhone(to)}`)
+        setPhone('')
+        setTyped(NO_VALUES)
+        onClose()
+      },
+    },
+  )
+
+  const field = (name: keyof typeof NO_VALUES, label: string, props: object) => (
+    <Group label={label}>
+      <Input
+        aria-label={label}
+        value={typed[name]}
+        onChange={({ target }) => setTyped({ ...typed, [name]: target.value })}
+        {...props}
+      />
+    </Group>
+  )
+
+  return (
+    <Dialog
+      open={open}
+      title={
+        <>
+          <BellIcon size={18} /> Send Appointment Reminder
+        </>
+      }
+      width={600}
+      onClose={onClose}
+      busy={send.busy}
+      error={send.error}
+      action={{
+        label: (
+          <>
+            <SendIcon size={14} /> Send Reminder
+          </>
+        ),
+        disabled: !lineId || !number || !message.trim() || unfinished,
+        onClick: () => lineId && number && send.run(lineId, number),
+      }}
+    >
+      <Stack>
+        <div className="kivo-reminder__pair">
+          <Group label="Send from">
+            <Select aria-label="Send from" options={options} value={lineId} onChange={setLineId} />
+          </Group>
+          <Group label="Client phone">
+            <PhoneField aria-label="Client phone" placeholder="(555) 123-4567" value={phone} onChange={setPhone} />
+          </Group>
+        </div>
+        <Group label="Message template">
+          <Select
+            aria-label="Message template"
+            options={TEMPLATES.map(({ label }, value) => ({ value, label }))}
+            value={template}
+            onChange={(chosen: number) => {
+              setTemplate(chosen)
+              setText(TEMPLATES[chosen]?.text ?? '')
+            }}
+          />
+        </Group>
+        <div className="kivo-reminder__pair">
+          {field('name', 'Client name', { prefix: <PersonIcon size={14} />, placeholder: 'Maya' })}
+          {field('therapist', 'Therapist', { placeholder: 'Dr. Rivera' })}
+          {field('date', 'Date', { type: 'date' })}
+          {field('time', 'Time', { type: 'time', step: 15 * 60 })}
+        </div>
+        {template === CUSTOM && (
+          <Group
+            label={`Custom message (use ${REMINDER_FIELDS.map((name) => `{{${name}}}`).join(', ')} as placeholders)`}
+          >
+            <Input.TextArea
+              aria-label="Custom message"
+              rows={3}
+              placeholder="Type your custom reminder message..."
+              value={text}
+              onChange={({ target }) => setText(target.value)}
+            />
+          </Group>
+        )}
+        <Group label="Message preview">
+          <p className="kivo-reminder__preview">
+            {message
+              .split(/(\{\{.*?\}\})/)
+              .map((part, index) => (index % 2 === 1 ? <mark key={index}>{part}</mark> : part))}
+          </p>
+          <Problem>{unfinished && 'Fill in all highlighted fields above before sending.'}</Problem>
+          <p className="kivo-reminder__count">{message.length} / 1,600 characters</p>
+        </Group>
+        <Hint>{NOT_ENCRYPTED}</Hint>
+      </Stack>
+    </Dialog>
+  )
+}
