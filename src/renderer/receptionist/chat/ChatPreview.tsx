@@ -1,5 +1,5 @@
 import './chatPreview.css'
-import { useRef, useState, type CSSProperties } from 'react'
+import { useEffect, useRef, useState, type CSSProperties } from 'react'
 
 import { SuggestionChips } from '#renderer/receptionist/knowledge/SuggestionChips.tsx'
 import { readableWithWhite } from '#shared/brand.ts'
@@ -25,6 +25,11 @@ export function ChatPreview({ practiceName, poweredBy, photo, suggestions }: Cha
   const [typed, setTyped] = useState('')
   const [isOffering, setOffering] = useState(true)
   const color = themeColorOf(config)
+  const log = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    // Chromium returns a promise, which must not become the effect's clean-up.
+    log.current?.scrollTo({ top: log.current.scrollHeight })
+  }, [messages])
 
   function send(text: string) {
     setOffering(false)
@@ -56,7 +61,7 @@ export function ChatPreview({ practiceName, poweredBy, photo, suggestions }: Cha
               <span>{chatRoleLabel(config.bot_role)}</span>
             </div>
           </div>
-          <div className="kivo-chat-preview__log" role="log" aria-label="Test conversation">
+          <div ref={log} className="kivo-chat-preview__log" role="log" aria-label="Test conversation">
             {config.greeting && <p>{config.greeting}</p>}
             {messages.map((message, index) => (
               <div key={`${index} ${message}`}>

@@ -16,7 +16,7 @@ export type ChatUpload = ReturnType<typeof useChatUpload>
 /** Uploads the chat's photo or logo, which the service then puts into use. */
 export function useChatUpload(kind: ChatImageKind, onUploaded: (url: string) => void) {
   const saved = useSaved()
-  const [isSaved, showSaved] = useBriefly(SAVED_MS)
+  const [isSaved, showSaved, hideSaved] = useBriefly(SAVED_MS)
   const [sent, setSent] = useState<{ file: PictureFile; url?: string } | null>(null)
   const errors = CHAT_IMAGE_ERRORS[kind]
 
@@ -58,7 +58,11 @@ export function useChatUpload(kind: ChatImageKind, onUploaded: (url: string) => 
     /** The last picture, from this computer: while it is on its way, and for the address that it then got. */
     pictureFor: (url: string | null | undefined) => (upload.busy || (url && url === sent?.url) ? picture : null),
     error: upload.error && { ...errors[failureKindOf(upload.failure?.code ?? null)], text: upload.error },
-    clear: upload.clear,
+    /** Ends what it says of the last upload. */
+    clear: () => {
+      upload.clear()
+      hideSaved()
+    },
     pick,
     retry: () => (sent ? upload.run(sent.file) : pick()),
   }
