@@ -75,6 +75,8 @@ const STATES: Record<PageName | SectionName | PartName, State> = {
   CallOverlay: 'built',
   SearchPalette: 'built',
   SendFaxHost: 'built',
+  AiTab: 'built',
+  CallScreeningSheet: 'built',
 }
 
 test('the list of missing parts is accurate', () => {

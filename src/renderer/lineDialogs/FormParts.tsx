@@ -57,14 +57,15 @@ export interface SwitchProps {
   title: string
   note: string
   checked: boolean
+  disabled?: boolean
   onChange: (checked: boolean) => void
 }
 
 /** The switch that a whole dialog depends on. */
-export const MasterSwitch = ({ title, note, checked, onChange }: SwitchProps) => (
+export const MasterSwitch = ({ title, note, checked, disabled = false, onChange }: SwitchProps) => (
   <div className="kivo-line-form__master" data-on={checked}>
     <ControlRow title={title} note={note}>
-      <Switch aria-label={title} checked={checked} onChange={(on) => onChange(on)} />
+      <Switch aria-label={title} checked={checked} disabled={disabled} onChange={(on) => onChange(on)} />
     </ControlRow>
   </div>
 )

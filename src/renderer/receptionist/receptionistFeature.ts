@@ -1,6 +1,10 @@
 import type { Feature } from '#renderer/frame/shell/feature.ts'
 
 export const receptionistFeature: Feature = {
+  parts: {
+    AiTab: () => import('./tab/AiTab.tsx'),
+    CallScreeningSheet: () => import('./screening/CallScreeningSheet.tsx'),
+  },
   sections: {
     WebsiteChatSection: () => import('./chat/WebsiteChatSection.tsx'),
   },

@@ -25,6 +25,8 @@ export const PART_LABELS: Record<PartName, string> = {
   CallOverlay: 'The dialer',
   SearchPalette: 'Search',
   SendFaxHost: 'Sending faxes',
+  AiTab: 'The AI receptionist',
+  CallScreeningSheet: 'Call screening',
 }
 
 /** Mounts a feature's part inside an error boundary of its own; nothing while no feature has registered it. */

@@ -2,8 +2,11 @@
 import type { ComponentType, ReactNode } from 'react'
 
 import type { CloseRequest } from '#shared/account.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { ScreeningState } from '#shared/callScreening.ts'
+import type { ForwardingRule } from '#shared/lineRouting.ts'
+import type { LineRecord, ServerLine } from '#shared/lines.ts'
 import type { PaymentsCapability } from '#shared/payments.ts'
+import type { PracticeHours } from '#shared/practiceHours.ts'
 import type { SessionContext } from '#shared/session.ts'
 
 import type { NavRoute, RouteId } from './navRoutes.ts'
@@ -150,6 +153,25 @@ export interface PartProps {
   /** Mounted while it is open. */
   SearchPalette: ShellProps & { routes: readonly NavRoute[]; sources: readonly SearchSource[]; onClose: () => void }
   SendFaxHost: ShellProps
+
+  // On a line's page.
+  AiTab: {
+    line: ServerLine
+    /** Null while the practice has saved none, and while they aren't known. */
+    hours: PracticeHours | null
+    hoursNotSet: boolean
+    hoursUnread: boolean
+    admin: boolean
+    onRuleSaved: (rule: ForwardingRule) => void
+    onHours: () => void
+  }
+  /** Mounted while it is open. */
+  CallScreeningSheet: {
+    line: ServerLine
+    admin: boolean
+    state: ScreeningState
+    onClose: () => void
+  }
 }
 
 export type PartName = keyof PartProps

@@ -1,6 +1,4 @@
 import './linePage.css'
-import { useEffect, useEffectEvent } from 'react'
-
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { briefItem } from '#renderer/lines/list/lineItems.ts'
@@ -21,18 +19,13 @@ import { useNow } from '#ui/useNow.ts'
 import { LineSpineView } from './LineSpineView.tsx'
 
 export function LinePage(props: PageProps<'LinePage'>) {
-  const { lineId, admin, onNavigate, onBack, openScreening } = props
+  const { lineId, admin, onNavigate, onBack } = props
   const all = useServerLines()
   const hours = usePracticeHours()
   const moved = useMovedAway(admin)
   const now = useNow().getTime()
   const lines = all.data ?? []
   const line = lines.find(({ id }) => id === lineId)
-
-  const consumeScreening = useEffectEvent(props.onOpenScreeningConsumed)
-  useEffect(() => {
-    if (openScreening) consumeScreening()
-  }, [openScreening])
 
   if (props.tab === 'move' && line) {
     return <MoveNumberPage target={{ lineId }} onBack={() => props.onTab('details')} />

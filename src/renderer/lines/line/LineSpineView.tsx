@@ -1,8 +1,9 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 
 import { myCallsStore } from '#renderer/account/myCallsStore.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { Part } from '#renderer/frame/shell/Part.tsx'
 import { LineDetails } from '#renderer/lines/details/LineDetails.tsx'
 import { NameModal } from '#renderer/lines/details/NameModal.tsx'
 import { RemoveLineDialog } from '#renderer/lines/details/RemoveLineDialog.tsx'
@@ -35,12 +36,13 @@ import { useLineFacts } from './useLineFacts.ts'
 const TABS = [
   { value: 'calls', label: 'Calls' },
   { value: 'texts', label: 'Texts' },
+  { value: 'ai', label: 'AI receptionist' },
   { value: 'details', label: 'Details' },
 ] as const
 
 export interface LineSpineViewProps extends Pick<
   PageProps<'LinePage'>,
-  'admin' | 'tab' | 'onTab' | 'onBack' | 'onLinesChanged' | 'onNavigate'
+  'admin' | 'tab' | 'onTab' | 'onBack' | 'onLinesChanged' | 'onNavigate' | 'openScreening' | 'onOpenScreeningConsumed'
 > {
   line: ServerLine
   allLines: readonly ServerLine[]
@@ -51,6 +53,24 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
   const facts = useLineFacts(line)
   const [sheet, setSheet] = useState<FlowSheet | 'close' | 'e911' | 'name' | 'remove' | null>(null)
   const onClose = () => setSheet(null)
+  function openSheet(next: FlowSheet) {
+    if (next === 'ai') return onTab('ai')
+    if (next === 'screening' && !facts.screening) return void facts.reloadScreening()
+    setSheet(next)
+  }
+
+  // A link to call screening waits until it is known whether the line has any.
+  const isAskedFor = props.openScreening && (facts.screening !== undefined || facts.screeningUnread)
+  const [wasAskedFor, setAskedFor] = useState(false)
+  if (isAskedFor !== wasAskedFor) {
+    setAskedFor(isAskedFor)
+    if (isAskedFor && facts.screening) setSheet('screening')
+  }
+  const consume = useEffectEvent(props.onOpenScreeningConsumed)
+  useEffect(() => {
+    if (isAskedFor) consume()
+  }, [isAskedFor])
+
   const tellShell = () => void onLinesChanged()
 
   function onChanged(fields: Partial<ServerLine>) {
@@ -109,11 +129,28 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
       <TabBar aria-label="Line" items={TABS} value={tab} onChange={onTab} />
       {tab === 'calls' && (
         <>
-          <CallFlow line={line} facts={facts} admin={admin} onOpen={setSheet} />
+          <CallFlow line={line} facts={facts} admin={admin} onOpen={openSheet} />
           <MyDevices lineId={line.id} facts={facts} onPause={pause.run} onResume={resume.run} />
         </>
       )}
       {tab === 'texts' && <LineTexts line={line} admin={admin} hoursNotSet={!facts.hours && !facts.hoursUnread} />}
+      {tab === 'ai' && (
+        <Part
+          name="AiTab"
+          props={{
+            line,
+            hours: facts.hours,
+            hoursNotSet: facts.hoursNotSet,
+            hoursUnread: facts.hoursUnread,
+            admin,
+            onRuleSaved(forwarding_rule) {
+              onChanged({ forwarding_rule })
+              void facts.reloadAi()
+            },
+            onHours: () => setSheet('hours'),
+          }}
+        />
+      )}
       {tab === 'details' && (
         <LineDetails
           line={line}
@@ -138,6 +175,9 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
         />
       )}
       {sheet === 'hours' && <HoursSheet admin={admin} onClose={onClose} />}
+      {sheet === 'screening' && facts.screening && (
+        <Part name="CallScreeningSheet" props={{ line, admin, state: facts.screening, onClose }} />
+      )}
       {sheet === 'close' && <CloseLineSheet line={line} onClose={onClose} />}
       {sheet === 'name' && <NameModal line={line} onSaved={onChanged} onClose={onClose} />}
       {sheet === 'e911' && (

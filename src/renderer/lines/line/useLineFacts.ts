@@ -6,6 +6,7 @@ import { namesOf } from '#renderer/lines/lineWords.ts'
 import { computerRing, withMyPause } from '#renderer/lines/routing/whoRings.ts'
 import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { useRinging } from '#renderer/lines/useRinging.ts'
+import { useScreening } from '#renderer/lines/useScreening.ts'
 import { useThisComputer } from '#renderer/lines/useThisComputer.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { recordOf } from '#shared/read.ts'
@@ -27,6 +28,8 @@ export function useLineFacts(line: ServerLine) {
     live: { signals: ['line'], pollMs: false },
   })
 
+  const screeningLoad = useScreening(line.id)
+
   const hours = hoursLoad.data?.hours ?? null
   const stored = ringingLoad.data ?? null
   const ringing = stored && myCalls ? withMyPause(stored, myCalls.paused_until) : stored
@@ -40,6 +43,9 @@ export function useLineFacts(line: ServerLine) {
     ringingLoad,
     aiOff: aiOffLoad.data === true,
     reloadAi: aiOffLoad.reload,
+    screening: screeningLoad.data,
+    screeningUnread: screeningLoad.failed,
+    reloadScreening: screeningLoad.reload,
     myCalls,
     paused: pausedUntil(myCalls, now) !== null,
     deviceId: computer.deviceId,

@@ -1,3 +1,4 @@
+import type { ScreeningState } from '#shared/callScreening.ts'
 import {
   activeClosure,
   isAllDay,
@@ -16,9 +17,11 @@ import { hoursSummary } from '#shared/practiceHours.ts'
 import { andList, dots, firstName, lowerFirst, plural } from '#shared/words.ts'
 
 import { changeWords, type StatusContext } from './lineStatus.ts'
+import { SCREEN_STEP, stepTitle } from './screeningStep.ts'
 import { ringersWithComputer, type Ringer } from './whoRings.ts'
 
-export type FlowSheet = Side | 'hours' | 'who' | 'voicemail'
+/** "ai" is the line's tab of that name. */
+export type FlowSheet = Side | 'hours' | 'who' | 'voicemail' | 'screening' | 'ai'
 
 export interface FlowRow {
   key: FlowSheet
@@ -37,6 +40,9 @@ export interface FlowContext extends StatusContext {
   admin: boolean
   /** Who is on the line is still being read, or couldn't be. */
   ringingUnread?: string | null
+  /** Undefined while it isn't known, null for a line without call screening. */
+  screening?: ScreeningState | null | undefined
+  screeningUnread?: boolean
 }
 
 export const SIDE_LABEL: Record<Side, string> = { open: 'When you’re open', closed: 'When you’re closed' }
@@ -102,7 +108,12 @@ function flowRow(side: Side, line: ServerLine, context: FlowContext): FlowRow {
 
   const current = modeNow(line, hours, now)
   const isOpen = current.open && (current.source !== 'default' || isAllDay(rule))
-  const see = route.mode === 'ring' ? ({ label: 'See who', opens: 'who' } as const) : null
+  const see =
+    route.mode === 'ring'
+      ? ({ label: 'See who', opens: 'who' } as const)
+      : route.mode === 'ai'
+        ? ({ label: 'See setup', opens: 'ai' } as const)
+        : null
   return {
     key: side,
     label: SIDE_LABEL[side],
@@ -125,6 +136,22 @@ function hoursRow({ forwarding_rule: rule }: ServerLine, { hours, hoursNotSet, h
   return { ...row, title: hoursSummary(hours, { ampm: true }) ?? 'Not set', sub }
 }
 
+function screeningRow({ admin, screening, screeningUnread }: FlowContext): FlowRow | null {
+  const row = { key: 'screening', label: 'Call screening' } as const
+  if (screeningUnread)
+    return { ...row, title: 'Couldn’t load', sub: '', action: { label: 'Try again', opens: 'screening' } }
+  if (!screening) return null
+  if (screening.config.enabled)
+    return {
+      ...row,
+      title: stepTitle(screening),
+      sub: SCREEN_STEP.sub,
+      action: { label: 'Change', opens: 'screening' },
+    }
+  const action = { label: admin ? 'Screen unknown callers…' : 'See', opens: 'screening' } as const
+  return { ...row, title: 'Off', sub: 'Unknown callers ring straight through', action }
+}
+
 /** The steps of a call, from the hours to the voicemail. */
 export function flowRows(line: ServerLine, context: FlowContext): FlowRow[] {
   const { admin, ringing, ringingUnread } = context
@@ -138,9 +165,11 @@ export function flowRows(line: ServerLine, context: FlowContext): FlowRow[] {
     sub: `${ringSeconds(line)} seconds${hasVoicemail ? ' before voicemail' : ''}`,
     action: { label: admin ? 'Change' : 'See', opens: 'who' },
   }
+  const screening = open.mode === 'ring' ? screeningRow(context) : null
   return [
     hoursRow(line, context),
     flowRow('open', line, context),
+    ...(screening ? [screening] : []),
     ...(open.mode === 'ring' || closed.mode === 'ring' ? [who] : []),
     flowRow('closed', line, context),
     {

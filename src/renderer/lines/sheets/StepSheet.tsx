@@ -1,15 +1,14 @@
 import { Button } from 'antd'
 import { useState } from 'react'
 
-import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { Hint } from '#renderer/lineDialogs/FormParts.tsx'
+import { changeRule } from '#renderer/lines/routing/changeRule.ts'
 import { SIDE_LABEL } from '#renderer/lines/routing/flowRows.ts'
 import { showLineChange } from '#renderer/lines/useServerLines.ts'
 import { onPracticeHours, routeOf, sidesOf, type CallFlowMode, type Side } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { formatPhoneTyping, toUsE164 } from '#shared/phone.ts'
-import { recordOf } from '#shared/read.ts'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 
 import { ForwardField, NOT_A_NUMBER } from './ForwardField.tsx'
@@ -42,17 +41,10 @@ export function StepSheet({ which, line, aiOff, onClose, onSaved }: StepSheetPro
   const [refused, setRefused] = useState(false)
   const number = toUsE164(typed)
 
-  async function saveRule() {
-    const { lines, lineControls } = window.kivo
-    // The rule is saved whole, so it starts from what is stored now: a colleague may have changed the other side.
-    const stored = (await readBeforeWrite(lineControls.all())).find(({ id }) => id === line.id)
-    if (!stored) throw new Error('This line has been removed.')
-    if (mode === 'ai' && aiOff)
-      await lines.updateAiAssistant(line.id, { ...recordOf(await lines.getAiAssistant(line.id)), enabled: true })
-    const rule = onPracticeHours(stored.forwarding_rule, { [which]: routeOf(mode, number) })
-    await lines.updateForwarding(line.id, rule)
-    return rule
-  }
+  const saveRule = () =>
+    changeRule(line.id, (stored) => onPracticeHours(stored, { [which]: routeOf(mode, number) }), {
+      turnsAiOn: mode === 'ai' && aiOff,
+    })
 
   const save = useAction(saveRule, {
     failure: 'Couldn’t save',

@@ -1,0 +1,16 @@
+import type { PracticeKnowledge } from '#shared/receptionist.ts'
+import { plural } from '#shared/words.ts'
+
+import { practiceAnswers } from './practiceAnswers.ts'
+
+export const KNOWS_TITLE = 'What Kivo knows'
+
+export function practiceKnowledgeSummary({ services = [], insurance_accepted = [], faqs }: PracticeKnowledge): string {
+  const counted: [number, string][] = [
+    [services.length, 'service'],
+    [insurance_accepted.length, 'insurer'],
+    [practiceAnswers(faqs).length, 'answer'],
+  ]
+  const parts = counted.filter(([count]) => count > 0).map(([count, word]) => plural(count, word))
+  return `Uses your practice’s knowledge (${parts.join(', ') || 'nothing added yet'})`
+}

@@ -1,0 +1,52 @@
+import { onReset } from '#renderer/data/resets.ts'
+import { useSaver } from '#renderer/data/useSaver.ts'
+import { useScreening } from '#renderer/lines/useScreening.ts'
+import { parseApiError } from '#shared/apiErrorText.ts'
+import type { ScreeningConfig, ScreeningState } from '#shared/callScreening.ts'
+import { useToast } from '#ui/useToast.ts'
+
+import { idsGiven, withStoredIds } from './screeningRules.ts'
+
+const SAVE_DELAY_MS = 600
+
+// A newer edit may wait while the service stores a category, and still has the category's local id.
+const storedIds = new Map<string, string>()
+onReset(() => storedIds.clear())
+
+function inWords(error: unknown): unknown {
+  const refusal = parseApiError(error)
+  if (refusal?.status === 403) return new Error('Only owners and admins can change call screening.')
+  if (refusal?.code === 'INVALID_SCREENING' && !refusal.message)
+    return new Error('Each category needs a name and who it is.')
+  return error
+}
+
+/** The settings while they are edited; each change saves itself. */
+export function useScreeningEditor(lineId: string, state: ScreeningState) {
+  const toast = useToast()
+  const stored = useScreening(lineId)
+
+  async function save(config: ScreeningConfig) {
+    const sent = withStoredIds(config, storedIds)
+    const answer = await window.kivo.callScreening.save(lineId, sent).catch((error: unknown) => {
+      throw inWords(error)
+    })
+    for (const [local, id] of idsGiven(sent, answer)) storedIds.set(local, id)
+    stored.set((current) => current && { ...current, config: answer })
+  }
+
+  const saver = useSaver({
+    key: `lines:${lineId}:screening`,
+    saved: state.config,
+    delayMs: SAVE_DELAY_MS,
+    save,
+    failure: 'Couldn’t save. Check your connection, then try again.',
+    codes: { TOO_MANY_CATEGORIES: 'You can add up to 10 of your own categories.' },
+    onLeftUnsaved({ text }) {
+      toast.error(text)
+      saver.discard()
+      void stored.reload()
+    },
+  })
+  return saver
+}

@@ -1,0 +1,130 @@
+import './aiTab.css'
+import { useState, type ReactNode } from 'react'
+
+import { reloadQueries } from '#renderer/data/queryClient.ts'
+import { useLoad, type Load } from '#renderer/data/useLoad.ts'
+import type { PartProps } from '#renderer/frame/shell/feature.ts'
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { useScreening } from '#renderer/lines/useScreening.ts'
+import { lineAnswersSummary, useLineAnswers } from '#renderer/receptionist/answers/useLineAnswers.ts'
+import { KNOWS_TITLE, practiceKnowledgeSummary } from '#renderer/receptionist/knowledge/knowledgeSummary.ts'
+import { AiPanel, type AiFocus } from '#renderer/receptionist/panel/AiPanel.tsx'
+import { advancedSummary, canDoSummary, soundsSummary } from '#renderer/receptionist/panel/summaries.ts'
+import { crisisSummary } from '#shared/crisis.ts'
+import { hoursSummary } from '#shared/practiceHours.ts'
+import { AiMark } from '#ui/ai/AiMark.tsx'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { SettingsRow } from '#ui/page/SettingsRow.tsx'
+import { SettingsSection } from '#ui/page/SettingsSection.tsx'
+import { useNow } from '#ui/useNow.ts'
+
+import { aiHears, rightNow } from './aiTimes.ts'
+import { WhenItAnswers } from './WhenItAnswers.tsx'
+
+/** What a read gave, in words: an unknown setting must not look like a setting. */
+function known<Data>(from: Load<Data>, summaryOf: (data: Data) => string | null): ReactNode {
+  if (from.data !== undefined) return summaryOf(from.data) ?? '—'
+  if (!from.failed) return '—'
+  return (
+    <>
+      Couldn’t load. <LinkButton onClick={() => void from.reload()}>Try again</LinkButton>
+    </>
+  )
+}
+
+/** When the AI receptionist answers a line, how it is set up, and who answers right now. */
+export function AiTab(props: PartProps['AiTab']) {
+  const { line, hours, hoursNotSet, hoursUnread, admin, onRuleSaved, onHours } = props
+  const { aiPanel, lines } = window.kivo
+  const now = useNow().getTime()
+  const { id } = line
+  const assistant = useLoad({ key: ['receptionist', 'assistant', id], load: () => aiPanel.config(id) })
+  const answers = useLineAnswers(id)
+  const knowledge = useLoad({ key: ['receptionist', 'knowledge'], load: () => aiPanel.knowledge() })
+  const crisis = useLoad({ key: ['receptionist', 'crisis', id], load: () => lines.getCrisis(id) })
+  const calendar = useLoad({ key: ['receptionist', 'calendar', id], load: () => lines.getCalendarConfig(id) })
+
+  const { data: screening } = useScreening(id)
+
+  const enabled = assistant.data === undefined ? null : assistant.data?.enabled !== false
+  const times = { line, hours, hoursNotSet, enabled: enabled !== false, now }
+  const isIdle = enabled !== null && screening !== undefined && !aiHears(times, screening)
+
+  const [focus, setFocus] = useState<AiFocus | null>(null)
+  function closePanel() {
+    setFocus(null)
+    void reloadQueries(['receptionist'])
+  }
+
+  const row = (title: string, summary: ReactNode, onOpen: () => void, action = 'Change') => (
+    <SettingsRow
+      label={title}
+      description={summary}
+      control={
+        <LinkButton label={`${admin ? action : 'View'}: ${title}`} onClick={onOpen}>
+          {admin ? action : 'View'}
+        </LinkButton>
+      }
+    />
+  )
+
+  return (
+    <div className="kivo-ai-tab">
+      <div className="kivo-ai-tab__column">
+        <WhenItAnswers times={times} assistant={assistant} admin={admin} line={line} onSaved={onRuleSaved} />
+        <SettingsSection title="Setup">
+          {row(
+            'How it sounds',
+            known(assistant, (config) => soundsSummary(config ?? {})),
+            () => setFocus('sounds'),
+          )}
+          {row(
+            KNOWS_TITLE,
+            known(knowledge, ({ data }) => practiceKnowledgeSummary(data)),
+            () => navigateTo('/settings?tab=knowledge'),
+            'Edit',
+          )}
+          {row('Answers just for this line', known(answers, lineAnswersSummary), () => setFocus('knows'))}
+          {row(
+            'What it can do',
+            known(assistant, (config) => canDoSummary(config ?? {}, calendar.data)),
+            () => setFocus('cando'),
+          )}
+          {row(
+            'Advanced',
+            known(assistant, (config) => advancedSummary(config ?? {})),
+            () => setFocus('advanced'),
+          )}
+        </SettingsSection>
+      </div>
+      <div className="kivo-ai-tab__column">
+        <SettingsSection title="Right now">
+          <div className="kivo-ai-tab__card">
+            <p className="kivo-ai-tab__now">
+              {hoursUnread || enabled === null
+                ? 'Kivo can’t tell who answers until everything has loaded.'
+                : rightNow(times)}
+            </p>
+            <p>Practice hours: {hoursUnread ? 'couldn’t load' : (hoursSummary(hours, { ampm: true }) ?? 'not set')}</p>
+            <LinkButton onClick={onHours}>{hoursNotSet ? 'Set practice hours' : 'Change hours'}</LinkButton>
+          </div>
+        </SettingsSection>
+        <SettingsSection title="Crisis calls">
+          <div className="kivo-ai-tab__card">
+            <p>{known(crisis, ({ config }) => crisisSummary(config))}</p>
+            {isIdle && <p>This does nothing while the AI neither answers nor screens this line’s calls.</p>}
+            <LinkButton label={`${admin ? 'Change' : 'See'}: Crisis calls`} onClick={() => setFocus('crisis')}>
+              {admin ? 'Change' : 'See'}
+            </LinkButton>
+          </div>
+        </SettingsSection>
+        <SettingsSection title="Always">
+          <div className="kivo-ai-tab__card">
+            <AiMark>It always tells callers it’s an AI, and never gives medical advice.</AiMark>
+          </div>
+        </SettingsSection>
+      </div>
+      <AiPanel open={focus !== null} line={line} admin={admin} focus={focus} onClose={closePanel} />
+    </div>
+  )
+}
