@@ -13,6 +13,23 @@ export interface LinkAction {
   enabled: boolean
 }
 
+export interface TeamContact {
+  department: string
+  /** When to route there. */
+  description: string
+  emails: string[]
+}
+
+/** What the line-only build's receptionist knows of the practice. */
+export interface LineKnowledge extends Record<string, unknown> {
+  practice_name: string
+  /** Such as "Mon, Tue 09:00–17:00". */
+  hours: string
+  services: string[]
+  insurance_accepted: string[]
+  custom_info: string
+}
+
 export interface TransferTarget {
   id: string
   kind: 'person' | 'line'
@@ -44,10 +61,20 @@ export interface AiAssistantConfig extends Record<string, unknown> {
   links_enabled?: boolean
   actions?: LinkAction[]
   callbacks_enabled?: boolean
-  team_contacts?: { department: string; description: string; emails: string[] }[]
+  /** Where requests for a callback go. */
+  team_contacts?: TeamContact[]
   transfer?: TransferSettings
+  /** The limit that the practice build sets. */
   max_call_minutes?: number
+  /** The limit that the line-only build sets. */
+  max_call_duration_s?: number
   system_prompt?: string
+  language?: string
+  practice_type?: string | null
+  knowledge_base?: Partial<LineKnowledge>
+  crisis_keywords?: string[]
+  /** The provider's assistant that was made from this record. Null has it made anew on the next call. */
+  telnyx_assistant_id?: string | null
 }
 
 /** One answer kept for one line. */

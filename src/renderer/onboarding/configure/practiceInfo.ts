@@ -156,7 +156,7 @@ export function assistantConfig(
     knowledge_base: {
       ...known,
       practice_name: textOf(known.practice_name) || practiceName,
-      hours: edited.hours || !known.hours ? formatHoursString(info.hours) : known.hours,
+      hours: edited.hours || !textOf(known.hours) ? formatHoursString(info.hours) : textOf(known.hours),
       services: [...info.services],
       insurance_accepted: [...info.insurance],
       ...((movedHere || !known.address) && address && { address }),

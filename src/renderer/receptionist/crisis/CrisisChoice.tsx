@@ -1,9 +1,9 @@
 import { Hint } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { ringsOnCall, type CrisisMode } from '#shared/crisis.ts'
+import { Banner } from '#ui/Banner.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
-import { LoadError } from '#ui/states/LoadError.tsx'
 
 import { CrisisNotes } from './CrisisNotes.tsx'
 import { knownCrisis } from './crisisStep.ts'
@@ -15,8 +15,12 @@ export interface CrisisProps {
 }
 
 export function CrisisUnread({ state, dispatch }: Crisis) {
-  if (state.readError) return <LoadError what="crisis settings" onRetry={() => dispatch({ type: 'reread' })} />
-  return <KivoLoader size={32} label="Loading crisis settings" />
+  if (!state.readError) return <KivoLoader size={32} label="Loading crisis settings" />
+  return (
+    <Banner action="Try again" onAction={() => dispatch({ type: 'reread' })}>
+      {state.readError}
+    </Banner>
+  )
 }
 
 /** The two modes, as the service has them. */

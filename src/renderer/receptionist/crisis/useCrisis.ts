@@ -103,5 +103,10 @@ export function useCrisis(line: CrisisLine, live: boolean) {
   const editor = editorFor(line, live)
   const state = useStore(editor)
   useEffect(() => editor.show((error) => toast.error(error)), [editor, toast])
-  return { state, dispatch: editor.dispatch, finish: editor.finish }
+  const { dispatch, finish } = editor
+  function save(): Promise<boolean> {
+    dispatch({ type: 'save' })
+    return finish()
+  }
+  return { state, dispatch, finish, save }
 }

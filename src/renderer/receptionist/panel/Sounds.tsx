@@ -1,9 +1,7 @@
-import './sounds.css'
-import { useId } from 'react'
-
 import { Labelled, TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { spokenUrl } from '#renderer/lines/spokenUrl.ts'
-import { AI_VOICES, voiceOf, voiceSample } from '#renderer/receptionist/voices.ts'
+import { VoiceChoice } from '#renderer/receptionist/VoiceChoice.tsx'
+import { voiceOf, voiceSample } from '#renderer/receptionist/voices.ts'
 import type { AiAssistantConfig } from '#shared/receptionist.ts'
 import { PlayIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -22,38 +20,18 @@ export interface SoundsProps {
 }
 
 export function Sounds({ record, admin, change }: SoundsProps) {
-  const group = useId()
   const { playing, play } = usePreview()
-  const chosen = voiceOf(record.voice)
+  const greeting = () => spokenUrl(voiceOf(record.voice).telnyx, record.greeting || DEFAULT_GREETING)
   return (
     <>
       <Labelled label="Voice">
-        <div className="kivo-sounds" role="radiogroup" aria-label="Voice">
-          {AI_VOICES.map((voice) => (
-            <div key={voice.id} className="kivo-sounds__voice" data-chosen={voice === chosen}>
-              <label>
-                <input
-                  type="radio"
-                  name={group}
-                  checked={voice === chosen}
-                  disabled={!admin}
-                  onChange={() => change({ voice: voice.id })}
-                />
-                <strong>{voice.label}</strong>
-                <span>{voice.tone}</span>
-              </label>
-              <button
-                type="button"
-                className="kivo-btn-icon"
-                aria-label={`Hear ${voice.label}`}
-                disabled={playing === voice.id}
-                onClick={() => play(voice.id, () => voiceSample(voice))}
-              >
-                <PlayIcon size={16} />
-              </button>
-            </div>
-          ))}
-        </div>
+        <VoiceChoice
+          value={record.voice}
+          disabled={!admin}
+          onChange={({ id }) => change({ voice: id })}
+          playing={playing}
+          onPlay={(voice) => play(voice.id, () => voiceSample(voice))}
+        />
       </Labelled>
       <div>
         <TextField
@@ -62,12 +40,12 @@ export function Sounds({ record, admin, change }: SoundsProps) {
           maxLength={GREETING_MAX}
           disabled={!admin}
           value={record.greeting ?? DEFAULT_GREETING}
-          onChange={(greeting) => change({ greeting })}
+          onChange={(text) => change({ greeting: text })}
         />
         <LinkButton
           icon={<PlayIcon size={14} />}
           disabled={playing === 'greeting'}
-          onClick={() => play('greeting', () => spokenUrl(chosen.telnyx, record.greeting || DEFAULT_GREETING))}
+          onClick={() => play('greeting', greeting)}
         >
           {playing === 'greeting' ? 'Playing…' : 'Listen'}
         </LinkButton>

@@ -1,0 +1,265 @@
+import './crisisCalls.css'
+import { Button, Input, InputNumber } from 'antd'
+import { useState } from 'react'
+
+import { Hint, Labelled, PanelError } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { Box } from '#renderer/lineDialogs/FormParts.tsx'
+import {
+  CONTACT_NAME_MAX,
+  contactNumber,
+  contactNumberText,
+  MAX_CONTACTS,
+  MAX_RING_SECS,
+  MIN_RING_SECS,
+  ringsOnCall,
+  type ContactErrors,
+  type CrisisConfig,
+  type CrisisMode,
+} from '#shared/crisis.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { PhoneIcon, PlusIcon } from '#ui/icons/icons.ts'
+import { PhoneField } from '#ui/PhoneField.tsx'
+import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
+
+import { CrisisUnread } from './CrisisChoice.tsx'
+import { CrisisNotes } from './CrisisNotes.tsx'
+import { checkDraft, isUnsaved, shownDraft, withContact, type Draft, type DraftContact } from './crisisStep.ts'
+import { CrisisTestResults } from './CrisisTestResults.tsx'
+import { RowButtons } from './RowButtons.tsx'
+import type { Crisis } from './useCrisis.ts'
+import { useCrisisTest } from './useCrisisTest.ts'
+
+const RING_STEP = 5
+const BLANK = { name: '', number: '' }
+
+/** Edits a draft of the crisis settings, which is checked and saved whole. */
+export function CrisisCallsSection({ crisis, lineId }: { crisis: Crisis; lineId: string }) {
+  const { state, dispatch, save } = crisis
+  const draft = shownDraft(state)
+  if (!draft) return <CrisisUnread {...crisis} />
+
+  const { errors } = checkDraft(draft, state.lineNumber)
+  const shown = state.showErrors ? errors : { contacts: [] }
+  const unsaved = isUnsaved(state)
+  const change = (fields: Partial<Draft>) => dispatch({ type: 'change', fields })
+  const setMode = (mode: CrisisMode) =>
+    change({ mode, ...(mode === 'oncall_then_988' && !draft.oncall.length && { oncall: withContact([], BLANK) }) })
+  // A row at fault stays in view, or nobody would know why nothing is saved.
+  const hasListErrors = !!shown.ring || shown.contacts.some(({ name, number }) => name || number)
+
+  return (
+    <div className="kivo-crisis-calls">
+      <Hint>
+        If a caller is in crisis, the AI gives the 988 Suicide & Crisis Lifeline. You can also have Kivo connect them to
+        an on-call clinician first.
+      </Hint>
+      <CrisisNotes testNumber={state.testNumber} />
+      <Labelled label="When a caller is in crisis">
+        <RadioCardGroup<CrisisMode>
+          aria-label="When a caller is in crisis"
+          options={[
+            {
+              value: '988_only',
+              label: '988 only (default)',
+              description: 'The AI gives the caller the 988 Suicide & Crisis Lifeline number.',
+            },
+            {
+              value: 'oncall_then_988',
+              label: 'On-call clinician, then 988',
+              description: 'Kivo calls your on-call contacts first. If nobody connects, the caller goes to 988.',
+            },
+          ]}
+          value={draft.mode}
+          onChange={setMode}
+        />
+      </Labelled>
+      {(draft.mode === 'oncall_then_988' || hasListErrors) && (
+        <OnCallList draft={draft} errors={shown} onChange={change} />
+      )}
+      {shown.form && <PanelError>{shown.form}</PanelError>}
+      {state.error && <PanelError>{state.error}</PanelError>}
+      <div className="kivo-crisis-calls__row">
+        <Button type="primary" loading={!!state.sending} disabled={!unsaved} onClick={() => void save()}>
+          Save crisis settings
+        </Button>
+        <span role="status">{unsaved ? 'Unsaved changes' : state.saved && 'Saved'}</span>
+      </div>
+      {(draft.mode === 'oncall_then_988' || (state.stored && ringsOnCall(state.stored))) && (
+        <TestBlock lineId={lineId} stored={state.stored} unsaved={unsaved} />
+      )}
+    </div>
+  )
+}
+
+interface OnCallListProps {
+  draft: Draft
+  errors: { contacts: readonly ContactErrors[]; ring?: string }
+  onChange: (fields: Partial<Draft>) => void
+}
+
+function OnCallList({ draft, errors, onChange }: OnCallListProps) {
+  const { oncall, ring_secs } = draft
+  const isFull = oncall.length >= MAX_CONTACTS
+  const setContact = (changed: DraftContact) =>
+    onChange({ oncall: oncall.map((contact) => (contact.row === changed.row ? changed : contact)) })
+  return (
+    <>
+      <Labelled label="On-call contacts" hint="Kivo tries them in this order, starting with 1.">
+        {oncall.map((contact, place) => (
+          <div key={contact.row}>
+            <div className="kivo-crisis-calls__row">
+              <span>{place + 1}</span>
+              <ContactFields
+                contact={contact}
+                label={`Contact ${place + 1}`}
+                errors={errors.contacts[place] ?? {}}
+                onChange={setContact}
+              />
+              <RowButtons list={oncall} place={place} onChange={(list) => onChange({ oncall: list })} />
+            </div>
+            {[errors.contacts[place]?.name, errors.contacts[place]?.number].map(
+              (error) => error && <PanelError key={error}>{error}</PanelError>,
+            )}
+          </div>
+        ))}
+      </Labelled>
+      <div className="kivo-crisis-calls__row">
+        <Button
+          icon={<PlusIcon size={14} />}
+          disabled={isFull}
+          onClick={() => onChange({ oncall: withContact(oncall, BLANK) })}
+        >
+          Add contact
+        </Button>
+        <Hint>{isFull ? `That’s the most (${MAX_CONTACTS}).` : `Up to ${MAX_CONTACTS}.`}</Hint>
+      </div>
+      <Labelled label="Ring time per contact">
+        <div className="kivo-crisis-calls__row">
+          <InputNumber<number>
+            aria-label="Ring time per contact, in seconds"
+            min={MIN_RING_SECS}
+            max={MAX_RING_SECS}
+            step={RING_STEP}
+            precision={0}
+            status={errors.ring ? 'error' : ''}
+            value={ring_secs}
+            onChange={(seconds) => onChange({ ring_secs: seconds })}
+          />
+          <Hint>
+            seconds ({MIN_RING_SECS}–{MAX_RING_SECS}) before Kivo tries the next contact
+          </Hint>
+        </div>
+        {errors.ring && <PanelError>{errors.ring}</PanelError>}
+      </Labelled>
+      <Box>
+        <div>
+          <strong>What happens</strong>
+          <Hint>
+            Kivo calls each contact in order. They must press 1 to connect. If nobody connects, the caller is
+            transferred to 988. The caller is never hung up on.
+          </Hint>
+        </div>
+      </Box>
+    </>
+  )
+}
+
+interface ContactFieldsProps {
+  contact: DraftContact
+  label: string
+  errors: ContactErrors
+  onChange: (contact: DraftContact) => void
+}
+
+function ContactFields({ contact, label, errors, onChange }: ContactFieldsProps) {
+  /** The number as it is being typed. */
+  const [typing, setTyping] = useState<string | null>(null)
+
+  // A colleague's mobile belongs to their name: once either is edited, the number has to be typed.
+  function edit(fields: Partial<DraftContact>) {
+    const { user_id: _member, ...typed } = contact
+    onChange({ ...typed, ...fields })
+  }
+
+  return (
+    <>
+      <Input
+        aria-label={`${label} name`}
+        placeholder="Name, e.g. Dr. Rivera"
+        maxLength={CONTACT_NAME_MAX}
+        status={errors.name ? 'error' : ''}
+        value={contact.name}
+        onChange={({ target }) => edit({ name: target.value })}
+      />
+      <PhoneField
+        aria-label={`${label} phone number`}
+        placeholder={contact.user_id ? 'Their mobile in Kivo' : 'Phone, e.g. (555) 123-4567'}
+        status={errors.number ? 'error' : ''}
+        suffix={<PhoneIcon size={14} />}
+        value={typing ?? contactNumberText(contact.number)}
+        onBlur={() => setTyping(null)}
+        onChange={(text) => {
+          setTyping(text)
+          edit({ number: contactNumber(text) })
+        }}
+      />
+    </>
+  )
+}
+
+interface TestBlockProps {
+  lineId: string
+  stored: CrisisConfig | null
+  unsaved: boolean
+}
+
+function TestBlock({ lineId, stored, unsaved }: TestBlockProps) {
+  const confirm = useConfirm()
+  const { test, isRunning, starting, error, start, checkAgain } = useCrisisTest(lineId)
+
+  async function send(config: CrisisConfig) {
+    const { oncall } = config
+    await confirm({
+      title: `Call your ${oncall.length === 1 ? 'on-call contact' : `${oncall.length} on-call contacts`} now?`,
+      text: (
+        <>
+          These phones will ring, one after another:
+          <ol>
+            {oncall.map(({ name, number }) => (
+              <li key={`${name} ${number}`}>
+                {name}, {number ? formatPhone(number) : 'their mobile'}
+              </li>
+            ))}
+          </ol>
+          Each person hears that it’s a test with no caller waiting, and is asked to press 1. 988 is not called.
+        </>
+      ),
+      confirmLabel: 'Call them now',
+      run: () => start(config),
+    })
+  }
+
+  const canTest = !!stored && ringsOnCall(stored) && !unsaved && !isRunning
+  return (
+    <Labelled label="Test it">
+      <Hint>
+        Kivo calls each saved contact now and asks them to press 1. Their phones will really ring, so let them know
+        first. 988 is not called in a test.
+      </Hint>
+      <div>
+        <Button
+          icon={<PhoneIcon size={14} />}
+          loading={starting}
+          disabled={!canTest}
+          onClick={() => canTest && void send(stored)}
+        >
+          {isRunning ? 'Testing…' : 'Send test'}
+        </Button>
+      </div>
+      {unsaved && <Hint>Save your changes first. The test calls the saved contacts.</Hint>}
+      {error && <PanelError>{error}</PanelError>}
+      {test && <CrisisTestResults test={test} onCheckAgain={checkAgain} />}
+    </Labelled>
+  )
+}

@@ -1,0 +1,60 @@
+import { useState } from 'react'
+
+import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
+import { isUnsaved } from '#renderer/receptionist/crisis/crisisStep.ts'
+import { useCrisis } from '#renderer/receptionist/crisis/useCrisis.ts'
+import { DEFAULT_ASSISTANT } from '#renderer/receptionist/practicePresets.ts'
+import type { AiAssistantConfig } from '#shared/receptionist.ts'
+
+import { AssistantForm, type AssistantTab } from './AssistantForm.tsx'
+import { knowledgeOf } from './assistantRecord.ts'
+
+export interface AiAssistantModalProps extends LineModalProps {
+  practiceName?: string
+}
+
+/** The line-only build's editor of a line's AI receptionist. Mounted while it is open. */
+export function AiAssistantModal({ practiceName, ...props }: AiAssistantModalProps) {
+  const { line } = props
+  const [tab, setTab] = useState<AssistantTab>('general')
+  const crisis = useCrisis(line, false)
+
+  async function read(): Promise<AiAssistantConfig> {
+    const stored = await window.kivo.aiPanel.config(line.id)
+    const knowledge = knowledgeOf(stored ?? {})
+    return {
+      ...DEFAULT_ASSISTANT,
+      // A record without the field answers calls.
+      ...(stored && { enabled: true }),
+      ...stored,
+      knowledge_base: { ...knowledge, practice_name: knowledge.practice_name || practiceName || line.display_name },
+    }
+  }
+
+  async function write(record: AiAssistantConfig) {
+    if (record.enabled && isUnsaved(crisis.state) && !(await crisis.save())) {
+      setTab('crisis')
+      return { ok: false, message: 'Crisis settings weren’t saved. See the Crisis calls tab.' }
+    }
+    return window.kivo.aiPanel.save(line.id, {
+      ...record,
+      practice_type: record.practice_type || null,
+      telnyx_assistant_id: record.telnyx_assistant_id || null,
+    })
+  }
+
+  return (
+    <LineDialog
+      {...props}
+      title="AI Receptionist"
+      width={640}
+      savedText="AI receptionist saved"
+      read={read}
+      write={write}
+    >
+      {(record, change) => (
+        <AssistantForm lineId={line.id} record={record} change={change} crisis={crisis} tab={tab} onTab={setTab} />
+      )}
+    </LineDialog>
+  )
+}

@@ -1,0 +1,71 @@
+import { useState } from 'react'
+
+import { MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
+import { CrisisCallsSection } from '#renderer/receptionist/crisis/CrisisCallsSection.tsx'
+import { isUnsaved } from '#renderer/receptionist/crisis/crisisStep.ts'
+import type { Crisis } from '#renderer/receptionist/crisis/useCrisis.ts'
+import { TabBar } from '#ui/TabBar.tsx'
+
+import { ActionsTab } from './ActionsTab.tsx'
+import { AdvancedTab } from './AdvancedTab.tsx'
+import { knowledgeOf, type TabProps } from './assistantRecord.ts'
+import { GeneralTab } from './GeneralTab.tsx'
+import { parseHoursString } from './hoursText.ts'
+import { KnowledgeTab } from './KnowledgeTab.tsx'
+
+export type AssistantTab = 'general' | 'knowledge' | 'actions' | 'crisis' | 'advanced'
+
+interface AssistantFormProps extends TabProps {
+  lineId: string
+  crisis: Crisis
+  tab: AssistantTab
+  onTab: (tab: AssistantTab) => void
+}
+
+export function AssistantForm({ lineId, record, change, crisis, tab, onTab }: AssistantFormProps) {
+  // The text can't hold every state of the picker, such as times without a day.
+  const [hours, setHours] = useState(() => parseHoursString(knowledgeOf(record).hours))
+  const shared = { record, change }
+  const actions = record.actions?.length ?? 0
+
+  function setEnabled(enabled: boolean) {
+    change({ enabled })
+    // Its tab goes, and with it what wasn't saved there.
+    if (!enabled) crisis.dispatch({ type: 'open' })
+  }
+
+  return (
+    <>
+      <MasterSwitch
+        title="Enable AI Receptionist"
+        note='Handles calls when routing is set to "AI"'
+        checked={record.enabled === true}
+        onChange={setEnabled}
+      />
+      {record.enabled && (
+        <>
+          <TabBar<AssistantTab>
+            aria-label="AI Receptionist"
+            items={[
+              { value: 'general', label: 'General' },
+              { value: 'knowledge', label: 'Knowledge' },
+              { value: 'actions', label: actions > 0 ? `Actions (${actions})` : 'Actions' },
+              { value: 'crisis', label: isUnsaved(crisis.state) ? 'Crisis calls •' : 'Crisis calls' },
+              { value: 'advanced', label: 'Advanced' },
+            ]}
+            value={tab}
+            onChange={onTab}
+          />
+          {tab === 'general' && <GeneralTab {...shared} />}
+          {tab === 'knowledge' && <KnowledgeTab {...shared} hours={hours} onHours={setHours} />}
+          {tab === 'actions' && <ActionsTab {...shared} />}
+          {/* Stays, so that a running test call is followed from any tab. */}
+          <div hidden={tab !== 'crisis'}>
+            <CrisisCallsSection crisis={crisis} lineId={lineId} />
+          </div>
+          {tab === 'advanced' && <AdvancedTab {...shared} />}
+        </>
+      )}
+    </>
+  )
+}
