@@ -11,6 +11,8 @@ export interface FieldControl {
 
 export interface FieldProps {
   label: string
+  /** At the right of the label, such as a link to help. */
+  action?: ReactNode
   required?: boolean
   /** Shown while there is no error. */
   hint?: string
@@ -21,14 +23,17 @@ export interface FieldProps {
   children: (control: FieldControl) => ReactNode
 }
 
-export function Field({ label, required = false, hint, error, announce = false, children }: FieldProps) {
+export function Field({ label, action, required = false, hint, error, announce = false, children }: FieldProps) {
   const id = useId()
   const messageId = error || hint ? `${id}-msg` : undefined
   return (
     <div className="kivo-field">
-      <label className="kivo-field__label" htmlFor={id} data-required={required || undefined}>
-        {label}
-      </label>
+      <div className="kivo-field__head">
+        <label className="kivo-field__label" htmlFor={id} data-required={required || undefined}>
+          {label}
+        </label>
+        {action}
+      </div>
       {children({
         id,
         status: error ? 'error' : '',
