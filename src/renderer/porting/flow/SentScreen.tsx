@@ -1,0 +1,37 @@
+import './sentScreen.css'
+import { CheckIcon } from '#ui/icons/icons.ts'
+import { BrandMoment } from '#ui/moments/BrandMoment.tsx'
+import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
+
+import { sentWords } from './keepWords.ts'
+import type { Flow } from './portFlow.ts'
+
+/** What happens next, once the request has gone out. */
+export function SentScreen({ flow, others }: { flow: Flow; others: number }) {
+  const { heading, lead, stages, keep, keepSub } = sentWords(flow, others)
+  return (
+    <div className="kivo-sent-screen" role="status">
+      <BrandMoment name="all-caught-up" />
+      <h2 className="kivo-sent-screen__title">
+        <PhoneDigits>{heading}</PhoneDigits>
+      </h2>
+      <p>{lead}</p>
+      <ol>
+        {stages.map(([title, text], index) => (
+          <li key={title}>
+            <span className="kivo-sent-screen__mark">{index === 0 ? <CheckIcon size={14} /> : index + 1}</span>
+            <div>
+              <b>{title}</b>
+              <p>{text}</p>
+            </div>
+          </li>
+        ))}
+      </ol>
+      <div className="kivo-sent-screen__keep">
+        <b>{keep}</b>
+        <p>{keepSub}</p>
+      </div>
+      <p>Follow it any time in Lines.</p>
+    </div>
+  )
+}

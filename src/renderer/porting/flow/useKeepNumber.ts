@@ -1,0 +1,64 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+
+import { useStore } from '#renderer/data/createStore.ts'
+import { sameSession } from '#renderer/data/resets.ts'
+import { onBeforeLeaving } from '#ui/beforeLeaving.ts'
+import { useMounted } from '#ui/useMounted.ts'
+import { useStableCallback } from '#ui/useStableCallback.ts'
+import { useToast } from '#ui/useToast.ts'
+
+import { createPortFlow, type PortFlow } from './createPortFlow.ts'
+import { interruptedPort } from './interruptedPort.ts'
+import type { Flow, Forms, Opening } from './portFlow.ts'
+import type { PortEvent } from './portStep.ts'
+
+export interface KeepNumberOptions extends Opening {
+  /** The user id of the person at the screen. */
+  me?: string | null | undefined
+  /** The stored requests changed. */
+  onChanged: () => void
+  onClose: () => void
+}
+
+export interface KeepNumberState {
+  flow: Flow
+  send: (event: PortEvent) => void
+  edit: (forms: Partial<Forms>) => void
+  /** Presses the step's main button. */
+  next: () => void
+  saveAndClose: () => void
+  close: () => void
+}
+
+/** The flow that brings a number in, as long as its component is mounted. */
+export function useKeepNumber({ me = null, onChanged, onClose, ...opening }: KeepNumberOptions): KeepNumberState {
+  const toast = useToast()
+  const isMounted = useMounted()
+  const hear = useStableCallback((told: Parameters<Parameters<typeof createPortFlow>[1]>[0]) => {
+    if (told.name === 'changed') onChanged()
+    else if (isMounted() && told.name === 'close') onClose()
+    else if (!isMounted() && told.name === 'failed') toast.error(told.text)
+  })
+  const [machine] = useState<PortFlow>(() => createPortFlow(opening, hear))
+  const flow = useStore(machine)
+  useEffect(() => machine.begin(), [machine])
+
+  const interrupt = useEffectEvent(async () => {
+    const { port, step, view } = machine.get()
+    if (!port || view === 'sent' || opening.look !== 'guided') return
+    const isCurrent = sameSession()
+    await machine.send({ type: 'lock', me })
+    if (isCurrent()) interruptedPort.set({ portId: port.port_id, at: step })
+  })
+  useEffect(() => onBeforeLeaving(() => interrupt()), [])
+
+  const send = (event: PortEvent) => void machine.send(event)
+  return {
+    flow,
+    send,
+    edit: (forms) => send({ type: 'edit', forms }),
+    next: () => send({ type: 'continue', me }),
+    saveAndClose: () => send({ type: 'saveAndClose', me }),
+    close: onClose,
+  }
+}
