@@ -1,0 +1,25 @@
+import { shortUtcDate } from '#renderer/porting/portStages.ts'
+import { DAY_MS } from '#shared/day.ts'
+
+// In the language of the computer, as the rest of the line-only build.
+const LONG_DATE = { weekday: 'long', month: 'long', day: 'numeric' } as const
+const withTime = new Intl.DateTimeFormat(undefined, { ...LONG_DATE, hour: 'numeric', minute: '2-digit' })
+const dayAlone = new Intl.DateTimeFormat(undefined, { ...LONG_DATE, timeZone: 'UTC' })
+const shortDay = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
+
+/** A day without a time is midnight UTC, which is the evening before in the Americas. */
+const isDayAlone = (at: number) => at % DAY_MS === 0
+
+/** "Monday, November 3 at 10:30 AM" */
+export function longDateTime(iso: string): string {
+  const at = Date.parse(iso)
+  if (Number.isNaN(at)) return ''
+  return (isDayAlone(at) ? dayAlone : withTime).format(at)
+}
+
+/** "Nov 3" */
+export function moveDay(iso: string | null): string {
+  const at = Date.parse(iso ?? '')
+  if (Number.isNaN(at)) return ''
+  return isDayAlone(at) ? shortUtcDate(iso) : shortDay.format(at)
+}
