@@ -12,8 +12,7 @@ import { moveDayOf } from './faxPorts.ts'
 
 export interface FaxPortPaneProps {
   port: PortRecord
-  /** Without it, the request can't be opened here. */
-  onContinue?: () => void
+  onContinue: () => void
   onCancelled: () => void
 }
 

@@ -44,6 +44,7 @@ export function AddLineSpineFrame(props: AddLineSpineFrameProps) {
   // A new step is read from its start, unless one of its fields has taken the focus.
   const main = useRef<HTMLDivElement>(null)
   useEffect(() => {
+    main.current?.scrollTo(0, 0)
     if (!main.current?.contains(document.activeElement)) main.current?.focus()
   }, [eyebrow, heading])
 

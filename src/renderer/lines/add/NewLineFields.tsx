@@ -19,8 +19,8 @@ import { TOLL_FREE_SECOND_LINE_REASON, tollFreeNote } from './tollFree.ts'
 import type { NewLine } from './useNewLine.ts'
 import type { NumberSearch } from './useNumberSearch.ts'
 
-interface Props {
-  form: NewLine
+interface Props<Used extends keyof NewLine = keyof NewLine> {
+  form: Pick<NewLine, Used>
 }
 
 export const NameField = ({ form, autoFocus = false }: Props & { autoFocus?: boolean }) => (
@@ -37,7 +37,9 @@ export const NameField = ({ form, autoFocus = false }: Props & { autoFocus?: boo
   </Group>
 )
 
-export function OwnerChoice({ form: { users, me, owner, labelOf, chooseOwner } }: Props) {
+export function OwnerChoice({
+  form: { users, me, owner, labelOf, chooseOwner },
+}: Props<'users' | 'me' | 'owner' | 'labelOf' | 'chooseOwner'>) {
   const people = users.map(({ user_id }) => user_id).toSorted((a, b) => Number(b === me) - Number(a === me))
   return (
     <Group label="Whose line is it?">
@@ -181,7 +183,9 @@ export function E911Row({ form: { via, addresses, address, change } }: E911RowPr
   )
 }
 
-export function WhoAnswers({ form: { users, me, owner, people, members, labelOf, change } }: Props) {
+export function WhoAnswers({
+  form: { users, me, owner, people, members, labelOf, change },
+}: Props<'users' | 'me' | 'owner' | 'people' | 'members' | 'labelOf' | 'change'>) {
   const others = users.map(({ user_id }) => user_id).filter((userId) => !members.includes(userId))
   return (
     <Group label="Who answers">

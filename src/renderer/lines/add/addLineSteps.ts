@@ -36,6 +36,11 @@ export type StepKey = (typeof NEW_LINE_STEPS)[number]['key']
 export const HOW_CHOICES = [
   { value: 'new', label: 'New number', description: 'Pick a number and start taking calls right away.' },
   {
+    value: 'keep',
+    label: 'Keep my number',
+    description: 'Move the number your clients know from its carrier to Kivo. Usually takes 1–3 weeks.',
+  },
+  {
     value: 'forward',
     label: 'Forward my number',
     description: 'Your number stays with your phone company and forwards its calls to Kivo.',
@@ -44,7 +49,7 @@ export const HOW_CHOICES = [
 
 export type How = (typeof HOW_CHOICES)[number]['value']
 
-const HOW_WORD: Record<How, string> = { new: 'new number', forward: 'forward my number' }
+const HOW_WORD: Record<How, string> = { new: 'new number', keep: 'keep my number', forward: 'forward my number' }
 
 export interface NewLineDraft {
   how: How

@@ -2,10 +2,8 @@ import { useState } from 'react'
 
 import { sameSession } from '#renderer/data/resets.ts'
 import { useAction } from '#renderer/data/useAction.ts'
-import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import { useEmergencyAddresses } from '#renderer/lines/emergency/useEmergencyAddresses.ts'
 import { outgoingNote } from '#renderer/lines/forwarding/forwardingCopy.ts'
-import { namesOf } from '#renderer/lines/lineWords.ts'
 import { reloadServerLines, useServerLines } from '#renderer/lines/useServerLines.ts'
 import { formatPhone, isTollFreeE164, toUsE164 } from '#shared/phone.ts'
 import type { SessionContext } from '#shared/session.ts'
@@ -17,6 +15,7 @@ import { newStepReady, problemStepForError, type How, type NewLineDraft, type St
 import { orderRefusal } from './orderRefusal.ts'
 import { emergencyLineForNewTollFree, textingNote } from './tollFree.ts'
 import { useNumberSearch } from './useNumberSearch.ts'
+import { useTeam } from './useTeam.ts'
 
 const OWNER_NOT_SAVED = 'The line is added, but whose line it is didn’t save. Set it on the line’s Details.'
 const WARNING_SECONDS = 12
@@ -47,20 +46,22 @@ export interface AddedLine {
 export interface NewLineOptions {
   session: SessionContext
   firstRun: boolean
+  /** The way that is chosen at first. */
+  how?: How
   onAdded: (line: AddedLine) => void
 }
 
 export type NewLine = ReturnType<typeof useNewLine>
 
 /** What is entered for a new line, and the order of its number. */
-export function useNewLine({ session, firstRun, onAdded }: NewLineOptions) {
+export function useNewLine({ session, firstRun, how: firstHow = 'new', onAdded }: NewLineOptions) {
   const toast = useToast()
-  const { data: users = [] } = usePracticeUsers()
+  const { users, me, nameOf, labelOf, membersWith } = useTeam(session)
   const addresses = useEmergencyAddresses()
   const localLine = emergencyLineForNewTollFree(useServerLines().data ?? [])
   const [entries, setEntries] = useState<Entries>({
     step: 'for',
-    how: 'new',
+    how: firstHow,
     name: firstRun ? 'Main line' : '',
     owner: null,
     people: [],
@@ -72,10 +73,7 @@ export function useNewLine({ session, firstRun, onAdded }: NewLineOptions) {
   const search = useNumberSearch(localLine !== null && how === 'new' && !firstRun)
   const { pick } = search
 
-  const me = users.find(({ email }) => email.toLowerCase() === session.user_email.toLowerCase())?.user_id
-  const nameOf = namesOf(users)
-  const labelOf = (userId: string) => `${nameOf(userId)}${userId === me ? ' (you)' : ''}`
-  const members = [...new Set([me, ...people, owner])].filter((userId) => typeof userId === 'string')
+  const members = membersWith(people, owner)
   const name = entries.name.trim()
   const forwardedFrom = how === 'forward' ? toUsE164(entries.oldNumber) : null
   const tollFree = isTollFreeE164(pick?.number)

@@ -7,7 +7,7 @@ import { usePracticeCallerId } from '#renderer/frame/practice/usePractice.ts'
 import { CallRecordingModal } from '#renderer/lineDialogs/CallRecordingModal.tsx'
 import { Hint } from '#renderer/lineDialogs/FormParts.tsx'
 import { RingbackMusicModal } from '#renderer/lineDialogs/RingbackMusicModal.tsx'
-import { ForwardedRow } from '#renderer/lines/forwarding/ForwardedRow.tsx'
+import { ForwardedRow, type ForwardedRowProps } from '#renderer/lines/forwarding/ForwardedRow.tsx'
 import { nameOfLine, ownerIdOf, ownerWords } from '#renderer/lines/lineWords.ts'
 import { reloadServerLines } from '#renderer/lines/useServerLines.ts'
 import type { ServerLine } from '#shared/lines.ts'
@@ -22,7 +22,7 @@ import { OwnerModal } from './OwnerModal.tsx'
 
 type DialogName = 'name' | 'owner' | 'cnam' | 'recording' | 'music'
 
-export interface LineDetailsProps {
+export interface LineDetailsProps extends Pick<ForwardedRowProps, 'onMoveToKivo'> {
   line: ServerLine
   admin: boolean
   /** The 911 rows. */
@@ -32,7 +32,7 @@ export interface LineDetailsProps {
 
 const onOrOff = (setting: { enabled?: boolean } | null | undefined) => (setting?.enabled === true ? 'On' : 'Off')
 
-export function LineDetails({ line, admin, e911, onChanged }: LineDetailsProps) {
+export function LineDetails({ line, admin, e911, onChanged, onMoveToKivo }: LineDetailsProps) {
   const [dialog, setDialog] = useState<DialogName | null>(null)
   const { name: practiceName } = usePracticeCallerId()
   const callerId = lineCallerId(line, practiceName)
@@ -71,7 +71,7 @@ export function LineDetails({ line, admin, e911, onChanged }: LineDetailsProps) 
           label="Number"
           value={`${formatPhone(line.telnyx_number)} · ${isTollFreeE164(line.telnyx_number) ? 'toll-free' : 'local'}`}
         />
-        <ForwardedRow line={line} admin={admin} onChanged={onChanged} />
+        <ForwardedRow line={line} admin={admin} onChanged={onChanged} onMoveToKivo={onMoveToKivo} />
         <SettingsRow
           icon={<ContactCardIcon size={18} />}
           label={CALLER_ID_COPY.label}

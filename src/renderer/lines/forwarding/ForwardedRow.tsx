@@ -1,9 +1,10 @@
 import './forwarding.css'
+import { useState } from 'react'
+
 import { Problem, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { formatDate } from '#shared/day.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { dots } from '#shared/words.ts'
-import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { PhoneForwardedIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
@@ -11,12 +12,15 @@ import { StatusTag } from '#ui/StatusTag.tsx'
 import { useNow } from '#ui/useNow.ts'
 
 import { didNotArrive, MAY_TAKE_MINUTES, outgoingNote, STATE_WORDS } from './forwardingCopy.ts'
+import { StopForwarding } from './StopForwarding.tsx'
 import { forwardingLineOf, useForwardingCheck, type ForwardingLine } from './useForwardingCheck.ts'
 
 export interface ForwardedRowProps {
   line: ServerLine
   admin: boolean
   onChanged: (fields: Partial<ServerLine>) => void
+  /** Brings the old number in. */
+  onMoveToKivo: (oldNumber: string) => void
 }
 
 /** Nothing for a line that no old number forwards to. */
@@ -31,20 +35,11 @@ function Forwarded({
   checkedOn,
   admin,
   onChanged,
+  onMoveToKivo,
 }: Omit<ForwardedRowProps, 'line'> & { line: ForwardingLine; checkedOn: string }) {
   const { status, error, run, ran } = useForwardingCheck(line)
-  const confirm = useConfirm()
-  const { name, number, forwardedFrom } = line
-
-  async function stop() {
-    const removed = await confirm({
-      title: `Stop forwarding from ${forwardedFrom}?`,
-      text: `Forwarding is set at your phone company, so ask them to turn it off. Kivo stops showing and checking ${forwardedFrom}. ${name} keeps its Kivo number, ${number}.`,
-      confirmLabel: 'Remove old number',
-      run: () => window.kivo.lineControls.setForwardedFrom(line.id, null),
-    })
-    if (removed) onChanged({ forwarded_from: null })
-  }
+  const [stopping, setStopping] = useState(false)
+  const { number, forwardedFrom } = line
 
   const advice = `Check that your phone company forwards it to ${number}. ${MAY_TAKE_MINUTES}`
   const sentence = {
@@ -72,8 +67,19 @@ function Forwarded({
               <button type="button" className="kivo-btn-tinted" disabled={status === 'checking'} onClick={run}>
                 {status === 'checking' ? 'Checking…' : status === 'works' ? 'Check again' : 'Check forwarding'}
               </button>
-              <LinkButton onClick={() => void stop()}>Stop forwarding…</LinkButton>
+              <LinkButton onClick={() => setStopping(true)}>Stop forwarding…</LinkButton>
             </Row>
+          )}
+          {stopping && (
+            <StopForwarding
+              line={line}
+              onClose={() => setStopping(false)}
+              onRemoved={() => onChanged({ forwarded_from: null })}
+              onMove={() => {
+                setStopping(false)
+                onMoveToKivo(forwardedFrom)
+              }}
+            />
           )}
         </div>
       }

@@ -4,6 +4,7 @@ import { myCallsStore } from '#renderer/account/myCallsStore.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { Part } from '#renderer/frame/shell/Part.tsx'
+import { AddLineSheet } from '#renderer/lines/add/AddLineSheet.tsx'
 import { LineDetails } from '#renderer/lines/details/LineDetails.tsx'
 import { NameModal } from '#renderer/lines/details/NameModal.tsx'
 import { RemoveLineDialog } from '#renderer/lines/details/RemoveLineDialog.tsx'
@@ -21,6 +22,7 @@ import { LineTexts } from '#renderer/lines/texts/LineTexts.tsx'
 import { useReopen } from '#renderer/lines/useReopen.ts'
 import { reloadServerLines, showLineChange } from '#renderer/lines/useServerLines.ts'
 import { PortOutNotice } from '#renderer/porting/out/PortOutNotice.tsx'
+import { reloadTransfers } from '#renderer/porting/useTransfers.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { toLinePortOut, toLinePortOutStopped } from '#shared/portOut.ts'
 import { Banner } from '#ui/Banner.tsx'
@@ -42,7 +44,15 @@ const TABS = [
 
 export interface LineSpineViewProps extends Pick<
   PageProps<'LinePage'>,
-  'admin' | 'tab' | 'onTab' | 'onBack' | 'onLinesChanged' | 'onNavigate' | 'openScreening' | 'onOpenScreeningConsumed'
+  | 'session'
+  | 'admin'
+  | 'tab'
+  | 'onTab'
+  | 'onBack'
+  | 'onLinesChanged'
+  | 'onNavigate'
+  | 'openScreening'
+  | 'onOpenScreeningConsumed'
 > {
   line: ServerLine
   allLines: readonly ServerLine[]
@@ -52,6 +62,8 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
   const tab = TABS.find(({ value }) => value === props.tab)?.value ?? 'calls'
   const facts = useLineFacts(line)
   const [sheet, setSheet] = useState<FlowSheet | 'close' | 'e911' | 'name' | 'remove' | null>(null)
+  /** The old number that is brought in. */
+  const [moving, setMoving] = useState<string | null>(null)
   const onClose = () => setSheet(null)
   function openSheet(next: FlowSheet) {
     if (next === 'ai') return onTab('ai')
@@ -157,6 +169,19 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
           admin={admin}
           e911={e911 && <E911DetailRows {...e911} line={line} />}
           onChanged={onChanged}
+          onMoveToKivo={setMoving}
+        />
+      )}
+      {moving && (
+        <AddLineSheet
+          prefillKeep={moving}
+          session={props.session}
+          activeLines={allLines.length}
+          onClose={() => setMoving(null)}
+          onAdded={() => {
+            void reloadTransfers()
+            tellShell()
+          }}
         />
       )}
 

@@ -15,6 +15,7 @@ import { useReopen } from '#renderer/lines/useReopen.ts'
 import { useRingingOfAll } from '#renderer/lines/useRinging.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import { useThisComputer } from '#renderer/lines/useThisComputer.ts'
+import { interruptedPort, useInterruptedPort, type OpenedPort } from '#renderer/porting/flow/interruptedPort.ts'
 import { MovedAwaySection } from '#renderer/porting/out/MovedAwaySection.tsx'
 import { useMovedAway } from '#renderer/porting/out/usePortOuts.ts'
 import { openTransfers } from '#renderer/porting/portStages.ts'
@@ -54,9 +55,12 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
   const [trackedId, setTrackedId] = useState<string | null>(null)
   const [query, setQuery] = useState('')
   const [checkedId, setCheckedId] = useState<string | null>(null)
-  const [adding, setAdding] = useState(false)
+  const interrupted = useInterruptedPort((transfers.data ?? []).filter(({ kind }) => kind !== 'fax'))
+  /** What the add-a-line sheet continues. */
+  const [chosen, setAdding] = useState<OpenedPort | null>(null)
+  const adding = chosen ?? interrupted
 
-  if (startAdding && admin && !adding) setAdding(true)
+  if (startAdding && admin && !adding) setAdding({})
   const consumeStart = useEffectEvent(props.onStartAddingConsumed)
   useEffect(() => {
     if (startAdding) consumeStart()
@@ -66,10 +70,17 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
     return (
       <AddLineSheet
         spine
+        {...adding}
         session={session}
         activeLines={lines.length}
-        onClose={() => setAdding(false)}
-        onAdded={() => void onLinesChanged()}
+        onClose={() => {
+          setAdding(null)
+          interruptedPort.set(null)
+        }}
+        onAdded={() => {
+          void reloadTransfers()
+          void onLinesChanged()
+        }}
         onOpenLine={onOpen}
       />
     )
@@ -94,11 +105,12 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
       onOpen: () => onOpen(line.id),
     }))
   const track = ({ port_id }: PortRecord) => setTrackedId(port_id)
-  const moving = transferItems(loading ? [] : (transfers.data ?? []), { track, resume: track })
+  const resume = (port: PortRecord) => setAdding({ resume: port })
+  const moving = transferItems(loading ? [] : (transfers.data ?? []), { track, resume })
   const tracked = transfers.data?.find(({ port_id }) => port_id === trackedId)
   const checked = lines.find(({ id }) => id === checkedId)
   const forwarding = checked && forwardingLineOf(checked, now)
-  const add = admin ? () => setAdding(true) : undefined
+  const add = admin ? () => setAdding({}) : undefined
   const ready = !loading && !all.failed
   const isEmpty = ready && lines.length + openTransfers(transfers.data ?? []).length === 0
 

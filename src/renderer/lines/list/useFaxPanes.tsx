@@ -5,9 +5,11 @@ import { FaxHint } from '#renderer/fax/numbers/FaxHint.tsx'
 import { FaxNumberPane } from '#renderer/fax/numbers/FaxNumberPane.tsx'
 import { FaxPortPane } from '#renderer/fax/numbers/FaxPortPane.tsx'
 import { useFaxPorts } from '#renderer/fax/numbers/faxPorts.ts'
+import { FaxPortSheet } from '#renderer/fax/numbers/FaxPortSheet.tsx'
 import { FaxSection, showsFaxSection, type FaxView } from '#renderer/fax/numbers/FaxSection.tsx'
 import { GetFaxNumberPane } from '#renderer/fax/numbers/GetFaxNumberPane.tsx'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { interruptedPort, useInterruptedPort, type OpenedPort } from '#renderer/porting/flow/interruptedPort.ts'
 import { PortOutNotice } from '#renderer/porting/out/PortOutNotice.tsx'
 import { reloadTransfers } from '#renderer/porting/useTransfers.ts'
 import type { FaxNumber } from '#shared/fax.ts'
@@ -27,6 +29,9 @@ export function useFaxPanes({ session, admin, practiceName, faxStart, onNavigate
   const own = useFaxNumbers()
   const { ports, loading } = useFaxPorts(admin)
   const [chosen, setChosen] = useState<FaxView>()
+  const interrupted = useInterruptedPort(ports)
+  const [bringing, setBringing] = useState<OpenedPort | null>(faxStart === 'bring' && admin ? {} : null)
+  const inDrawer = bringing ?? interrupted
   const [first] = own.numbers
   const starts = faxStart && !own.error && (first || !loading)
   const view = chosen === undefined ? (starts ? startView(faxStart, first, ports[0]) : null) : chosen
@@ -48,6 +53,16 @@ export function useFaxPanes({ session, admin, practiceName, faxStart, onNavigate
           onSetUp={() => setChosen({ kind: 'get' })}
         />
         <FaxSection {...listed} view={view} onView={setChosen} />
+        {inDrawer && (
+          <FaxPortSheet
+            {...inDrawer}
+            onChanged={() => void reloadTransfers()}
+            onClose={() => {
+              setBringing(null)
+              interruptedPort.set(null)
+            }}
+          />
+        )}
       </>
     ),
     pane: number ? (
@@ -71,6 +86,7 @@ export function useFaxPanes({ session, admin, practiceName, faxStart, onNavigate
     ) : port ? (
       <FaxPortPane
         port={port}
+        onContinue={() => setBringing({ resume: port })}
         onCancelled={() => {
           setChosen(null)
           void reloadTransfers()
@@ -83,6 +99,7 @@ export function useFaxPanes({ session, admin, practiceName, faxStart, onNavigate
           practice={practice}
           first={!first && !movingIn}
           onAdded={({ id }) => setChosen({ kind: 'number', id })}
+          onBring={() => setBringing({})}
         />
       )
     ),
