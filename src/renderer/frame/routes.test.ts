@@ -26,7 +26,7 @@ const STATES: Record<PageName | SectionName | PartName, State> = {
   AutomationsPage: 'built',
   NewslettersPage: 'built',
   FaxesPage: 'built',
-  ChatbotPage: 'missing',
+  ChatbotPage: 'built',
   AuditLogPage: 'built',
   SettingsShell: 'built',
   HelpPage: 'built',

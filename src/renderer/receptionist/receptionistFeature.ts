@@ -1,6 +1,7 @@
 import type { Feature } from '#renderer/frame/shell/feature.ts'
 
 export const receptionistFeature: Feature = {
+  pages: { ChatbotPage: () => import('./websiteChats/ChatbotPage.tsx') },
   parts: {
     AiTab: () => import('./tab/AiTab.tsx'),
     CallScreeningSheet: () => import('./screening/CallScreeningSheet.tsx'),

@@ -1,5 +1,4 @@
 import './webChat.css'
-import { useLoad } from '#renderer/data/useLoad.ts'
 import { LinkCard } from '#renderer/messages/links/LinkCard.tsx'
 import { dayLabel, timeLabel } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
@@ -15,6 +14,7 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { useNow } from '#ui/useNow.ts'
 
 import { useCallVisitor, useSavedContact } from './useVisitor.ts'
+import { useWebChatMessages } from './useWebChats.ts'
 import {
   aiWorkingOn,
   footerNote,
@@ -84,14 +84,7 @@ export interface WebChatThreadProps {
 
 /** Read-only: the practice answers a visitor by phone, text or e-mail. */
 export function WebChatThread({ session, details, lines, onText }: WebChatThreadProps) {
-  const {
-    data: messages,
-    failed,
-    reload,
-  } = useLoad({
-    key: ['messages', 'webChat', session.session_id],
-    load: () => window.kivo.chatbot.getSessionMessages(session.session_id),
-  })
+  const { data: messages, failed, reload } = useWebChatMessages(session.session_id)
   const call = useCallVisitor(lines)
   const now = useNow().getTime()
   const start = Date.parse(session.created_at) || now

@@ -1,0 +1,53 @@
+import './chatbotPage.css'
+import { Loaded } from '#renderer/data/Loaded.tsx'
+import { useWebContacts } from '#renderer/messages/website/useWebChats.ts'
+import { shortWhen } from '#shared/day.ts'
+import { cleanEmail } from '#shared/webChat.ts'
+import { MailIcon, PhoneIcon } from '#ui/icons/icons.ts'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { useNow } from '#ui/useNow.ts'
+
+import { ListHead } from './ListHead.tsx'
+
+/** What visitors left in the chat's contact form. */
+export function ChatContacts() {
+  const contacts = useWebContacts()
+  const now = useNow().getTime()
+  return (
+    <section className="kivo-chatbot-page__contacts">
+      <ListHead title="Contact Form Submissions" onRefresh={contacts.reload} />
+      <Loaded from={contacts} what="contact submissions">
+        {(all) =>
+          all.length === 0 ? (
+            <EmptyState icon={<MailIcon size={22} />} title="No contact submissions yet" />
+          ) : (
+            all.map(({ id, visitor_name, created_at, phone, message, ...contact }) => {
+              const email = cleanEmail(contact.email)
+              return (
+                <article key={id} className="kivo-chatbot-page__contact">
+                  <header>
+                    <h3>{visitor_name?.trim() || 'Visitor'}</h3>
+                    <span>{shortWhen(Date.parse(created_at), now)}</span>
+                  </header>
+                  {phone?.trim() && (
+                    <p className="kivo-chatbot-page__reach">
+                      <PhoneIcon size={14} />
+                      {phone}
+                    </p>
+                  )}
+                  {email && (
+                    <p className="kivo-chatbot-page__reach">
+                      <MailIcon size={14} />
+                      {email}
+                    </p>
+                  )}
+                  {message && <p className="kivo-chatbot-page__message">{message}</p>}
+                </article>
+              )
+            })
+          )
+        }
+      </Loaded>
+    </section>
+  )
+}

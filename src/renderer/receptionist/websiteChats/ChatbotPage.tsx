@@ -1,0 +1,47 @@
+import './chatbotPage.css'
+import { useState, type CSSProperties } from 'react'
+
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { themeColorOf } from '#renderer/receptionist/chat/chatLook.ts'
+import { readableWithWhite } from '#shared/brand.ts'
+import { Banner } from '#ui/Banner.tsx'
+import { TabBar } from '#ui/TabBar.tsx'
+
+import { ChatContacts } from './ChatContacts.tsx'
+import { Conversations } from './Conversations.tsx'
+
+const TABS = [
+  { value: 'conversations', label: 'Conversations' },
+  { value: 'contacts', label: 'Contacts' },
+] as const
+
+/** What happened in the chat on the practice's website. Nobody answers from here. */
+export function ChatbotPage({ onNavigate }: PageProps<'ChatbotPage'>) {
+  const [tab, setTab] = useState<(typeof TABS)[number]['value']>('conversations')
+  const [selected, setSelected] = useState<string | null>(null)
+  const { data: config } = useLoad({
+    key: ['receptionist', 'chatLook'],
+    load: () => window.kivo.chatbot.getConfig(),
+  })
+  const color = themeColorOf(config ?? {})
+  const look = {
+    '--kivo-chatbot-theme': color,
+    '--kivo-chatbot-on-theme': readableWithWhite(color) ? '#ffffff' : '#1d1d1f',
+  } as CSSProperties
+
+  return (
+    <div className="kivo-chatbot-page" style={look}>
+      <header className="kivo-chatbot-page__head">
+        <h1>Website chat</h1>
+        <Banner tone="info" action="Open" onAction={() => onNavigate('/settings?tab=websites')}>
+          Website chat settings are in Settings › Websites and chat.
+        </Banner>
+        <TabBar aria-label="Website chat" items={TABS} value={tab} onChange={setTab} />
+      </header>
+      <div className="kivo-chatbot-page__body">
+        {tab === 'conversations' ? <Conversations selected={selected} onSelect={setSelected} /> : <ChatContacts />}
+      </div>
+    </div>
+  )
+}
