@@ -48,7 +48,7 @@ const STATES: Record<PageName | SectionName | PartName, State> = {
   AddressesSection: 'built',
   TemplatesSection: 'built',
   TeamSection: 'built',
-  KnowledgeSection: 'missing',
+  KnowledgeSection: 'built',
   CallingSection: 'built',
   MessagingSection: 'built',
   WebsiteChatSection: 'built',

@@ -7,6 +7,7 @@ export const receptionistFeature: Feature = {
     CallScreeningSheet: () => import('./screening/CallScreeningSheet.tsx'),
   },
   sections: {
+    KnowledgeSection: () => import('./knowledge/KnowledgeSection.tsx'),
     WebsiteChatSection: () => import('./chat/WebsiteChatSection.tsx'),
   },
 }

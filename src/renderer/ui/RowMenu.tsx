@@ -2,7 +2,7 @@ import { Dropdown } from 'antd'
 import { useRef, useState, type MouseEvent, type ReactNode, type Ref, type SyntheticEvent } from 'react'
 
 import { cx } from './cx.ts'
-import { MoreHorizontalIcon } from './icons/icons.ts'
+import { CheckIcon, MoreHorizontalIcon } from './icons/icons.ts'
 import { useCovered } from './theme/covered.ts'
 
 export interface RowMenuItem {
@@ -11,6 +11,8 @@ export interface RowMenuItem {
   icon?: ReactNode
   danger?: boolean
   disabled?: boolean
+  /** Turns something on or off, and shows a tick while it is on. */
+  checked?: boolean
 }
 
 /** The title of the items that follow it. */
@@ -92,13 +94,18 @@ function OpenedMenu({ items, disabled = false, ...look }: RowMenuProps) {
     .map((item, key) => {
       if (item === 'divider') return { key, type: 'divider' as const }
       if ('heading' in item) return { key, type: 'group' as const, label: item.heading }
-      const { onSelect, ...entry } = item
+      const { onSelect, checked, ...entry } = item
+      const check = checked !== undefined && {
+        role: 'menuitemcheckbox',
+        'aria-checked': checked,
+        extra: checked && <CheckIcon size={16} />,
+      }
       function onClick() {
         // A dialog that the item opens then returns the focus to the button, not to the closed menu.
         button.current?.focus()
         onSelect()
       }
-      return { key, ...entry, onClick }
+      return { key, ...entry, ...check, onClick }
     })
 
   return (

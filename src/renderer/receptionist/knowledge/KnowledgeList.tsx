@@ -1,0 +1,87 @@
+import './knowledgeList.css'
+import type { ReactNode } from 'react'
+
+import { CardBody, Hint } from '#renderer/account/settings/SectionLayout.tsx'
+import { PlusIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { SettingsSection } from '#ui/page/SettingsSection.tsx'
+import { RowMenu, type RowMenuItem } from '#ui/RowMenu.tsx'
+
+import type { ListEdits } from './useListEdits.ts'
+
+interface KnowledgeListProps<Item> {
+  title: string
+  sub: string
+  empty: string
+  addLabel: string
+  max: number
+  list: readonly Item[]
+  canEdit: boolean
+  edits: ListEdits<Item>
+  nameOf: (item: Item) => string
+  /** Beside the name. */
+  tagOf?: (item: Item) => ReactNode
+  /** Below the name. */
+  draw: (item: Item, index: number) => ReactNode
+  /** Between "Change" and "Remove". */
+  menuOf: (item: Item, index: number) => RowMenuItem
+  onChange: (index: number | 'new') => void
+  onRemove: (index: number) => void
+}
+
+/** A card with a list that is kept for the AI. */
+export function KnowledgeList<Item>(props: KnowledgeListProps<Item>) {
+  const { title, sub, empty, addLabel, max, list, canEdit, edits, nameOf, tagOf, draw, menuOf } = props
+  return (
+    <SettingsSection title={title} description={sub}>
+      <CardBody>
+        {list.length === 0 && <Hint>{empty}</Hint>}
+        {list.length > 0 && (
+          <ul className="kivo-knowledge-list">
+            {list.map((item, index) => (
+              // The items have no ids of their own, and two may read alike.
+              <li key={index} className="kivo-knowledge-list__row">
+                <div className="kivo-knowledge-list__words">
+                  <p className="kivo-knowledge-list__name">
+                    {nameOf(item)}
+                    {tagOf?.(item)}
+                  </p>
+                  {draw(item, index)}
+                </div>
+                {canEdit && (
+                  <RowMenu
+                    label={`More for ${nameOf(item)}`}
+                    items={[
+                      { label: 'Change', onSelect: () => props.onChange(index) },
+                      menuOf(item, index),
+                      { label: 'Remove', danger: true, onSelect: () => props.onRemove(index) },
+                    ]}
+                  />
+                )}
+              </li>
+            ))}
+          </ul>
+        )}
+        <div role="status">
+          {edits.removed && (
+            <Hint>
+              {`Removed “${nameOf(edits.removed)}”. `}
+              <LinkButton onClick={() => void edits.undo()}>Undo</LinkButton>
+            </Hint>
+          )}
+        </div>
+        {canEdit && list.length >= max && (
+          <Hint>{`That’s the most it keeps (${max}). Change or remove one to add another.`}</Hint>
+        )}
+        {canEdit && list.length < max && (
+          <div>
+            <button type="button" className="kivo-btn-tinted" onClick={() => props.onChange('new')}>
+              <PlusIcon size={16} />
+              {addLabel}
+            </button>
+          </div>
+        )}
+      </CardBody>
+    </SettingsSection>
+  )
+}

@@ -1,0 +1,63 @@
+import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type { SectionProps } from '#renderer/frame/shell/feature.ts'
+import type { PracticeKnowledge } from '#shared/receptionist.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { KnowledgeSection } from './KnowledgeSection.tsx'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+const shell = { admin: true, onNavigate() {}, onOpenSection() {} } as unknown as SectionProps
+
+/** Opens the section over a service that holds `stored`. */
+async function open(stored: PracticeKnowledge, save: (changes: PracticeKnowledge) => void) {
+  playKivo({
+    clientLocation: { get: async () => null },
+    aiPanel: {
+      knowledge: async () => ({ data: { ...stored }, from_settings: null }),
+      saveKnowledge: async (changes) => {
+        save(changes)
+        return Object.assign(stored, changes)
+      },
+    },
+  })
+  render(
+    <KivoThemeProvider>
+      <KnowledgeSection {...shell} />
+    </KivoThemeProvider>,
+  )
+  await screen.findByRole('button', { name: 'Add an answer' })
+}
+
+const type = (field: string, value: string) =>
+  fireEvent.change(screen.getByRole('textbox', { name: field }), { target: { value } })
+
+test('a new answer whose confirmation is lost is kept once, and its dialog closes', async () => {
+  const stored: PracticeKnowledge = {}
+  await open(stored, (changes) => {
+    Object.assign(stored, changes)
+    throw new Error('UNKNOWN: HTTP 504')
+  })
+  fireEvent.click(screen.getByRole('button', { name: 'Add an answer' }))
+  type('When someone asks', 'Is there parking?')
+  type('It answers', 'Yes.')
+  fireEvent.click(screen.getByRole('button', { name: 'Save' }))
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  expect(stored.faqs).toEqual([{ question: 'Is there parking?', answer: 'Yes.' }])
+  expect(screen.queryAllByRole('alert')).toEqual([])
+})
+
+test.each([
+  { why: 'what never reached the service stays in its field', error: 'NOT_SENT', shows: 'Couples' },
+  { why: 'what the service refuses gives way to what it has', error: 'ADMIN_REQUIRED: Only admins.', shows: 'Teens' },
+])('$why', async ({ error, shows }) => {
+  await open({ services: ['Teens'] }, () => {
+    throw new Error(error)
+  })
+  type('Services', 'Couples')
+  await screen.findByRole('alert')
+  await waitFor(() => expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'Services' }).value).toBe(shows))
+})

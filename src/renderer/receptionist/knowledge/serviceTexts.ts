@@ -1,0 +1,34 @@
+import type { PracticeKnowledge } from '#shared/receptionist.ts'
+
+/** The services card as typed. */
+export interface ServiceTexts {
+  services: string
+  insurance: string
+  other: string
+}
+
+const MAX_LIST = 50
+
+export const parseList = (text: string): string[] =>
+  text
+    .split(',')
+    .map((item) => item.trim())
+    .filter(Boolean)
+    .slice(0, MAX_LIST)
+
+export const textsOf = ({
+  services = [],
+  insurance_accepted = [],
+  custom_info = '',
+}: PracticeKnowledge): ServiceTexts => ({
+  services: services.join(', '),
+  insurance: insurance_accepted.join(', '),
+  other: custom_info,
+})
+
+/** Only the fields that were edited. */
+export const changesIn = (typed: ServiceTexts, stored: ServiceTexts): PracticeKnowledge => ({
+  ...(typed.services !== stored.services && { services: parseList(typed.services) }),
+  ...(typed.insurance !== stored.insurance && { insurance_accepted: parseList(typed.insurance) }),
+  ...(typed.other !== stored.other && { custom_info: typed.other }),
+})
