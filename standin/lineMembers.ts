@@ -4,7 +4,7 @@ import { DAY_MS } from '#shared/day.ts'
 import { recordOf, textOf, textsIn } from '#shared/read.ts'
 
 import { endMembership } from './keys.ts'
-import { isAdmin, lineRecords, ofLine, ofLineAsAdmin } from './lines.ts'
+import { isAdmin, lineRecords, memberRows, ofLine, ofLineAsAdmin } from './lines.ts'
 import { recordActivity } from './personal/activity.ts'
 import { profileOf } from './personal/profile.ts'
 import { handOverAddresses } from './practice/handover.ts'
@@ -75,18 +75,23 @@ export function lineMemberRoutes(world: World): Routes {
       return ok()
     }),
 
-    'GET /lines/:id/members': ofLine(world, (line) =>
-      ok({ members: line.members.map((user_id) => ({ user_id, role: 'member' })) }),
-    ),
+    'GET /lines/:id/members': ofLine(world, (line) => ok({ members: memberRows(line) })),
     'POST /lines/:id/members': ofLineAsAdmin(world, (line, { body }) => {
       const sub = textOf(recordOf(body).user_id)
       if (!worksHere(line.practiceId, sub)) return refuse(404, 'MEMBER_NOT_FOUND')
       if (!line.members.includes(sub)) line.members.push(sub)
+      line.roles = { ...line.roles, [sub]: textOf(recordOf(body).role) || 'member' }
       return ok()
     }),
     'DELETE /lines/:id/members/:sub': ofLineAsAdmin(world, (line, { params }) => {
-      if (!line.members.includes(params.sub ?? '')) return refuse(404, 'NOT_A_MEMBER')
-      endMembership(world, params.sub ?? '', { scope_type: 'line', scope_id: line.id })
+      const entry = params.sub ?? ''
+      if (!line.members.includes(entry)) return refuse(404, 'NOT_A_MEMBER')
+      const person = records.people.find(({ sub, email }) => sub === entry || email === entry)
+      const left = line.members.filter((one) => one !== entry)
+      // Whoever is still listed under their other name stays on the line.
+      if (person && (left.includes(person.sub) || left.includes(person.email))) line.members = left
+      else endMembership(world, entry, { scope_type: 'line', scope_id: line.id })
+      delete line.roles?.[entry]
       if (recordOf(line.fields?.owner).person_user_id === params.sub) delete line.fields?.owner
       return ok()
     }),

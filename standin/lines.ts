@@ -9,7 +9,10 @@ export interface Line {
   practiceId: string
   displayName: string
   number: string
+  /** User ids; someone may be listed again by email. */
   members: string[]
+  /** Of members who are more than that. */
+  roles?: Record<string, string>
   /** What people set up on the line, under the names of the service. */
   fields?: Record<string, unknown>
 }
@@ -82,6 +85,9 @@ export function changeLine(world: World, line: Line, fields: Record<string, unkn
   )
 }
 
+export const memberRows = ({ members, roles }: Line) =>
+  members.map((user_id) => ({ user_id, role: roles?.[user_id] ?? 'member' }))
+
 /** A line as the service lists it. */
 export function lineAnswer(world: World, line: Line) {
   const key = keyOf(world, { scope_type: 'line', scope_id: line.id })
@@ -97,7 +103,7 @@ export function lineAnswer(world: World, line: Line) {
     practice_id: line.practiceId,
     display_name: line.displayName,
     telnyx_number: line.number,
-    members: line.members.map((user_id) => ({ user_id, role: 'member' })),
+    members: memberRows(line),
     public_key_b64: currentVersion(key)?.public_key_b64 ?? null,
     key_version: currentVersion(key)?.key_version ?? null,
     key_rotation_required: key?.rotationRequired ?? false,

@@ -64,6 +64,7 @@ export interface PendingLinkRequest {
   device_signing_public_key_b64?: string | null
   verification_code: string
   code_expires_at?: string
+  expires_at?: string
   created_at?: string
   /** For a request of the practice key: whether this computer holds it. */
   can_approve?: boolean

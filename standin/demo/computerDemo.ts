@@ -1,6 +1,10 @@
+import { spacedCode } from '#shared/devices.ts'
+import { keyRecords } from '#standin/keyRecords.ts'
+import { playPhone } from '#standin/playPhone.ts'
 import { endSessions } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'
+import { DEMO } from './demoPractice.ts'
 
 export function computerDemo({ world, router, signal }: DemoService): Demo {
   let offline = false
@@ -9,6 +13,12 @@ export function computerDemo({ world, router, signal }: DemoService): Demo {
   function endSession(code: string) {
     endSessions(world, () => true, code)
     signal.drop()
+  }
+
+  async function askForLines({ sub = DEMO.colleague }): Promise<string> {
+    const id = await playPhone({ world }, sub, { name: 'iPhone' }).ask()
+    const code = keyRecords(world).requests.find(({ request_id }) => request_id === id)?.verification_code ?? ''
+    return `The phone shows the code ${spacedCode(code)}.`
   }
 
   function toggleNetwork(): string {
@@ -22,6 +32,20 @@ export function computerDemo({ world, router, signal }: DemoService): Demo {
   return {
     title: 'This computer',
     actions: () => [
+      {
+        label: 'A new phone asks for its lines',
+        fields: [
+          {
+            name: 'sub',
+            label: 'Whose phone',
+            value: [
+              { value: DEMO.colleague, label: 'Sam Okafor' },
+              { value: DEMO.owner, label: 'Dana Reyes' },
+            ],
+          },
+        ],
+        run: askForLines,
+      },
       { label: offline ? 'Go back online' : 'Go offline', run: toggleNetwork },
       {
         label: 'Lock this computer',

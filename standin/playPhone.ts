@@ -3,10 +3,9 @@ import { randomUUID } from 'node:crypto'
 import sodium from 'sodium-native'
 
 import type { SealedScopeKey } from '#shared/keyApi.ts'
-import { currentVersion, keyOf, keyRecords, type Scope } from '#standin/keyRecords.ts'
-import { openSession, timestamp, type Device } from '#standin/world.ts'
 
-import type { Service } from './steps.ts'
+import { currentVersion, keyOf, keyRecords, type Scope } from './keyRecords.ts'
+import { openSession, timestamp, type Device, type World } from './world.ts'
 
 interface Opened extends Scope {
   keys: { key_version: number; pub: string; priv: string }[]
@@ -15,7 +14,7 @@ interface Opened extends Scope {
 const bytes = (text: string) => Buffer.from(text, 'base64')
 
 /** A simulated phone of a practice member. Opening what other devices seal to it shows which keys they really hold. */
-export function playPhone({ world }: Service, sub: string, practiceId = 'willow') {
+export function playPhone({ world }: { world: World }, sub: string, { practiceId = 'willow', name = 'Phone' } = {}) {
   const publicKey = Buffer.alloc(32)
   const privateKey = Buffer.alloc(32)
   sodium.crypto_box_keypair(publicKey, privateKey)
@@ -26,7 +25,7 @@ export function playPhone({ world }: Service, sub: string, practiceId = 'willow'
     practiceId,
     appId: 'kivo',
     platform: 'ios',
-    name: 'Phone',
+    name,
     os: null,
     publicKey: publicKey.toString('base64'),
     keyId: 'phone',

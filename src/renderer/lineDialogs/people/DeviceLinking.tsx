@@ -1,0 +1,223 @@
+import './deviceLinking.css'
+import { Button } from 'antd'
+import { useId, useState } from 'react'
+
+import { DeviceIcon } from '#renderer/account/devices/DeviceIcon.tsx'
+import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { Hint } from '#renderer/lineDialogs/FormParts.tsx'
+import { deviceKind } from '#shared/devices.ts'
+import type { DeviceLink } from '#shared/keyApi.ts'
+import { possessive } from '#shared/words.ts'
+import { useConfirm, type ConfirmOptions } from '#ui/dialogs/useConfirm.ts'
+import { SmartphoneIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { useNow } from '#ui/useNow.ts'
+
+import { LinkRequestCard, type LinkApproval } from './LinkRequestCard.tsx'
+import { asksForLine, formatRelativeTime, heldPhone, holderName, phoneLabel } from './linkWords.ts'
+
+const POLL_MS = 5000
+
+export interface DeviceLinkingProps {
+  lineId: string
+  /** The line's name, else its number. */
+  lineLabel: string
+  /** For admins, who may give the line a new key. */
+  canRotate?: boolean
+}
+
+async function readDevices(lineId: string) {
+  const { deviceLinks } = window.kivo
+  const [requests, links] = await Promise.all([deviceLinks.listPending(), deviceLinks.list(lineId)])
+  const active = links.filter(({ status }) => status === 'active')
+  return {
+    requests: requests.filter((request) => asksForLine(request, lineId)),
+    phone: active.find(({ platform }) => deviceKind(platform) === 'phone'),
+    computers: active.filter(({ platform }) => deviceKind(platform) !== 'phone'),
+  }
+}
+
+/** Which phone gets a line, which computers can read it, and who asks to. */
+export function DeviceLinking({ lineId, lineLabel, canRotate = false }: DeviceLinkingProps) {
+  const line = lineLabel || 'this line'
+  const { deviceLinks } = window.kivo
+  const now = useNow().getTime()
+  const confirm = useConfirm()
+  const [notice, setNotice] = useState<string | null>(null)
+  const { data, failed, stale, reload } = useLoad({
+    key: ['lineDialogs', 'devices', useId()],
+    load: () => readDevices(lineId),
+    live: { pollMs: POLL_MS },
+  })
+
+  /** Each action ends with a look at what the service made of it. */
+  async function andRead(work: Promise<unknown>): Promise<void> {
+    try {
+      await work
+    } finally {
+      await reload()
+    }
+  }
+  const link = useAction(
+    ({ request, lineIds }: LinkApproval) => andRead(deviceLinks.approve(request.request_id, lineIds)),
+    {
+      failure: 'Could not link the phone',
+      inline: true,
+      keyOf: ({ request }) => request.request_id,
+      onDone: (_nothing, { done }) => setNotice(done),
+    },
+  )
+  const dismiss = useAction((requestId: string) => andRead(deviceLinks.deny(requestId)), {
+    failure: 'Could not dismiss the request',
+    inline: true,
+  })
+  const busy = link.busy || dismiss.busy
+  const error = link.error ?? dismiss.error
+
+  /** What the last action said is over once the next one starts. */
+  function start() {
+    link.clear()
+    dismiss.clear()
+    setNotice(null)
+  }
+
+  /** Asks first, and the question stays open until it is done. */
+  async function ask(
+    question: Pick<ConfirmOptions, 'title' | 'text' | 'confirmLabel' | 'cancelLabel' | 'failureText' | 'run'>,
+  ) {
+    start()
+    return confirm({ ...question, danger: true })
+  }
+
+  async function remove(held: DeviceLink) {
+    const isPhone = deviceKind(held.platform) === 'phone'
+    const removed = await ask({
+      title: isPhone ? 'Remove this phone?' : `Remove ${possessive(holderName(held))} computer?`,
+      text: isPhone
+        ? `It stops getting ${line}. You can link a phone again any time.`
+        : `It stops getting ${line} until they sign in again.`,
+      confirmLabel: 'Remove',
+      cancelLabel: 'Keep',
+      failureText: 'Could not remove the phone',
+      run: () => deviceLinks.revoke(held.link_id),
+    })
+    if (!removed) return
+    setNotice(`${isPhone ? phoneLabel(held) : (held.device_name ?? 'The computer')} no longer gets ${line}.`)
+    await reload()
+  }
+
+  async function reset() {
+    const done = await ask({
+      title: `Reset security for ${line}?`,
+      text: 'Remove any phone you no longer trust first.',
+      confirmLabel: 'Reset',
+      cancelLabel: 'Cancel',
+      failureText: 'Could not reset security',
+      run: () => deviceLinks.rotateLineKey(lineId),
+    })
+    if (!done) return
+    setNotice(`Security reset for ${line}. Phones and computers you kept were updated automatically.`)
+    await reload()
+  }
+
+  const { requests = [], phone, computers = [] } = data ?? {}
+  return (
+    <section className="kivo-device-linking" aria-label={`Phone for ${line}`}>
+      {(error || failed || stale) && (
+        <p className="kivo-device-linking__error" role="alert">
+          {error ?? 'Could not load this line’s phone'}
+        </p>
+      )}
+      <p className="kivo-device-linking__notice" role="status">
+        {notice}
+      </p>
+      {!data && !failed && <KivoLoader size={24} label="Loading" />}
+      {requests.map((request) => (
+        <LinkRequestCard
+          key={request.request_id}
+          request={request}
+          lineId={lineId}
+          line={line}
+          phone={phone}
+          busy={busy}
+          linking={link.isBusy(request.request_id)}
+          onLink={(approval) => {
+            start()
+            link.run(approval)
+          }}
+          onDismiss={() => {
+            start()
+            dismiss.run(request.request_id)
+          }}
+        />
+      ))}
+      {phone && (
+        <div className="kivo-device-linking__card">
+          <DeviceIcon platform={phone.platform} />
+          <div>
+            <strong>{`${heldPhone(phone)} gets ${line}`}</strong>
+            <Hint>{`Calls and texts ring there. Linked ${formatRelativeTime(phone.created_at, now)}.`}</Hint>
+            {requests.length === 0 && (
+              <Hint>
+                To use a different phone: open Kivo on that phone and tap <b>Link this phone</b>. It shows up here.
+              </Hint>
+            )}
+          </div>
+          <LinkButton tone="urgent" label={`Remove ${heldPhone(phone)}`} onClick={() => void remove(phone)}>
+            Remove
+          </LinkButton>
+        </div>
+      )}
+      {data && !phone && requests.length === 0 && (
+        <div className="kivo-device-linking__card">
+          <SmartphoneIcon size={20} />
+          <div>
+            <strong>{`No phone gets ${line} yet`}</strong>
+            <Hint>
+              On the phone, open Kivo and tap <b>Link this phone</b>. A code appears here for you to approve.
+            </Hint>
+            <Hint icon={<KivoLoader size={16} decorative />}>Waiting for a phone…</Hint>
+          </div>
+        </div>
+      )}
+      {data && (computers.length > 0 || canRotate) && (
+        <details>
+          <summary>Advanced</summary>
+          {computers.length > 0 && (
+            <>
+              <strong>{`Computers that can also read ${line}`}</strong>
+              <ul className="kivo-device-linking__computers">
+                {computers.map((held) => (
+                  <li key={held.link_id}>
+                    {[holderName(held), held.device_name].filter(Boolean).join(' · ')}
+                    <LinkButton
+                      tone="urgent"
+                      label={`Remove ${possessive(holderName(held))} computer`}
+                      onClick={() => void remove(held)}
+                    >
+                      Remove
+                    </LinkButton>
+                  </li>
+                ))}
+              </ul>
+            </>
+          )}
+          {canRotate && (
+            <>
+              <strong>{`Reset security for ${line}`}</strong>
+              <Hint>
+                If a phone was lost or stolen, remove it above, then reset. Everyone you kept is updated automatically;
+                old messages stay readable.
+              </Hint>
+              <Button danger size="small" disabled={busy} onClick={() => void reset()}>
+                Reset
+              </Button>
+            </>
+          )}
+        </details>
+      )}
+    </section>
+  )
+}

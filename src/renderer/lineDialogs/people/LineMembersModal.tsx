@@ -1,0 +1,153 @@
+import '#renderer/lineDialogs/lineDialog.css'
+import './lineMembers.css'
+import { Button, Select } from 'antd'
+import { useState } from 'react'
+
+import { Box, ControlRow, Hint, Row, Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import type { LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
+import { formatPhone } from '#shared/phone.ts'
+import { roleLabel } from '#shared/roles.ts'
+import { dots } from '#shared/words.ts'
+import { Avatar } from '#ui/Avatar.tsx'
+import { BusySwitch } from '#ui/BusySwitch.tsx'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { XIcon } from '#ui/icons/icons.ts'
+import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { RowMenu } from '#ui/RowMenu.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
+
+import { InviteToLine } from './InviteToLine.tsx'
+import type { LinePerson } from './linePeople.ts'
+import { useLinePeople } from './useLinePeople.ts'
+
+type Team = ReturnType<typeof useLinePeople>
+
+/** Who is on a line. Anybody may look; the service refuses changes by those who may not make them. */
+export function LineMembersModal({ line, onClose, onChanged }: LineModalProps) {
+  const team = useLinePeople({ line, onChanged })
+  const { data, failed, reload } = team.team
+  return (
+    <Dialog
+      title={
+        <>
+          Team Members
+          <span className="kivo-line-dialog__line">{dots(line.display_name, formatPhone(line.telnyx_number))}</span>
+        </>
+      }
+      width={460}
+      centered
+      onClose={onClose}
+    >
+      <div className="kivo-line-dialog__body">
+        {data ? (
+          <Stack>
+            {team.hasTeam && <Sharing team={team} />}
+            {!team.shared && (
+              <>
+                {team.others.length > 0 && <AddPerson team={team} />}
+                <InviteToLine line={line} othersLeft={team.others.length > 0} onClose={onClose} />
+              </>
+            )}
+            {team.people.length === 0 && <p>No members assigned</p>}
+            <ul className="kivo-line-members" aria-label="Team Members">
+              {team.people.map((person) => (
+                <PersonRow key={person.ids[0]} person={person} team={team} />
+              ))}
+            </ul>
+          </Stack>
+        ) : failed ? (
+          <LoadError what="members" onRetry={reload} />
+        ) : (
+          <div className="kivo-line-dialog__loading">
+            <KivoLoader size={32} label="Loading" />
+          </div>
+        )}
+      </div>
+    </Dialog>
+  )
+}
+
+function Sharing({ team: { shared, owner, busy, share } }: { team: Team }) {
+  // Restricting it would leave a line that nobody is on.
+  const stuck = shared && !owner
+  return (
+    <Box on={shared}>
+      <ControlRow title="Shared line" note="All team members can use this number">
+        <BusySwitch
+          aria-label="Shared line"
+          checked={shared}
+          loading={share.busy}
+          disabled={busy || stuck}
+          onChange={(on) => share.run(on)}
+        />
+      </ControlRow>
+      {stuck && <Hint>Nobody owns this line, so it can’t be restricted to its owner. Remove people one by one.</Hint>}
+    </Box>
+  )
+}
+
+function AddPerson({ team: { others, busy, add } }: { team: Team }) {
+  const [chosen, setChosen] = useState<string | null>(null)
+  const options = others.map(({ user_id, name, email }) => ({ value: user_id, label: name || email }))
+  // Someone who was added elsewhere meanwhile is no longer offered.
+  const userId = options.some(({ value }) => value === chosen) ? chosen : null
+  return (
+    <Row>
+      <Select
+        className="kivo-line-members__choice"
+        aria-label="Add a team member"
+        placeholder="Add a team member..."
+        showSearch={{ optionFilterProp: 'label' }}
+        options={options}
+        value={userId}
+        onChange={(next: string) => setChosen(next)}
+      />
+      <Button
+        type="primary"
+        disabled={!userId || (busy && !add.busy)}
+        loading={add.busy}
+        onClick={() => userId && add.run(userId)}
+      >
+        Add
+      </Button>
+    </Row>
+  )
+}
+
+function PersonRow({ person, team }: { person: LinePerson; team: Team }) {
+  const { name, email, role, isMe } = person
+  const isOwner = person === team.owner
+  const others = team.people.filter((one) => one !== person)
+  return (
+    <li className="kivo-line-members__person">
+      <Avatar name={name} tone="soft" />
+      <span className="kivo-line-members__name">
+        <strong>{name}</strong>
+        {email && <small>{email}</small>}
+      </span>
+      {role !== 'member' && <span className="kivo-line-members__role">{roleLabel(role)}</span>}
+      {!isOwner && (
+        <button
+          type="button"
+          className="kivo-btn-icon"
+          aria-label={`Remove ${name}`}
+          disabled={team.busy}
+          onClick={() => team.remove.run(person)}
+        >
+          <XIcon size={16} />
+        </button>
+      )}
+      {isOwner && others.length > 0 && (
+        <RowMenu
+          label={`More actions for ${name}`}
+          disabled={team.busy}
+          items={[
+            ...others.map((one) => ({ label: `Transfer to ${one.name}`, onSelect: () => team.handOver.run(one) })),
+            isMe && 'divider',
+            isMe && { label: 'Leave this line', danger: true, onSelect: () => team.leave.run(person) },
+          ]}
+        />
+      )}
+    </li>
+  )
+}

@@ -1,0 +1,51 @@
+import type { PracticeUser, ServerLine } from '#shared/lines.ts'
+import { listOf, recordOf, textOf } from '#shared/read.ts'
+
+export interface LinePerson {
+  /** All entries of the person on the line's list, which may name them by id and again by email. */
+  ids: string[]
+  name: string
+  email: string | null
+  /** As the service gives it. */
+  role: string
+  isMe: boolean
+}
+
+export interface LinePeople {
+  people: LinePerson[]
+  owner: LinePerson | undefined
+  /** The rest of the practice. */
+  others: PracticeUser[]
+}
+
+const sameEmail = (one: string | null | undefined, other: string) => one?.toLowerCase() === other.toLowerCase()
+
+/** Who is on a line, each person once. */
+export function linePeople(
+  members: ServerLine['members'],
+  users: readonly PracticeUser[],
+  myEmail: string,
+): LinePeople {
+  const found = new Map<string, LinePerson>()
+  for (const entry of listOf(members)) {
+    const { user_id, role: given } = recordOf(entry)
+    const [id, role] = [textOf(user_id), textOf(given) || 'member']
+    const user = users.find((one) => one.user_id === id || sameEmail(one.email, id))
+    const email = user?.email ?? (id.includes('@') ? id : null)
+    const key = user?.user_id ?? id
+    const known = found.get(key)
+    found.set(key, {
+      ids: [...(known?.ids ?? []), id],
+      name: user?.name || email?.split('@')[0] || id,
+      email,
+      role: known && role !== 'owner' ? known.role : role,
+      isMe: email !== null && sameEmail(email, myEmail),
+    })
+  }
+  const people = [...found.values()]
+  return {
+    people,
+    owner: people.find(({ role }) => role === 'owner'),
+    others: users.filter(({ user_id }) => !found.has(user_id)),
+  }
+}
