@@ -20,12 +20,12 @@ import { asksForLine, formatRelativeTime, heldPhone, holderName, phoneLabel } fr
 
 const POLL_MS = 5000
 
-export interface DeviceLinkingProps {
+interface DeviceLinkingProps {
   lineId: string
   /** The line's name, else its number. */
   lineLabel: string
   /** For admins, who may give the line a new key. */
-  canRotate?: boolean
+  canRotate: boolean
 }
 
 async function readDevices(lineId: string) {
@@ -40,8 +40,7 @@ async function readDevices(lineId: string) {
 }
 
 /** Which phone gets a line, which computers can read it, and who asks to. */
-export function DeviceLinking({ lineId, lineLabel, canRotate = false }: DeviceLinkingProps) {
-  const line = lineLabel || 'this line'
+export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLinkingProps) {
   const { deviceLinks } = window.kivo
   const now = useNow().getTime()
   const confirm = useConfirm()

@@ -3,6 +3,8 @@ import type { ComponentType } from 'react'
 
 import { AutoReplyModal } from '#renderer/lineDialogs/autoReply/AutoReplyModal.tsx'
 import { CallRecordingModal } from '#renderer/lineDialogs/CallRecordingModal.tsx'
+import { LineMembersModal } from '#renderer/lineDialogs/people/LineMembersModal.tsx'
+import { PhoneModal } from '#renderer/lineDialogs/people/PhoneModal.tsx'
 import { RingbackMusicModal } from '#renderer/lineDialogs/RingbackMusicModal.tsx'
 import { CalendarConfigModal } from '#renderer/numbers/calendar/CalendarConfigModal.tsx'
 import { MissedCallTextModal } from '#renderer/numbers/MissedCallTextModal.tsx'
@@ -48,6 +50,8 @@ export const LINE_DIALOGS: { readonly [Name in DialogName]?: ComponentType<CardD
   autoReply: AutoReplyModal,
   missedCallText: MissedCallTextModal,
   calendar: CalendarConfigModal,
+  members: LineMembersModal,
+  phone: PhoneModal,
   settings: LineSettingsModal,
   registration: ({ onChanged, ...props }) =>
     isTollFreeE164(props.line.telnyx_number) ? (

@@ -1,0 +1,78 @@
+import { fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type { ServerLine } from '#shared/lines.ts'
+import type { SessionContext } from '#shared/session.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { LineMembersModal } from './LineMembersModal.tsx'
+import { asksForLine, requesterText } from './linkWords.ts'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+const patient = { timeout: 5000 }
+const users = [
+  { user_id: 'd', name: 'Dana Reyes', email: 'dana@example.com', role: 'owner' },
+  { user_id: 's', name: 'Sam Okafor', email: 'Sam@example.com', role: 'admin' },
+]
+
+function show(members: { user_id: string; role?: string }[], lines: Partial<typeof window.kivo.lines> = {}) {
+  const line: ServerLine = { id: 'a', display_name: 'Front desk', telnyx_number: '+15035550110', members }
+  playKivo({
+    lines,
+    users: { list: async () => users },
+    lineControls: { all: async () => [line] },
+    auth: { getSession: async () => ({ user_email: 'dana@example.com' }) as SessionContext },
+  })
+  render(
+    <KivoThemeProvider>
+      <LineMembersModal line={line} onClose={() => {}} onChanged={() => {}} />
+    </KivoThemeProvider>,
+  )
+}
+
+test('the owner stays on the line while nobody could take it over', async () => {
+  const removeMember = vi.fn<typeof window.kivo.lines.removeMember>()
+  const addMember = vi
+    .fn<typeof window.kivo.lines.addMember>()
+    .mockRejectedValue(new Error('line_add_member_failed:403'))
+  show([{ user_id: 'd', role: 'owner' }, { user_id: 'sam@example.com' }, { user_id: 's' }], { addMember, removeMember })
+  fireEvent.click(await screen.findByRole('button', { name: 'More actions for Dana Reyes' }, patient))
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Leave this line' }, patient))
+  await screen.findByText('Failed to leave line', {}, patient)
+  expect(addMember.mock.calls).toEqual([['a', 'sam@example.com', 'owner']])
+  expect(removeMember).not.toHaveBeenCalled()
+})
+
+test('a line without an owner can’t be restricted to one', async () => {
+  show([{ user_id: 'd' }, { user_id: 's' }])
+  const shared = await screen.findByRole<HTMLButtonElement>('switch', { name: 'Shared line' }, patient)
+  expect([shared.disabled, shared.getAttribute('aria-checked')]).toEqual([true, 'true'])
+  screen.getByText(/Nobody owns this line/)
+})
+
+const request = {
+  request_id: 'r',
+  scope_type: 'line',
+  requester_sub: 's',
+  requester_name: 'Sam Okafor',
+  device_id: 'x',
+  device_public_key_b64: '',
+  verification_code: '123456',
+}
+
+test.each([
+  { device_name: 'Pixel 9', text: 'Sam Okafor’s Pixel 9' },
+  { device_name: 'Dana’s iPhone', text: 'Dana’s iPhone (Sam Okafor)' },
+  { device_name: null, platform: 'ios', text: 'Sam Okafor’s iPhone' },
+])('a device says whose it is, whatever it is called: $text', ({ text, ...device }) =>
+  expect(requesterText({ ...request, ...device })).toBe(text),
+)
+
+test.each([
+  { why: 'for any line', of: {}, shown: true },
+  { why: 'for this line', of: { scopes_requested: ['a', 'b'] }, shown: true },
+  { why: 'for another line', of: { scopes_requested: ['b'] }, shown: false },
+  { why: 'for the practice’s key', of: { scope_type: 'practice' }, shown: false },
+])('a request $why', ({ of, shown }) => expect(asksForLine({ ...request, ...of }, 'a')).toBe(shown))
