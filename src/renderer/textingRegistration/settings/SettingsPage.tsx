@@ -5,8 +5,10 @@ import { useLocation } from 'react-router'
 
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import {
+  AiIcon,
   BuildingIcon,
   LogOutIcon,
+  MessageIcon,
   MonitorIcon,
   PaletteIcon,
   PersonIcon,
@@ -17,10 +19,12 @@ import {
 } from '#ui/icons/icons.ts'
 import { TabBar } from '#ui/TabBar.tsx'
 
+import { AiKnowledgeTab } from './AiKnowledgeTab.tsx'
 import { AudioSettings } from './AudioSettings.tsx'
 import { BrandTab } from './BrandTab.tsx'
 import { BusinessTab } from './BusinessTab.tsx'
 import { ProfileTab } from './ProfileTab.tsx'
+import { QuickRepliesTab } from './QuickRepliesTab.tsx'
 import { SecurityTab } from './SecurityTab.tsx'
 import { SystemTab } from './SystemTab.tsx'
 import { TeamTab } from './TeamTab.tsx'
@@ -31,6 +35,8 @@ interface Tab {
   icon: KivoIcon
   content: () => ReactNode
   adminsOnly?: true
+  /** Has columns. */
+  wide?: true
 }
 
 const tabsFor = ({ session, admin }: PageProps<'SettingsPage'>): Tab[] => {
@@ -39,7 +45,9 @@ const tabsFor = ({ session, admin }: PageProps<'SettingsPage'>): Tab[] => {
     { key: 'business', label: 'Business', icon: BuildingIcon, adminsOnly: true, content: () => <BusinessTab /> },
     { key: 'brand', label: 'Brand', icon: PaletteIcon, adminsOnly: true, content: () => <BrandTab /> },
     { key: 'team', label: 'Team', icon: TeamIcon, content: () => <TeamTab session={session} admin={admin} /> },
+    { key: 'replies', label: 'Quick Replies', icon: MessageIcon, content: () => <QuickRepliesTab /> },
     { key: 'audio', label: 'Audio', icon: SpeakerIcon, content: () => <AudioSettings /> },
+    { key: 'ai-knowledge', label: 'AI Knowledge', icon: AiIcon, wide: true, content: () => <AiKnowledgeTab /> },
     { key: 'security', label: 'Security', icon: ShieldIcon, content: () => <SecurityTab session={session} /> },
     { key: 'system', label: 'System', icon: MonitorIcon, content: () => <SystemTab /> },
   ]
@@ -81,8 +89,15 @@ export function SettingsPage(props: PageProps<'SettingsPage'>) {
       <div className="kivo-settings-page__body">
         {tabs
           .filter(({ key }) => visited.includes(key))
-          .map(({ key, label, content }) => (
-            <div key={key} id={`${id}-${key}`} role="tabpanel" aria-label={label} hidden={key !== shown}>
+          .map(({ key, label, wide, content }) => (
+            <div
+              key={key}
+              id={`${id}-${key}`}
+              role="tabpanel"
+              aria-label={label}
+              data-wide={wide}
+              hidden={key !== shown}
+            >
               {content()}
             </div>
           ))}

@@ -1,0 +1,110 @@
+import './quickRepliesTab.css'
+import { Button, Input } from 'antd'
+import { useState, type FormEvent } from 'react'
+
+import { Loaded } from '#renderer/data/Loaded.tsx'
+import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { InfoIcon, MessageIcon, XIcon } from '#ui/icons/icons.ts'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { StatusTag } from '#ui/StatusTag.tsx'
+import { useToast } from '#ui/useToast.ts'
+
+const NOTHING = { label: '', body: '' }
+
+/** The practice's ready-made texts. */
+export function QuickRepliesTab() {
+  const toast = useToast()
+  const replies = useLoad({
+    key: ['textingRegistration', 'quickReplies'],
+    load: () => window.kivo.quickReplies.list(),
+  })
+  const [typed, setTyped] = useState(NOTHING)
+  const [label, body] = [typed.label.trim(), typed.body.trim()]
+  const isWhole = label !== '' && body !== ''
+
+  const add = useAction((_typed: typeof typed) => window.kivo.quickReplies.create(label, body), {
+    failure: 'Failed to add',
+    check: replies.reload,
+    onDone(reply, sent) {
+      replies.set((now) => [...now.filter(({ id }) => id !== reply.id), reply])
+      setTyped((now) => (now === sent ? NOTHING : now))
+      toast.success('Template added')
+    },
+  })
+  const remove = useAction((id: string) => window.kivo.quickReplies.remove(id), {
+    failure: 'Failed to remove',
+    check: replies.reload,
+    keyOf: (id) => id,
+    onDone: (_removed, id) => replies.set((now) => now.filter((reply) => reply.id !== id)),
+  })
+
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    if (isWhole) add.run(typed)
+  }
+
+  return (
+    <div className="kivo-quick-replies-tab">
+      <p className="kivo-quick-replies-tab__note">
+        <InfoIcon size={16} /> Quick replies appear as buttons when composing messages. Tap one to insert it.
+      </p>
+      <form className="kivo-card kivo-quick-replies-tab__new" onSubmit={submit}>
+        <h2>New template</h2>
+        <Input
+          aria-label="Button label"
+          placeholder="Button label (e.g. 'Running late')"
+          maxLength={40}
+          value={typed.label}
+          onChange={({ target }) => setTyped({ ...typed, label: target.value })}
+        />
+        <div>
+          <Input
+            aria-label="Message text"
+            placeholder="Message text"
+            maxLength={1000}
+            value={typed.body}
+            onChange={({ target }) => setTyped({ ...typed, body: target.value })}
+          />
+          <Button type="primary" htmlType="submit" loading={add.busy} disabled={!isWhole}>
+            Add
+          </Button>
+        </div>
+      </form>
+      <Loaded from={replies} what="quick replies">
+        {(list) =>
+          list.length === 0 ? (
+            <div className="kivo-quick-replies-tab__empty">
+              <EmptyState
+                icon={<MessageIcon size={22} />}
+                title="No templates yet"
+                text="Add your first quick reply above"
+              />
+            </div>
+          ) : (
+            <ul className="kivo-quick-replies-tab__list" aria-label="Quick replies">
+              {list.map((reply) => (
+                <li key={reply.id}>
+                  <div>
+                    <StatusTag tone="tint">{reply.label}</StatusTag>
+                    <p>{reply.body}</p>
+                  </div>
+                  <button
+                    type="button"
+                    className="kivo-btn-icon"
+                    aria-label={`Remove ${reply.label}`}
+                    title={`Remove ${reply.label}`}
+                    disabled={remove.isBusy(reply.id)}
+                    onClick={() => remove.run(reply.id)}
+                  >
+                    <XIcon size={14} />
+                  </button>
+                </li>
+              ))}
+            </ul>
+          )
+        }
+      </Loaded>
+    </div>
+  )
+}
