@@ -1,11 +1,16 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
 
-import { transfersOf } from '#standin/porting/transfers.ts'
+import { CLIENTS } from '#standin/demo/demoPractice.ts'
+import { askForFreshSignIn } from '#standin/freshSignIn.ts'
+import { currentVersion, keyOf } from '#standin/keyRecords.ts'
+import { textFromClient } from '#standin/messages.ts'
+import { numbersOf, requestPortOut } from '#standin/porting/portOuts.ts'
+import { moveOn, setStage, startTransfer, transfersOf } from '#standin/porting/transfers.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
-import { PASSWORD } from './support/portal.ts'
-import { go, soon } from './support/steps.ts'
+import { onPortal, PASSWORD } from './support/portal.ts'
+import { button, go, soon } from './support/steps.ts'
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click(soon)
 const heading = (page: Page, name: string) => page.getByRole('heading', { name }).waitFor(soon)
@@ -123,3 +128,51 @@ describe('keeping a number', () => {
     ])
   }, 180_000)
 })
+
+test('a request to move a number away is stopped after one fresh sign-in, though the answer’s response is lost', async () => {
+  const { service, kivo, page } = await atTheDesk()
+  const { world, router } = service
+  const request = requestPortOut(world, 'willow', numbersOf(world, 'willow').slice(0, 1))
+  askForFreshSignIn(world)
+
+  await go(page, '/lines/willow-front')
+  await button(page, 'Answer').click(soon)
+  await button(page, 'I didn’t ask for this').click(soon)
+  const opened = async () => (await kivo.desk.recorded()).opened
+  const before = await opened()
+  await button(page, 'Confirm it’s you and stop it').click(soon)
+  await expect.poll(async () => (await opened()).length, soon).toBe(before.length + 1)
+  router.fail('POST /port-outs/:id/answer', { kind: 'lost-answer' })
+  await onPortal((await opened()).at(-1) ?? '', {
+    email: 'dana@example.com',
+    password: PASSWORD,
+    practice: 'willow',
+  })
+
+  await page.getByText('You asked to stop this move.').waitFor(soon)
+  await page.getByText(/^Dana Reyes stopped this at/).waitFor(soon)
+  expect(await opened()).toHaveLength(before.length + 1)
+  expect(request).toMatchObject({ stage: 'stopping', answer: { value: 'not_mine' } })
+}, 120_000)
+
+test('a number that moved in gets exactly one key pair for its line, and opens a client’s text', async () => {
+  const { service, page } = await atTheDesk()
+  const { world, router } = service
+  const number = { phone_number: '+15035550185', display_name: 'Intake', kind: 'voice' } as const
+  const transfer = startTransfer(world, 'willow', 'kivo:dana', number)
+  setStage(world, transfer, 'finishing')
+  await go(page, '/lines')
+  await page.getByText('The number has moved · setting up your line').waitFor(soon)
+
+  moveOn(world, transfer)
+  const lineId = transfer.line_id ?? ''
+  const key = () => currentVersion(keyOf(world, { scope_type: 'line', scope_id: lineId }))
+  await expect.poll(key, soon).toBeDefined()
+  await page.getByRole('button', { name: /^Intake, \(503\) 555-0185/ }).click(soon)
+  textFromClient(world, lineId, { from: CLIENTS.maya.phone, body: 'Is this still your number?' })
+  await go(page, '/messages')
+  await page.getByText('Is this still your number?').first().waitFor(soon)
+  expect(
+    router.seen.filter(({ method, path }) => method === 'POST' && path === `/lines/${lineId}/keypair`),
+  ).toHaveLength(1)
+}, 120_000)

@@ -106,7 +106,7 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
     }))
   const track = ({ port_id }: PortRecord) => setTrackedId(port_id)
   const resume = (port: PortRecord) => setAdding({ resume: port })
-  const moving = transferItems(loading ? [] : (transfers.data ?? []), { track, resume })
+  const moving = transferItems(loading ? [] : (transfers.data ?? []), lines, { track, resume })
   const tracked = transfers.data?.find(({ port_id }) => port_id === trackedId)
   const checked = lines.find(({ id }) => id === checkedId)
   const forwarding = checked && forwardingLineOf(checked, now)

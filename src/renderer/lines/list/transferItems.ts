@@ -1,5 +1,6 @@
 import { openTransfers, transferRow } from '#renderer/porting/portStages.ts'
-import { formatPhone } from '#shared/phone.ts'
+import type { ServerLine } from '#shared/lines.ts'
+import { formatPhone, samePhone } from '#shared/phone.ts'
 import type { PortRecord } from '#shared/porting.ts'
 
 import type { LinesListItem } from './lineItems.ts'
@@ -7,23 +8,28 @@ import type { LinesListItem } from './lineItems.ts'
 /** The rows of the numbers that are on their way in. Fax numbers have a section of their own. */
 export function transferItems(
   ports: readonly PortRecord[],
+  lines: readonly ServerLine[],
   open: { track: (port: PortRecord) => void; resume: (port: PortRecord) => void },
 ): LinesListItem[] {
-  return openTransfers(ports)
-    .filter(({ kind }) => kind !== 'fax')
-    .map((port) => {
-      const { text, tone, action } = transferRow(port)
-      const onOpen = () => (action === 'Track' ? open.track(port) : open.resume(port))
-      const number = formatPhone(port.phone_number)
-      return {
-        id: port.port_id,
-        name: port.display_name || 'Line',
-        number,
-        detail: text,
-        dot: tone === 'urgent' ? 'urgent' : null,
-        ariaLabel: `${port.display_name}, ${number}. ${text}. ${action}`,
-        onOpen,
-        action: { label: action, onClick: onOpen },
-      }
-    })
+  return (
+    openTransfers(ports)
+      .filter(({ kind }) => kind !== 'fax')
+      // The lines may have been read after the number became one.
+      .filter((port) => !lines.some(({ telnyx_number }) => samePhone(telnyx_number, port.phone_number)))
+      .map((port) => {
+        const { text, tone, action } = transferRow(port)
+        const onOpen = () => (action === 'Track' ? open.track(port) : open.resume(port))
+        const number = formatPhone(port.phone_number)
+        return {
+          id: port.port_id,
+          name: port.display_name || 'Line',
+          number,
+          detail: text,
+          dot: tone === 'urgent' ? 'urgent' : null,
+          ariaLabel: `${port.display_name}, ${number}. ${text}. ${action}`,
+          onOpen,
+          action: { label: action, onClick: onOpen },
+        }
+      })
+  )
 }

@@ -28,7 +28,9 @@ export function MovedAwaySection({ items, selectedId, onOpen }: MovedAwaySection
           onClick={() => onOpen(item)}
         >
           <b>{item.displayName || 'Line'}</b>
-          <PhoneDigits>{formatLineNumber(item.number)}</PhoneDigits>
+          <span>
+            <PhoneDigits>{formatLineNumber(item.number)}</PhoneDigits>
+          </span>
           <span>{dots(`Moved ${shortDay(item.movedAwayAt)}`, 'history kept')}</span>
         </button>
       ))}
