@@ -17,7 +17,7 @@ const PICTURES = process.env.TOUR_PICTURES
 
 function pathsOf(practiceBuild: boolean): string[] {
   const sections = practiceBuild ? GROUPS.flatMap(({ items }) => items.map(({ key }) => settingsPath(key))) : []
-  const line = practiceBuild ? ['', '/texts', '/details'].map((tab) => `/lines/willow-dana${tab}`) : []
+  const line = practiceBuild ? ['', '/texts', '/details', '/move'].map((tab) => `/lines/willow-dana${tab}`) : []
   return [...new Set([...visibleRoutes(true, practiceBuild).map(({ path }) => path), ...line, ...sections])]
 }
 
