@@ -16,7 +16,7 @@ import type { LineRecord, ServerLine } from '#shared/lines.ts'
 import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
 import { isCampaignRetry, wasCampaignSubmitted } from '#shared/textingRegistration.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
-import { BellIcon, MegaphoneIcon, PauseIcon, PhoneIcon, PlayIcon, TrashIcon } from '#ui/icons/icons.ts'
+import { BellIcon, HashArrowIcon, MegaphoneIcon, PauseIcon, PhoneIcon, PlayIcon, TrashIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import type { RowMenuProps } from '#ui/RowMenu.tsx'
@@ -27,6 +27,7 @@ import { LineCard } from './LineCard.tsx'
 import { LINE_DIALOGS, LINE_MENU } from './lineDialogs.tsx'
 import { memberCount } from './lineMembers.ts'
 import { PendingRequests } from './PendingRequests.tsx'
+import { useNumberTransfers } from './useNumberTransfers.tsx'
 import { useRegistrationCheck } from './useRegistrationCheck.ts'
 
 type Tool = 'broadcast' | 'reminder'
@@ -46,6 +47,7 @@ export function NumbersPage({ admin, practiceName, lines: stored, onLinesChanged
   // This computer keeps lines that are gone; the service's last good answer tells which.
   const lines = all.data ? stored.filter(({ id }) => (atService(id)?.line_status ?? 'released') !== 'released') : stored
   useRegistrationCheck(lines, admin, onLinesChanged)
+  const transfers = useNumberTransfers({ admin, lines: stored, onLinesChanged })
 
   async function reload() {
     await Promise.all([onLinesChanged(), reloadServerLines(), reloadQueries(['numbers'])])
@@ -126,6 +128,11 @@ export function NumbersPage({ admin, practiceName, lines: stored, onLinesChanged
       <div className="kivo-numbers__stack">
         <div className="kivo-numbers__bar">
           <h1>Phone Numbers</h1>
+          {admin && (
+            <Button size="small" icon={<HashArrowIcon size={14} />} onClick={transfers.start}>
+              Transfer Existing Number
+            </Button>
+          )}
         </div>
         <StaleNote from={all} what="lines" />
         <PendingRequests lines={lines} onOpenPhone={(id) => open('phone', { id })} />
@@ -134,6 +141,13 @@ export function NumbersPage({ admin, practiceName, lines: stored, onLinesChanged
             icon={<PhoneIcon size={22} />}
             title="No phone number yet"
             text="Get a dedicated practice number for calls and SMS."
+            action={
+              admin && (
+                <Button icon={<HashArrowIcon size={14} />} onClick={transfers.start}>
+                  Keep your current number
+                </Button>
+              )
+            }
           />
         ) : (
           <ul className="kivo-numbers__cards">
@@ -166,6 +180,7 @@ export function NumbersPage({ admin, practiceName, lines: stored, onLinesChanged
             </div>
           </section>
         )}
+        {transfers.section}
       </div>
 
       {dialogs.map(({ name, lineId }) => {

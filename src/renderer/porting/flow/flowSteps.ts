@@ -1,4 +1,6 @@
 // Where the flow goes: into a request, from step to step, and to the end.
+import type { FixField } from '#renderer/porting/guides/fixHelp.ts'
+import { fixRows } from '#renderer/porting/guides/fixRows.ts'
 import { guideResumeStep, type GuideStepKey } from '#renderer/porting/guides/guideSteps.ts'
 import { preselect } from '#renderer/porting/guides/sources.ts'
 import { resumeStep, stepsNeedingFix } from '#renderer/porting/portStages.ts'
@@ -39,6 +41,19 @@ export function applySource(flow: Flow, chosen: SourceChoice): Flow {
   return { ...flow, port, filledBy: chosen, proof, forms: { ...flow.forms, account } }
 }
 
+/** What the carrier refused doesn't count as on file until it was entered anew. */
+function withoutRefused(port: PortRecord): PortRecord {
+  const refused = isFixing({ port }) ? fixRows(port, '').flatMap(({ help }) => help.inline?.field ?? []) : []
+  const isRefused = (field: FixField) => refused.includes(field) && !port.changes_since_exception.includes(field)
+  const { account_number_set, pin_set } = port.details
+  const details = {
+    ...port.details,
+    account_number_set: account_number_set && !isRefused('account_number'),
+    pin_set: pin_set && !isRefused('pin'),
+  }
+  return { ...port, details }
+}
+
 /** Leaving the letter clears the drawing, and each letter is read anew: nobody signs one with the drawing of another. */
 const cleanLetter = ({ letter }: Flow) => ({ ...NO_LETTER, asked: letter.asked, typedName: letter.typedName })
 
@@ -46,7 +61,10 @@ export function goTo(flow: Flow, step: GuideStepKey): StepResult {
   const { port } = flow
   const view = step !== 'where' ? 'form' : port?.source ? 'guide' : 'pick'
   let next: Flow = { ...flow, step, view, error: null, errors: {}, howTo: null, letter: cleanLetter(flow) }
-  if (step === 'account' && flow.look === 'guided' && port?.source) next = applySource(next, savedSource(port))
+  if (step === 'account' && port) {
+    if (flow.look !== 'guided') next = { ...next, port: withoutRefused(port) }
+    else if (port.source) next = applySource(next, savedSource(port))
+  }
   next = { ...next, opened: next.forms }
   if (step !== 'loa' || !port) return { flow: next, effects: [] }
   const asked = next.letter.asked + 1

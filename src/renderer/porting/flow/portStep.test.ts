@@ -242,6 +242,9 @@ test('without guides, the flow goes from one step to correct to the next, then t
   const first = play({ look: 'plain', resume: sentBack }, filled, next, uploaded)
   expect(first.flow).toMatchObject({ step: 'bill', forms: { account: { accountNumber: '' } } })
   expect(play({ look: 'plain', resume: sentBack }, filled, next, uploaded, next).flow.step).toBe('review')
+
+  const onFile = { ...sentBack, details: testPort().details }
+  expect(play({ look: 'plain', resume: onFile }, next).flow.errors).toHaveProperty('pin')
 })
 
 test('an answer that was overtaken, or that is about another request, changes nothing', () => {
