@@ -1,5 +1,7 @@
 import { useEffect, type ReactNode } from 'react'
 
+import { ONBOARDING_STEP } from '#renderer/onboarding/gate/stepCopy.ts'
+import { useOnboardingState } from '#renderer/onboarding/gate/useOnboardingState.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
 
 import { canCall911, isSignedOut, legalGateShows, ringsAt } from './appState.ts'
@@ -45,6 +47,7 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
     parts.CallOverlay?.preload()
   }, [])
   const { screen, session } = start
+  const onboarding = useOnboardingState(session)
   const launched = screen.state !== 'loading'
   useEffect(() => {
     // The first page loads while the password is being typed, but not at the cost of the launch.
@@ -62,6 +65,19 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
   function renderContent() {
     if (blocking)
       return gated(<TroubleScreen {...health} trouble={blocking} onRetry={checkSession} onLogout={signOut} />)
+    const opened = screen.state === 'onboarding' || screen.state === 'ready'
+    if (ONBOARDING_STEP.step !== 'complete' && opened && session)
+      return gated(
+        <Part
+          name="OnboardingGate"
+          props={{
+            step: ONBOARDING_STEP,
+            session,
+            loading: onboarding.loading,
+            onComplete: () => void start.checkSession().then(onboarding.refresh),
+          }}
+        />,
+      )
     switch (screen.state) {
       case 'loading':
         return <LaunchScreen />
@@ -117,9 +133,6 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
       {ringsAt(screen.state, start.ringOnly) && <Part name="RingService" props={{}} />}
       {/* A screen that breaks leaves the ring service running. */}
       <AppGuard>{renderContent()}</AppGuard>
-      {screen.state === 'ready' && session && (
-        <Part name="OnboardingGate" props={{ session, onComplete: checkSession }} />
-      )}
       {legalGateShows(screen.state) && (
         <PartGuard label="The review of updated terms">
           <LegalAcceptanceGate

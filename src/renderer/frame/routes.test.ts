@@ -61,7 +61,7 @@ const STATES: Record<PageName | SectionName | PartName, State> = {
   RingOnlyStoppedBanner: 'built',
   UpdateRequiredGate: 'built',
   UpdateToasts: 'built',
-  OnboardingGate: 'missing',
+  OnboardingGate: 'built',
   OnboardingWizard: 'built',
 
   ClosedPracticeScreen: 'built',

@@ -1,5 +1,8 @@
 import type { Feature } from '#renderer/frame/shell/feature.ts'
 
 export const onboardingFeature: Feature = {
-  parts: { OnboardingWizard: () => import('./wizard/OnboardingWizard.tsx') },
+  parts: {
+    OnboardingGate: () => import('./gate/OnboardingGate.tsx'),
+    OnboardingWizard: () => import('./wizard/OnboardingWizard.tsx'),
+  },
 }

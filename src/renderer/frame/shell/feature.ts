@@ -1,6 +1,7 @@
 // What a feature registers with the frame. Each is listed in routes.tsx.
 import type { ComponentType, ReactNode } from 'react'
 
+import type { OnboardingStep } from '#renderer/onboarding/gate/stepCopy.ts'
 import type { CloseRequest } from '#shared/account.ts'
 import type { ScreeningState } from '#shared/callScreening.ts'
 import type { ForwardingRule } from '#shared/lineRouting.ts'
@@ -131,7 +132,7 @@ export interface PartProps {
   RingOnlyStoppedBanner: object
   UpdateRequiredGate: { signedIn: boolean }
   UpdateToasts: object
-  OnboardingGate: { session: SessionContext; onComplete: () => void }
+  OnboardingGate: { step: OnboardingStep; session: SessionContext; loading: boolean; onComplete: () => void }
   OnboardingWizard: { session: SessionContext; onComplete: () => void; onLogout: () => void }
 
   /** In place of the shell, once the practice has closed. */

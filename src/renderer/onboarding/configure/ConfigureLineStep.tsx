@@ -46,7 +46,13 @@ export function ConfigureLineStep({ lineId, lineNumber, practiceName, onFinish }
   const { settings, rule, replies, missedCall, assistant } = records
   const stored = { business: business.data ?? {}, rule: rule.data ?? {}, assistant: assistant.data ?? {} }
   const info = { ...practiceInfoFrom(stored), ...edited }
-  const found = setUpFeatures(records)
+  const found = setUpFeatures({
+    settings: settings.data,
+    rule: rule.data,
+    replies: replies.data,
+    missedCall: missedCall.data,
+    assistant: assistant.data,
+  })
   const statusOf = (key: FeatureKey): CardStatus => chosen[key] ?? (found.includes(key) ? 'completed' : 'pending')
   const statuses = Object.fromEntries(FEATURES.map(({ key }) => [key, statusOf(key)])) as Record<FeatureKey, CardStatus>
   const { total, configured, resolved, allResolved } = progressOf(statuses)

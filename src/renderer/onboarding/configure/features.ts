@@ -9,7 +9,7 @@ import {
   VoicemailIcon,
 } from '#ui/icons/icons.ts'
 
-import type { LineRecords } from './useLineRecords.ts'
+import type { StoredRecords } from './useLineRecords.ts'
 
 export const FEATURES = [
   {
@@ -66,24 +66,26 @@ export const FEATURES = [
 export type FeatureKey = (typeof FEATURES)[number]['key']
 export type CardStatus = 'pending' | 'configuring' | 'completed' | 'skipped'
 
+/** The practice's information is shared, so it isn't one of the line's own features. */
+export const LINE_FEATURE_KEYS = FEATURES.map(({ key }) => key).filter((key) => key !== 'practice_info')
+
 /** What the line already has. A record that couldn't be read counts as nothing set up. */
-export function setUpFeatures({ settings, rule, replies, missedCall, assistant }: LineRecords): readonly FeatureKey[] {
-  const hasVoicemail = settings.data?.voicemail_enabled !== undefined
+export function setUpFeatures({ settings, rule, replies, missedCall, assistant }: StoredRecords): FeatureKey[] {
+  const hasVoicemail = settings?.voicemail_enabled !== undefined
   const found: Record<FeatureKey, boolean> = {
-    practice_info: hasVoicemail || listOf(rule.data?.schedule).length > 0,
+    practice_info: hasVoicemail || listOf(rule?.schedule).length > 0,
     voicemail: hasVoicemail,
-    call_routing: !!rule.data?.default_mode,
-    auto_reply: replies.data?.enabled === true,
-    missed_call_text: missedCall.data?.enabled === true,
-    ai_receptionist: assistant.data?.enabled === true,
-    hold_music: recordOf(settings.data?.hold_music).enabled === true,
+    call_routing: !!rule?.default_mode,
+    auto_reply: replies?.enabled === true,
+    missed_call_text: missedCall?.enabled === true,
+    ai_receptionist: assistant?.enabled === true,
+    hold_music: recordOf(settings?.hold_music).enabled === true,
   }
   return FEATURES.map(({ key }) => key).filter((key) => found[key])
 }
 
-/** The practice's information is shared, so it isn't one of the line's own features. */
 export function progressOf(statuses: Record<FeatureKey, CardStatus>) {
-  const own = FEATURES.filter(({ key }) => key !== 'practice_info').map(({ key }) => statuses[key])
+  const own = LINE_FEATURE_KEYS.map((key) => statuses[key])
   const configured = own.filter((status) => status === 'completed').length
   const resolved = configured + own.filter((status) => status === 'skipped').length
   const allResolved = resolved === own.length && statuses.practice_info !== 'configuring'

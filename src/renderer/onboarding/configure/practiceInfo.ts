@@ -32,13 +32,13 @@ const DEFAULT_HOURS: DayHours = { days: DAY_KEYS.slice(0, 5), start: '09:00', en
 
 export const endsTooEarly = ({ start, end }: DayHours): boolean => end <= start
 
-export interface StoredRecords {
+interface InfoSources {
   business: BusinessDetails
   rule: ForwardingRule
   assistant: AiAssistantConfig
 }
 
-export function practiceInfoFrom({ business, rule, assistant }: StoredRecords): PracticeInfo {
+export function practiceInfoFrom({ business, rule, assistant }: InfoSources): PracticeInfo {
   const known = recordOf(assistant.knowledge_base)
   const slot = rule.schedule?.[0]
   return {

@@ -24,7 +24,15 @@ export type LineSettings = Pick<ServerLine, 'voicemail_enabled' | 'voicemail_gre
   hold_music?: unknown
 }
 
-/** What the line has stored. An empty record is a line without it. */
+/** What a line has stored. An empty record is a line without it; a missing one couldn't be read. */
+export interface StoredRecords {
+  settings: LineSettings | undefined
+  rule: ForwardingRule | undefined
+  replies: Partial<AutoReplyRules> | undefined
+  missedCall: Partial<MissedCallText> | undefined
+  assistant: AiAssistantConfig | undefined
+}
+
 export function useLineRecords(lineId: string) {
   const { lines } = window.kivo
   return {
@@ -35,5 +43,3 @@ export function useLineRecords(lineId: string) {
     assistant: useRecord<AiAssistantConfig>('aiAssistant', () => lines.getAiAssistant(lineId)),
   }
 }
-
-export type LineRecords = ReturnType<typeof useLineRecords>

@@ -57,7 +57,7 @@ function OpenWizard({ session, business, onClose, onComplete }: OpenWizardProps)
   const [name, setName] = useState('')
   const [people, setPeople] = useState<LinePeople>(NOBODY)
   const [line, setLine] = useState<NewLine | null>(null)
-  const users = usePracticeUsers(step >= 2)
+  const users = usePracticeUsers()
   const finder = useNumberFinder('No numbers found. Try a different area code or type.')
   const order = useNumberOrder({
     myEmail: session?.user_email ?? '',

@@ -122,7 +122,6 @@ export function NumberSearchStep({ finder, fields, onChange }: NumberSearchStepP
             {(control) => (
               <Input
                 {...control}
-                key={selected}
                 autoFocus
                 maxLength={100}
                 placeholder="e.g. Main Office, Dr. Rivera direct"
