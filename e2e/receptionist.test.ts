@@ -1,6 +1,7 @@
 import sharp from 'sharp'
 import { describe, expect, test } from 'vitest'
 
+import { lineRecords, setFields } from '#standin/lines.ts'
 import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
 import { chatWidgetOf } from '#standin/receptionist/chatWidget.ts'
 import { knowledgeOf } from '#standin/receptionist/practiceKnowledge.ts'
@@ -48,5 +49,39 @@ describe('the chat on the practice’s website', () => {
       width: 512,
       height: 512,
     })
+  })
+})
+
+describe('the AI receptionist of a line', () => {
+  test('a greeting changed just before "Done" keeps the rest of the record, and with nobody on call 988 is all', async () => {
+    const crisis_config = { mode: 'oncall_then_988', oncall: [{ name: 'Ines', number: '+15035550188' }], ring_secs: 30 }
+    const ai_assistant_config = {
+      voice: 'adam',
+      greeting: 'Hi.',
+      crisis_keywords: ['want to die'],
+      later: { kept: true },
+    }
+    const { service, page } = await atTheDesk(undefined, ({ world }) => {
+      const line = lineRecords(world).find(({ id }) => id === 'willow-front')
+      if (line) setFields(line, { ai_assistant_config, crisis_config })
+    })
+    const stored = () => lineRecords(service.world).find(({ id }) => id === 'willow-front')?.fields
+    const sees = (text: string | RegExp) => page.getByText(text).first().waitFor(soon)
+
+    await go(page, '/lines/willow-front/ai')
+    await button(page, 'Change: How it sounds').click(soon)
+    await page.getByRole('textbox', { name: 'First thing it says' }).fill('Good day.', soon)
+    await button(page, 'Done').click(soon)
+    await sees('Adam voice · “Good day.”')
+    expect(stored()?.ai_assistant_config).toEqual({ ...ai_assistant_config, enabled: true, greeting: 'Good day.' })
+
+    await sees('Call Ines first, then 988')
+    await button(page, 'Change: Crisis calls').click(soon)
+    await button(page, 'On call: Ines').click(soon)
+    await button(page, 'Remove Ines').click(soon)
+    await sees('Nobody is on call now. A caller in crisis gets 988, and you get an alert.')
+    expect(stored()?.crisis_config).toEqual({ mode: '988_only', oncall: [], ring_secs: 30 })
+    await button(page, 'Done').click(soon)
+    await sees('Give 988 and alert you')
   })
 })

@@ -30,6 +30,8 @@ export interface LineDialogProps<Value> extends LineModalProps {
   refusalOf?: (value: Value) => string | null
   savedText: string
   failure?: string
+  /** What kept the record from being saved has been put right since. */
+  errorGone?: boolean
   children: (value: Value, change: (fields: Partial<Value>) => void) => ReactNode
 }
 
@@ -64,7 +66,7 @@ export function LineDialog<Value extends object>(props: LineDialogProps<Value>) 
       centered
       onClose={onClose}
       busy={save.busy}
-      error={save.error}
+      error={!props.errorGone && save.error}
       action={{ label: 'Save', disabled: !value || !canSave(value), onClick: () => value && save.run(value) }}
     >
       <div className="kivo-line-dialog__body">

@@ -11,6 +11,8 @@ import { MissedCallTextModal } from '#renderer/numbers/MissedCallTextModal.tsx'
 import { CallRoutingModal } from '#renderer/numbers/routing/CallRoutingModal.tsx'
 import { SpamFilterModal } from '#renderer/numbers/SpamFilterModal.tsx'
 import { VoicemailSettingsModal } from '#renderer/numbers/voicemail/VoicemailSettingsModal.tsx'
+import { AiLearningModal } from '#renderer/receptionist/answers/AiLearningModal.tsx'
+import { AiAssistantModal } from '#renderer/receptionist/lineOnly/AiAssistantModal.tsx'
 import { CampaignReviewModal } from '#renderer/textingRegistration/campaign/CampaignReviewModal.tsx'
 import { TollFreeVerificationModal } from '#renderer/textingRegistration/tollFree/TollFreeVerificationModal.tsx'
 import { isTollFreeE164 } from '#shared/phone.ts'
@@ -52,6 +54,8 @@ export const LINE_DIALOGS: { readonly [Name in DialogName]?: ComponentType<CardD
   calendar: CalendarConfigModal,
   members: LineMembersModal,
   phone: PhoneModal,
+  ai: AiAssistantModal,
+  teachAi: ({ line, onClose }) => <AiLearningModal open line={line} onClose={onClose} />,
   settings: LineSettingsModal,
   registration: ({ onChanged, ...props }) =>
     isTollFreeE164(props.line.telnyx_number) ? (

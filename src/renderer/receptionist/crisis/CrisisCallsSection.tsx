@@ -105,7 +105,8 @@ function OnCallList({ draft, errors, onChange }: OnCallListProps) {
     onChange({ oncall: oncall.map((contact) => (contact.row === changed.row ? changed : contact)) })
   return (
     <>
-      <Labelled label="On-call contacts" hint="Kivo tries them in this order, starting with 1.">
+      <Labelled label="On-call contacts">
+        <Hint>Kivo tries them in this order, starting with 1.</Hint>
         {oncall.map((contact, place) => (
           <div key={contact.row}>
             <div className="kivo-crisis-calls__row">
@@ -176,10 +177,16 @@ function ContactFields({ contact, label, errors, onChange }: ContactFieldsProps)
   /** The number as it is being typed. */
   const [typing, setTyping] = useState<string | null>(null)
 
-  // A colleague's mobile belongs to their name: once either is edited, the number has to be typed.
-  function edit(fields: Partial<DraftContact>) {
-    const { user_id: _member, ...typed } = contact
-    onChange({ ...typed, ...fields })
+  const edit = (fields: Partial<DraftContact>) => onChange({ ...contact, ...fields })
+
+  // Put on call in the practice build. The service rings the mobile that this person has added in Kivo.
+  if (contact.user_id) {
+    return (
+      <>
+        <Input aria-label={`${label} name`} disabled value={contact.name} />
+        <Input aria-label={`${label} phone number`} disabled value="Mobile" />
+      </>
+    )
   }
 
   return (
@@ -194,7 +201,7 @@ function ContactFields({ contact, label, errors, onChange }: ContactFieldsProps)
       />
       <PhoneField
         aria-label={`${label} phone number`}
-        placeholder={contact.user_id ? 'Their mobile in Kivo' : 'Phone, e.g. (555) 123-4567'}
+        placeholder="Phone, e.g. (555) 123-4567"
         status={errors.number ? 'error' : ''}
         suffix={<PhoneIcon size={14} />}
         value={typing ?? contactNumberText(contact.number)}

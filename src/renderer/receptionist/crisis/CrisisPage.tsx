@@ -5,7 +5,7 @@ import { useState } from 'react'
 import { Hint, Labelled, PanelError } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { NO_MOBILE } from '#renderer/receptionist/panel/transfer.ts'
-import { MAX_CONTACTS, ringsOnCall, type CrisisMode } from '#shared/crisis.ts'
+import { MAX_CONTACTS, ringsOnCall, type CrisisConfig, type CrisisMode } from '#shared/crisis.ts'
 import { formatPhone } from '#shared/phone.ts'
 import type { AiTransferOptions } from '#shared/receptionist.ts'
 import { Avatar } from '#ui/Avatar.tsx'
@@ -20,7 +20,7 @@ import { isNotOnYet, shownDraft, withContact, type DraftContact } from './crisis
 import { CrisisTestResults } from './CrisisTestResults.tsx'
 import { OnCallModal } from './OnCallModal.tsx'
 import { RowButtons } from './RowButtons.tsx'
-import type { useCrisisTest } from './useCrisisTest.ts'
+import type { CrisisTest, useCrisisTest } from './useCrisisTest.ts'
 
 const RING_SECONDS = [15, 20, 25, 30, 45, 60].map((value) => ({ value, label: `${value} seconds` }))
 
@@ -29,6 +29,10 @@ export interface CrisisPageProps extends CrisisProps {
   /** Null where they aren't known. */
   options: AiTransferOptions | null
 }
+
+/** Whether the test called those who are on call now. */
+const isAbout = ({ names }: CrisisTest, stored: CrisisConfig | null): boolean =>
+  !!stored && ringsOnCall(stored) && stored.oncall.every(({ name }) => names.includes(name))
 
 /** Every change is sent at once. */
 export function CrisisPage({ crisis, admin, test, options }: CrisisPageProps) {
@@ -70,19 +74,21 @@ export function CrisisPage({ crisis, admin, test, options }: CrisisPageProps) {
       {draft.mode === 'oncall_then_988' && (
         <>
           {isNotOnYet(draft) && <p role="status">{isSaving ? 'Saving…' : 'Not on yet. Add someone on call.'}</p>}
-          <ol className="kivo-crisis-page">
-            {draft.oncall.map((contact, place) => (
-              <li key={contact.row} className="kivo-crisis-page__person">
-                <span>{place + 1}</span>
-                <Avatar name={contact.name} size={28} tone="soft" />
-                <div className="kivo-crisis-page__words">
-                  <strong>{contact.name}</strong>
-                  <Reached contact={contact} options={options} />
-                </div>
-                {admin && <RowButtons list={draft.oncall} place={place} onChange={setList} />}
-              </li>
-            ))}
-          </ol>
+          {draft.oncall.length > 0 && (
+            <ol className="kivo-crisis-page">
+              {draft.oncall.map((contact, place) => (
+                <li key={contact.row} className="kivo-crisis-page__person">
+                  <span>{place + 1}</span>
+                  <Avatar name={contact.name} size={28} tone="soft" />
+                  <div className="kivo-crisis-page__words">
+                    <strong>{contact.name}</strong>
+                    <Reached contact={contact} options={options} />
+                  </div>
+                  {admin && <RowButtons list={draft.oncall} place={place} onChange={setList} />}
+                </li>
+              ))}
+            </ol>
+          )}
           {admin && draft.oncall.length < MAX_CONTACTS && (
             <div>
               <button type="button" className="kivo-btn-tinted" onClick={() => setAdding(true)}>
@@ -113,7 +119,9 @@ export function CrisisPage({ crisis, admin, test, options }: CrisisPageProps) {
             </div>
           )}
           {test.error && <PanelError>{test.error}</PanelError>}
-          {test.test && <CrisisTestResults test={test.test} onCheckAgain={test.checkAgain} />}
+          {test.test && (test.isRunning || isAbout(test.test, stored)) && (
+            <CrisisTestResults test={test.test} onCheckAgain={test.checkAgain} />
+          )}
         </>
       )}
       <Hint>Owners and admins are always alerted.</Hint>

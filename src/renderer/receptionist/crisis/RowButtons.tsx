@@ -1,3 +1,4 @@
+import './rowButtons.css'
 import { ArrowDownIcon, ArrowUpIcon, TrashIcon } from '#ui/icons/icons.ts'
 
 import { moved, type DraftContact } from './crisisStep.ts'
@@ -12,7 +13,7 @@ interface RowButtonsProps {
 export function RowButtons({ list, place, onChange }: RowButtonsProps) {
   const name = list[place]?.name.trim() || `contact ${place + 1}`
   return (
-    <div>
+    <div className="kivo-row-buttons">
       <button
         type="button"
         className="kivo-btn-icon"

@@ -18,6 +18,7 @@ export function AiAssistantModal({ practiceName, ...props }: AiAssistantModalPro
   const { line } = props
   const [tab, setTab] = useState<AssistantTab>('general')
   const crisis = useCrisis(line, false)
+  const [crisisFailed, setCrisisFailed] = useState(false)
 
   async function read(): Promise<AiAssistantConfig> {
     const stored = await window.kivo.aiPanel.config(line.id)
@@ -32,7 +33,9 @@ export function AiAssistantModal({ practiceName, ...props }: AiAssistantModalPro
   }
 
   async function write(record: AiAssistantConfig) {
-    if (record.enabled && isUnsaved(crisis.state) && !(await crisis.save())) {
+    const isHeldUp = record.enabled === true && isUnsaved(crisis.state) && !(await crisis.save())
+    setCrisisFailed(isHeldUp)
+    if (isHeldUp) {
       setTab('crisis')
       return { ok: false, message: 'Crisis settings weren’t saved. See the Crisis calls tab.' }
     }
@@ -51,6 +54,7 @@ export function AiAssistantModal({ practiceName, ...props }: AiAssistantModalPro
       savedText="AI receptionist saved"
       read={read}
       write={write}
+      errorGone={crisisFailed && !isUnsaved(crisis.state)}
     >
       {(record, change) => (
         <AssistantForm lineId={line.id} record={record} change={change} crisis={crisis} tab={tab} onTab={setTab} />

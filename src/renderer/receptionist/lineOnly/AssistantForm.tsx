@@ -4,16 +4,18 @@ import { MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
 import { CrisisCallsSection } from '#renderer/receptionist/crisis/CrisisCallsSection.tsx'
 import { isUnsaved } from '#renderer/receptionist/crisis/crisisStep.ts'
 import type { Crisis } from '#renderer/receptionist/crisis/useCrisis.ts'
+import { parseHoursString, type DayHours } from '#renderer/receptionist/hoursString.ts'
 import { TabBar } from '#ui/TabBar.tsx'
 
 import { ActionsTab } from './ActionsTab.tsx'
 import { AdvancedTab } from './AdvancedTab.tsx'
 import { knowledgeOf, type TabProps } from './assistantRecord.ts'
 import { GeneralTab } from './GeneralTab.tsx'
-import { parseHoursString } from './hoursText.ts'
 import { KnowledgeTab } from './KnowledgeTab.tsx'
 
 export type AssistantTab = 'general' | 'knowledge' | 'actions' | 'crisis' | 'advanced'
+
+const USUAL_HOURS: DayHours = { days: ['mon', 'tue', 'wed', 'thu', 'fri'], start: '09:00', end: '17:00' }
 
 interface AssistantFormProps extends TabProps {
   lineId: string
@@ -24,7 +26,7 @@ interface AssistantFormProps extends TabProps {
 
 export function AssistantForm({ lineId, record, change, crisis, tab, onTab }: AssistantFormProps) {
   // The text can't hold every state of the picker, such as times without a day.
-  const [hours, setHours] = useState(() => parseHoursString(knowledgeOf(record).hours))
+  const [hours, setHours] = useState(() => parseHoursString(knowledgeOf(record).hours, USUAL_HOURS))
   const shared = { record, change }
   const actions = record.actions?.length ?? 0
 

@@ -2,16 +2,16 @@ import './assistant.css'
 import { Input, Select } from 'antd'
 
 import { Labelled, TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { formatHoursString, type DayHours } from '#renderer/receptionist/hoursString.ts'
 import type { LineKnowledge } from '#shared/receptionist.ts'
 import { Field } from '#ui/Field.tsx'
 
 import { knowledgeOf, type TabProps } from './assistantRecord.ts'
-import { formatHoursString, type Day, type PickedHours } from './hoursText.ts'
 import { INSURERS, SERVICES } from './suggestions.ts'
 
 const TEXT_MAX = 5000
 
-const DAYS: readonly { day: Day; label: string; name: string }[] = [
+const DAYS: readonly { day: string; label: string; name: string }[] = [
   { day: 'mon', label: 'M', name: 'Monday' },
   { day: 'tue', label: 'T', name: 'Tuesday' },
   { day: 'wed', label: 'W', name: 'Wednesday' },
@@ -22,20 +22,20 @@ const DAYS: readonly { day: Day; label: string; name: string }[] = [
 ]
 
 interface KnowledgeTabProps extends TabProps {
-  hours: PickedHours
-  onHours: (hours: PickedHours) => void
+  hours: DayHours
+  onHours: (hours: DayHours) => void
 }
 
 export function KnowledgeTab({ record, change, hours, onHours }: KnowledgeTabProps) {
   const knowledge = knowledgeOf(record)
   const set = (fields: Partial<LineKnowledge>) => change({ knowledge_base: { ...knowledge, ...fields } })
 
-  function pick(fields: Partial<PickedHours>) {
+  function pick(fields: Partial<DayHours>) {
     const picked = { ...hours, ...fields }
     onHours(picked)
     set({ hours: formatHoursString(picked) })
   }
-  const toggle = (day: Day) =>
+  const toggle = (day: string) =>
     pick({ days: hours.days.includes(day) ? hours.days.filter((one) => one !== day) : [...hours.days, day] })
 
   const list = (label: string, field: 'services' | 'insurance_accepted', options: typeof SERVICES) => (

@@ -8,7 +8,6 @@ import type { AiAssistantConfig } from '#shared/receptionist.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { AiAssistantModal } from './AiAssistantModal.tsx'
-import { formatHoursString, parseHoursString } from './hoursText.ts'
 
 afterEach(() => {
   resetPage()
@@ -68,11 +67,3 @@ test('crisis settings are saved first and whole; while they can’t be, nothing 
     expect.objectContaining({ enabled: true, greeting: 'Good day.', telnyx_assistant_id: 'a1', later: 1 }),
   ])
 })
-
-test.each([
-  ['', 'Mon, Tue, Wed, Thu, Fri 09:00–17:00'],
-  ['Saturdays 10:00 – 14:30', 'Sat 10:00–14:30'],
-  ['Mon-Fri 9 to 5', 'Mon, Fri 09:00–17:00'],
-])('of the hours %j the picker shows %j', (text, shown) =>
-  expect(formatHoursString(parseHoursString(text))).toBe(shown),
-)

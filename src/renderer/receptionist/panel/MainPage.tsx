@@ -1,12 +1,17 @@
+import type { ReactNode } from 'react'
+
+import { useLoad } from '#renderer/data/useLoad.ts'
 import { Hint } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { PanelGroup } from '#renderer/formBuilder/panel/PanelGroup.tsx'
 import { lineAnswersSummary, useLineAnswers } from '#renderer/receptionist/answers/useLineAnswers.ts'
 import { CrisisChoice } from '#renderer/receptionist/crisis/CrisisChoice.tsx'
 import { knownCrisis } from '#renderer/receptionist/crisis/crisisStep.ts'
 import type { Crisis } from '#renderer/receptionist/crisis/useCrisis.ts'
+import { KNOWS_TITLE, practiceKnowledgeSummary } from '#renderer/receptionist/knowledge/knowledgeSummary.ts'
 import { crisisSummary } from '#shared/crisis.ts'
 import {
   BookOpenIcon,
+  ChevronRightIcon,
   InfoIcon,
   MessageReplyIcon,
   PhoneAiIcon,
@@ -14,7 +19,6 @@ import {
   SlidersIcon,
   SpeakerIcon,
 } from '#ui/icons/icons.ts'
-import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 
 import { Advanced } from './Advanced.tsx'
 import { CanDoRows, type CanDoProps } from './CanDo.tsx'
@@ -34,6 +38,7 @@ interface MainPageProps extends CanDoProps {
 export function MainPage({ lineId, crisis, expanded, onToggle, onPage, onKnowledge, ...canDo }: MainPageProps) {
   const { record, admin, change, calendar } = canDo
   const answers = useLineAnswers(lineId)
+  const knowledge = useLoad({ key: ['receptionist', 'knowledge'], load: () => window.kivo.aiPanel.knowledge() })
   const section = (name: PanelSection) => ({ open: expanded.includes(name), onToggle: () => onToggle(name) })
   return (
     <>
@@ -50,16 +55,17 @@ export function MainPage({ lineId, crisis, expanded, onToggle, onPage, onKnowled
         >
           <Sounds record={record} admin={admin} change={change} />
         </PanelGroup>
-        <SettingsRow
+        <LinkRow
           icon={<BookOpenIcon size={18} />}
-          label="What Kivo knows"
-          value={admin ? 'Edit' : 'View'}
+          title={KNOWS_TITLE}
+          sub={knowledge.failed ? 'Couldn’t load' : knowledge.data && practiceKnowledgeSummary(knowledge.data.data)}
+          action={admin ? 'Edit' : 'View'}
           onClick={onKnowledge}
         />
-        <SettingsRow
+        <LinkRow
           icon={<MessageReplyIcon size={18} />}
-          label={LINE_ANSWERS_TITLE}
-          description={answers.failed ? 'Couldn’t load' : lineAnswersSummary(answers.data)}
+          title={LINE_ANSWERS_TITLE}
+          sub={answers.failed ? 'Couldn’t load' : lineAnswersSummary(answers.data)}
           onClick={() => onPage('knows')}
         />
         <PanelGroup
@@ -91,3 +97,23 @@ export function MainPage({ lineId, crisis, expanded, onToggle, onPage, onKnowled
     </>
   )
 }
+
+interface LinkRowProps {
+  icon: ReactNode
+  title: string
+  sub: string | null | undefined
+  action?: string
+  onClick: () => void
+}
+
+const LinkRow = ({ icon, title, sub, action, onClick }: LinkRowProps) => (
+  <button type="button" className="kivo-ai-panel__link" onClick={onClick}>
+    {icon}
+    <span className="kivo-ai-panel__words">
+      {title}
+      {sub && <small>{sub}</small>}
+    </span>
+    {action && <span className="kivo-link">{action}</span>}
+    <ChevronRightIcon size={15} />
+  </button>
+)

@@ -117,7 +117,7 @@ export function OpenAiPanel({ line, admin, startPage, expanded, onToggle, onClos
               AI receptionist
             </LinkButton>
           )}
-          <h2>{title}</h2>
+          <div>{title}</div>
           <p>{sub}</p>
         </div>
       }
