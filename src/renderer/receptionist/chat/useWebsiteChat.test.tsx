@@ -2,6 +2,7 @@ import { act, renderHook, waitFor } from '@testing-library/react'
 import { App } from 'antd'
 import { expect, test, vi } from 'vitest'
 
+import { resetPage } from '#renderer/data/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { PracticeKnowledge } from '#shared/receptionist.ts'
 import type { ChatWidgetConfig } from '#shared/webChat.ts'
@@ -33,4 +34,20 @@ test('the switch turns on a half-started chat only after storing its instruction
   expect(saveKnowledge).toHaveBeenLastCalledWith({ system_prompt: instructions })
   expect(updateConfig.mock.calls).toEqual([[{ enabled: true }]])
   expect(result.current.config?.enabled).toBe(true)
+})
+
+test('a start that is overtaken by a practice switch turns nothing on in the next practice', async () => {
+  const updateConfig = vi.fn<(changes: ChatWidgetConfig) => Promise<ChatWidgetConfig>>(async (changes) => changes)
+  const saveKnowledge = async (patch: PracticeKnowledge) => {
+    resetPage()
+    return patch
+  }
+  playKivo({
+    chatbot: { getConfig: async () => ({}), updateConfig },
+    aiPanel: { knowledge: async () => ({ data: {}, from_settings: null }), saveKnowledge },
+  })
+  const { result } = renderHook(() => useWebsiteChat(), { wrapper: App })
+  await waitFor(() => expect(result.current.config).toEqual({}))
+  await act(async () => void (await result.current.start.attempt('therapy')))
+  expect(updateConfig.mock.calls.map(([{ enabled }]) => enabled)).toEqual([false])
 })

@@ -54,9 +54,12 @@ export function useWebsiteChat() {
   /** The choice of a practice type over a chat that has one. It stays until a start has gone through. */
   const [isChoosing, setChoosing] = useState(false)
 
-  async function save(changes: ChatWidgetConfig): Promise<boolean> {
+  function store(changes: ChatWidgetConfig): Promise<boolean> {
     setError(null)
-    const isSaved = await patch(changes)
+    return patch(changes)
+  }
+  async function save(changes: ChatWidgetConfig): Promise<boolean> {
+    const isSaved = await store(changes)
     if (isSaved) saved()
     return isSaved
   }
@@ -67,7 +70,9 @@ export function useWebsiteChat() {
       const replaced = replacedByStart(type, config, await readInstructions())
       if (replaced && !(await confirm(replaced === 'persona' ? CHANGE_TYPE : REPLACE_INSTRUCTIONS))) return
       setChoosing(true)
-      if (await startChat(type, { saveChat: save, saveInstructions })) setChoosing(false)
+      if (!(await startChat(type, { saveChat: store, saveInstructions }))) return
+      setChoosing(false)
+      saved()
     },
     { inline: true },
   )
