@@ -1,8 +1,9 @@
 import './fixScreen.css'
-import { Input } from 'antd'
+import { Input, type InputProps } from 'antd'
 
 import { Field } from '#ui/Field.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { PasswordField } from '#ui/PasswordField.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
 import type { FixField } from './fixHelp.ts'
@@ -43,16 +44,16 @@ export function FixScreen({ rows, nothing, team, values, onValue, onGo, errors }
             </div>
             {inline && (
               <Field label={inline.label} error={errors[inline.field] ?? false} announce>
-                {(control) => (
-                  <Input
-                    {...control}
-                    type={inline.field === 'pin' ? 'password' : 'text'}
-                    autoComplete="off"
-                    placeholder={inline.placeholder}
-                    value={values[inline.field] ?? ''}
-                    onChange={({ target }) => onValue(inline.field, target.value)}
-                  />
-                )}
+                {(control) => {
+                  const input: InputProps = {
+                    ...control,
+                    autoComplete: 'off',
+                    placeholder: inline.placeholder,
+                    value: values[inline.field] ?? '',
+                    onChange: ({ target }) => onValue(inline.field, target.value),
+                  }
+                  return inline.field === 'pin' ? <PasswordField {...input} /> : <Input {...input} />
+                }}
               </Field>
             )}
             {goTo && <LinkButton onClick={() => onGo(goTo.step)}>{goTo.label}</LinkButton>}

@@ -10,10 +10,10 @@ import { KnowledgeSection } from './KnowledgeSection.tsx'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-const shell = { admin: true, onNavigate() {}, onOpenSection() {} } as unknown as SectionProps
+const shell = { onNavigate() {}, onOpenSection() {} } as unknown as SectionProps
 
 /** Opens the section over a service that holds `stored`. */
-async function open(stored: PracticeKnowledge, save: (changes: PracticeKnowledge) => void) {
+async function open(stored: PracticeKnowledge, save: (changes: PracticeKnowledge) => void, admin = true) {
   playKivo({
     clientLocation: { get: async () => null },
     aiPanel: {
@@ -26,10 +26,10 @@ async function open(stored: PracticeKnowledge, save: (changes: PracticeKnowledge
   })
   render(
     <KivoThemeProvider>
-      <KnowledgeSection {...shell} />
+      <KnowledgeSection {...shell} admin={admin} />
     </KivoThemeProvider>,
   )
-  await screen.findByRole('button', { name: 'Add an answer' })
+  await screen.findByText('Your answers')
 }
 
 const type = (field: string, value: string) =>
@@ -60,4 +60,13 @@ test.each([
   type('Services', 'Couples')
   await screen.findByRole('alert')
   await waitFor(() => expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'Services' }).value).toBe(shows))
+})
+
+test('a member sees everything and can change nothing', async () => {
+  const faqs = [{ question: 'Is there parking?', answer: 'Yes.' }]
+  await open({ services: ['Teens'], faqs }, () => {}, false)
+  expect(screen.queryByText('Teens')).not.toBeNull()
+  expect(screen.queryByText('Yes.')).not.toBeNull()
+  expect(screen.queryAllByRole('textbox')).toEqual([])
+  expect(screen.queryAllByRole('button', { name: /^(Add|More for)/ })).toEqual([])
 })

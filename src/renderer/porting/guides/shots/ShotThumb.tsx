@@ -19,16 +19,20 @@ export function ShotThumb({ item, large = false }: ShotThumbProps) {
   if (!shown) return null
   return (
     <>
-      <button
-        type="button"
-        className="kivo-shot-thumb"
-        data-large={large}
-        aria-label={`Enlarge the picture: ${title}`}
-        onClick={() => setAt(0)}
-      >
+      <div className="kivo-shot-thumb" data-large={large}>
         <ShotPicture shot={shown} />
-        {!large && <span className="kivo-shot-thumb__label">{shotLabel}</span>}
-      </button>
+        {!large && (
+          <span className="kivo-shot-thumb__label" aria-hidden>
+            {shotLabel}
+          </span>
+        )}
+        <button
+          type="button"
+          className="kivo-shot-thumb__button"
+          aria-label={`Enlarge the picture: ${title}`}
+          onClick={() => setAt(0)}
+        />
+      </div>
       {at !== null && <ShotViewer shots={shots} title={title} at={at} onAt={setAt} onClose={() => setAt(null)} />}
     </>
   )
