@@ -1,6 +1,7 @@
 import sharp from 'sharp'
 import { describe, expect, test } from 'vitest'
 
+import { playVisitor } from '#standin/chats/webChats.ts'
 import { lineRecords, setFields } from '#standin/lines.ts'
 import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
 import { chatWidgetOf } from '#standin/receptionist/chatWidget.ts'
@@ -83,5 +84,64 @@ describe('the AI receptionist of a line', () => {
     expect(stored()?.crisis_config).toEqual({ mode: '988_only', oncall: [], ring_secs: 30 })
     await button(page, 'Done').click(soon)
     await sees('Give 988 and alert you')
+  })
+})
+
+describe('when the AI receptionist answers', () => {
+  test('one that was turned off reads "Off", and is on before the rule sends calls to it', async () => {
+    const { service, page } = await atTheDesk(undefined, ({ world }) => {
+      const line = lineRecords(world).find(({ id }) => id === 'willow-front')
+      const ai_assistant_config = { enabled: false, greeting: 'Hi.', crisis_keywords: ['want to die'] }
+      if (line) setFields(line, { ai_assistant_config, forwarding_rule: { hours: 'practice', closed_mode: 'ai' } })
+    })
+    const { router, world } = service
+    const choice = (name: string) => page.getByRole('radio', { name, exact: true })
+    const fields = () => lineRecords(world).find(({ id }) => id === 'willow-front')?.fields
+    await go(page, '/lines/willow-front/ai')
+    await page.getByText(/It’s turned off, so the calls meant for it go to voicemail/).waitFor(soon)
+    expect(await choice('Off').isChecked()).toBe(true)
+
+    router.fail('PATCH /lines/:id/forwarding', {
+      kind: 'answer',
+      answer: refuse(422, 'INVALID', {}, 'Not now, please.'),
+    })
+    await page.getByText('All the time', { exact: true }).click(soon)
+    await page.getByText('Couldn’t save: Not now, please.').waitFor(soon)
+    await page.getByText(/^Outside your practice hours|^Starts once your practice hours are saved/).waitFor(soon)
+    expect(await choice('When you’re closed').isChecked()).toBe(true)
+
+    await page.getByText('All the time', { exact: true }).click(soon)
+    await page.getByText('Answers every call to Front desk, day and night.').waitFor(soon)
+    const writes = router.seen.filter(({ method }) => method === 'PATCH').map(({ path }) => path)
+    expect(writes).toEqual([
+      '/lines/willow-front/ai-assistant',
+      ...Array<string>(2).fill('/lines/willow-front/forwarding'),
+    ])
+    expect(fields()).toMatchObject({
+      ai_assistant_config: { enabled: true, greeting: 'Hi.', crisis_keywords: ['want to die'] },
+      forwarding_rule: { open_mode: 'ai', closed_mode: 'ai' },
+    })
+  })
+})
+
+describe('the page of website chats', () => {
+  test('shows what a visitor leaves without a click, and draws a hostile message as text', async () => {
+    const { service, page } = await atTheDesk()
+    await go(page, '/website-chat')
+    await page.getByText('No conversations yet').waitFor(soon)
+    const visitor = playVisitor(service.world, 'willow')
+    visitor.ask(`<img src=x onerror=alert(1)> https://a.example/${')'.repeat(9900)}`, 'We **do**.')
+    visitor.leaveDetails({ name: 'Lena Okoro', phone: '+15035550133', message: 'Evenings, please.' })
+
+    await button(page, /^Lena Okoro/).click(soon)
+    const log = page.getByRole('log', { name: 'Website chat with Lena Okoro' })
+    await log.getByText(/<img src=x onerror/).waitFor(soon)
+    expect(await log.getByRole('link').allInnerTexts()).toEqual(['https://a.example/'])
+
+    await page.getByRole('tab', { name: 'Contacts' }).click()
+    await page.getByText('Evenings, please.').waitFor(soon)
+    visitor.leaveDetails({ name: 'Lena Okoro', message: 'Mornings work too.' })
+    await page.getByText('Mornings work too.').waitFor(soon)
+    expect(await page.getByText('visitor.invalid').count()).toBe(0)
   })
 })

@@ -17,7 +17,8 @@ const PICTURES = process.env.TOUR_PICTURES
 
 function pathsOf(practiceBuild: boolean): string[] {
   const sections = practiceBuild ? GROUPS.flatMap(({ items }) => items.map(({ key }) => settingsPath(key))) : []
-  const line = practiceBuild ? ['', '/texts', '/details', '/move'].map((tab) => `/lines/willow-dana${tab}`) : []
+  const tabs = ['', '/texts', '/ai', '/details', '/move']
+  const line = practiceBuild ? tabs.map((tab) => `/lines/willow-dana${tab}`) : []
   return [...new Set([...visibleRoutes(true, practiceBuild).map(({ path }) => path), ...line, ...sections])]
 }
 

@@ -33,9 +33,12 @@ export function ringsOn(world: World, lineId: string, sub: string, deviceId: str
   return !paused && !silent.includes(`${lineId}|${deviceId}`)
 }
 
-/** Where a call to the line goes at this moment. */
-export const routeNow = (world: World, line: Line): RouteNow =>
-  modeNow(line.fields ?? {}, readHours(practiceHoursOf(world, line.practiceId)), world.now())
+/** Where a call to the line goes at this moment. An AI receptionist that is turned off leaves its calls to voicemail. */
+export function routeNow(world: World, line: Line): RouteNow {
+  const route = modeNow(line.fields ?? {}, readHours(practiceHoursOf(world, line.practiceId)), world.now())
+  const isOff = recordOf(line.fields?.ai_assistant_config).enabled === false
+  return route.mode === 'ai' && isOff ? { ...route, mode: 'voicemail' } : route
+}
 
 /** The old numbers whose phone company has turned forwarding on. */
 export const forwardingNumbers = (world: World) => world.feature<string[]>('forwardingNumbers', () => [])

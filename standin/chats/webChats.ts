@@ -70,7 +70,11 @@ export function webChatRoutes(world: World): Routes {
 
   return {
     'GET /practice/chat-sessions': signedIn(world, (_request, { practiceId }) =>
-      ok({ data: ofPractice(practiceId).map(listed) }),
+      ok({
+        data: ofPractice(practiceId)
+          .map(listed)
+          .toSorted((one, other) => other.last_activity_at.localeCompare(one.last_activity_at)),
+      }),
     ),
     'GET /practice/chat-sessions/:id/messages': signedIn(world, ({ params }, { practiceId }) => {
       const chat = ofPractice(practiceId).find(({ id }) => id === params.id)

@@ -12,7 +12,7 @@ import { AiPanel, type AiFocus } from '#renderer/receptionist/panel/AiPanel.tsx'
 import { advancedSummary, canDoSummary, soundsSummary } from '#renderer/receptionist/panel/summaries.ts'
 import { crisisSummary } from '#shared/crisis.ts'
 import { hoursSummary } from '#shared/practiceHours.ts'
-import { AiMark } from '#ui/ai/AiMark.tsx'
+import { AiGlyph } from '#ui/ai/AiGlyph.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
@@ -119,8 +119,9 @@ export function AiTab(props: PartProps['AiTab']) {
           </div>
         </SettingsSection>
         <SettingsSection title="Always">
-          <div className="kivo-ai-tab__card">
-            <AiMark>It always tells callers it’s an AI, and never gives medical advice.</AiMark>
+          <div className="kivo-ai-tab__card kivo-ai-tab__card--always">
+            <AiGlyph size={16} />
+            <p>It always tells callers it’s an AI, and never gives medical advice.</p>
           </div>
         </SettingsSection>
       </div>
