@@ -62,8 +62,7 @@ export const portOutsOf = (world: World, practiceId: string): PracticePortOuts =
     pins: {},
   }))
 
-export const dayIn = (world: World, days: number): string =>
-  new Date(world.now() + days * DAY_MS).toISOString().slice(0, 10)
+const dayIn = (world: World, days: number): string => new Date(world.now() + days * DAY_MS).toISOString().slice(0, 10)
 
 /** The practice's phone lines and fax numbers. */
 export const numbersOf = (world: World, practiceId: string): PortOutRow['numbers'] => [

@@ -53,7 +53,7 @@ export function createPortIn(deps: PortInDeps) {
     await requireSession()
     const answer = await request(path, call)
     const found = answer.outcome === 'done' && answer.data ? read(answer.data) : null
-    if (found === null) throw asApiError(tag, answer.outcome === 'unknown' ? { ...answer, data: null } : answer)
+    if (found === null) throw asApiError(tag, isLost(answer) ? { ...answer, data: null } : answer)
     return found
   }
 
@@ -201,6 +201,8 @@ export function createPortIn(deps: PortInDeps) {
     )
   }
 }
+
+const isLost = ({ status, outcome }: ServiceAnswer) => status === 0 && outcome === 'unknown'
 
 const foundAnswer = (port: PortRecord | null | undefined): ServiceAnswer | null =>
   port ? { status: 200, outcome: 'done', data: { data: port } } : null

@@ -4,7 +4,7 @@ import { parseApiError } from '#shared/apiErrorText.ts'
 import { DAY_MS, formatDate } from '#shared/day.ts'
 import type { PortCorrection, PortRecord, PortStage } from '#shared/porting.ts'
 import { oneOf } from '#shared/read.ts'
-import { andList, dots, lowerFirst } from '#shared/words.ts'
+import { dots, lowerFirst } from '#shared/words.ts'
 
 export interface StageInfo {
   label: string
@@ -41,8 +41,6 @@ export const WIZARD_STEPS = [
 export type WizardStep = (typeof WIZARD_STEPS)[number]['key']
 
 export const SAVED = 'Saved as you go. You can close this and come back.'
-
-export const stepIndex = (key: string): number => WIZARD_STEPS.findIndex((step) => step.key === key)
 
 const STEP_OF_MISSING: readonly [step: WizardStep, missing: readonly string[]][] = [
   ['account', ['carrier_name', 'account_number', 'pin', 'btn', 'other_numbers_stay', 'new_billing_phone_number']],
@@ -180,7 +178,7 @@ export const openTransfers = (ports: readonly PortRecord[]): PortRecord[] =>
 
 const FAILED = 'Something went wrong. Try again in a minute.'
 
-export function portErrorText(code: string | null, message: string | null): string {
+function portErrorText(code: string | null, message: string | null): string {
   return code === 'ADMIN_REQUIRED' ? 'Only the practice owner or an admin can transfer a number.' : message || FAILED
 }
 
@@ -237,5 +235,3 @@ export function transferRow(port: PortRecord): TransferRow {
       return moving(`waiting for ${carrier}`)
   }
 }
-
-export const namesList = (names: readonly string[]): string => andList(names) || 'Nobody yet'
