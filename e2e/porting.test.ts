@@ -9,15 +9,18 @@ import { numbersOf, requestPortOut } from '#standin/porting/portOuts.ts'
 import { moveOn, setStage, startTransfer, transfersOf } from '#standin/porting/transfers.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
+import { filesWith } from './support/filesWith.ts'
 import { onPortal, PASSWORD } from './support/portal.ts'
-import { button, go, soon } from './support/steps.ts'
+import { button, go, run, soon } from './support/steps.ts'
+
+const ACCOUNT = '287301234567'
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click(soon)
 const heading = (page: Page, name: string) => page.getByRole('heading', { name }).waitFor(soon)
 const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
 
 describe('keeping a number', () => {
-  test('after a change of company, a restart and a change of name, one request goes out, for the right company', async () => {
+  test('after a change of company, a restart, a lock and a change of name, one request goes out, for the right company', async () => {
     const { service, kivo, page } = await atTheDesk()
     const transfers = () => transfersOf(service.world, 'willow')
     const before = transfers().length
@@ -64,7 +67,11 @@ describe('keeping a number', () => {
     await again.getByRole('button', { name: /^Finish/ }).click(soon)
     await heading(again, 'Your AT&T account')
     expect(await again.getByRole('combobox', { name: 'Company you pay for this number' }).inputValue()).toBe('AT&T')
-    await field(again, 'Account number').fill('287301234567')
+    await field(again, 'Account number').fill(ACCOUNT)
+    await run(again, 'session.lockNow()')
+    await again.getByLabel(/password/i).fill(PASSWORD, soon)
+    await again.keyboard.press('Enter')
+    await again.getByPlaceholder('On file, ending 4567').waitFor(soon)
     await again.getByText('No, this is the only one').click()
     await press(again, 'Continue')
     await heading(again, 'Address and signer')
@@ -126,6 +133,7 @@ describe('keeping a number', () => {
         answer_subs: ['kivo:dana'],
       },
     ])
+    expect(filesWith(ACCOUNT, kivo.userData())).toEqual([])
   }, 180_000)
 })
 

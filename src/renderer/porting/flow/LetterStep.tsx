@@ -3,6 +3,7 @@ import { Checkbox, Input } from 'antd'
 import { formatDate } from '#shared/day.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { Field } from '#ui/Field.tsx'
+import { LinkButton } from '#ui/LinkButton.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 
@@ -14,7 +15,10 @@ export function LetterStep({ keep: { flow, send } }: { keep: KeepNumberState }) 
   const { port, letter, errors, error, look } = flow
   const { preview, typedName, style, consent, again } = letter
   const change = (fields: Partial<Omit<Letter, 'asked' | 'preview'>>) => send({ type: 'letter', letter: fields })
-  if (!preview) return error ? null : <SkeletonList label="Loading the letter" />
+  if (!preview) {
+    if (!error) return <SkeletonList label="Loading the letter" />
+    return <LinkButton onClick={() => send({ type: 'goTo', step: 'loa' })}>Load the letter again</LinkButton>
+  }
 
   const text = (
     <div className="kivo-keep-number__letter" role="document" aria-label="Letter of authorization" tabIndex={0}>

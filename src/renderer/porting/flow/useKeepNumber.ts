@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 import { useStore } from '#renderer/data/createStore.ts'
 import { sameSession } from '#renderer/data/resets.ts'
+import { reloadTransfers } from '#renderer/porting/useTransfers.ts'
 import { onBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { useMounted } from '#ui/useMounted.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
@@ -48,6 +49,8 @@ export function useKeepNumber({ me = null, onChanged, onClose, ...opening }: Kee
     if (!port || view === 'sent' || opening.look !== 'guided') return
     const isCurrent = sameSession()
     await machine.send({ type: 'lock', me })
+    // The flow opens again with what the list has of the request.
+    await reloadTransfers()
     if (isCurrent()) interruptedPort.set({ portId: port.port_id, at: step })
   })
   useEffect(() => onBeforeLeaving(() => interrupt()), [])
