@@ -124,7 +124,7 @@ export function OpenAiPanel({ line, admin, startPage, expanded, onToggle, onClos
       onClose={() => void close()}
       footerNote={note}
       footerActions={
-        <Button type="primary" loading={closing} onClick={() => void close()}>
+        <Button type="primary" loading={closing && !shownError} onClick={() => void close()}>
           Done
         </Button>
       }

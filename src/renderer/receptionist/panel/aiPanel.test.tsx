@@ -35,7 +35,13 @@ function openPanel(focus: AiFocus, played: { aiPanel?: Partial<Panel>; lines?: P
 
 const greeting = () => screen.findByRole<HTMLTextAreaElement>('textbox', { name: 'First thing it says' }, patient)
 const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }, patient))
-const type = async (text: string) => fireEvent.change(await greeting(), { target: { value: text } })
+
+/** In one go, before the change would be sent by itself. */
+async function greetAndLeave(text: string) {
+  const done = await screen.findByRole('button', { name: 'Done' }, patient)
+  fireEvent.change(await greeting(), { target: { value: text } })
+  fireEvent.click(done)
+}
 
 test('a greeting changed just before "Done" is stored with the whole record before the panel closes', async () => {
   let stored: AiAssistantConfig = { greeting: 'Hi.', crisis_keywords: ['want to die'], telnyx_assistant_id: 'a1' }
@@ -45,8 +51,7 @@ test('a greeting changed just before "Done" is stored with the whole record befo
     return (stored = config)
   })
   const { onClose } = openPanel('sounds', { aiPanel: { config: async () => stored, save } })
-  await type('Good day.')
-  await press('Done')
+  await greetAndLeave('Good day.')
   await waitFor(() => expect(save).toHaveBeenCalledOnce())
   expect(onClose).not.toHaveBeenCalled()
   answers[0]?.()
@@ -66,8 +71,7 @@ test('a change that couldn’t be stored is told, kept, and laid over what a col
     .mockRejectedValueOnce(new Error('INVALID_FIELDS: [{"path":["greeting"],"message":"Too rude"}]'))
     .mockRejectedValueOnce(new Error('NOT_SENT: '))
   const { onClose, show } = openPanel('sounds', { aiPanel: { config: async () => stored, save } })
-  await type('Good day.')
-  await press('Done')
+  await greetAndLeave('Good day.')
   await screen.findByText('Too rude', {}, patient)
   expect(onClose).not.toHaveBeenCalled()
   await press('Done')
