@@ -1,6 +1,8 @@
 import '#ui/styles.ts'
 import { readAppearance } from '#ui/theme/appearance.ts'
 
+import { showEarlyUnlock } from './frame/unlock/earlyUnlock.ts'
+
 const root = document.getElementById('root')
 if (!root) throw new Error('Missing root element')
 
@@ -12,12 +14,19 @@ if (appearance !== 'system') document.documentElement.dataset.theme = appearance
 
 // Requested while the screens load; the first check handles a failure.
 const firstSession = window.kivo.auth.getSession()
-firstSession.catch(() => {})
+const needsPassword = Promise.all([firstSession, window.kivo.lineKeys.isUnlocked()]).then(
+  ([session, isUnlocked]) => session !== null && !isUnlocked,
+  () => false,
+)
 
-// The launch screen is plain HTML. The framework and the screens load after it is painted, or after a timeout: a hidden
-// window never paints, and its calls must still ring.
-const painted = new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
-const late = new Promise((resolve) => setTimeout(resolve, 50))
-void Promise.race([painted, late])
+// The launch screen and the password's field are plain HTML. The framework and the screens load after they are painted,
+// or after a timeout: a hidden window never paints, and its calls must still ring.
+const painted = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+const late = new Promise((resolve) => setTimeout(resolve, 100))
+const early = needsPassword.then((needed) => {
+  if (needed) showEarlyUnlock()
+  return painted()
+})
+void Promise.race([Promise.all([painted(), early]), late])
   .then(() => import('./frame/showScreens.tsx'))
   .then(({ showScreens }) => showScreens(root, firstSession))

@@ -1,4 +1,4 @@
-import { useEffect, type ReactNode } from 'react'
+import { useEffect, useLayoutEffect, type ReactNode } from 'react'
 
 import { ONBOARDING_STEP } from '#renderer/onboarding/gate/stepCopy.ts'
 import { useOnboardingState } from '#renderer/onboarding/gate/useOnboardingState.ts'
@@ -28,6 +28,7 @@ import { useStartUp } from './start/useStartUp.ts'
 import { TroubleBanner } from './trouble/TroubleBanner.tsx'
 import { TroubleScreen } from './trouble/TroubleScreen.tsx'
 import { useComputerTroubles } from './trouble/useComputerTroubles.ts'
+import { removeEarlyUnlock } from './unlock/earlyUnlock.ts'
 import { KeyRecoveryScreen } from './unlock/KeyRecoveryScreen.tsx'
 import { UnlockScreen } from './unlock/UnlockScreen.tsx'
 
@@ -52,6 +53,9 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
   useEffect(() => {
     // The first page loads while the password is being typed, but not at the cost of the launch.
     if (launched) pages.TodayPage?.preload()
+  }, [launched])
+  useLayoutEffect(() => {
+    if (launched) removeEarlyUnlock()
   }, [launched])
   const checkSession = () => void start.checkSession()
 

@@ -1,5 +1,4 @@
 import './lockedView.css'
-import type { InputRef } from 'antd'
 import { useEffect, useRef, useState, type FormEvent } from 'react'
 
 import { FingerprintIcon } from '#ui/icons/icons.ts'
@@ -30,7 +29,7 @@ export function LockedView({ lock, way, takesFocus, userEmail, onSignOut }: Lock
   const lockedOut = lockout.lockedUntil !== null
   const disabled = busy === 'form' || lockedOut
 
-  const field = useRef<InputRef>(null)
+  const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
     if (takesFocus) field.current?.focus()
   }, [takesFocus])

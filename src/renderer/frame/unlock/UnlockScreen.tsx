@@ -1,11 +1,12 @@
 import './unlockScreen.css'
-import { useEffect, useId, useState } from 'react'
+import { useEffect, useEffectEvent, useId, useRef, useState } from 'react'
 
 import { useUnlockLockout, waitText, type UnlockLockout } from '#renderer/frame/lock/useUnlockLockout.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { BrandMoment } from '#ui/moments/BrandMoment.tsx'
 import { PasswordField } from '#ui/PasswordField.tsx'
 
+import { typedEarly } from './earlyUnlock.ts'
 import { ForgotPassword } from './ForgotPassword.tsx'
 import { FORGOT_PASSWORD_COPY, KEYS_COPY } from './keysCopy.ts'
 import { KeyScreen } from './KeyScreen.tsx'
@@ -31,7 +32,8 @@ export function unlockProblem(password: string, error: string | null, lockout: U
 
 /** Asks for the password, which opens the person's keys once per start. */
 export function UnlockScreen({ email, onUnlock, onLogout, loading, error }: UnlockScreenProps) {
-  const [password, setPassword] = useState('')
+  const [early] = useState(typedEarly)
+  const [password, setPassword] = useState(early?.password ?? '')
   /** Undefined until someone has opened it. */
   const [forgot, setForgot] = useState<boolean>()
   const lockout = useUnlockLockout()
@@ -39,6 +41,13 @@ export function UnlockScreen({ email, onUnlock, onLogout, loading, error }: Unlo
   const { lockedUntil, secondsLeft, refresh } = lockout
   const problem = unlockProblem(password, error, lockout)
   const canSubmit = password.length >= MIN_PASSWORD_LENGTH && !loading && !lockedUntil
+
+  const field = useRef<HTMLInputElement>(null)
+  const takeOver = useEffectEvent(() => {
+    if (early) field.current?.setSelectionRange(early.caret, early.caret)
+    if (early?.submitted && canSubmit) onUnlock(password)
+  })
+  useEffect(() => takeOver(), [])
 
   useEffect(() => {
     if (!loading) void refresh()
@@ -74,6 +83,7 @@ export function UnlockScreen({ email, onUnlock, onLogout, loading, error }: Unlo
       >
         <label htmlFor={id}>{KEYS_COPY.passwordLabel}</label>
         <PasswordField
+          ref={field}
           id={id}
           size="large"
           value={password}
