@@ -5,8 +5,8 @@ import { EyeIcon, EyeOffIcon } from './icons/icons.ts'
 
 export interface PasswordFieldProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'type' | 'size'> {
   /** "large" on the start and lock screens. */
-  size?: 'large'
-  status?: 'error' | ''
+  size?: 'large' | undefined
+  status?: 'error' | '' | undefined
   /** False leaves out the button that reveals the text, as for a PIN. */
   revealable?: boolean
   ref?: Ref<HTMLInputElement>

@@ -1,6 +1,6 @@
 // The unlock screen in plain elements. It is there while the screens still load, so that nobody waits to type.
 import '#ui/passwordField.css'
-import '../gateFrame.css'
+import '#renderer/frame/gateFrame.css'
 import './keyScreen.css'
 import './unlockScreen.css'
 import './earlyUnlock.css'

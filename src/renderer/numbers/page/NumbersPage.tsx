@@ -11,12 +11,22 @@ import { reloadServerLines, useServerLines } from '#renderer/lines/useServerLine
 import { BroadcastModal } from '#renderer/numbers/tools/BroadcastModal.tsx'
 import { EhrConfigModal } from '#renderer/numbers/tools/EhrConfigModal.tsx'
 import { ReminderModal } from '#renderer/numbers/tools/ReminderModal.tsx'
+import { ProvisionWizard } from '#renderer/onboarding/provision/ProvisionWizard.tsx'
 import { SmsStatusDot } from '#renderer/textingRegistration/status/SmsStatusDot.tsx'
 import type { LineRecord, ServerLine } from '#shared/lines.ts'
 import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
 import { isCampaignRetry, wasCampaignSubmitted } from '#shared/textingRegistration.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
-import { BellIcon, HashArrowIcon, MegaphoneIcon, PauseIcon, PhoneIcon, PlayIcon, TrashIcon } from '#ui/icons/icons.ts'
+import {
+  BellIcon,
+  HashArrowIcon,
+  MegaphoneIcon,
+  PauseIcon,
+  PhoneIcon,
+  PlayIcon,
+  PlusIcon,
+  TrashIcon,
+} from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import type { RowMenuProps } from '#ui/RowMenu.tsx'
@@ -39,6 +49,7 @@ export function NumbersPage({ admin, practiceName, lines: stored, onLinesChanged
   const all = useServerLines()
   /** The last one lies on top. */
   const [dialogs, setDialogs] = useState<readonly { name: DialogName; lineId: string }[]>([])
+  const [provisioning, setProvisioning] = useState(false)
   const [tool, setTool] = useState<Tool | null>(null)
 
   const open = (name: DialogName, { id }: Pick<LineRecord, 'id'>) => setDialogs([...dialogs, { name, lineId: id }])
@@ -129,9 +140,14 @@ export function NumbersPage({ admin, practiceName, lines: stored, onLinesChanged
         <div className="kivo-numbers__bar">
           <h1>Phone Numbers</h1>
           {admin && (
-            <Button size="small" icon={<HashArrowIcon size={14} />} onClick={transfers.start}>
-              Transfer Existing Number
-            </Button>
+            <div className="kivo-numbers__buttons">
+              <Button size="small" icon={<HashArrowIcon size={14} />} onClick={transfers.start}>
+                Transfer Existing Number
+              </Button>
+              <Button type="primary" size="small" icon={<PlusIcon size={14} />} onClick={() => setProvisioning(true)}>
+                Add Number
+              </Button>
+            </div>
           )}
         </div>
         <StaleNote from={all} what="lines" />
@@ -143,9 +159,14 @@ export function NumbersPage({ admin, practiceName, lines: stored, onLinesChanged
             text="Get a dedicated practice number for calls and SMS."
             action={
               admin && (
-                <Button icon={<HashArrowIcon size={14} />} onClick={transfers.start}>
-                  Keep your current number
-                </Button>
+                <div className="kivo-numbers__buttons">
+                  <Button type="primary" icon={<PlusIcon size={14} />} onClick={() => setProvisioning(true)}>
+                    Get Your First Number
+                  </Button>
+                  <Button icon={<HashArrowIcon size={14} />} onClick={transfers.start}>
+                    Keep your current number
+                  </Button>
+                </div>
               )
             }
           />
@@ -201,6 +222,14 @@ export function NumbersPage({ admin, practiceName, lines: stored, onLinesChanged
           )
         )
       })}
+      <ProvisionWizard
+        open={provisioning}
+        onClose={() => setProvisioning(false)}
+        onComplete={() => {
+          setProvisioning(false)
+          void reload()
+        }}
+      />
       {/* These stay mounted, since they keep what was entered. */}
       <EhrConfigModal line={lines.find(({ id }) => id === ehr?.lineId) ?? null} onClose={() => close('ehr')} />
       <BroadcastModal open={tool === 'broadcast'} lines={lines} onClose={() => setTool(null)} />

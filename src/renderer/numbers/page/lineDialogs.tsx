@@ -11,11 +11,13 @@ import { MissedCallTextModal } from '#renderer/numbers/MissedCallTextModal.tsx'
 import { CallRoutingModal } from '#renderer/numbers/routing/CallRoutingModal.tsx'
 import { SpamFilterModal } from '#renderer/numbers/SpamFilterModal.tsx'
 import { VoicemailSettingsModal } from '#renderer/numbers/voicemail/VoicemailSettingsModal.tsx'
+import { ConfigureLineStep } from '#renderer/onboarding/configure/ConfigureLineStep.tsx'
 import { AiLearningModal } from '#renderer/receptionist/answers/AiLearningModal.tsx'
 import { AiAssistantModal } from '#renderer/receptionist/lineOnly/AiAssistantModal.tsx'
 import { CampaignReviewModal } from '#renderer/textingRegistration/campaign/CampaignReviewModal.tsx'
 import { TollFreeVerificationModal } from '#renderer/textingRegistration/tollFree/TollFreeVerificationModal.tsx'
 import { isTollFreeE164 } from '#shared/phone.ts'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import {
   AiIcon,
   BookOpenIcon,
@@ -56,6 +58,19 @@ export const LINE_DIALOGS: { readonly [Name in DialogName]?: ComponentType<CardD
   phone: PhoneModal,
   ai: AiAssistantModal,
   teachAi: ({ line, onClose }) => <AiLearningModal open line={line} onClose={onClose} />,
+  setUp: ({ line, practiceName, onClose, onChanged }) => (
+    <Dialog title={`Set up ${line.display_name || 'Line'}`} width={680} footer={null} onClose={onClose}>
+      <ConfigureLineStep
+        lineId={line.id}
+        lineNumber={line.telnyx_number}
+        practiceName={practiceName}
+        onFinish={() => {
+          onClose()
+          onChanged()
+        }}
+      />
+    </Dialog>
+  ),
   settings: LineSettingsModal,
   registration: ({ onChanged, ...props }) =>
     isTollFreeE164(props.line.telnyx_number) ? (

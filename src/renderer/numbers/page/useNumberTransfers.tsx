@@ -2,10 +2,12 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 import { PortTransfers } from '#renderer/porting/lineOnly/PortTransfers.tsx'
 import { PortWizard } from '#renderer/porting/lineOnly/PortWizard.tsx'
-import { visibleTransfers } from '#renderer/porting/portStages.ts'
+import { hasOpenTransfer, visibleTransfers } from '#renderer/porting/portStages.ts'
 import { reloadTransfers, useTransfers } from '#renderer/porting/useTransfers.ts'
+import { MINUTE_MS } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import type { PortRecord } from '#shared/porting.ts'
+import { usePolling } from '#ui/usePolling.ts'
 
 export interface NumberTransfersProps {
   admin: boolean
@@ -16,6 +18,7 @@ export interface NumberTransfersProps {
 /** The numbers on their way in, with the dialog that brings another. */
 export function useNumberTransfers({ admin, lines, onLinesChanged }: NumberTransfersProps) {
   const { data: ports = [] } = useTransfers(admin)
+  usePolling(reloadTransfers, MINUTE_MS, hasOpenTransfer(ports))
   const [wizard, setWizard] = useState<{ resume: PortRecord | null } | null>(null)
 
   const arrived = ports

@@ -1,5 +1,5 @@
 import './fixScreen.css'
-import { Input, type InputProps } from 'antd'
+import { Input } from 'antd'
 
 import { Field } from '#ui/Field.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -45,12 +45,12 @@ export function FixScreen({ rows, nothing, team, values, onValue, onGo, errors }
             {inline && (
               <Field label={inline.label} error={errors[inline.field] ?? false} announce>
                 {(control) => {
-                  const input: InputProps = {
+                  const input = {
                     ...control,
                     autoComplete: 'off',
                     placeholder: inline.placeholder,
                     value: values[inline.field] ?? '',
-                    onChange: ({ target }) => onValue(inline.field, target.value),
+                    onChange: ({ target }: { target: { value: string } }) => onValue(inline.field, target.value),
                   }
                   return inline.field === 'pin' ? <PasswordField {...input} /> : <Input {...input} />
                 }}
