@@ -132,8 +132,9 @@ export const gateScreenKit = {
   ),
 
   QRCode: ({ value, size = 200 }: { value: string; size?: number }) => (
-    <div className="kivo-gate-screen-kit__centred">
-      <QRCode value={value} size={size} />
+    <div className="kivo-gate-screen-kit__centred" role="img" aria-label="QR code">
+      {/* Dark on light with the standard's margin: phones can't read it otherwise. */}
+      <QRCode value={value} size={size} bordered={false} color="#000000" bgColor="#ffffff" marginSize={4} />
     </div>
   ),
 
