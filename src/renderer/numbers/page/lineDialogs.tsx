@@ -57,7 +57,7 @@ export const LINE_DIALOGS: { readonly [Name in DialogName]?: ComponentType<CardD
   members: LineMembersModal,
   phone: PhoneModal,
   ai: AiAssistantModal,
-  teachAi: ({ line, onClose }) => <AiLearningModal open line={line} onClose={onClose} />,
+  teachAi: AiLearningModal,
   setUp: ({ line, practiceName, onClose, onChanged }) => (
     <Dialog title={`Set up ${line.display_name || 'Line'}`} width={680} footer={null} onClose={onClose}>
       <ConfigureLineStep

@@ -1,11 +1,12 @@
 import './lineAnswers.css'
 import { Button, Input, Tag } from 'antd'
-import { useState } from 'react'
 
+import { createStore, useStore } from '#renderer/data/createStore.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { Box, Group, Hint, Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import type { LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { formatPhone } from '#shared/phone.ts'
 import { lineFaqsOf, type LineFaq } from '#shared/receptionist.ts'
 import { dots } from '#shared/words.ts'
@@ -14,24 +15,20 @@ import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { useToast } from '#ui/useToast.ts'
 
-export interface AiLearningModalProps {
-  open: boolean
-  line: { id: string; display_name: string; telnyx_number: string } | null
-  onClose: () => void
-}
-
 const BLANK = { question: '', answer: '', category: '' }
 
-/** The line-only build's way to a line's own answers. What was typed stays until it is added or the page goes. */
-export function AiLearningModal({ open, line, onClose }: AiLearningModalProps) {
+/** What was typed outlives the dialog, until it is added. */
+const drafts = createStore(BLANK)
+
+/** The line-only build's way to a line's own answers. */
+export function AiLearningModal({ line, onClose }: Pick<LineModalProps, 'line' | 'onClose'>) {
   const toast = useToast()
-  const [draft, setDraft] = useState(BLANK)
+  const draft = useStore(drafts)
   const { lines } = window.kivo
-  const lineId = line?.id ?? ''
+  const lineId = line.id
   const learned = useLoad({
     key: ['receptionist', 'learned', lineId],
     load: async () => lineFaqsOf(await lines.getAiLearning(lineId)),
-    enabled: open && !!line,
   })
 
   const typed = { question: draft.question.trim(), answer: draft.answer.trim(), category: draft.category.trim() }
@@ -40,7 +37,7 @@ export function AiLearningModal({ open, line, onClose }: AiLearningModalProps) {
     failure: 'Failed',
     check: learned.reload,
     onDone() {
-      setDraft(BLANK)
+      drafts.reset()
       toast.success('FAQ added')
       void learned.reload()
     },
@@ -56,19 +53,13 @@ export function AiLearningModal({ open, line, onClose }: AiLearningModalProps) {
   })
   const field = (name: keyof typeof BLANK) => ({
     value: draft[name],
-    onChange: ({ target }: { target: { value: string } }) => setDraft({ ...draft, [name]: target.value }),
+    onChange: ({ target }: { target: { value: string } }) => drafts.set({ ...draft, [name]: target.value }),
   })
 
   return (
-    <Dialog
-      open={open && !!line}
-      title="Teach AI"
-      width={560}
-      onClose={onClose}
-      footer={<Button onClick={onClose}>Close</Button>}
-    >
+    <Dialog title="Teach AI" width={560} onClose={onClose} footer={<Button onClick={onClose}>Close</Button>}>
       <Stack>
-        <Hint>{dots(line?.display_name, formatPhone(line?.telnyx_number))}</Hint>
+        <Hint>{dots(line.display_name, formatPhone(line.telnyx_number))}</Hint>
         <Hint>
           FAQs specific to this line only — included in every phone AI call on this number. For practice-wide FAQs
           shared across all lines and the chatbot, use Settings → AI Knowledge.

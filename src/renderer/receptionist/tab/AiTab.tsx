@@ -48,6 +48,7 @@ export function AiTab(props: PartProps['AiTab']) {
 
   const enabled = assistant.data === undefined ? null : assistant.data?.enabled !== false
   const times = { line, hours, hoursNotSet, enabled: enabled !== false, now }
+  const isUnknown = enabled === null || (hoursUnread && line.forwarding_rule?.hours === 'practice')
   const isIdle = enabled !== null && screening !== undefined && !aiHears(times, screening)
 
   const [focus, setFocus] = useState<AiFocus | null>(null)
@@ -101,9 +102,7 @@ export function AiTab(props: PartProps['AiTab']) {
         <SettingsSection title="Right now">
           <div className="kivo-ai-tab__card">
             <p className="kivo-ai-tab__now">
-              {hoursUnread || enabled === null
-                ? 'Kivo can’t tell who answers until everything has loaded.'
-                : rightNow(times)}
+              {isUnknown ? 'Kivo can’t tell who answers until everything has loaded.' : rightNow(times)}
             </p>
             <p>Practice hours: {hoursUnread ? 'couldn’t load' : (hoursSummary(hours, { ampm: true }) ?? 'not set')}</p>
             <LinkButton onClick={onHours}>{hoursNotSet ? 'Set practice hours' : 'Change hours'}</LinkButton>

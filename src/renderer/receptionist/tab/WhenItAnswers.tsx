@@ -34,6 +34,8 @@ interface WhenItAnswersProps {
 /** Which calls go to the AI receptionist. It is stored in the line's rule, which the Calls tab shows as steps. */
 export function WhenItAnswers({ line, times, assistant, admin, onSaved }: WhenItAnswersProps) {
   const when = aiWhenOf(line.forwarding_rule, times.enabled)
+  /** Shown while it is being saved. */
+  const [wanted, setWanted] = useState<AiChoice | null>(null)
   const [saved, setSaved] = useState(false)
   const save = useAction(
     (choice: AiChoice) =>
@@ -51,8 +53,10 @@ export function WhenItAnswers({ line, times, assistant, admin, onSaved }: WhenIt
   async function choose(choice: AiChoice) {
     if (save.busy || choice === when) return
     setSaved(false)
+    setWanted(choice)
     // Half of it may be stored: the receptionist's switch, but not the rule.
     if (!(await save.attempt(choice))) await Promise.all([assistant.reload(), reloadServerLines()])
+    setWanted(null)
   }
 
   const { kind, text } = save.failure ?? {}
@@ -83,13 +87,13 @@ export function WhenItAnswers({ line, times, assistant, admin, onSaved }: WhenIt
     >
       <div className="kivo-ai-tab__card">
         {assistant.failed ? (
-          <LoadError what="when the AI answers" onRetry={assistant.reload} />
+          <LoadError what="AI settings" onRetry={assistant.reload} />
         ) : (
           <>
             <RadioCardGroup
               aria-label="When it answers"
-              options={CHOICES.map((choice) => ({ ...choice, disabled: !admin || save.busy || assistant.loading }))}
-              value={assistant.loading ? null : (CHOICES.find(({ value }) => value === when)?.value ?? null)}
+              options={CHOICES.map((choice) => ({ ...choice, disabled: !admin || assistant.loading }))}
+              value={assistant.loading ? null : (wanted ?? CHOICES.find(({ value }) => value === when)?.value ?? null)}
               onChange={(choice) => void choose(choice)}
             />
             {!assistant.loading && <p>{notes[when]}</p>}
