@@ -1,8 +1,9 @@
 import './stepFrame.css'
-import { useEffect, useRef, type KeyboardEvent, type ReactNode } from 'react'
+import { useEffect, useRef, type ReactNode } from 'react'
 
 import { Stack } from '#renderer/lineDialogs/FormParts.tsx'
 import { CheckIcon, ChevronLeftIcon, XIcon } from '#ui/icons/icons.ts'
+import { isEnterInField } from '#ui/isEnterInField.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
 
@@ -48,12 +49,6 @@ export function AddLineSpineFrame(props: AddLineSpineFrameProps) {
     if (!main.current?.contains(document.activeElement)) main.current?.focus()
   }, [eyebrow, heading])
 
-  // React also passes on the keys of a dialog that a step has opened, and a select uses Enter to choose.
-  function onKeyDown({ key, target, nativeEvent }: KeyboardEvent) {
-    const inField = target instanceof HTMLInputElement && target.role !== 'combobox' && main.current?.contains(target)
-    if (key === 'Enter' && inField && !nativeEvent.isComposing) props.onEnter?.()
-  }
-
   return (
     <div className="kivo-step-frame">
       <nav className="kivo-step-frame__column" aria-label={`${title} steps`}>
@@ -83,7 +78,12 @@ export function AddLineSpineFrame(props: AddLineSpineFrameProps) {
         )}
       </nav>
       <div className="kivo-step-frame__main">
-        <div ref={main} className="kivo-step-frame__body" tabIndex={-1} onKeyDown={onKeyDown}>
+        <div
+          ref={main}
+          className="kivo-step-frame__body"
+          tabIndex={-1}
+          onKeyDown={(event) => isEnterInField(event) && props.onEnter?.()}
+        >
           <Stack>
             {(eyebrow || heading) && (
               <header className="kivo-step-frame__head">

@@ -8,11 +8,13 @@ import { DetectionLine, SourcePicker } from '#renderer/porting/guides/SourcePick
 import { detectionNote, detectSource } from '#renderer/porting/guides/sources.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { Fields } from '#ui/Field.tsx'
+import { isEnterInField } from '#ui/isEnterInField.ts'
 
 import { AccountStep } from './AccountStep.tsx'
 import { AddressStep } from './AddressStep.tsx'
 import { CorrectionNotes } from './CorrectionNotes.tsx'
 import { fixRowsOf, guideOf } from './flowView.ts'
+import { mainButton } from './keepWords.ts'
 import { LetterStep } from './LetterStep.tsx'
 import { NoteField } from './NoteField.tsx'
 import { NumberStep } from './NumberStep.tsx'
@@ -37,7 +39,12 @@ export function KeepNumber({ keep, compact = false, lineChoices, others = 0 }: K
   if (flow.view === 'sent') return <SentScreen flow={flow} others={others} />
   return (
     // Whatever is typed while a step is being saved would be lost with it.
-    <fieldset className="kivo-keep-number" disabled={flow.busy !== null}>
+    <fieldset
+      className="kivo-keep-number"
+      disabled={flow.busy !== null}
+      // The step frame listens itself.
+      onKeyDown={(event) => compact && isEnterInField(event) && !mainButton(flow).disabled && keep.next()}
+    >
       <Fields>
         {flow.view !== 'fix' && <CorrectionNotes flow={flow} />}
         <Step keep={keep} compact={compact} lineChoices={lineChoices} />
