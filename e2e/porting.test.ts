@@ -138,18 +138,26 @@ describe('keeping a number', () => {
 })
 
 test('a request to move a number away is stopped after one fresh sign-in, though the answer’s response is lost', async () => {
-  const { service, kivo, page } = await atTheDesk()
+  const { service, kivo, page: before } = await atTheDesk()
   const { world, router } = service
+  // No notice shows while Kivo has the focus.
+  void before.close({ runBeforeUnload: true })
+  await expect.poll(() => kivo.desk.isVisible('main'), soon).toBe(false)
   const request = requestPortOut(world, 'willow', numbersOf(world, 'willow').slice(0, 1))
   askForFreshSignIn(world)
+
+  const notices = async () => (await kivo.desk.recorded()).notices.map(({ title }) => title)
+  await expect.poll(notices, soon).toContain('A request to move a Kivo number')
+  await kivo.desk.show('main')
+  const page = await kivo.screen()
 
   await go(page, '/lines/willow-front')
   await button(page, 'Answer').click(soon)
   await button(page, 'I didn’t ask for this').click(soon)
   const opened = async () => (await kivo.desk.recorded()).opened
-  const before = await opened()
+  const earlier = (await opened()).length
   await button(page, 'Confirm it’s you and stop it').click(soon)
-  await expect.poll(async () => (await opened()).length, soon).toBe(before.length + 1)
+  await expect.poll(async () => (await opened()).length, soon).toBe(earlier + 1)
   router.fail('POST /port-outs/:id/answer', { kind: 'lost-answer' })
   await onPortal((await opened()).at(-1) ?? '', {
     email: 'dana@example.com',
@@ -159,7 +167,7 @@ test('a request to move a number away is stopped after one fresh sign-in, though
 
   await page.getByText('You asked to stop this move.').waitFor(soon)
   await page.getByText(/^Dana Reyes stopped this at/).waitFor(soon)
-  expect(await opened()).toHaveLength(before.length + 1)
+  expect(await opened()).toHaveLength(earlier + 1)
   expect(request).toMatchObject({ stage: 'stopping', answer: { value: 'not_mine' } })
 }, 120_000)
 

@@ -203,12 +203,13 @@ export function openSession(
 ): Session {
   const person = world.records.people.find((one) => one.sub === sub)
   const practice = world.records.practices.find((one) => one.id === practiceId)
+  const member = world.records.memberships.find((one) => one.sub === sub && one.practiceId === practiceId)
   const seconds = (ms: number) => Math.floor(ms / 1000)
   const expiresAt = world.now() + lifetimeMs
   const claims = {
     sub,
     email: person?.email,
-    ...(practiceId ? { practice_id: practiceId } : {}),
+    ...(practiceId ? { practice_id: practiceId, role: member?.role } : {}),
     products: practice?.products ?? [],
     aud: ['kivo-platform'],
     amr,
