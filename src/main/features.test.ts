@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import * as hooks from './core/lateBound.ts'
 import { closeRegistration, registrations } from './core/wiring.ts'
 import { handlerTables } from './features.ts'
-import { unbuiltChannels } from './ipc/registerIpcHandlers.ts'
+import { unansweredChannels } from './ipc/registerIpcHandlers.ts'
 import { onSignal } from './lines/signal/signalWork.ts'
 
 // A lost registration breaks nothing at once: calls just stop ringing, or keys stay in memory after sign-out.
@@ -72,8 +72,8 @@ test('every hook is bound', () => {
   expect(Object.keys(hooks).filter((name) => !registrations().includes(`hook ${name}`))).toEqual([])
 })
 
-test('no channel has two handlers', () => {
-  expect(() => unbuiltChannels(handlerTables)).not.toThrow()
+test('every channel has one handler', () => {
+  expect(unansweredChannels(handlerTables)).toEqual([])
 })
 
 test('binding a hook twice, or registering after the start, throws', () => {

@@ -70,7 +70,7 @@ import { teamChatHandlers } from './teamChat/teamChatIpc.ts'
 import { todayHandlers } from './today/todayIpc.ts'
 import { updateHandlers } from './updates/updatesIpc.ts'
 
-/** One line a feature. A channel that no table names answers NOT_BUILT. */
+/** One line a feature. */
 export const handlerTables: HandlerTable[] = [
   systemHandlers,
   signInHandlers,

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 
 import { START_PAGE } from '#main/core/desktop/appPage.ts'
 import { installRuntime, type Runtime } from '#main/core/runtime.ts'
+import { declared } from '#shared/ipcChannels/declared.ts'
 import type { Sender, ShellPage } from '#shell/api.ts'
 
 import type { IpcHandler, IpcRegistry } from './ipcRegistry.ts'
@@ -26,8 +27,11 @@ beforeEach(() => {
   const warn = (...entry: unknown[]) => void warnings.push(entry)
   guardIpcHandle(registry, warn)
   const questions = { mayRead: async () => keysOpen, idleLocked: () => idleLocked() }
-  // Every channel is called below, including the one that erases this computer, so no real handlers are registered.
-  registerIpcHandlers(registry, questions, { warn, info: () => {} }, [])
+  // Every channel is called below, including the one that erases this computer, so none has its real handler.
+  const played = Object.fromEntries(
+    declared.filter(({ kind }) => kind === 'call').map(({ name }) => [name, () => null]),
+  )
+  registerIpcHandlers(registry, questions, { warn, info: () => {} }, [played])
 })
 
 async function answerOf(channel: string, from = screens): Promise<string> {

@@ -21,12 +21,6 @@ interface Logger {
   warn: (event: string, meta: Record<string, unknown>) => void
 }
 
-const CALLS = new Set(declared.filter(({ kind }) => kind === 'call').map(({ name }) => name as keyof typeof IPC))
-
-const notBuilt: IpcHandler = () => {
-  throw new Error('NOT_BUILT')
-}
-
 function handlersByName(tables: HandlerTable[]): Map<string, IpcHandler> {
   const handlers = new Map<string, IpcHandler>()
   for (const [name, handler] of tables.flatMap((table) => Object.entries(table))) {
@@ -49,10 +43,10 @@ function loggingStorageFailures(channel: string, handler: IpcHandler, log: Logge
   }
 }
 
-/** Channels that are declared but have no handler yet. */
-export function unbuiltChannels(tables: HandlerTable[]): string[] {
+/** Channels that the screens can call and that nothing answers. */
+export function unansweredChannels(tables: HandlerTable[]): string[] {
   const handlers = handlersByName(tables)
-  return [...CALLS].filter((name) => !handlers.has(name))
+  return declared.flatMap(({ kind, name }) => (kind === 'call' && !handlers.has(name) ? name : []))
 }
 
 /** Called once, before any window opens; the guards installed on the registry before it stand outside its gate. */
@@ -68,8 +62,7 @@ export function registerIpcHandlers(
     idleLocked,
     onRefused: (channel, why) => log.warn('ipc_refused_vault_locked', { channel, why }),
   })
-  const handlers = handlersByName(tables)
-  for (const name of CALLS)
-    registry.handle(IPC[name], loggingStorageFailures(name, handlers.get(name) ?? notBuilt, log))
+  for (const [name, handler] of handlersByName(tables))
+    registry.handle(IPC[name as keyof typeof IPC], loggingStorageFailures(name, handler, log))
   listenForCallTraces(shell, log.info)
 }

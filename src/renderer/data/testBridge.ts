@@ -6,7 +6,7 @@ type Played = { [Area in keyof KivoBridge]?: Partial<KivoBridge[Area]> }
 type Listener = (...values: unknown[]) => void
 
 /**
- * Installs a fake `window.kivo`. Calls that the test doesn't provide reject with NOT_BUILT; events fire when the test
+ * Installs a fake `window.kivo`. Calls that the test doesn't provide reject with NOT_PLAYED; events fire when the test
  * pushes them. `vi.unstubAllGlobals` removes it.
  */
 export function playKivo(played: Played) {
@@ -22,7 +22,7 @@ export function playKivo(played: Played) {
               listeners.set(`${name}.${method}`, heard.add(listener))
               return () => void heard.delete(listener)
             }
-          : () => Promise.reject(new Error('NOT_BUILT'))),
+          : () => Promise.reject(new Error('NOT_PLAYED'))),
     })
   }
 

@@ -43,16 +43,16 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
   }, [])
   useEffect(() => {
     // The shell can't draw without its providers, so they load while the person is still unlocking.
-    for (const name of PROVIDERS) parts[name]?.preload()
+    for (const name of PROVIDERS) parts[name].preload()
     // It has to be listening when the first "Call" is pressed.
-    parts.CallOverlay?.preload()
+    parts.CallOverlay.preload()
   }, [])
   const { screen, session } = start
   const onboarding = useOnboardingState(session)
   const launched = screen.state !== 'loading'
   useEffect(() => {
     // The first page loads while the password is being typed, but not at the cost of the launch.
-    if (launched) pages.TodayPage?.preload()
+    if (launched) pages.TodayPage.preload()
   }, [launched])
   useLayoutEffect(() => {
     if (launched) removeEarlyUnlock()

@@ -60,15 +60,15 @@ export const features: readonly Feature[] = [
 ]
 
 /** Of each module, the component that has the name under which the module was registered. */
-const componentsOf = (kind: 'pages' | 'sections' | 'parts'): object =>
+const componentsOf = <All extends object>(kind: 'pages' | 'sections' | 'parts') =>
   Object.fromEntries(
     features
       .flatMap((feature) => Object.entries<() => Promise<object>>(feature[kind] ?? {}))
       .map(([name, load]) => [name, onFirstUse(load, (module) => Reflect.get(module, name) as ComponentType)]),
-  )
+  ) as All
 
-export const pages: { readonly [Name in PageName]?: Preloadable<PageProps<Name>> } = componentsOf('pages')
-export const sections: { readonly [Name in SectionName]?: ComponentType<SectionProps> } = componentsOf('sections')
-export const parts: { readonly [Name in PartName]?: Preloadable<PartProps[Name]> } = componentsOf('parts')
+export const pages = componentsOf<{ readonly [Name in PageName]: Preloadable<PageProps<Name>> }>('pages')
+export const sections = componentsOf<{ readonly [Name in SectionName]: ComponentType<SectionProps> }>('sections')
+export const parts = componentsOf<{ readonly [Name in PartName]: Preloadable<PartProps[Name]> }>('parts')
 
 export const searchSources = features.flatMap(({ searchData }) => searchData ?? [])

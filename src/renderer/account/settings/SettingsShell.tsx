@@ -5,7 +5,6 @@ import { useLocation } from 'react-router'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { payoutRoleOf, usePaymentsCapability } from '#renderer/data/usePaymentsCapability.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
-import { NotBuiltYet } from '#renderer/frame/shell/NotBuiltYet.tsx'
 import { PageGuard } from '#renderer/frame/shell/PageGuard.tsx'
 import { CheckIcon } from '#ui/icons/icons.ts'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
@@ -47,7 +46,6 @@ export function SettingsShell({ sections, ...shell }: PageProps<'SettingsShell'>
 
   function content() {
     if (Section) return <Section {...shell} focusWord={focusWord} onOpenSection={open} />
-    if (item) return <NotBuiltYet name={item.label} />
     return snapshot.failed ? <LoadError what="settings" onRetry={snapshot.reload} /> : <SkeletonList rows={3} />
   }
 

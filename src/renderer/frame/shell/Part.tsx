@@ -29,10 +29,9 @@ export const PART_LABELS: Record<PartName, string> = {
   CallScreeningSheet: 'Call screening',
 }
 
-/** Mounts a feature's part inside an error boundary of its own; nothing while no feature has registered it. */
+/** Mounts a feature's part inside an error boundary of its own. */
 export function Part<Name extends PartName>({ name, props }: { name: Name; props: PartProps[Name] }) {
-  const Registered = parts[name] as ComponentType<object> | undefined
-  if (!Registered) return null
+  const Registered = parts[name] as ComponentType<object>
   return (
     <PartGuard label={PART_LABELS[name]}>
       <Registered {...props} />

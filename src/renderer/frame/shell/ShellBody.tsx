@@ -74,7 +74,7 @@ export function ShellBody({ shell, linesStatus, lock, onLogout, onSessionCheck }
   const search = () => setSearchEpoch((before) => (before === lock.epoch ? null : lock.epoch))
   // Loaded on first use, the palette would miss the letters typed right after its shortcut.
   useEffect(() => {
-    const timer = window.setTimeout(() => parts.SearchPalette?.preload(), PRELOAD_SEARCH_MS)
+    const timer = window.setTimeout(() => parts.SearchPalette.preload(), PRELOAD_SEARCH_MS)
     return () => window.clearTimeout(timer)
   }, [])
 

@@ -83,7 +83,7 @@ export interface PageAddress {
   ChatbotPage: object
   AuditLogPage: object
   SettingsShell: {
-    sections: { readonly [Name in SectionName]?: ComponentType<SectionProps> }
+    sections: { readonly [Name in SectionName]: ComponentType<SectionProps> }
   }
   HelpPage: object
 

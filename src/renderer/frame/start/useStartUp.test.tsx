@@ -26,7 +26,7 @@ function start(played: Record<string, () => Promise<unknown>> = {}) {
   const area = new Proxy({} as Record<string, unknown>, {
     get: (_area, method) =>
       calls[String(method)] ??
-      (String(method).startsWith('on') ? () => () => {} : () => Promise.reject(new Error('NOT_BUILT'))),
+      (String(method).startsWith('on') ? () => () => {} : () => Promise.reject(new Error('NOT_PLAYED'))),
   })
   vi.stubGlobal('kivo', new Proxy({}, { get: () => area }))
   const { result } = renderHook(() => useStartUp(getSession))
