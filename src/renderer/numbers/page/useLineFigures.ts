@@ -1,10 +1,9 @@
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { LINE_FEATURE_KEYS, setUpFeatures } from '#renderer/onboarding/configure/features.ts'
+import { storedRecord } from '#renderer/onboarding/configure/useLineRecords.ts'
 import { deviceKind } from '#shared/devices.ts'
-import { recordOf, textOf } from '#shared/read.ts'
 
 const LIVE = { signals: ['calls', 'line'], pollMs: false } as const
-
-const isOn = (settings: unknown) => recordOf(settings).enabled === true
 
 /** How many of the line's features are set up. */
 async function readSetUp(lineId: string) {
@@ -16,15 +15,14 @@ async function readSetUp(lineId: string) {
     lines.getMissedCallText(lineId),
     lines.getAiAssistant(lineId),
   ])
-  const features = [
-    'voicemail_enabled' in recordOf(settings),
-    textOf(recordOf(forwarding).default_mode) !== '',
-    isOn(autoReply),
-    isOn(missedCallText),
-    isOn(ai),
-    isOn(recordOf(settings).hold_music),
-  ]
-  return { configured: features.filter(Boolean).length, total: features.length }
+  const found = setUpFeatures({
+    settings: storedRecord(settings),
+    rule: storedRecord(forwarding),
+    replies: storedRecord(autoReply),
+    missedCall: storedRecord(missedCallText),
+    assistant: storedRecord(ai),
+  })
+  return { configured: LINE_FEATURE_KEYS.filter((key) => found.includes(key)).length, total: LINE_FEATURE_KEYS.length }
 }
 
 /** The phone that receives the line, or null. */

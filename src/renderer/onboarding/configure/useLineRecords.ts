@@ -7,16 +7,14 @@ import type { AutoReplyRules, MissedCallText } from '#shared/lineSettings.ts'
 import { recordOf } from '#shared/read.ts'
 import type { AiAssistantConfig } from '#shared/receptionist.ts'
 
+/** A line's record as the service gives it; what is null there was never set. */
+export const storedRecord = <Stored extends object>(answer: unknown): Stored =>
+  Object.fromEntries(Object.entries(recordOf(answer)).filter(([, value]) => value !== null)) as Stored
+
 /** Reads anew each time the cards are opened: they send whole records, and a cached copy may be out of date. */
 function useRecord<Stored extends object>(name: string, read: () => Promise<unknown>): Load<Stored> {
   const opening = useId()
-  return useLoad({
-    key: ['onboarding', name, opening],
-    load: async () => {
-      const known = Object.entries(recordOf(await read())).filter(([, value]) => value !== null)
-      return Object.fromEntries(known) as Stored
-    },
-  })
+  return useLoad({ key: ['onboarding', name, opening], load: async () => storedRecord<Stored>(await read()) })
 }
 
 export type LineSettings = Pick<ServerLine, 'voicemail_enabled' | 'voicemail_greeting' | 'voicemail_voice'> & {

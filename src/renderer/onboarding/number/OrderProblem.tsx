@@ -1,12 +1,24 @@
 import { Button } from 'antd'
 
 import { Banner } from '#ui/Banner.tsx'
+import { showWhenMounted } from '#ui/showWhenMounted.ts'
 
 import type { NumberOrder } from './useNumberOrder.ts'
 
-/** Why the number wasn't ordered, with the way on. */
-export function OrderProblem({ order, onGoToSearch }: { order: NumberOrder; onGoToSearch: () => void }) {
-  const { refused, clear } = order
+interface OrderProblemProps {
+  order: NumberOrder
+  onGoToSearch: () => void
+}
+
+/** Why the number wasn't ordered, with the way on. It stands below the button, which stays in view for another try. */
+export const OrderProblem = (props: OrderProblemProps) =>
+  props.order.refused && (
+    <div ref={showWhenMounted}>
+      <Problem {...props} />
+    </div>
+  )
+
+function Problem({ order: { refused, clear }, onGoToSearch }: OrderProblemProps) {
   if (!refused) return null
   if (refused.code !== 'NUMBER_UNAVAILABLE') return <Banner tone="urgent">{refused.text}</Banner>
   return (

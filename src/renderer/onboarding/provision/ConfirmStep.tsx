@@ -41,7 +41,6 @@ export function ConfirmStep({ number, name, people, order, onGoToSearch }: Confi
         Calls and voicemail work right away; texting starts once you submit the {registration} from Numbers and it is
         approved.
       </Hint>
-      <OrderProblem order={order} onGoToSearch={onGoToSearch} />
       <Button
         type="primary"
         size="large"
@@ -50,6 +49,7 @@ export function ConfirmStep({ number, name, people, order, onGoToSearch }: Confi
       >
         Provision Number
       </Button>
+      <OrderProblem order={order} onGoToSearch={onGoToSearch} />
     </>
   )
 }

@@ -84,7 +84,6 @@ export function ReviewProvisionStep(props: ReviewProvisionStepProps) {
           value={<span className="kivo-review-provision-step__cost">Included</span>}
         />
       </SettingsSection>
-      <OrderProblem order={order} onGoToSearch={onGoToSearch} />
       <Button
         type="primary"
         size="large"
@@ -95,6 +94,7 @@ export function ReviewProvisionStep(props: ReviewProvisionStepProps) {
       >
         {busy ? 'Provisioning...' : 'Provision Number'}
       </Button>
+      <OrderProblem order={order} onGoToSearch={onGoToSearch} />
       <Hint>
         By provisioning, you agree to use this number only for your practice’s communication, in line with HIPAA. 911,
         988 and 711 work from every line. If the power or internet is out, this computer can’t call 911. Use a phone.
