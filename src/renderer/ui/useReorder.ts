@@ -54,15 +54,16 @@ export function useReorder(move: (from: number, to: number) => void, { arrowsAmo
 }
 
 /**
- * Call the result before a move. A row that moves in the document loses the focus, so its control gets it back, or the
- * row's handle when that control is now disabled.
+ * Call the result before a move. A row that moves in the document loses the focus, so its control gets it back. When
+ * that control is now disabled, the row's handle does, or its first button.
  */
 export function useKeepFocus(rows: unknown): () => void {
   const focused = useRef<Element | null>(null)
   useLayoutEffect(() => {
     const control = focused.current
     focused.current = null
-    const next = control?.matches(':disabled') ? control.closest('li')?.querySelector('[draggable]') : control
+    const row = control?.matches(':disabled') ? control.closest('li') : null
+    const next = row ? (row.querySelector('[draggable]') ?? row.querySelector('button:enabled')) : control
     if (next instanceof HTMLElement) next.focus()
   }, [rows])
   return () => {

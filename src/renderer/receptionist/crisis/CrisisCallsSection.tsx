@@ -21,6 +21,7 @@ import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { PhoneIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { PhoneField } from '#ui/PhoneField.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
+import { useKeepFocus } from '#ui/useReorder.ts'
 
 import { CrisisUnread } from './CrisisChoice.tsx'
 import { CrisisNotes } from './CrisisNotes.tsx'
@@ -101,29 +102,39 @@ interface OnCallListProps {
 function OnCallList({ draft, errors, onChange }: OnCallListProps) {
   const { oncall, ring_secs } = draft
   const isFull = oncall.length >= MAX_CONTACTS
+  const keepFocus = useKeepFocus(oncall)
   const setContact = (changed: DraftContact) =>
     onChange({ oncall: oncall.map((contact) => (contact.row === changed.row ? changed : contact)) })
   return (
     <>
       <Labelled label="On-call contacts">
         <Hint>Kivo tries them in this order, starting with 1.</Hint>
-        {oncall.map((contact, place) => (
-          <div key={contact.row}>
-            <div className="kivo-crisis-calls__row">
-              <span>{place + 1}</span>
-              <ContactFields
-                contact={contact}
-                label={`Contact ${place + 1}`}
-                errors={errors.contacts[place] ?? {}}
-                onChange={setContact}
-              />
-              <RowButtons list={oncall} place={place} onChange={(list) => onChange({ oncall: list })} />
-            </div>
-            {[errors.contacts[place]?.name, errors.contacts[place]?.number].map(
-              (error) => error && <PanelError key={error}>{error}</PanelError>,
-            )}
-          </div>
-        ))}
+        <ol className="kivo-crisis-calls__list">
+          {oncall.map((contact, place) => (
+            <li key={contact.row}>
+              <div className="kivo-crisis-calls__row">
+                <span>{place + 1}</span>
+                <ContactFields
+                  contact={contact}
+                  label={`Contact ${place + 1}`}
+                  errors={errors.contacts[place] ?? {}}
+                  onChange={setContact}
+                />
+                <RowButtons
+                  list={oncall}
+                  place={place}
+                  onChange={(list) => {
+                    keepFocus()
+                    onChange({ oncall: list })
+                  }}
+                />
+              </div>
+              {[errors.contacts[place]?.name, errors.contacts[place]?.number].map(
+                (error) => error && <PanelError key={error}>{error}</PanelError>,
+              )}
+            </li>
+          ))}
+        </ol>
       </Labelled>
       <div className="kivo-crisis-calls__row">
         <Button

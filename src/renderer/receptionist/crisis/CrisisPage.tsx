@@ -13,6 +13,7 @@ import { Banner } from '#ui/Banner.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
+import { useKeepFocus } from '#ui/useReorder.ts'
 
 import { CrisisUnread, type CrisisProps } from './CrisisChoice.tsx'
 import { CrisisNotes } from './CrisisNotes.tsx'
@@ -39,10 +40,14 @@ export function CrisisPage({ crisis, admin, test, options }: CrisisPageProps) {
   const { state, dispatch } = crisis
   const [adding, setAdding] = useState(false)
   const draft = shownDraft(state)
+  const keepFocus = useKeepFocus(draft?.oncall)
   if (!draft) return <CrisisUnread {...crisis} />
 
   const { stored, sending } = state
-  const setList = (oncall: DraftContact[]) => dispatch({ type: 'change', fields: { oncall } })
+  function setList(oncall: DraftContact[]) {
+    keepFocus()
+    dispatch({ type: 'change', fields: { oncall } })
+  }
   const isSaving = !!sending || state.reading !== null
 
   return (
@@ -77,7 +82,7 @@ export function CrisisPage({ crisis, admin, test, options }: CrisisPageProps) {
           {draft.oncall.length > 0 && (
             <ol className="kivo-crisis-page">
               {draft.oncall.map((contact, place) => (
-                <li key={contact.row} className="kivo-crisis-page__person">
+                <li key={contact.user_id ?? contact.number} className="kivo-crisis-page__person">
                   <span>{place + 1}</span>
                   <Avatar name={contact.name} size={28} tone="soft" />
                   <div className="kivo-crisis-page__words">

@@ -68,10 +68,10 @@ function createEditor({ id, telnyx_number }: CrisisLine, live: boolean) {
     }
   }
 
-  /** Resolves once the service has answered everything, including the read that follows a failed save. */
+  /** Resolves once every save is answered, and after a failed one, what the service holds is read. */
   async function settled(): Promise<void> {
-    const { sending, reading } = store.get()
-    if (!isCurrent() || (!sending && reading === null)) return
+    const { sending, missed, reading } = store.get()
+    if (!isCurrent() || !(sending || (missed && reading !== null))) return
     await running
     await settled()
   }

@@ -50,7 +50,7 @@ export function AiAssistantModal({ practiceName, ...props }: AiAssistantModalPro
     <LineDialog
       {...props}
       title="AI Receptionist"
-      width={640}
+      width={680}
       savedText="AI receptionist saved"
       read={read}
       write={write}

@@ -1,3 +1,4 @@
+import './aiPanel.css'
 import { Select } from 'antd'
 
 import { Hint, TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
@@ -23,7 +24,7 @@ export function Advanced({ record, admin, change }: SoundsProps) {
           onChange={(max_call_minutes) => change({ max_call_minutes })}
         />
       </ControlRow>
-      <div>
+      <div className="kivo-ai-panel__text">
         <TextField
           label="Your instructions"
           lines={[3, 8]}

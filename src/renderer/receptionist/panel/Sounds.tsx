@@ -1,3 +1,4 @@
+import './aiPanel.css'
 import { Labelled, TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { spokenUrl } from '#renderer/lines/spokenUrl.ts'
 import { VoiceChoice } from '#renderer/receptionist/VoiceChoice.tsx'
@@ -33,7 +34,7 @@ export function Sounds({ record, admin, change }: SoundsProps) {
           onPlay={(voice) => play(voice.id, () => voiceSample(voice))}
         />
       </Labelled>
-      <div>
+      <div className="kivo-ai-panel__text">
         <TextField
           label="First thing it says"
           lines={[2, 5]}
