@@ -54,6 +54,10 @@ function toTransferOptions(value: unknown): AiTransferOptions {
   }
 }
 
+/** Whether a response carries a record, or says that there is none. Anything else must not look like an empty one. */
+const holdsRecord = (body: unknown) =>
+  isRecordObject(body) && (isRecordObject(body.data) || (body.data ?? null) === null)
+
 /** What the AI receptionist of a line says and may do, and what it knows. All of it lives at the service. */
 export function createAiPanel({ request }: { request: ApiRequest }) {
   async function ask(path: string, call?: ServiceCall): Promise<Record<string, unknown>> {
@@ -62,7 +66,7 @@ export function createAiPanel({ request }: { request: ApiRequest }) {
     return recordOf(answer.data)
   }
 
-  const read = (path: string) => ask(path, { usable: isRecordObject })
+  const read = (path: string) => ask(path, { usable: holdsRecord })
   const assistant = (lineId: string) => linePath(lineId, '/ai-assistant')
   const answers = (lineId: string, rest = '') => linePath(lineId, `/ai-learning${rest}`)
   const answerPath = (lineId: string, faqId: string) => answers(lineId, `/faq/${encodeURIComponent(faqId)}`)
@@ -134,7 +138,7 @@ export function createAiKnowledge({ request }: { request: ApiRequest }) {
 
   return {
     get: async (): Promise<PracticeKnowledge> =>
-      recordOf(await ask('Could not load AI knowledge', { usable: isRecordObject })),
+      recordOf(await ask('Could not load AI knowledge', { usable: holdsRecord })),
     update: async (data: PracticeKnowledge): Promise<PracticeKnowledge> => {
       const saved = await ask('Could not save AI knowledge', { method: 'PATCH', body: data })
       return isRecordObject(saved) ? saved : data

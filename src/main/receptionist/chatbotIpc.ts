@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
+import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { chatbot } from '#shared/ipcChannels/receptionist.ts'
 import type { ChatWidgetConfig } from '#shared/webChat.ts'
 
@@ -17,7 +17,7 @@ export const chatbotHandlers: HandlersOf<typeof chatbot> = {
     (await service()).updateConfig(config),
   ),
   CHATBOT_GET_SESSIONS: async () => (await service()).getSessions(),
-  CHATBOT_GET_SESSION_MESSAGES: checked(z.strictObject({ sessionId: recordId }), async ({ sessionId }) =>
+  CHATBOT_GET_SESSION_MESSAGES: checked(z.strictObject({ sessionId: z.string().min(1) }), async ({ sessionId }) =>
     (await service()).getSessionMessages(sessionId),
   ),
   CHATBOT_GET_CONTACTS: async () => (await service()).getContacts(),
