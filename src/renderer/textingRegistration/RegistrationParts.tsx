@@ -16,6 +16,8 @@ interface Content {
 export interface RegistrationDialogProps extends Content {
   title: string
   width: number
+  /** Each view starts at its top. */
+  view?: string
   /** The title of the last view, below a check mark. */
   done?: boolean
   busy?: boolean
@@ -24,7 +26,7 @@ export interface RegistrationDialogProps extends Content {
   onClose: () => void
 }
 
-export const RegistrationDialog = ({ title, done, typed, children, ...dialog }: RegistrationDialogProps) => (
+export const RegistrationDialog = ({ title, view, done, typed, children, ...dialog }: RegistrationDialogProps) => (
   <Dialog
     {...dialog}
     centered
@@ -40,7 +42,7 @@ export const RegistrationDialog = ({ title, done, typed, children, ...dialog }: 
       )
     }
   >
-    <div className="kivo-registration" data-done={done}>
+    <div key={view} className="kivo-registration" data-done={done}>
       {children}
     </div>
   </Dialog>

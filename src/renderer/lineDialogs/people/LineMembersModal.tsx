@@ -56,7 +56,7 @@ export function LineMembersModal({ line, onClose, onChanged }: LineModalProps) {
             </ul>
           </Stack>
         ) : failed ? (
-          <LoadError what="members" onRetry={reload} />
+          <LoadError what="members" title="Failed to load members" onRetry={reload} />
         ) : (
           <div className="kivo-line-dialog__loading">
             <KivoLoader size={32} label="Loading" />

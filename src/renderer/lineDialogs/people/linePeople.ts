@@ -21,11 +21,7 @@ export interface LinePeople {
 const sameEmail = (one: string | null | undefined, other: string) => one?.toLowerCase() === other.toLowerCase()
 
 /** Who is on a line, each person once. */
-export function linePeople(
-  members: ServerLine['members'],
-  users: readonly PracticeUser[],
-  myEmail: string,
-): LinePeople {
+export function linePeople(members: ServerLine['members'], users: readonly PracticeUser[], myEmail = ''): LinePeople {
   const found = new Map<string, LinePerson>()
   for (const entry of listOf(members)) {
     const { user_id, role: given } = recordOf(entry)
@@ -39,7 +35,7 @@ export function linePeople(
       name: user?.name || email?.split('@')[0] || id,
       email,
       role: known && role !== 'owner' ? known.role : role,
-      isMe: email !== null && sameEmail(email, myEmail),
+      isMe: myEmail !== '' && sameEmail(email, myEmail),
     })
   }
   const people = [...found.values()]

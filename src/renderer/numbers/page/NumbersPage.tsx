@@ -7,6 +7,7 @@ import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { linePeople } from '#renderer/lineDialogs/people/linePeople.ts'
 import { reloadServerLines, useServerLines } from '#renderer/lines/useServerLines.ts'
 import { BroadcastModal } from '#renderer/numbers/tools/BroadcastModal.tsx'
 import { EhrConfigModal } from '#renderer/numbers/tools/EhrConfigModal.tsx'
@@ -35,7 +36,6 @@ import { useToast } from '#ui/useToast.ts'
 import type { DialogName } from './cardDialog.ts'
 import { LineCard } from './LineCard.tsx'
 import { LINE_DIALOGS, LINE_MENU } from './lineDialogs.tsx'
-import { memberCount } from './lineMembers.ts'
 import { PendingRequests } from './PendingRequests.tsx'
 import { useNumberTransfers } from './useNumberTransfers.tsx'
 import { useRegistrationCheck } from './useRegistrationCheck.ts'
@@ -181,7 +181,7 @@ export function NumbersPage({ admin, practiceName, lines: stored, onLinesChanged
                   line={line}
                   admin={admin}
                   paused={paused}
-                  members={server && users.data && memberCount(server, users.data)}
+                  members={server && users.data && linePeople(server.members, users.data).people.length}
                   status={<SmsStatusDot line={line} onClick={admin ? () => openStatus(line) : undefined} />}
                   menu={menuOf(line, paused)}
                   onOpen={(name) => open(name, line)}

@@ -44,7 +44,14 @@ function Registration(props: CampaignOf) {
   if (step === 'success') return <Submitted onDone={onSubmitted} />
   if (unavailable) return <Unavailable text={unavailable} onClose={onClose} />
   return (
-    <RegistrationDialog title={TITLE} width={680} busy={submitting} typed={campaign.typed} onClose={onClose}>
+    <RegistrationDialog
+      title={TITLE}
+      width={680}
+      view={step}
+      busy={submitting}
+      typed={campaign.typed}
+      onClose={onClose}
+    >
       <StepTrail steps={['Type', 'Review', 'Submit']} current={step === 'pick' ? 'Type' : 'Review'} />
       {isCampaignRetry(line.campaign_status) && line.campaign_status_reason && (
         <Banner tone="urgent" title="Why your last submission was rejected">

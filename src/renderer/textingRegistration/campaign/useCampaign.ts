@@ -7,6 +7,7 @@ import { businessDetailsErrors, specialtyOf, type PracticeSpecialty } from '#sha
 import type { LineRecord } from '#shared/lines.ts'
 import { moneyWords } from '#shared/moneyWords.ts'
 import { formatPhone } from '#shared/phone.ts'
+import { useMounted } from '#ui/useMounted.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import {
@@ -35,6 +36,7 @@ export type Campaign = ReturnType<typeof useCampaign>
 /** One registration of a local number, from choosing the practice's type to paying. */
 export function useCampaign({ line, onSubmitted }: CampaignOf) {
   const toast = useToast()
+  const isOpen = useMounted()
   const business = useBusinessForm()
   const fee = useFreshRead(() => window.kivo.lines.getTextingFee(line.id))
   const preview = useFreshRead(() => window.kivo.lines.get10dlcOptInPreview(line.id))
@@ -78,6 +80,8 @@ export function useCampaign({ line, onSubmitted }: CampaignOf) {
   }
 
   function apply(outcome: CampaignOutcome) {
+    // A lock closes the dialog even while it submits.
+    if (!isOpen()) return ['submitted', 'alreadySubmitted'].includes(outcome.kind) ? onSubmitted() : undefined
     setUnsure(outcome.kind === 'unsure')
     switch (outcome.kind) {
       case 'submitted':

@@ -41,7 +41,7 @@ function Verification(props: TollFreeOf) {
   const number = formatPhone(line.telnyx_number)
   if (setup.view === 'success') return <TollFreeSubmitted number={number} onClose={onClose} />
   return (
-    <RegistrationDialog {...TITLE} busy={setup.submit.busy} typed={setup.typed} onClose={onClose}>
+    <RegistrationDialog {...TITLE} view={setup.view} busy={setup.submit.busy} typed={setup.typed} onClose={onClose}>
       {setup.view === 'form' ? (
         <TollFreeForm setup={setup} number={number} onClose={onClose} />
       ) : (

@@ -145,12 +145,14 @@ export function useTollFree({ line, record, business, onRecord, onChanged }: Tol
   )
 
   async function apply(outcome: TollFreeOutcome) {
+    const submitted = outcome.kind === 'submitted' || outcome.kind === 'alreadySubmitted'
+    if (submitted) onChanged()
+    // A lock closes the dialog even while it submits.
+    if (!isOpen()) return
     setUnsure(outcome.kind === 'unsure')
     switch (outcome.kind) {
       case 'submitted':
       case 'alreadySubmitted':
-        onChanged()
-        if (!isOpen()) return
         await readAgain()
         if (outcome.kind === 'submitted') return setView('success')
         toast.info(outcome.message)
