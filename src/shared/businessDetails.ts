@@ -120,7 +120,7 @@ const spelledOut = (name: string) => name.toLowerCase().replaceAll('.', '').repl
 const STATE_CODES = new Map(Object.entries(US_STATES).map(([code, name]) => [spelledOut(name), code]))
 
 /** The two-letter code of a state as the service has it; nothing for a name that is no state's. */
-export function normalizeUsState(value: string | null | undefined): string {
+function normalizeUsState(value: string | null | undefined): string {
   const text = (value ?? '').trim()
   return text.length <= 2 ? text.toUpperCase() : (STATE_CODES.get(spelledOut(text)) ?? '')
 }
@@ -138,7 +138,7 @@ export interface BusinessDetailsForm {
   ein_last4?: string
 }
 
-export const EMPTY_BUSINESS_DETAILS: BusinessDetailsForm = {
+const EMPTY_BUSINESS_DETAILS: BusinessDetailsForm = {
   legal_name: '',
   entity_type: '',
   ein: '',

@@ -53,7 +53,7 @@ export const DEFAULT_SHORTCUTS: Readonly<Record<ShortcutAction, string>> = {
 }
 
 export const LOCK_MINUTES_OPTIONS = [5, 15, 30, 60] as const
-export const DEFAULT_LOCK_MINUTES = 30
+const DEFAULT_LOCK_MINUTES = 30
 export const MAX_LOCK_MINUTES = 60
 
 export const DEFAULT_PREFS: ComputerPrefs = {

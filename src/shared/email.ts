@@ -110,7 +110,7 @@ const labelRun = z.discriminatedUnion('t', [
 type AnyRun = { t: 'field'; fallback: string } | { t: 'text' | 'link'; value: string }
 
 /** Neither a link's address nor the value that a field takes counts. */
-export const runChars = (runs: readonly AnyRun[]): number =>
+const runChars = (runs: readonly AnyRun[]): number =>
   runs.reduce((sum, run) => sum + (run.t === 'field' ? run.fallback : run.value).length, 0)
 
 const runsUpTo = <Run extends z.ZodType<AnyRun>>(run: Run, chars: number) =>

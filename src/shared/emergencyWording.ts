@@ -49,9 +49,9 @@ export const textRefusalFor = (raw: string): string | null => {
 export const isEmergencyTextRefusal = (code: string | null | undefined): boolean =>
   /emergency|crisis|n11|911|988/i.test(code ?? '')
 
-export const showsE911Notice = (code: string): boolean => code === '911' || code === '933'
+const showsE911Notice = (code: string): boolean => code === '911' || code === '933'
 
-export function e911NoticeText(address: string | null | undefined): string {
+function e911NoticeText(address: string | null | undefined): string {
   const place = (address ?? '').trim().replace(/[.\s]+$/, '')
   return place
     ? `Calls to 911 send ${place}. Somewhere else? Tell the dispatcher where you are.`

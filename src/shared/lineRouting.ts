@@ -71,7 +71,7 @@ export function minutes(time: string): number {
 const weekdayOf = (date: string) => DAY_KEYS[(new Date(date).getUTCDay() + 6) % 7] as DayKey
 
 /** The wall clock of a zone. */
-export function localParts(at: number, zone: string | null | undefined): { day: DayKey; date: string; minute: number } {
+function localParts(at: number, zone: string | null | undefined): { day: DayKey; date: string; minute: number } {
   const known = knownZone(zone)
   const date = dayOf(at, known)
   return { day: weekdayOf(date), date, minute: minutes(formatDate(at, 'clock24', known)) }
@@ -91,7 +91,7 @@ export const practiceOpen = (hours: PracticeHours, at: number): boolean =>
   openByClock(hours, localParts(at, hours.timezone))
 
 /** The instant at which a zone's clock shows that date and minute. The second pass covers days when clocks change. */
-export function zonedInstant(date: string, minute: number, zone: string | null | undefined): number {
+function zonedInstant(date: string, minute: number, zone: string | null | undefined): number {
   const guess = Date.parse(date) + minute * MINUTE_MS
   function offsetAt(at: number) {
     const wall = localParts(at, zone)

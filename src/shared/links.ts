@@ -59,7 +59,7 @@ export function isKivoHost(host: string, domain: string): boolean {
 const LOCAL_HOST = /(^|\.)localhost$|\.(local|internal|lan)$|^[\d.]+$|:|^\[/
 
 /** Whether the address leads to a public site, so that its page may be looked up. */
-export function previewableUrl(raw: unknown): boolean {
+function previewableUrl(raw: unknown): boolean {
   const url = webLink(raw, { dotted: true })
   return url !== null && !url.port && !LOCAL_HOST.test(url.hostname.toLowerCase())
 }

@@ -15,7 +15,7 @@ const MESSAGE_LINK_TRAILING = new Set(`.,;:!?)]}"'’”`)
 export type MessagePiece = { kind: 'text'; text: string } | { kind: 'link'; text: string; url: string }
 
 /** The scheme and host in lower case, the rest as written. */
-export function lowerHost(link: string): string {
+function lowerHost(link: string): string {
   return link.replace(/^(https?:\/\/)?[^/?#\s]+/i, (head) => head.toLowerCase())
 }
 

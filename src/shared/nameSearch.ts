@@ -1,7 +1,7 @@
 import { fullName } from './contacts.ts'
 
 /** Without accents and capitals. */
-export const foldText = (text: string): string =>
+const foldText = (text: string): string =>
   text
     .normalize('NFD')
     .replace(/[\u0300-\u036F]/g, '')

@@ -25,12 +25,8 @@ export function formatLineNumber(number: string | null | undefined): string {
   return us ? usForm(us) : text
 }
 
-export function stripLeadingOne(digits: string): string {
+function stripLeadingOne(digits: string): string {
   return digits.length > 1 ? digits.replace(/^[01]/, '') : digits
-}
-
-export function extractDigits(text: string): string {
-  return digitsOf(text).slice(0, 10)
 }
 
 /** The text of a phone field while someone types, such as "+1 (555) 12". */

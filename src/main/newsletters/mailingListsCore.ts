@@ -45,8 +45,6 @@ export interface MailingListsDeps {
   warn: LogEvent
 }
 
-export type MailingListsService = ReturnType<typeof createMailingListsService>
-
 /** Lists hint at who is a client, so the server shows them to owners and admins only. */
 export function createMailingListsService(deps: MailingListsDeps) {
   const { request, epochGuard, practiceScope, fetchCsv, saveAs, now, warn } = deps

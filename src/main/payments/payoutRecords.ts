@@ -78,7 +78,7 @@ export function accountStatusOf(raw: unknown): PayoutAccountStatus | null {
   }
 }
 
-export function payoutRowOf(raw: unknown): PayoutSummary | null {
+function payoutRowOf(raw: unknown): PayoutSummary | null {
   const row = recordOf(raw)
   const id = matching(row.id, PAYMENTS_PAYOUT_ID_RE)
   const amount_cents = wholeNumber(row.amount_cents)
@@ -115,7 +115,7 @@ function feeOf(value: unknown): number | null {
   return value === undefined || value === null ? 0 : wholeNumber(value)
 }
 
-export function itemOf(raw: unknown): PayoutItem | null {
+function itemOf(raw: unknown): PayoutItem | null {
   const item = recordOf(raw)
   const kind = oneOf(PAYMENTS_PAYOUT_ITEM_KINDS, item.kind)
   const [amount_cents, net_cents] = [wholeNumber(item.amount_cents), wholeNumber(item.net_cents)]

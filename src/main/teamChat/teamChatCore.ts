@@ -76,8 +76,6 @@ interface LocalFile extends Omit<PickedFile, 'token' | 'image'> {
   path: string
 }
 
-export type TeamChat = ReturnType<typeof createTeamChat>
-
 export function createTeamChat(deps: TeamChatAppDeps) {
   const { request, store, files, keys, changed, now, warn } = deps
   const feeds = createTeamSync(deps)

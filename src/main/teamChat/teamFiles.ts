@@ -13,7 +13,7 @@ const TAG_BYTES = 16
 const LONGEST_NAME = 200
 
 /** The ciphertext ends with its tag. */
-export function encryptFile(bytes: Uint8Array): { ciphertext: Buffer; key: string; iv: string } {
+function encryptFile(bytes: Uint8Array): { ciphertext: Buffer; key: string; iv: string } {
   const [key, iv] = [randomBytes(32), randomBytes(12)]
   const cipher = createCipheriv(ALGORITHM, key, iv)
   const ciphertext = Buffer.concat([cipher.update(bytes), cipher.final(), cipher.getAuthTag()])
@@ -21,7 +21,7 @@ export function encryptFile(bytes: Uint8Array): { ciphertext: Buffer; key: strin
 }
 
 /** Throws when the file was changed or belongs to another key. */
-export function decryptFile(ciphertext: Buffer, { key, iv }: Pick<TeamChatFile, 'key' | 'iv'>): Buffer {
+function decryptFile(ciphertext: Buffer, { key, iv }: Pick<TeamChatFile, 'key' | 'iv'>): Buffer {
   const decipher = createDecipheriv(ALGORITHM, Buffer.from(key, 'base64'), Buffer.from(iv, 'base64'), {
     authTagLength: TAG_BYTES,
   })

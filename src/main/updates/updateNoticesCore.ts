@@ -23,7 +23,7 @@ type Decision =
   | { kind: 'wait'; reason: 'on_call' | 'notifications_off' }
   | { kind: 'seen' | 'show'; notice: Kind }
 
-export function noticeRecordFrom(value: unknown): NoticeRecord | null {
+function noticeRecordFrom(value: unknown): NoticeRecord | null {
   const { version, notifiedAt, remindedAt } = recordOf(value)
   const named = textOrNull(version)
   const reminded = numberOrNull(remindedAt)
@@ -40,7 +40,7 @@ function dueNotice({ version, plan }: UpdateStatus, record: NoticeRecord | null,
   return !remindedAt && now - notifiedAt >= REMIND_AFTER_MS ? 'reminder' : null
 }
 
-export function decideUpdateNotice(given: {
+function decideUpdateNotice(given: {
   status: UpdateStatus
   record: NoticeRecord | null
   prefs: NotificationPrefs

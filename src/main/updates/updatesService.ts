@@ -21,7 +21,7 @@ import { updaterLog } from './updaterLog.ts'
 import { createUpdates } from './updatesCore.ts'
 
 /** Null on platforms without releases. */
-export function feedOf(platform: string, arch: string): { address: string; channel: string } | null {
+function feedOf(platform: string, arch: string): { address: string; channel: string } | null {
   const channel =
     platform === 'darwin' ? 'mac' : platform === 'win32' && ['x64', 'arm64'].includes(arch) ? `win-${arch}` : null
   return channel ? { address: `${kivoConfig.updatesUrl.replace(/\/+$/, '')}/${channel}`, channel } : null

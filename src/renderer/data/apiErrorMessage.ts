@@ -19,7 +19,7 @@ const codeOf = (errorOrCode: unknown): string =>
   ).toUpperCase()
 
 /** Only admins get the panel. */
-export const openE911Setup = (): void => tellPages('kivo:e911-setup', null)
+const openE911Setup = (): void => tellPages('kivo:e911-setup', null)
 
 /** For a refusal that says the practice's 911 setup is missing: opens that setup and returns the sentence. */
 export function routeE911Gate(errorOrCode: unknown): string | null {

@@ -35,8 +35,6 @@ export function saveDraft(key: string, text: string): void {
   }
 }
 
-export const clearDraft = (key: string): void => saveDraft(key, '')
-
 const draftStores = new Set<Pick<Store<unknown>, 'reset'>>()
 
 /** For drafts that stay in memory alone. They are cleared with all the others. */

@@ -6,7 +6,7 @@ import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 import { onPageEvent, type PageEvents } from './pageEvents.ts'
 
 /** How often live data is reloaded in case an event was missed. */
-export const FALLBACK_POLL_MS = 60_000
+const FALLBACK_POLL_MS = 60_000
 
 export interface LiveOptions {
   /** The signal events that change this data. */

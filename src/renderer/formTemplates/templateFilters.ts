@@ -5,9 +5,9 @@ export type CategoryFilter = 'all' | TemplateCategory
 
 type Searched = Pick<TemplateSummary, 'name' | 'description' | 'category'>
 
-export const categoryLabel = (key: string): string => TEMPLATE_CATEGORIES.find((one) => one.key === key)?.label ?? ''
+const categoryLabel = (key: string): string => TEMPLATE_CATEGORIES.find((one) => one.key === key)?.label ?? ''
 
-export const matchesQuery = ({ name, description, category }: Searched, query: string): boolean =>
+const matchesQuery = ({ name, description, category }: Searched, query: string): boolean =>
   searchFor(query)([name, description, categoryLabel(category)])
 
 export const filterTemplates = <Template extends Searched>(

@@ -68,7 +68,7 @@ function Choices<Item>({ label, items, nameOf, onPick, none }: ChoicesProps<Item
 /** From the field above or beside them, the arrow keys lead into the choices. */
 const focusChoices = () => document.querySelector<HTMLElement>('.kivo-team-composer__choices button')?.focus()
 
-export function ContactPicker({ onPick }: { onPick: (contact: PersonRecord) => void }) {
+function ContactPicker({ onPick }: { onPick: (contact: PersonRecord) => void }) {
   const [query, setQuery] = useState('')
   const { data } = useDirectory()
   const wanted = query.trim().toLowerCase()

@@ -115,7 +115,7 @@ const TYPES = Object.keys(ELEMENT_TYPES).filter(isElementType)
 const typesWith = (...roles: TypeRow<ElementType>['role'][]): ReadonlySet<string> =>
   new Set(TYPES.filter((type) => roles.includes(ELEMENT_TYPES[type].role)))
 
-export const STRUCTURAL = typesWith('content')
+const STRUCTURAL = typesWith('content')
 export const CONTROL_TYPES = typesWith('field', 'choice', 'yesNo')
 export const CHOICE = typesWith('choice')
 export const BOOLEAN = typesWith('yesNo')
@@ -139,7 +139,7 @@ export const elementCatalog = TYPES.map((type) => {
   return { type, label, icon, category, defaultProps: { ...defaults, type } }
 })
 
-export const getCatalogEntry = (type: string) => elementCatalog.find((entry) => entry.type === type)
+const getCatalogEntry = (type: string) => elementCatalog.find((entry) => entry.type === type)
 
 export function newElementId(prefix = 'el'): string {
   const digits = Array.from({ length: 8 }, () => Math.floor(Math.random() * 36).toString(36))

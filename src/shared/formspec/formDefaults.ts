@@ -54,7 +54,7 @@ export const buildDefaultStates = (kind: string): FormStates => ({
   },
 })
 
-export const buildDefaultSubmission = (): FormSpec['submission'] => ({
+const buildDefaultSubmission = (): FormSpec['submission'] => ({
   submit_label: 'Submit',
   submitting_label: 'Sending…',
   disable_on_submit: true,

@@ -22,7 +22,6 @@ export type ChoiceOption = ChoiceElement['options'][number]
 export type InputElement = Exclude<FormElement, ElementOf<ContentType | 'pdf_document' | 'subscribe'>>
 type ContentType = 'heading' | 'paragraph' | 'section' | 'divider' | 'spacer' | 'callout' | 'html_sanitized' | 'captcha'
 
-export type Span = NonNullable<NonNullable<FormElement['layout']>['span']>
 export type Condition = z.input<typeof conditionSchema>
 export type Visibility = z.input<typeof visibilitySchema>
 

@@ -7,7 +7,7 @@ export const FULL_SPAN = 12
 const SPAN_KEY = { mobile: 'sm', tablet: 'md', desktop: 'lg' } as const
 
 /** What each of `count` fields in a row takes. On a phone they stack. */
-export function rowShareSpan(count: number) {
+function rowShareSpan(count: number) {
   const share = FULL_SPAN / Math.min(Math.max(count, 1), 3)
   return { sm: FULL_SPAN, md: share, lg: share }
 }

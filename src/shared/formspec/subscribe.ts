@@ -37,7 +37,7 @@ export const subscribePlaceholder = (element: SubscribeElement): string =>
 export const fillSubscribeNames = (template: string, practice: string | undefined, list: string | undefined) =>
   template.replace(/\{practice\}|\{list\}/g, (mark) => (mark === '{list}' ? list : practice)?.trim() || mark)
 
-export function subscribeConsentSentence(practiceName?: string, listName?: string): string {
+function subscribeConsentSentence(practiceName?: string, listName?: string): string {
   const template = listName?.trim() ? SUBSCRIBE_CONSENT_V1 : SUBSCRIBE_CONSENT_V1.replaceAll('{list} ', '')
   return fillSubscribeNames(template, practiceName?.trim() || SUBSCRIBE_CONSENT_PRACTICE_FALLBACK, listName)
 }

@@ -70,7 +70,7 @@ export const COULDNT_CHECK = 'Kivo couldn’t check this design. Try again.'
 export const oneLine = (value: unknown, max: number): string =>
   textOf(value).replace(new RegExp(NOT_ONE_LINE, 'gu'), ' ').replace(/\s+/g, ' ').trim().slice(0, max)
 
-export const kbOf = (bytes: number): number => Math.max(1, Math.ceil(bytes / 1024))
+const kbOf = (bytes: number): number => Math.max(1, Math.ceil(bytes / 1024))
 
 export const importNameFor = (name: string): string => oneLine(name, IMPORT_NAME_MAX) || 'Imported design'
 

@@ -33,7 +33,7 @@ const startsWith = (bytes: Uint8Array, start: readonly number[], from = 0) =>
   start.every((byte, at) => bytes[from + at] === byte)
 
 /** The type by the first bytes, whatever the file is called. */
-export function sniffImageType(bytes: Uint8Array): EmailImage['type'] | null {
+function sniffImageType(bytes: Uint8Array): EmailImage['type'] | null {
   if (startsWith(bytes, [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])) return 'image/png'
   if (startsWith(bytes, [0xff, 0xd8, 0xff])) return 'image/jpeg'
   const isWebp = startsWith(bytes, [0x52, 0x49, 0x46, 0x46]) && startsWith(bytes, [0x57, 0x45, 0x42, 0x50], 8)
@@ -42,7 +42,7 @@ export function sniffImageType(bytes: Uint8Array): EmailImage['type'] | null {
 
 const MAX_URL_CHARS = 2048
 
-export function toEmailImage(raw: unknown): EmailImage | null {
+function toEmailImage(raw: unknown): EmailImage | null {
   const row = recordOf(raw)
   const hash = textOr(row.id, textOf(row.hash))
   const url = textOf(row.url)

@@ -43,7 +43,7 @@ export function cleanClaim(body: unknown): { domain_id: string; domain: string }
   return DOMAIN_ID_PATTERN.test(domain_id) && DOMAIN.test(domain) ? { domain_id, domain } : null
 }
 
-export function cleanRecord(raw: unknown, domain: string): DomainRecord | null {
+function cleanRecord(raw: unknown, domain: string): DomainRecord | null {
   const row = recordOf(raw)
   const [purpose, state] = [oneOf(DNS_PURPOSES, row.purpose), oneOf(DNS_STATES, row.state)]
   const name = textOf(row.name).toLowerCase().replace(/\.$/, '')

@@ -14,7 +14,7 @@ export interface TestDeps {
 
 type Pickable = Pick<EmailTemplate, 'id' | 'archived' | 'sends_as' | 'origin'>
 
-export function pickTestTemplate(templates: readonly Pickable[]): string | null {
+function pickTestTemplate(templates: readonly Pickable[]): string | null {
   const regular = templates.filter(({ archived, sends_as }) => !archived && sends_as === 'regular')
   return (regular.find(({ origin }) => origin === TEST_STARTER_ORIGIN) ?? regular[0])?.id ?? null
 }

@@ -25,7 +25,7 @@ export interface EmailSendersDeps {
 
 const MESSAGE_MAX = 200
 
-export function cleanSenders(value: unknown): EmailSender[] {
+function cleanSenders(value: unknown): EmailSender[] {
   return Array.isArray(value) ? value.flatMap((row) => senderFrom(row) ?? []) : []
 }
 

@@ -24,8 +24,6 @@ const WRAPS_REFUSED = [
   '404 DEVICE_NOT_FOUND',
 ]
 
-export type AddressRotation = ReturnType<typeof createAddressRotation>
-
 /** Gives an address its next key, so that whoever was removed can't read what arrives from then on. */
 export function createAddressRotation(
   context: AddressContext,

@@ -16,7 +16,7 @@ const failedText = ({ node_type }: RunStep) => `${stepLabel(node_type)} didn’t
 const shortList = (addresses: readonly string[]) =>
   addresses.length > 2 ? `${addresses[0]} and ${addresses.length - 1} others` : andList(addresses)
 
-export const hostOf = (url: string): string => (URL.canParse(url) ? new URL(url).host : url)
+const hostOf = (url: string): string => (URL.canParse(url) ? new URL(url).host : url)
 
 interface TestContext {
   /** As they are now in the editor. */

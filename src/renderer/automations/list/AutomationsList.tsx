@@ -29,7 +29,7 @@ interface ListStatus {
   tone: 'muted' | 'urgent'
 }
 
-export function listStatus({ enabled, last_run_status, runs_7d: runs }: AutomationSummary): ListStatus {
+function listStatus({ enabled, last_run_status, runs_7d: runs }: AutomationSummary): ListStatus {
   if (!enabled) return { text: 'Off', tone: 'muted' }
   if (last_run_status === 'failed') return { text: 'Last run failed', tone: 'urgent' }
   if (runs === null) return { text: 'On', tone: 'muted' }

@@ -44,7 +44,7 @@ function kindSubtitle(item: CallItem, lineName: string): string {
 }
 
 /** For a call among other things, such as on Today. */
-export const rowSubtitle = (item: CallItem, lineName: string): string =>
+const rowSubtitle = (item: CallItem, lineName: string): string =>
   overridingSubtitle(item, lineName) ?? kindSubtitle(item, lineName)
 
 /** For the Calls page's own list. */

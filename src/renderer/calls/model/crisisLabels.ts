@@ -18,8 +18,7 @@ const STEP_TEXT = {
 
 const TRIED_RESULT = { no_answer: 'no answer', voicemail: 'went to voicemail', failed: 'couldn’t reach them' }
 
-export const crisisAnsweredBy = ({ screening }: CallHistoryRow): string =>
-  screening ? 'Call screening' : 'AI receptionist'
+const crisisAnsweredBy = ({ screening }: CallHistoryRow): string => (screening ? 'Call screening' : 'AI receptionist')
 
 export const crisisSubtitle = ({ screening }: CallHistoryRow): string =>
   `${screening ? 'Screened' : 'AI receptionist'} · flagged as possible crisis`

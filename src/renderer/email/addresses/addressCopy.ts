@@ -31,8 +31,8 @@ export const ADDRESSES_COPY = {
     'You have no other phone or computer that could approve this one. New emails to the practice stay readable for your colleagues.',
 } as const
 
-export const SIGNATURE_MAX = 1000
-export const DISPLAY_NAME_MAX = 80
+const SIGNATURE_MAX = 1000
+const DISPLAY_NAME_MAX = 80
 
 const HTML_TAG = /<\s*\/?\s*[a-z][^>]*>/i
 

@@ -47,7 +47,7 @@ export const canAdd = ({ spec }: BlockDoc, type: BlockType, context: BlockContex
 export const canDuplicate = ({ spec }: BlockDoc): boolean => spec.blocks.length < maxBlocks
 export const canMove = ({ spec: { blocks } }: BlockDoc, index: number, delta: number): boolean =>
   index in blocks && index + delta in blocks
-export const canDelete = ({ spec }: BlockDoc): boolean => spec.blocks.length > 1
+const canDelete = ({ spec }: BlockDoc): boolean => spec.blocks.length > 1
 
 function newBlock(type: BlockType): EmailBlock {
   switch (type) {

@@ -34,7 +34,7 @@ const runsOf = ({ blocks }: EmailBlockSpec): RichRun[][] =>
   })
 
 /** What the e-mail says where a field is empty: the word before it and the fallback. Null when no block uses the field. */
-export function fallbackPhrase(spec: EmailBlockSpec, field: BlockField): string | null {
+function fallbackPhrase(spec: EmailBlockSpec, field: BlockField): string | null {
   for (const runs of runsOf(spec)) {
     const place = runs.findIndex((run) => run.t === 'field' && run.name === field)
     const run = runs[place]

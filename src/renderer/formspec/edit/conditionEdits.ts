@@ -31,7 +31,7 @@ export const boolLabels = (type: string | undefined) => (type === 'toggle' ? ['Y
 export const optionValues = (element: FormElement | undefined) =>
   isChoice(element) ? element.options.map(({ value }) => value) : []
 
-export function defaultValue(question: FormElement | undefined, op: Op): Value {
+function defaultValue(question: FormElement | undefined, op: Op): Value {
   const kind = valueKind(question?.type, op)
   const [first] = optionValues(question)
   if (kind === 'bool') return true

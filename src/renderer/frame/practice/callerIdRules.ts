@@ -35,7 +35,7 @@ export function foldCallerIdInput(raw: string): CallerIdFold {
 }
 
 /** What is checked and saved. */
-export const callerIdValue = (text: string): string => text.trim()
+const callerIdValue = (text: string): string => text.trim()
 
 export interface CallerIdCheck {
   value: string

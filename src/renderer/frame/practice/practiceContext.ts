@@ -25,7 +25,7 @@ export interface PracticeContextState {
   callerId: CallerIdState
 }
 
-export const NO_CALLER_ID: CallerIdState = {
+const NO_CALLER_ID: CallerIdState = {
   loaded: false,
   name: null,
   chosen: null,

@@ -149,8 +149,6 @@ export type NavRoute = RouteRow & { readonly id: RouteId }
 const routes: readonly NavRoute[] = ROUTES
 const [TODAY] = ROUTES
 
-export const routeById = (id: string): NavRoute | undefined => routes.find((route) => route.id === id)
-
 export const visibleRoutes = (admin: boolean, practiceScope = false, hidden: readonly RouteId[] = []): NavRoute[] =>
   routes.filter(
     (route) => (admin || !route.adminOnly) && (practiceScope || !route.practiceScopeOnly) && !hidden.includes(route.id),

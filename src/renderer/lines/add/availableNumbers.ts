@@ -19,7 +19,7 @@ export interface WantedNumber {
   contains?: string
 }
 
-export function regionText(region: unknown): string {
+function regionText(region: unknown): string {
   const entries = [region].flat().map(recordOf)
   const named = (type: string) => textOf(entries.find(({ region_type }) => region_type === type)?.region_name)
   const city = named('rate_center')

@@ -28,7 +28,7 @@ interface People {
 }
 
 /** `open` is null when the hours aren't known. */
-export function practiceDay(hours: PracticeHours | null, now: number) {
+function practiceDay(hours: PracticeHours | null, now: number) {
   const last = hours && rangesOnDay(hours, now).at(-1)
   return { open: hours && practiceOpen(hours, now), closeMinute: last ? minutes(last.end) : null }
 }

@@ -129,12 +129,12 @@ export function e911State(line: ServerLine | null | undefined, now = Date.now())
   }
 }
 
-export function e911NeedsAction(line: ServerLine, now = Date.now()): boolean {
+function e911NeedsAction(line: ServerLine, now = Date.now()): boolean {
   const state = e911State(line, now)
   return state !== null && state.tone !== 'tint' && (state.kind !== 'turning_on' || state.canRetry)
 }
 
-export function e911Address(line: ServerLine, list: EmergencyAddresses | null | undefined) {
+function e911Address(line: ServerLine, list: EmergencyAddresses | null | undefined) {
   const id = line.emergency_address_id || list?.default_id || null
   const text = list?.addresses.find((address) => address.id === id)?.text ?? null
   return { own: !!line.emergency_address_id, id, text }

@@ -7,7 +7,7 @@ import { useStableCallback } from '#ui/useStableCallback.ts'
 
 import { CONFLICT_CODE, saveStateOf, type SaveState } from './saveState.ts'
 
-export const NEWSLETTER_SAVE_DEBOUNCE_MS = 1200
+const NEWSLETTER_SAVE_DEBOUNCE_MS = 1200
 
 interface NewsletterSaverOptions<Value> extends Pick<SaverOptions<Value>, 'saved' | 'save' | 'problem'> {
   key: string

@@ -8,7 +8,7 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { builtinPath } from './builtinWords.ts'
 
-export function reminderSignpostWords(reminders: ReminderSettings | null): string {
+function reminderSignpostWords(reminders: ReminderSettings | null): string {
   if (!reminders) return 'Appointment reminders'
   if (!reminders.enabled) return 'Appointment reminders: Off'
   const { sms, email } = reminders.channels

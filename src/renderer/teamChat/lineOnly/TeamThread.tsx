@@ -36,7 +36,7 @@ const MESSAGES_KEY = ['teamChat', 'line'] as const
 export const reloadTeamMessages = (): Promise<void> => reloadQueries(MESSAGES_KEY)
 
 /** Also keeps the conversation current: an event makes it fetch the line's new messages before it reads. */
-export function useTeamMessages(selection: TeamSelection) {
+function useTeamMessages(selection: TeamSelection) {
   const { teamMessages } = window.kivo
   const { lineId } = selection
   const to = selection.kind === 'dm' ? { dmWith: selection.userId } : { channelId: selection.channelId || undefined }

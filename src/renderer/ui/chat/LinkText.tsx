@@ -7,7 +7,7 @@ import { splitLinks } from '#shared/messageLinks.ts'
 const MOST_LINKS = 100
 
 /** Opens the link in the default browser, under the main process's link policy. */
-export function openMessageLink(url: string): void {
+function openMessageLink(url: string): void {
   window.kivo.links.open(url).catch(() => {
     // The main process has logged why it refused.
   })
