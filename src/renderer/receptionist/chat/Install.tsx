@@ -6,6 +6,7 @@ import { ErrorLine, Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { Labelled } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { textsIn } from '#shared/read.ts'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
 
 import { FieldError } from './ChatFields.tsx'
@@ -66,7 +67,7 @@ function Websites({ own }: { own: string }) {
   const { config, save, readOnly } = useChatSetup()
   const [typed, setTyped] = useState('')
   const [problem, setProblem] = useState<string | null>(null)
-  const domains = config.allowed_domains ?? []
+  const domains = textsIn(config.allowed_domains)
 
   function problemWith(domain: string | null): string | null {
     if (!domain) return 'Enter a domain, like example.com.'

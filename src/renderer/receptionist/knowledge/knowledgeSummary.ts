@@ -1,3 +1,4 @@
+import { textsIn } from '#shared/read.ts'
 import type { PracticeKnowledge } from '#shared/receptionist.ts'
 import { plural } from '#shared/words.ts'
 
@@ -5,10 +6,10 @@ import { practiceAnswers } from './practiceAnswers.ts'
 
 export const KNOWS_TITLE = 'What Kivo knows'
 
-export function practiceKnowledgeSummary({ services = [], insurance_accepted = [], faqs }: PracticeKnowledge): string {
+export function practiceKnowledgeSummary({ services, insurance_accepted, faqs }: PracticeKnowledge): string {
   const counted: [number, string][] = [
-    [services.length, 'service'],
-    [insurance_accepted.length, 'insurer'],
+    [textsIn(services).length, 'service'],
+    [textsIn(insurance_accepted).length, 'insurer'],
     [practiceAnswers(faqs).length, 'answer'],
   ]
   const parts = counted.filter(([count]) => count > 0).map(([count, word]) => plural(count, word))

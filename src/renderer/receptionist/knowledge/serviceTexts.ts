@@ -1,3 +1,4 @@
+import { textOf, textsIn } from '#shared/read.ts'
 import type { PracticeKnowledge } from '#shared/receptionist.ts'
 
 /** The services card as typed. */
@@ -16,14 +17,10 @@ export const parseList = (text: string): string[] =>
     .filter(Boolean)
     .slice(0, MAX_LIST)
 
-export const textsOf = ({
-  services = [],
-  insurance_accepted = [],
-  custom_info = '',
-}: PracticeKnowledge): ServiceTexts => ({
-  services: services.join(', '),
-  insurance: insurance_accepted.join(', '),
-  other: custom_info,
+export const textsOf = ({ services, insurance_accepted, custom_info }: PracticeKnowledge): ServiceTexts => ({
+  services: textsIn(services).join(', '),
+  insurance: textsIn(insurance_accepted).join(', '),
+  other: textOf(custom_info),
 })
 
 /** Only the fields that were edited. */

@@ -7,6 +7,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { editedSince } from '#renderer/practice/editedSince.ts'
+import { textOf } from '#shared/read.ts'
 import type { PracticeKnowledge } from '#shared/receptionist.ts'
 import { Field, FieldPair, Fields } from '#ui/Field.tsx'
 import { BookOpenIcon, BuildingIcon, CheckIcon, ShieldIcon, type KivoIcon } from '#ui/icons/icons.ts'
@@ -102,7 +103,7 @@ function KnowledgeEditor({ stored, onSaved }: KnowledgeEditorProps) {
               {text('address', 'Address', '123 Main St, Suite 200, City, ST 12345')}
               <div>
                 <strong>Business hours</strong>
-                <p>{stored.hours?.trim() || 'Not set yet'}</p>
+                <p>{textOf(stored.hours).trim() || 'Not set yet'}</p>
                 <small>
                   Edit on the <LinkButton onClick={() => navigateTo('/chatbot')}>My Chatbot</LinkButton> page under
                   Features
