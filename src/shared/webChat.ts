@@ -12,7 +12,7 @@ export interface WebChatSession {
 
 export interface WebChatMessage {
   id: string
-  role: 'visitor' | 'assistant'
+  role: 'visitor' | 'assistant' | 'other'
   body: string
   created_at: string
   suggestion?: { kind: string; title: string; url: string }

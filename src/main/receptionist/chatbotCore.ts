@@ -8,6 +8,7 @@ import {
   isRecordObject,
   listOf,
   numberOrNull,
+  oneOf,
   recordOf,
   textOf,
   textOrNull,
@@ -35,7 +36,7 @@ function toMessage(row: Row, index: number): WebChatMessage {
   const { kind, title, url } = recordOf(row.suggestion)
   return {
     id: idOf(row.id) ?? `#${index}`,
-    role: row.role === 'assistant' ? 'assistant' : 'visitor',
+    role: oneOf(['visitor', 'assistant'], row.role) ?? 'other',
     body: textOf(row.body),
     created_at: textOf(row.created_at),
     ...(typeof kind === 'string' && { suggestion: { kind, title: textOf(title), url: textOf(url) } }),

@@ -1,7 +1,7 @@
 import './websiteChat.css'
 import { useState } from 'react'
 
-import { Columns } from '#renderer/account/settings/SectionLayout.tsx'
+import { StaleNote } from '#renderer/data/Loaded.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { usePoweredBy } from '#renderer/practice/brand/usePoweredBy.ts'
@@ -46,7 +46,8 @@ export function StartedChat({ shell, chat, config, business, onOpenDetails }: St
     <ChatSetupContext value={{ config, save: chat.save, error: chat.error, readOnly: !shell.admin }}>
       <div className="kivo-website-chat">
         <ChatHeader turnOn={chat.turnOn} business={business} onOpenDetails={onOpenDetails} />
-        <Columns>
+        <StaleNote from={load} what="website chat settings" />
+        <div className="kivo-website-chat__columns">
           <Setup
             onReload={load.reload}
             parts={{
@@ -69,7 +70,7 @@ export function StartedChat({ shell, chat, config, business, onOpenDetails }: St
             photo={photo.pictureFor(config.avatar_id === 'custom' ? config.custom_avatar_url : null)}
             suggestions={chatSuggestions(chips, chips.length > 0 ? [] : practiceAnswers(knowledge.data?.data.faqs))}
           />
-        </Columns>
+        </div>
       </div>
     </ChatSetupContext>
   )
