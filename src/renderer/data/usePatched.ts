@@ -4,7 +4,7 @@ import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { useMounted } from '#ui/useMounted.ts'
 import { useToast } from '#ui/useToast.ts'
 
-import { settle, type FailureWords } from './failure.ts'
+import { settle, type Failure, type FailureWords } from './failure.ts'
 import { sameSession } from './resets.ts'
 import type { Load } from './useLoad.ts'
 
@@ -12,7 +12,7 @@ interface PatchedOptions<Data> extends FailureWords {
   /** The caller shows `error`. */
   inline?: boolean
   /** The caller shows the failure itself, beside what was changed. */
-  onFailed?: (text: string, changes: Partial<Data>) => void
+  onFailed?: (text: string, changes: Partial<Data>, kind: Failure['kind']) => void
 }
 
 /**
@@ -43,11 +43,11 @@ export function usePatched<Data extends object>(
       const settled = await settle(() => send(changes), words)
       if (!isCurrent()) return false
       if (settled.failure) {
-        const { text } = settled.failure
-        if (onFailed && isMounted()) onFailed(text, changes)
+        const { text, kind } = settled.failure
+        if (onFailed && isMounted()) onFailed(text, changes, kind)
         else if (inline && isMounted()) setError(text)
         else toast.error(text)
-        if (settled.failure.kind === 'unknown') await load.reload()
+        if (kind === 'unknown') await load.reload()
       } else load.set((current) => ({ ...current, ...(settled.result ?? changes) }))
       setPending((all) => all.filter((other) => other !== entry))
       return !settled.failure

@@ -35,7 +35,13 @@ export function TextField({ field, label, value, maxLength, multiline = false, .
   const { error, readOnly } = useChatSetup()
   const [typed, setTyped] = useState<string | null>(null)
   const [problem, setProblem] = useState<string | null>(null)
+  const [sent, setSent] = useState<string | null>(null)
   const stored = value ?? ''
+  // A refused text gives way to the stored one. One that may not have arrived stays, and goes again on the next leaving.
+  if (sent !== null && errorAt(error, field) && !error?.isRefused) {
+    setTyped(typed ?? sent)
+    setSent(null)
+  }
 
   function commit() {
     if (typed === null) return
@@ -44,7 +50,9 @@ export function TextField({ field, label, value, maxLength, multiline = false, .
     setProblem(found)
     if (found) return
     setTyped(null)
-    if (text !== stored) return onSave(text)
+    if (text === stored) return
+    setSent(text)
+    return onSave(text)
   }
   useBeforeLeaving(commit)
 

@@ -9,6 +9,8 @@ type FieldKey = keyof ChatWidgetConfig
 export interface SaveError {
   keys: readonly string[]
   text: string
+  /** Otherwise the changes may never have reached the service. */
+  isRefused: boolean
 }
 
 export interface ChatSetup {

@@ -5,6 +5,7 @@ import { failureOf, readBeforeWrite } from '#renderer/data/failure.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePatched } from '#renderer/data/usePatched.ts'
+import { savePracticeKnowledge, saveOrFind } from '#renderer/receptionist/saveOrFind.ts'
 import type { ChatWidgetConfig } from '#shared/webChat.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 
@@ -22,7 +23,7 @@ const readInstructions = async () => (await readBeforeWrite(window.kivo.aiPanel.
 
 async function saveInstructions(system_prompt: string) {
   try {
-    await window.kivo.aiPanel.saveKnowledge({ system_prompt })
+    await savePracticeKnowledge({ system_prompt })
   } catch (error) {
     const { text } = failureOf(error, { codes: { UNKNOWN: 'The chat’s instructions may not have been saved.' } })
     throw new Error(`${text} The chat stays off until its instructions are saved.`, { cause: error })
@@ -48,8 +49,15 @@ export function useWebsiteChat() {
   const [error, setError] = useState<SaveError | null>(null)
   const { value: config, patch } = usePatched<ChatWidgetConfig>(
     load,
-    (changes) => window.kivo.chatbot.updateConfig(changes),
-    { onFailed: (text, changes) => setError({ keys: Object.keys(changes), text }) },
+    (changes) =>
+      saveOrFind(
+        changes,
+        (sent) => window.kivo.chatbot.updateConfig(sent),
+        () => window.kivo.chatbot.getConfig(),
+      ),
+    {
+      onFailed: (text, changes, kind) => setError({ keys: Object.keys(changes), text, isRefused: kind === 'refused' }),
+    },
   )
   /** The choice of a practice type over a chat that has one. It stays until a start has gone through. */
   const [isChoosing, setChoosing] = useState(false)

@@ -1,12 +1,10 @@
 import { useRef, useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
-import { failureOf } from '#renderer/data/failure.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePatched } from '#renderer/data/usePatched.ts'
-import { isRecordObject } from '#shared/read.ts'
+import { savePracticeKnowledge } from '#renderer/receptionist/saveOrFind.ts'
 import type { PracticeKnowledge } from '#shared/receptionist.ts'
-import { stableStringify } from '#shared/stableStringify.ts'
 
 import { fieldsErrorText } from './knowledgeErrors.ts'
 import { suggestDropped } from './practiceAnswers.ts'
@@ -15,28 +13,6 @@ const FAILED = 'Couldn’t save. Try again.'
 const SUGGEST_NOT_SAVED = 'Your answers are saved, but suggestions aren’t available yet. Try again later.'
 
 export type SaveOutcome = { ok: true } | { ok: false; error: unknown; message: string }
-
-/** New videos get their ids from the service. */
-const comparable = (value: unknown) =>
-  stableStringify(
-    Array.isArray(value) ? value.map((item) => (isRecordObject(item) ? { ...item, id: null } : item)) : value,
-  )
-
-const holds = (record: PracticeKnowledge, changes: PracticeKnowledge) =>
-  Object.entries(changes).every(([field, value]) => comparable(record[field]) === comparable(value))
-
-async function send(changes: PracticeKnowledge): Promise<PracticeKnowledge> {
-  const { aiPanel } = window.kivo
-  try {
-    return await aiPanel.saveKnowledge(changes)
-  } catch (error) {
-    if (failureOf(error).kind !== 'unknown') throw error
-    // The change may have arrived; sent again, a new answer would be there twice.
-    const stored = await aiPanel.knowledge().catch(() => null)
-    if (stored && holds(stored.data, changes)) return stored.data
-    throw error
-  }
-}
 
 /** What the practice tells its AI receptionist and its website chat. */
 export function useKnowledge() {
@@ -53,7 +29,7 @@ export function useKnowledge() {
     },
     async (changes) => {
       try {
-        const stored = await send(changes)
+        const stored = await savePracticeKnowledge(changes)
         if (suggestDropped(changes.faqs, stored.faqs)) setError(SUGGEST_NOT_SAVED)
         else saved()
         return stored
