@@ -65,7 +65,10 @@ export function linesDemo({ world }: DemoService): Demo {
   return {
     title: 'Lines',
     seed: () => {
-      for (const line of lines()) setFields(line, seeded[line.id] ?? {})
+      for (const line of lines()) {
+        setFields(line, seeded[line.id] ?? {})
+        line.roles ??= { [DEMO.owner]: 'owner' }
+      }
       forwardingNumbers(world).push(DANAS_OLD_NUMBER)
     },
     actions: () => [
