@@ -17,12 +17,13 @@ interface PatchedOptions<Data> extends FailureWords {
 
 /**
  * A loaded record with its changes shown at once. Changes are sent one after another, and a refusal takes back only its
- * own. `send` resolves the service's new copy, or nothing if the patch was stored as it is. A failure is toasted, also
+ * own. `send` gets the patch and what was shown before it, and resolves the service's new copy, or nothing if the patch
+ * was stored as it is. A failure is toasted, also
  * one that the caller would show itself but that arrives after it has unmounted.
  */
 export function usePatched<Data extends object>(
   load: Pick<Load<Data>, 'data' | 'set' | 'reload'>,
-  send: (patch: Partial<Data>) => Promise<Data | { ok: false } | void>,
+  send: (patch: Partial<Data>, before: Partial<Data>) => Promise<Data | { ok: false } | void>,
   { inline = false, onFailed, ...words }: PatchedOptions<Data> = {},
 ) {
   const toast = useToast()
@@ -36,11 +37,12 @@ export function usePatched<Data extends object>(
   /** Resolves whether the change was saved. */
   function patch(changes: Partial<Data>): Promise<boolean> {
     const entry = { changes }
+    const before = value ?? {}
     setPending((all) => [...all, entry])
     setError(null)
     const saved = queue.current.then(async () => {
       if (!isCurrent()) return false
-      const settled = await settle(() => send(changes), words)
+      const settled = await settle(() => send(changes, before), words)
       if (!isCurrent()) return false
       if (settled.failure) {
         const { text, kind } = settled.failure

@@ -1,7 +1,13 @@
-import { failureOf } from '#renderer/data/failure.ts'
-import { isRecordObject } from '#shared/read.ts'
+// Settings that the service keeps without versions, while colleagues may be editing them too.
+import { failureOf, readBeforeWrite } from '#renderer/data/failure.ts'
+import { isRecordObject, listOf } from '#shared/read.ts'
 import type { PracticeKnowledge } from '#shared/receptionist.ts'
 import { stableStringify } from '#shared/stableStringify.ts'
+
+interface Calls<Settings> {
+  save: (changes: Partial<Settings>) => Promise<Settings>
+  read: () => Promise<Settings | null>
+}
 
 /** New entries of a list get their ids from the service. */
 const comparable = (value: unknown) =>
@@ -9,33 +15,57 @@ const comparable = (value: unknown) =>
     Array.isArray(value) ? value.map((item) => (isRecordObject(item) ? { ...item, id: null } : item)) : value,
   )
 
-const holds = <Stored extends object>(stored: Stored, changes: Partial<Stored>) =>
+const holds = <Settings extends object>(stored: Settings, changes: Partial<Settings>) =>
   Object.entries(changes).every(
-    ([field, value]) => comparable(stored[field as keyof Stored] ?? null) === comparable(value),
+    ([field, value]) => comparable(stored[field as keyof Settings] ?? null) === comparable(value),
   )
 
+/** An entry's words, which tell it apart from the others. */
+function wordsOf(entry: unknown): string {
+  if (!isRecordObject(entry)) return stableStringify(entry)
+  const words = Object.entries(entry).flatMap(([name, value]) =>
+    name !== 'id' && typeof value === 'string' && value.trim() ? [[name, value.trim()]] : [],
+  )
+  return stableStringify(Object.fromEntries(words))
+}
+
+/** `edited` was made from `before`. Keeps what a colleague has added to or removed from the list since. */
+function mergeLists(before: unknown, edited: readonly unknown[], newest: unknown): unknown[] {
+  const [known, mine, stored] = [before, edited, newest].map((list) => new Set(listOf(list).map(wordsOf)))
+  const isGone = (entry: unknown) => known?.has(wordsOf(entry)) && !stored?.has(wordsOf(entry))
+  const added = listOf(newest).filter((entry) => !known?.has(wordsOf(entry)) && !mine?.has(wordsOf(entry)))
+  return [...edited.filter((entry) => !isGone(entry)), ...added]
+}
+
 /**
- * Saves some fields of a record. If the answer is lost, it reads the record again: the change may have arrived, and sent
- * again, a new entry would be there twice.
+ * Saves some fields, which were edited over the settings `before`. Lists are stored whole, so the newest are read first.
+ * If the answer is lost, the settings are read again: sent again, a new entry would be there twice.
  */
-export async function saveOrFind<Stored extends object>(
-  changes: Partial<Stored>,
-  save: (changes: Partial<Stored>) => Promise<Stored>,
-  read: () => Promise<Stored | null>,
-): Promise<Stored> {
+export async function saveOrFind<Settings extends object>(
+  changes: Partial<Settings>,
+  before: Partial<Settings>,
+  { save, read }: Calls<Settings>,
+): Promise<Settings> {
+  const sent = { ...changes }
+  if (Object.values(changes).some(Array.isArray)) {
+    const newest = await readBeforeWrite(read())
+    for (const [field, value] of Object.entries(changes)) {
+      const key = field as keyof Settings
+      if (Array.isArray(value)) Object.assign(sent, { [field]: mergeLists(before[key], value, newest?.[key]) })
+    }
+  }
   try {
-    return await save(changes)
+    return await save(sent)
   } catch (error) {
     if (failureOf(error).kind !== 'unknown') throw error
     const stored = await read().catch(() => null)
-    if (stored && holds(stored, changes)) return stored
+    if (stored && holds(stored, sent)) return stored
     throw error
   }
 }
 
-export const savePracticeKnowledge = (changes: PracticeKnowledge): Promise<PracticeKnowledge> =>
-  saveOrFind<PracticeKnowledge>(
-    changes,
-    (sent) => window.kivo.aiPanel.saveKnowledge(sent),
-    async () => (await window.kivo.aiPanel.knowledge()).data,
-  )
+export const savePracticeKnowledge = (changes: PracticeKnowledge, before: PracticeKnowledge = {}) =>
+  saveOrFind<PracticeKnowledge>(changes, before, {
+    save: (sent) => window.kivo.aiPanel.saveKnowledge(sent),
+    read: async () => (await window.kivo.aiPanel.knowledge()).data,
+  })

@@ -49,12 +49,11 @@ export function useWebsiteChat() {
   const [error, setError] = useState<SaveError | null>(null)
   const { value: config, patch } = usePatched<ChatWidgetConfig>(
     load,
-    (changes) =>
-      saveOrFind(
-        changes,
-        (sent) => window.kivo.chatbot.updateConfig(sent),
-        () => window.kivo.chatbot.getConfig(),
-      ),
+    (changes, before) =>
+      saveOrFind(changes, before, {
+        save: (sent) => window.kivo.chatbot.updateConfig(sent),
+        read: () => window.kivo.chatbot.getConfig(),
+      }),
     {
       onFailed: (text, changes, kind) => setError({ keys: Object.keys(changes), text, isRefused: kind === 'refused' }),
     },

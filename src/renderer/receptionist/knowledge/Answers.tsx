@@ -73,12 +73,7 @@ export function Answers({ list, canEdit, save, saveQuiet }: AnswersProps) {
           void edits.remove(index)
         }}
       />
-      <FaqModal
-        value={edits.editing === 'new' ? 'new' : edits.edited}
-        {...dialog}
-        onCancel={() => open(null)}
-        onSave={store}
-      />
+      <FaqModal value={edits.isNew ? 'new' : edits.edited} {...dialog} onCancel={() => open(null)} onSave={store} />
     </>
   )
 }

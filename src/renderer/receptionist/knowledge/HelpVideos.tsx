@@ -19,7 +19,7 @@ export function HelpVideos({ list, canEdit, save, saveQuiet }: HelpVideosProps) 
   const edits = useListEdits({ list, save: (videos) => save(helpVideosPatch(videos)) })
 
   async function store(draft: VideoDraft): Promise<FieldErrors | null> {
-    const position = typeof edits.editing === 'number' ? edits.editing : list.length
+    const position = edits.position()
     const outcome = await saveQuiet(helpVideosPatch(edits.withEdited(tidyVideo(edits.edited, draft))))
     if (!outcome.ok) return savedFieldErrors(outcome.error, position) ?? { fields: {}, other: outcome.message }
     edits.done()
@@ -49,7 +49,7 @@ export function HelpVideos({ list, canEdit, save, saveQuiet }: HelpVideosProps) 
         onChange={edits.edit}
         onRemove={(index) => void edits.remove(index)}
       />
-      {edits.editing !== null && <VideoModal value={edits.edited} onCancel={() => edits.edit(null)} onSave={store} />}
+      {edits.isOpen && <VideoModal value={edits.edited} onCancel={() => edits.edit(null)} onSave={store} />}
     </>
   )
 }

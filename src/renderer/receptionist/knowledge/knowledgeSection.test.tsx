@@ -50,6 +50,20 @@ test('a new answer whose confirmation is lost is kept once, and its dialog close
   expect(screen.queryAllByRole('alert')).toEqual([])
 })
 
+test('an answer is added to those of a colleague that this page hasn’t read', async () => {
+  const kept = { question: 'Is it accessible?', answer: 'Yes.' }
+  const stored: PracticeKnowledge = { faqs: [{ question: 'Old?', answer: 'Gone since.' }] }
+  await open(stored, () => {})
+  stored.faqs = [kept]
+  const added = { question: 'Is there parking?', answer: 'No.' }
+  fireEvent.click(screen.getByRole('button', { name: 'Add an answer' }))
+  type('When someone asks', added.question)
+  type('It answers', added.answer)
+  fireEvent.click(screen.getByRole('button', { name: 'Save' }))
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  expect(stored.faqs).toEqual([added, kept])
+})
+
 test.each([
   { why: 'what never reached the service stays in its field', error: 'NOT_SENT', shows: 'Couples' },
   { why: 'what the service refuses gives way to what it has', error: 'ADMIN_REQUIRED: Only admins.', shows: 'Teens' },

@@ -27,9 +27,9 @@ export function useKnowledge() {
       reload: load.reload,
       set: (next) => load.set((answer) => ({ ...answer, data: typeof next === 'function' ? next(answer.data) : next })),
     },
-    async (changes) => {
+    async (changes, before) => {
       try {
-        const stored = await savePracticeKnowledge(changes)
+        const stored = await savePracticeKnowledge(changes, before)
         if (suggestDropped(changes.faqs, stored.faqs)) setError(SUGGEST_NOT_SAVED)
         else saved()
         return stored

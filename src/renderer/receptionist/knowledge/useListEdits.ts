@@ -1,5 +1,7 @@
 import { useState } from 'react'
 
+import { stableStringify } from '#shared/stableStringify.ts'
+
 import { withAnswer, withAnswerAt, withoutAnswer } from './listEdits.ts'
 
 interface ListEditsOptions<Item> {
@@ -9,14 +11,33 @@ interface ListEditsOptions<Item> {
   restore?: (list: readonly Item[], position: number, item: Item) => Item[]
 }
 
+interface Place<Item> {
+  item: Item
+  at: number
+}
+
 /** What a list's dialog and its "Undo" work on. */
 export function useListEdits<Item>({ list, save, restore = withAnswerAt }: ListEditsOptions<Item>) {
-  const [editing, setEditing] = useState<number | 'new' | null>(null)
-  const [removed, setRemoved] = useState<{ item: Item; at: number } | null>(null)
+  const [editing, setEditing] = useState<Place<Item> | 'new' | null>(null)
+  const [removed, setRemoved] = useState<Place<Item> | null>(null)
+
+  function placeAt(at: number): Place<Item> | null {
+    const item = list[at]
+    return item === undefined ? null : { item, at }
+  }
+
+  /** Where the dialog's item belongs now. The list may have been read again since the dialog opened. */
+  function position(): number {
+    if (editing === null || editing === 'new') return list.length
+    const isEdited = (item: Item | undefined) => stableStringify(item) === stableStringify(editing.item)
+    if (isEdited(list[editing.at])) return editing.at
+    const moved = list.findIndex(isEdited)
+    return moved < 0 ? list.length : moved
+  }
 
   async function remove(at: number) {
-    const item = list[at]
-    if (item && (await save(withoutAnswer(list, at)))) setRemoved({ item, at })
+    const place = placeAt(at)
+    if (place && (await save(withoutAnswer(list, at)))) setRemoved(place)
   }
 
   async function undo() {
@@ -24,11 +45,13 @@ export function useListEdits<Item>({ list, save, restore = withAnswerAt }: ListE
   }
 
   return {
-    editing,
-    edit: setEditing,
-    edited: typeof editing === 'number' ? (list[editing] ?? null) : null,
+    isNew: editing === 'new',
+    isOpen: editing !== null,
+    edit: (at: number | 'new' | null) => setEditing(typeof at === 'number' ? placeAt(at) : at),
+    edited: editing === 'new' ? null : (editing?.item ?? null),
+    position,
     /** The list with what the dialog holds. */
-    withEdited: (item: Item) => withAnswer(list, typeof editing === 'number' ? editing : -1, item),
+    withEdited: (item: Item) => withAnswer(list, position(), item),
     done: () => {
       setEditing(null)
       setRemoved(null)

@@ -7,6 +7,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { editedSince } from '#renderer/practice/editedSince.ts'
+import { saveOrFind } from '#renderer/receptionist/saveOrFind.ts'
 import { textOf } from '#shared/read.ts'
 import type { PracticeKnowledge } from '#shared/receptionist.ts'
 import { Field, FieldPair, Fields } from '#ui/Field.tsx'
@@ -44,7 +45,13 @@ function KnowledgeEditor({ stored, onSaved }: KnowledgeEditorProps) {
   const form = { ...knowledgeForm(stored), ...edited }
   const change = (changes: Partial<KnowledgeForm>) => setEdited((now) => ({ ...now, ...changes }))
   const save = useAction(
-    async (sent: typeof edited) => (Object.keys(sent).length > 0 ? window.kivo.aiKnowledge.update(sent) : stored),
+    async (sent: typeof edited) =>
+      Object.keys(sent).length > 0
+        ? saveOrFind<PracticeKnowledge>(sent, stored, {
+            save: (changes) => window.kivo.aiKnowledge.update(changes),
+            read: () => window.kivo.aiKnowledge.get(),
+          })
+        : stored,
     {
       failure: 'Failed to save',
       onDone(saved, sent) {
