@@ -33,7 +33,6 @@ export interface PageEvents {
   'kivo:open-send-fax': null
   /** The card that offers to set up fax was dismissed. */
   'kivo:fax-hint': null
-  'kivo-caller-id-changed': null
   /** A group text waits for the Messages page to take it. */
   'kivo:group-text': null
 }

@@ -1,5 +1,4 @@
 import { createStore } from '#renderer/data/createStore.ts'
-import { tellPages } from '#renderer/data/pageEvents.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import type { Membership } from '#shared/ipcChannels/core.ts'
 import { practiceCallerId } from '#shared/placeText.ts'
@@ -98,10 +97,6 @@ export function createPracticeContext({ getSnapshot, memberships }: PracticeCont
       const name = chosen ?? callerId.suggestions[0] ?? null
       publish({ callerId: { ...callerId, chosen, name, updatedAt: new Date().toISOString(), renamed: null } })
     },
-    callerIdChanged: () => {
-      void reloadCallerId()
-      tellPages('kivo-caller-id-changed', null)
-    },
     loadMemberships: async () => {
       if (loadingMemberships || store.get().memberships) return
       const isCurrent = sameSession()
@@ -119,4 +114,4 @@ export const practiceContext = createPracticeContext({
   memberships: () => window.kivo.settings.memberships(),
 })
 
-export const { setPracticeContext, reloadCallerId, applyCallerIdSaved, callerIdChanged } = practiceContext
+export const { setPracticeContext, reloadCallerId, applyCallerIdSaved } = practiceContext

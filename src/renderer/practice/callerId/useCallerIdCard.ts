@@ -2,7 +2,7 @@ import { useState } from 'react'
 
 import { sameSession } from '#renderer/data/resets.ts'
 import { checkCallerId, initialsWithKeyWord } from '#renderer/frame/practice/callerIdRules.ts'
-import { applyCallerIdSaved, callerIdChanged } from '#renderer/frame/practice/practiceContext.ts'
+import { applyCallerIdSaved, reloadCallerId } from '#renderer/frame/practice/practiceContext.ts'
 import { usePracticeCallerId } from '#renderer/frame/practice/usePractice.ts'
 import type { CallerIdAnswer } from '#shared/ipcChannels/core.ts'
 
@@ -62,7 +62,7 @@ export function useCallerIdCard(practiceName: string) {
     setShowAll(false)
     setWhy(true)
     applyCallerIdSaved(sent)
-    callerIdChanged()
+    void reloadCallerId()
   }
 
   return {
