@@ -45,8 +45,11 @@ export function setQuery<Data>(key: QueryKey, next: Data | ((current: Data) => D
   if (wasReading) void reloadQueries(key, { exact: true })
 }
 
-/** At a lock, nothing that was read before stays in memory. Queries on screen read again if the lock allows it. */
-export const forgetQueries = (): void => void queryClient.resetQueries()
+/**
+ * Forgets what was read under the key. Queries on screen read again. At a lock nothing that was read before stays in
+ * memory, so everything is forgotten.
+ */
+export const forgetQueries = (key: QueryKey = []): void => void queryClient.resetQueries({ queryKey: key })
 
 /** After a lock, reads again what was refused during it. */
 export function retryFailedQueries(): void {

@@ -2,11 +2,11 @@ import './websiteChat.css'
 import { useState } from 'react'
 
 import { StaleNote } from '#renderer/data/Loaded.tsx'
-import { useLoad } from '#renderer/data/useLoad.ts'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { usePoweredBy } from '#renderer/practice/brand/usePoweredBy.ts'
 import type { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
 import { chatSuggestions, practiceAnswers } from '#renderer/receptionist/knowledge/practiceAnswers.ts'
+import { usePracticeKnowledge } from '#renderer/receptionist/knowledge/usePracticeKnowledge.ts'
 import type { ChatWidgetConfig } from '#shared/webChat.ts'
 
 import { ChatHeader } from './ChatHeader.tsx'
@@ -37,7 +37,7 @@ export function StartedChat({ shell, chat, config, business, onOpenDetails }: St
     hideAvatar(null)
     apply({ avatar_id: 'custom', custom_avatar_url })
   })
-  const knowledge = useLoad({ key: ['receptionist', 'knowledge'], load: () => window.kivo.aiPanel.knowledge() })
+  const knowledge = usePracticeKnowledge()
   const practicePoweredBy = usePoweredBy().value?.website_chat
   const [poweredBy, setPoweredBy] = useState<boolean>()
   const chips = config.faq_chips ?? []

@@ -48,7 +48,7 @@ export function CrisisPage({ crisis, admin, test, options }: CrisisPageProps) {
     keepFocus()
     dispatch({ type: 'change', fields: { oncall } })
   }
-  const isSaving = !!sending || state.reading !== null
+  const isSaving = !!sending
 
   return (
     <>

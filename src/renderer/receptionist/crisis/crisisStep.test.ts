@@ -137,6 +137,12 @@ test.each<Case>([
     gives: { reads: 2, summary: '—', names: null },
   },
   {
+    why: 'whom a colleague adds meanwhile is neither removed nor hidden',
+    stored: ONE,
+    events: [list(), saved(NONE), { type: 'reread' }, read(2, { ...ONE, oncall: [BEN] })],
+    gives: { sent: [NONE], names: ['Ben'], nobodyLeft: false, notOnYet: false },
+  },
+  {
     why: 'an earlier opening’s read is ignored',
     events: [{ type: 'open' }, read(1, TWO)],
     gives: { names: null },

@@ -141,6 +141,8 @@ function proceed(state: CrisisState): CrisisStep {
 
 function afterRead(state: CrisisState, stored: CrisisConfig, testNumber: boolean): CrisisState {
   const wasStored = !!state.missed && !crisisDraftChanged(stored, state.missed)
+  // The choice was open because nobody was listed. Sent now, it would remove the people whom a colleague has added.
+  const isOutdated = state.live && stored.oncall.length > 0
   return {
     ...state,
     stored,
@@ -149,7 +151,8 @@ function afterRead(state: CrisisState, stored: CrisisConfig, testNumber: boolean
     reading: null,
     readError: null,
     missed: null,
-    draft: isUnsaved({ ...state, stored }) ? state.draft : null,
+    draft: isUnsaved({ ...state, stored }) && !isOutdated ? state.draft : null,
+    nobodyLeft: state.nobodyLeft && stored.oncall.length === 0,
     ...(wasStored && { error: null, showErrors: false, saved: true }),
   }
 }

@@ -1,13 +1,24 @@
 import { useEffect } from 'react'
 
 import { createStore, useStore } from '#renderer/data/createStore.ts'
+import { forgetQueries, setQuery } from '#renderer/data/queryClient.ts'
 import { onReset, sameSession } from '#renderer/data/resets.ts'
+import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { MINUTE_MS } from '#shared/day.ts'
 import { toE164Number } from '#shared/phone.ts'
 import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { crisisErrorText } from './crisisErrorText.ts'
-import { crisisStart, crisisStep, isUnsaved, type CrisisEffect, type CrisisEvent } from './crisisStep.ts'
+import {
+  crisisStart,
+  crisisStep,
+  isUnsaved,
+  type CrisisEffect,
+  type CrisisEvent,
+  type CrisisState,
+} from './crisisStep.ts'
 
 const LOAD_FAILED = 'Couldn’t load crisis settings. Check your connection and try again.'
 const SAVE_FAILED = 'Couldn’t save crisis settings. Nothing was changed. Try again.'
@@ -16,6 +27,22 @@ const SAVE_UNKNOWN = 'Kivo can’t tell whether the crisis settings were saved. 
 export interface CrisisLine {
   id: string
   telnyx_number: string
+}
+
+const storedKey = (lineId: string) => ['receptionist', 'crisis', lineId] as const
+
+/** What the service does with a line's callers in crisis, for screens that only tell it. */
+export const useStoredCrisis = (lineId: string) =>
+  useLoad({
+    key: storedKey(lineId),
+    load: () => window.kivo.lines.getCrisis(lineId),
+    live: { signals: ['line'], pollMs: 5 * MINUTE_MS },
+  })
+
+/** A save may end after its screen was left, so the screens that have read the settings follow the editor. */
+function tellScreens(lineId: string, { stored: config, testNumber }: CrisisState) {
+  if (config) setQuery(storedKey(lineId), { config, lifeline_stand_in: testNumber })
+  else forgetQueries(storedKey(lineId))
 }
 
 type CrisisEditor = ReturnType<typeof createEditor>
@@ -42,9 +69,12 @@ function createEditor({ id, telnyx_number }: CrisisLine, live: boolean) {
   function dispatch(event: CrisisEvent) {
     // During a practice switch a request could reach the next practice.
     if (!isCurrent()) return
+    const { stored } = store.get()
     const { state, effects } = crisisStep(store.get(), event)
     store.set(state)
+    if (state.stored !== stored) tellScreens(id, state)
     for (const effect of effects) running = effect.type === 'read' ? read(effect.read) : send(effect)
+    if (state.sending) finishBeforeLeaving(settled())
   }
 
   async function read(number: number) {
@@ -57,10 +87,8 @@ function createEditor({ id, telnyx_number }: CrisisLine, live: boolean) {
   }
 
   async function send({ config }: Extract<CrisisEffect, { type: 'send' }>) {
-    const sent = window.kivo.lines.updateCrisis(id, config)
-    finishBeforeLeaving(sent.catch(() => {}))
     try {
-      dispatch({ type: 'saved', config: await sent })
+      dispatch({ type: 'saved', config: await window.kivo.lines.updateCrisis(id, config) })
     } catch (failure) {
       const error = crisisErrorText(failure, SAVE_FAILED, SAVE_UNKNOWN)
       if (isCurrent()) tell?.(error)
@@ -104,6 +132,8 @@ export function useCrisis(line: CrisisLine, live: boolean) {
   const state = useStore(editor)
   useEffect(() => editor.show((error) => toast.error(error)), [editor, toast])
   const { dispatch, finish } = editor
+  // A save carries the whole record, and would undo what a colleague has changed since it was read.
+  useLiveRefresh(() => dispatch({ type: 'reread' }), { signals: ['line'], pollMs: false }, live)
   function save(): Promise<boolean> {
     dispatch({ type: 'save' })
     return finish()

@@ -1,13 +1,13 @@
 import { useRef, useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePatched } from '#renderer/data/usePatched.ts'
 import { savePracticeKnowledge } from '#renderer/receptionist/saveOrFind.ts'
 import type { PracticeKnowledge } from '#shared/receptionist.ts'
 
 import { fieldsErrorText } from './knowledgeErrors.ts'
 import { suggestDropped } from './practiceAnswers.ts'
+import { usePracticeKnowledge } from './usePracticeKnowledge.ts'
 
 const FAILED = 'Couldn’t save. Try again.'
 const SUGGEST_NOT_SAVED = 'Your answers are saved, but suggestions aren’t available yet. Try again later.'
@@ -17,7 +17,7 @@ export type SaveOutcome = { ok: true } | { ok: false; error: unknown; message: s
 /** What the practice tells its AI receptionist and its website chat. */
 export function useKnowledge() {
   const saved = useSaved()
-  const load = useLoad({ key: ['receptionist', 'knowledge'], load: () => window.kivo.aiPanel.knowledge() })
+  const load = usePracticeKnowledge()
   const [error, setError] = useState<string | null>(null)
   const refusal = useRef({ error: null as unknown, message: FAILED })
 

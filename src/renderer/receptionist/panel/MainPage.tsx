@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
 import { Hint } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { PanelGroup } from '#renderer/formBuilder/panel/PanelGroup.tsx'
 import { lineAnswersSummary, useLineAnswers } from '#renderer/receptionist/answers/useLineAnswers.ts'
@@ -8,6 +7,7 @@ import { CrisisChoice } from '#renderer/receptionist/crisis/CrisisChoice.tsx'
 import { knownCrisis } from '#renderer/receptionist/crisis/crisisStep.ts'
 import type { Crisis } from '#renderer/receptionist/crisis/useCrisis.ts'
 import { KNOWS_TITLE, practiceKnowledgeSummary } from '#renderer/receptionist/knowledge/knowledgeSummary.ts'
+import { usePracticeKnowledge } from '#renderer/receptionist/knowledge/usePracticeKnowledge.ts'
 import { crisisSummary } from '#shared/crisis.ts'
 import {
   BookOpenIcon,
@@ -38,7 +38,7 @@ interface MainPageProps extends CanDoProps {
 export function MainPage({ lineId, crisis, expanded, onToggle, onPage, onKnowledge, ...canDo }: MainPageProps) {
   const { record, admin, change, calendar } = canDo
   const answers = useLineAnswers(lineId)
-  const knowledge = useLoad({ key: ['receptionist', 'knowledge'], load: () => window.kivo.aiPanel.knowledge() })
+  const knowledge = usePracticeKnowledge()
   const section = (name: PanelSection) => ({ open: expanded.includes(name), onToggle: () => onToggle(name) })
   return (
     <>

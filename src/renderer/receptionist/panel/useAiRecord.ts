@@ -6,6 +6,8 @@ import { createInTurn } from '#shared/inTurn.ts'
 import type { AiAssistantConfig } from '#shared/receptionist.ts'
 import { useToast } from '#ui/useToast.ts'
 
+import { tellStoredAssistant } from './useStoredAssistant.ts'
+
 const SAVE_DELAY_MS = 600
 
 /** A read that overtakes a save would bring back the record from before it. */
@@ -37,8 +39,9 @@ export function useAiRecord(lineId: string) {
     problem: () => (record ? null : 'unread'),
     async save(fields) {
       const sent = { ...record, ...fields }
-      const stored = await inTurn(lineId, () => window.kivo.aiPanel.save(lineId, sent))
-      load.set({ ...sent, ...stored })
+      const stored = { ...sent, ...(await inTurn(lineId, () => window.kivo.aiPanel.save(lineId, sent))) }
+      load.set(stored)
+      tellStoredAssistant(lineId, stored)
     },
     onLeftUnsaved: ({ text }) => toast.error(text),
   })

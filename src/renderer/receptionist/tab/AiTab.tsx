@@ -7,9 +7,12 @@ import type { PartProps } from '#renderer/frame/shell/feature.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { useScreening } from '#renderer/lines/useScreening.ts'
 import { lineAnswersSummary, useLineAnswers } from '#renderer/receptionist/answers/useLineAnswers.ts'
+import { useStoredCrisis } from '#renderer/receptionist/crisis/useCrisis.ts'
 import { KNOWS_TITLE, practiceKnowledgeSummary } from '#renderer/receptionist/knowledge/knowledgeSummary.ts'
+import { usePracticeKnowledge } from '#renderer/receptionist/knowledge/usePracticeKnowledge.ts'
 import { AiPanel, type AiFocus } from '#renderer/receptionist/panel/AiPanel.tsx'
 import { advancedSummary, canDoSummary, soundsSummary } from '#renderer/receptionist/panel/summaries.ts'
+import { useStoredAssistant } from '#renderer/receptionist/panel/useStoredAssistant.ts'
 import { crisisSummary } from '#shared/crisis.ts'
 import { hoursSummary } from '#shared/practiceHours.ts'
 import { AiGlyph } from '#ui/ai/AiGlyph.tsx'
@@ -23,8 +26,7 @@ import { WhenItAnswers } from './WhenItAnswers.tsx'
 
 /** What a read gave, in words: an unknown setting must not look like a setting. */
 function known<Data>(from: Load<Data>, summaryOf: (data: Data) => string | null): ReactNode {
-  if (from.data !== undefined) return summaryOf(from.data) ?? '—'
-  if (!from.failed) return '—'
+  if (!from.failed && !from.stale) return (from.data !== undefined && summaryOf(from.data)) || '—'
   return (
     <>
       Couldn’t load. <LinkButton onClick={() => void from.reload()}>Try again</LinkButton>
@@ -35,18 +37,20 @@ function known<Data>(from: Load<Data>, summaryOf: (data: Data) => string | null)
 /** When the AI receptionist answers a line, how it is set up, and who answers right now. */
 export function AiTab(props: PartProps['AiTab']) {
   const { line, hours, hoursNotSet, hoursUnread, admin, onRuleSaved, onHours } = props
-  const { aiPanel, lines } = window.kivo
   const now = useNow().getTime()
   const { id } = line
-  const assistant = useLoad({ key: ['receptionist', 'assistant', id], load: () => aiPanel.config(id) })
+  const assistant = useStoredAssistant(id)
   const answers = useLineAnswers(id)
-  const knowledge = useLoad({ key: ['receptionist', 'knowledge'], load: () => aiPanel.knowledge() })
-  const crisis = useLoad({ key: ['receptionist', 'crisis', id], load: () => lines.getCrisis(id) })
-  const calendar = useLoad({ key: ['receptionist', 'calendar', id], load: () => lines.getCalendarConfig(id) })
+  const knowledge = usePracticeKnowledge()
+  const crisis = useStoredCrisis(id)
+  const calendar = useLoad({
+    key: ['receptionist', 'calendar', id],
+    load: () => window.kivo.lines.getCalendarConfig(id),
+  })
 
   const { data: screening } = useScreening(id)
 
-  const enabled = assistant.data === undefined ? null : assistant.data?.enabled !== false
+  const enabled = assistant.data === undefined || assistant.stale ? null : assistant.data?.enabled !== false
   const times = { line, hours, hoursNotSet, enabled: enabled !== false, now }
   const isUnknown = enabled === null || (hoursUnread && line.forwarding_rule?.hours === 'practice')
   const isIdle = enabled !== null && screening !== undefined && !aiHears(times, screening)
