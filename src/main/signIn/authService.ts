@@ -105,12 +105,15 @@ const { getSession } = createSessionContext({
   warn,
 })
 
+const previousSignedOut = () => push.toAll('AUTH_PREVIOUS_SIGNED_OUT')
+
 const { switchPractice, resumePendingSwitch, upgradeSession } = createPracticeSwitch({
   broker: brokerClient,
   activeSession: sessionStore.getActiveSession,
   storeSession: sessionStore.upsertSession,
   sessionRenewedAt: sessionStore.getSessionRenewedAt,
   leavePractice,
+  practiceLeft: previousSignedOut,
   epochGuard: sessionEpoch.guard,
   pending: switchPending,
   revokePending: wipeService.isPending,
@@ -138,7 +141,7 @@ const { deviceStart, devicePoll } = createDeviceSignIn({
     return deviceIdentity.unclaimedDeviceIds().length > 0
   },
   signOutPrevious: logout,
-  previousSignedOut: () => push.toAll('AUTH_PREVIOUS_SIGNED_OUT'),
+  previousSignedOut,
   noteIdentity: deviceRegistration.noteSignInIdentity,
   registerDevice: deviceRegistration.registerDeviceKey,
   enrollRenewal: async (session) => {

@@ -23,6 +23,8 @@ export interface PracticeSwitchDeps {
   storeSession: (session: ActiveSession) => Promise<void>
   sessionRenewedAt: () => number | null
   leavePractice: (stored: Leaving, toPracticeId: string) => Promise<void>
+  /** For a change of practice that the page didn't ask for: its unfinished work must not reach the next one. */
+  practiceLeft: () => void
   /** Detects that the session changed while a request was in flight. */
   epochGuard: () => () => boolean
   pending: {
@@ -175,7 +177,10 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
     const practiceId = idOf(session.practice_id) ?? stored.practiceId
     const tokenExpiry = now() + (numberOrNull(session.expires_in) ?? UPGRADED_LIFETIME_S) * 1000
     // Nothing of one practice may mix with another's. Whoever had none yet has nothing to leave.
-    if (![practiceId, ONBOARDING_PRACTICE, ''].includes(stored.practiceId)) await deps.leavePractice(stored, practiceId)
+    if (![practiceId, ONBOARDING_PRACTICE, ''].includes(stored.practiceId)) {
+      await deps.leavePractice(stored, practiceId)
+      deps.practiceLeft()
+    }
     await deps.storeSession({ practiceId, token, tokenExpiry, userEmail: stored.userEmail })
     info('session_upgraded', { oldPracticeId: stored.practiceId, newPracticeId: practiceId })
   }

@@ -4,7 +4,7 @@ import { HashRouter } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import { draftKey, loadDraft, saveDraft } from '#renderer/data/drafts.ts'
-import { onPageEvent } from '#renderer/data/pageEvents.ts'
+import { onPageEvent, tellPages } from '#renderer/data/pageEvents.ts'
 import { queryClient } from '#renderer/data/queryClient.ts'
 import { resetPage } from '#renderer/data/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
@@ -135,4 +135,6 @@ test('a lock sends waiting work and empties the cache; after another person’s 
   expect(startOver).not.toHaveBeenCalled()
   await act(async () => kivo.push('session', 'onUnlocked'))
   expect(startOver).toHaveBeenCalledOnce()
+  act(() => tellPages('kivo-session-refresh', null))
+  expect(startOver).toHaveBeenCalledTimes(2)
 })

@@ -45,7 +45,6 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
   const practiceId = session.practice_id
   const practiceName = session.practice_display_name || session.practice_name
 
-  usePageEvent('kivo-session-refresh', () => void refresh())
   usePageEvent('kivo:terms-accepted', () => void reload())
   useLayoutEffect(() => {
     setLockCovers(lock.locked)
@@ -54,6 +53,8 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
   // Another person signed in on the lock screen: nothing that is still mounted may carry over to them.
   const [isSamePerson] = useState(sameSession)
   const startOver = useEffectEvent(onSessionCheck)
+  // The renewed sign-in may be for another practice.
+  usePageEvent('kivo-session-refresh', () => (isSamePerson() ? void refresh() : onSessionCheck()))
   useLayoutEffect(() => {
     if (!lock.locked && !isSamePerson()) startOver()
   }, [lock.locked, isSamePerson])
