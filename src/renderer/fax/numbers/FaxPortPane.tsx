@@ -74,7 +74,7 @@ export function FaxPortPane({ port, onContinue, onCancelled }: FaxPortPaneProps)
       </ol>
       <Quiet>Until move day, faxes still arrive at your old service, and you send from there too.</Quiet>
       <Line>
-        {onContinue && (!port.submitted_at || port.stage === 'needs_corrections') && (
+        {(!port.submitted_at || port.stage === 'needs_corrections') && (
           <LinkButton onClick={onContinue}>{port.submitted_at ? 'Fix the request' : 'Continue the request'}</LinkButton>
         )}
         {port.can_cancel && <LinkButton onClick={() => void askToCancel()}>Cancel the move…</LinkButton>}

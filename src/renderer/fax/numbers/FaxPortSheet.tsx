@@ -21,7 +21,7 @@ export function FaxPortSheet(props: FaxPortSheetProps) {
     <DrawerPanel
       open
       title="Bring your fax number"
-      onClose={props.onClose}
+      onClose={keep.close}
       footerNote={<KeepNote keep={keep} />}
       footerActions={<KeepActions keep={keep} />}
     >

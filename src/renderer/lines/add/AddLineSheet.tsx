@@ -220,7 +220,7 @@ function Drawer({ form, firstRun, session, phone, onClose, onChanged }: DrawerPr
   return (
     <Sheet
       title={firstRun ? 'Pick your practice number' : TITLE}
-      onClose={onClose}
+      onClose={keep.close}
       error={isKept ? null : form.error}
       footerNote={isKept && <KeepNote keep={keep} />}
       footerActions={

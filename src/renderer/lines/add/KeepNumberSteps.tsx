@@ -21,7 +21,7 @@ export interface KeepNumberStepsProps extends Pick<Opening, 'resume' | 'at' | 'n
 
 /** Brings a number in with its carrier's guide, on a page of its own. */
 export function KeepNumberSteps({ session, onOtherWay, ...opening }: KeepNumberStepsProps) {
-  const { resume, onClose } = opening
+  const { resume } = opening
   const team = useTeam(session)
   const keep = useKeepNumber({ ...opening, look: 'guided', me: team.me })
   const { flow, next } = keep
@@ -35,7 +35,7 @@ export function KeepNumberSteps({ session, onOtherWay, ...opening }: KeepNumberS
       steps={keepGuideSpine(steps, current, flow.port, { sent, fixing: flow.view === 'fix', sourceName })}
       numbered
       onEnter={mainButton(flow).disabled ? undefined : next}
-      onCancel={onClose}
+      onCancel={keep.close}
       cancelLabel={flow.port || resume ? 'Close' : 'Cancel'}
       {...(onOtherWay && !flow.port && { switchBack: { label: 'Choose another way', onClick: onOtherWay } })}
       eyebrow={eyebrow}

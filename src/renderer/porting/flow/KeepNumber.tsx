@@ -1,5 +1,5 @@
 import './keepNumber.css'
-import type { ReactNode } from 'react'
+import { useEffect, useRef, type ReactNode } from 'react'
 
 import { teamNoteOf } from '#renderer/porting/guides/fixRows.ts'
 import { FixScreen } from '#renderer/porting/guides/FixScreen.tsx'
@@ -9,6 +9,7 @@ import { detectionNote, detectSource } from '#renderer/porting/guides/sources.ts
 import { Banner } from '#ui/Banner.tsx'
 import { Fields } from '#ui/Field.tsx'
 import { isEnterInField } from '#ui/isEnterInField.ts'
+import { showWhenMounted } from '#ui/showWhenMounted.ts'
 
 import { AccountStep } from './AccountStep.tsx'
 import { AddressStep } from './AddressStep.tsx'
@@ -36,10 +37,16 @@ export interface KeepNumberProps {
 /** The current step of bringing a number in. */
 export function KeepNumber({ keep, compact = false, lineChoices, others = 0 }: KeepNumberProps) {
   const { flow } = keep
+  const fields = useRef<HTMLFieldSetElement>(null)
+  const { refusals } = flow
+  useEffect(() => {
+    if (refusals > 0) showWhenMounted(fields.current?.querySelector('[role=alert]') ?? null)
+  }, [refusals])
   if (flow.view === 'sent') return <SentScreen flow={flow} others={others} />
   return (
     // Whatever is typed while a step is being saved would be lost with it.
     <fieldset
+      ref={fields}
       className="kivo-keep-number"
       disabled={flow.busy !== null}
       // The step frame listens itself.
@@ -48,7 +55,11 @@ export function KeepNumber({ keep, compact = false, lineChoices, others = 0 }: K
       <Fields>
         {flow.view !== 'fix' && <CorrectionNotes flow={flow} />}
         <Step keep={keep} compact={compact} lineChoices={lineChoices} />
-        {flow.error && <Banner tone="urgent">{flow.error}</Banner>}
+        {flow.error && (
+          <div ref={showWhenMounted}>
+            <Banner tone="urgent">{flow.error}</Banner>
+          </div>
+        )}
       </Fields>
     </fieldset>
   )

@@ -105,6 +105,7 @@ function afterUpdate(flow: Flow & { port: PortRecord }, after: AfterUpdate): Ste
       return { flow, effects: [CHANGED, { name: 'close' }] }
     case 'variant':
       return { flow, effects: [] }
+    case 'left':
     case 'quiet':
       return { flow, effects: [CHANGED] }
   }

@@ -70,6 +70,8 @@ export interface Flow {
   unsure: boolean
   error: string | null
   errors: FieldErrors
+  /** How often a press was refused, for the screen to show why. */
+  refusals: number
   check: PortCheck | null
   forms: Forms
   /** The forms as the step began. */
@@ -84,7 +86,7 @@ export interface Flow {
 }
 
 /** What happens once an update is stored. "quiet" ones run beside everything else. */
-export type AfterUpdate = 'next' | 'guide' | 'send' | 'close' | 'variant' | 'quiet'
+export type AfterUpdate = 'next' | 'guide' | 'send' | 'close' | 'variant' | 'left' | 'quiet'
 
 /** A call of the bridge area `porting`. */
 export type Call =
@@ -167,6 +169,7 @@ export function newFlow({ look, kind = 'voice', phone, name = '', owner = null }
     unsure: false,
     error: null,
     errors: {},
+    refusals: 0,
     check: null,
     forms,
     opened: forms,

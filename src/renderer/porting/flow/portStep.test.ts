@@ -171,7 +171,7 @@ test('the owner is stored as soon as there is a request, and what the review hol
   const choices: PortEvent = { type: 'edit', forms: { people: ['ana'], owner: 'sam', addressId: 'elm' } }
   const close: PortEvent = { type: 'saveAndClose', me: 'dana' }
   const review = { answer_subs: ['dana', 'ana', 'sam'], emergency_address_id: 'elm', owner_sub: 'sam' }
-  for (const leaving of [close, { ...close, type: 'lock' as const }]) {
+  for (const leaving of [close, { ...close, type: 'leave' as const }]) {
     const held = play({ look: 'guided', resume: ready }, choices, leaving)
     expect(held.calls.at(-1)).toMatchObject({ name: 'update', details: review })
   }

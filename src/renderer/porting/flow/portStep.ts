@@ -42,14 +42,14 @@ export type PortEvent =
   | { type: 'upload'; file: File }
   | { type: 'howTo'; field: string }
   | { type: 'saveAndClose'; me: string | null }
-  /** The screens are about to lock. */
-  | { type: 'lock'; me: string | null }
+  /** The person goes to another page, or the screens are about to lock. */
+  | { type: 'leave'; me: string | null }
   | PortAnswer
 
 type Started = Flow & { port: NonNullable<Flow['port']> }
 
 const stay = (flow: Flow): StepResult => ({ flow, effects: [] })
-const refuse = (flow: Flow, errors: FieldErrors) => stay({ ...flow, error: null, errors })
+const refuse = (flow: Flow, errors: FieldErrors) => stay({ ...flow, error: null, errors, refusals: flow.refusals + 1 })
 const isEmpty = (fields: object) => Object.keys(fields).length === 0
 
 const update = (flow: Started, details: PortUpdate, after: AfterUpdate) =>
@@ -80,10 +80,10 @@ export function portStep(flow: Flow, event: PortEvent): StepResult {
       return afterStored(flow, event, send)
     case 'failed':
       return stay(afterFailure(flow, event))
-    case 'lock': {
+    case 'leave': {
       const { patch } = heldChange(flow, event.me)
       if (!flow.port || flow.busy || isEmpty(patch)) return stay(flow)
-      return { flow, effects: [{ name: 'update', portId: flow.port.port_id, details: patch, after: 'quiet' }] }
+      return { flow, effects: [{ name: 'update', portId: flow.port.port_id, details: patch, after: 'left' }] }
     }
     case 'check':
     case 'continue':

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
 import { useStore } from '#renderer/data/createStore.ts'
 import { sameSession } from '#renderer/data/resets.ts'
@@ -28,6 +28,7 @@ export interface KeepNumberState {
   /** Presses the step's main button. */
   next: () => void
   saveAndClose: () => void
+  /** Drops what the step holds unsaved. */
   close: () => void
 }
 
@@ -37,23 +38,44 @@ export function useKeepNumber({ me = null, onChanged, onClose, ...opening }: Kee
   const isMounted = useMounted()
   const hear = useStableCallback((told: Parameters<Parameters<typeof createPortFlow>[1]>[0]) => {
     if (told.name === 'changed') onChanged()
-    else if (isMounted() && told.name === 'close') onClose()
-    else if (!isMounted() && told.name === 'failed') toast.error(told.text)
+    else if (isMounted() && told.name === 'close') close()
+    else if (!isMounted() && told.name === 'failed') toast.error(`Number transfer: ${told.text}`)
   })
   const [machine] = useState<PortFlow>(() => createPortFlow(opening, hear))
   const flow = useStore(machine)
   useEffect(() => machine.begin(), [machine])
 
+  /** What needs no saving when the screen goes. */
+  const settled = useRef<Forms | null>(null)
+  function close() {
+    settled.current = machine.get().forms
+    onClose()
+  }
+
+  async function save() {
+    const { forms } = machine.get()
+    if (forms === settled.current) return
+    settled.current = forms
+    await machine.send({ type: 'leave', me })
+  }
+
   const interrupt = useEffectEvent(async () => {
     const { port, step, view } = machine.get()
-    if (!port || view === 'sent' || opening.look !== 'guided') return
     const isCurrent = sameSession()
-    await machine.send({ type: 'lock', me })
+    await save()
+    if (!port || view === 'sent' || opening.look !== 'guided') return
     // The flow opens again with what the list has of the request.
     await reloadTransfers()
     if (isCurrent()) interruptedPort.set({ portId: port.port_id, at: step })
   })
-  useEffect(() => onBeforeLeaving(() => interrupt()), [])
+  const leave = useEffectEvent(() => void save())
+  useEffect(() => {
+    const stop = onBeforeLeaving(() => interrupt())
+    return () => {
+      stop()
+      leave()
+    }
+  }, [])
 
   const send = (event: PortEvent) => void machine.send(event)
   return {
@@ -62,6 +84,6 @@ export function useKeepNumber({ me = null, onChanged, onClose, ...opening }: Kee
     edit: (forms) => send({ type: 'edit', forms }),
     next: () => send({ type: 'continue', me }),
     saveAndClose: () => send({ type: 'saveAndClose', me }),
-    close: onClose,
+    close,
   }
 }

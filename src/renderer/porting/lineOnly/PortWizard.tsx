@@ -38,7 +38,7 @@ function OpenWizard({ resume, onClose, onChanged }: Omit<PortWizardProps, 'open'
       title={fixing ? 'Fix your number transfer' : 'Transfer your number'}
       width={880}
       closeOnOutsideClick={false}
-      onClose={onClose}
+      onClose={keep.close}
       footer={
         <>
           {port && positionOf(flow) > 0 && view !== 'sent' && (
