@@ -7,6 +7,7 @@ import { runtime } from '#main/core/runtime.ts'
 import { requireSession } from '#main/core/session/requireSession.ts'
 import { sessionStore } from '#main/core/session/sessionService.ts'
 import { dataOf, signedInRequest } from '#main/core/signedInRequest.ts'
+import { filledRecord } from '#main/ipc/filledRecord.ts'
 import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import { parseCancelWho } from '#shared/cancelWho.ts'
 import type { CrisisConfig } from '#shared/crisis.ts'
@@ -84,7 +85,9 @@ export const lineHandlers: HandlersOf<Omit<typeof lines, OfPractice>> = {
   LINES_LIST_SENDABLE_LINKS: () => linesService.listSendableLinks(),
 
   LINES_GET_FORWARDING: ({ lineId }) => linesService.getForwarding(lineId),
-  LINES_UPDATE_FORWARDING: ({ lineId, rule }) => linesService.updateForwarding(lineId, rule),
+  LINES_UPDATE_FORWARDING: checked(z.object({ lineId: recordId, rule: filledRecord<unknown>() }), ({ lineId, rule }) =>
+    linesService.updateForwarding(lineId, rule),
+  ),
   LINES_GET_AUTO_REPLY: ({ lineId }) => linesService.getAutoReply(lineId),
   LINES_UPDATE_AUTO_REPLY: ({ lineId, rules }) => linesService.updateAutoReply(lineId, rules),
   LINES_GET_MISSED_CALL_TEXT: ({ lineId }) => linesService.getMissedCallText(lineId),
@@ -92,7 +95,10 @@ export const lineHandlers: HandlersOf<Omit<typeof lines, OfPractice>> = {
   LINES_GET_CALL_RECORDING: ({ lineId }) => linesService.getCallRecording(lineId),
   LINES_UPDATE_CALL_RECORDING: ({ lineId, config }) => linesService.updateCallRecording(lineId, config),
   LINES_GET_AI_ASSISTANT: ({ lineId }) => linesService.getAiAssistant(lineId),
-  LINES_UPDATE_AI_ASSISTANT: ({ lineId, config }) => linesService.updateAiAssistant(lineId, config),
+  LINES_UPDATE_AI_ASSISTANT: checked(
+    z.object({ lineId: recordId, config: filledRecord<unknown>() }),
+    ({ lineId, config }) => linesService.updateAiAssistant(lineId, config),
+  ),
   LINES_GET_CRISIS: ({ lineId }) => linesService.getCrisis(lineId),
   LINES_UPDATE_CRISIS: checked(z.object({ lineId: recordId, config: crisisConfig }), ({ lineId, config }) =>
     linesService.updateCrisis(lineId, config),

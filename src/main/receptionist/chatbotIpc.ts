@@ -1,10 +1,9 @@
 import { z } from 'zod'
 
+import { filledRecord } from '#main/ipc/filledRecord.ts'
 import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { chatbot } from '#shared/ipcChannels/receptionist.ts'
 import type { ChatWidgetConfig } from '#shared/webChat.ts'
-
-import { filledRecord } from './filledRecord.ts'
 
 const service = async () => (await import('./chatbotService.ts')).chatbotService
 const images = async () => (await import('./chatbotService.ts')).chatImages

@@ -1,10 +1,9 @@
 import { z } from 'zod'
 
+import { filledRecord } from '#main/ipc/filledRecord.ts'
 import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { aiKnowledge, aiPanel, callScreening } from '#shared/ipcChannels/receptionist.ts'
 import type { AiAssistantConfig, PracticeKnowledge } from '#shared/receptionist.ts'
-
-import { filledRecord } from './filledRecord.ts'
 
 const panel = async () => (await import('./aiPanelService.ts')).aiPanel
 const knowledge = async () => (await import('./aiPanelService.ts')).aiKnowledgeService
