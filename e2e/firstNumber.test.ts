@@ -1,17 +1,36 @@
+import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
+import { emergencyRecords } from '#standin/emergencyAddresses.ts'
 import { currentVersion, keyOf } from '#standin/keyRecords.ts'
 import { lineRecords } from '#standin/lines.ts'
 import { textFromClient } from '#standin/messages.ts'
 import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
+import { refuse } from '#standin/router.ts'
 
 import { readFeeds } from './support/atTheDesk.ts'
 import { launchKivo } from './support/launch.ts'
 import { PASSWORD } from './support/portal.ts'
 import { signIn } from './support/signIn.ts'
-import { button, go, serve, soon } from './support/steps.ts'
+import { button, go, run, serve, soon, type Service } from './support/steps.ts'
 
 const NORA = { email: 'nora@example.com' }
+
+/** Opens Kivo after a restart. */
+async function unlock(page: Page) {
+  await page.getByPlaceholder('Password').fill(PASSWORD)
+  await page.keyboard.press('Enter')
+}
+
+async function clientWritesTo({ world }: Service, page: Page, scope_id: string) {
+  await vi.waitFor(() => expect(currentVersion(keyOf(world, { scope_type: 'line', scope_id }))).toBeDefined(), soon)
+  textFromClient(world, scope_id, { from: '+15415550177', body: 'Are you taking new clients?' })
+  await readFeeds(page)
+  await go(page, '/messages')
+  await page.getByText('Are you taking new clients?').first().waitFor()
+}
+
+const linesOf = ({ world }: Service) => lineRecords(world).filter(({ practiceId }) => practiceId === 'juniper')
 
 test('a new practice gets from its sign-in to its first readable text, across a restart and a lost answer', async () => {
   const service = await serve()
@@ -23,8 +42,7 @@ test('a new practice gets from its sign-in to its first readable text, across a 
   await kivo.startAgain()
 
   const page = await kivo.screen()
-  await page.getByPlaceholder('Password').fill(PASSWORD)
-  await page.keyboard.press('Enter')
+  await unlock(page)
   await page.getByRole('heading', { name: 'Welcome, Juniper Therapy' }).waitFor()
   await page.getByLabel('Entity type').click()
   await page.getByTitle('PLLC').click()
@@ -65,15 +83,35 @@ test('a new practice gets from its sign-in to its first readable text, across a 
   await button(page, 'Finish Setup').click()
   await page.getByRole('button', { name: 'Nora Quist' }).waitFor()
 
-  const [line, ...others] = lineRecords(world).filter(({ practiceId }) => practiceId === 'juniper')
+  const [line, ...others] = linesOf(service)
   expect(others).toEqual([])
   expect(line).toMatchObject({ number: '+15415550130', displayName: 'Main Office', members: ['kivo:nora'] })
   expect(line?.fields?.forwarding_rule).toMatchObject({ ring_targets: 'desktop', default_mode: 'voicemail' })
   expect(practiceDetailsOf(world, 'juniper').business).toMatchObject({ entity_type: 'pllc', ein_last4: '6789' })
-  const scope_id = line?.id ?? ''
-  await vi.waitFor(() => expect(currentVersion(keyOf(world, { scope_type: 'line', scope_id }))).toBeDefined(), soon)
-  textFromClient(world, scope_id, { from: '+15415550177', body: 'Are you taking new clients?' })
-  await readFeeds(page)
-  await go(page, '/messages')
-  await page.getByText('Are you taking new clients?').first().waitFor()
+  await clientWritesTo(service, page, line?.id ?? '')
+})
+
+test('a number that was bought without Kivo hearing of it is its owner’s after the next start', async () => {
+  const service = await serve()
+  const kivo = await launchKivo({ service, build: 'line-only' })
+  const first = await signIn(kivo, NORA)
+  await first.getByRole('heading', { name: 'Welcome, Juniper Therapy' }).waitFor()
+  const office = { id: 'office', text: '9 Oak St, Eugene, OR 97401' }
+  const emergency = { addresses: [office], default_id: office.id, acknowledged: true }
+  Object.assign(emergencyRecords(service.world, 'juniper'), emergency)
+  service.router.fail('POST /lines', { kind: 'lost-answer' })
+  service.router.fail('GET /lines', { kind: 'answer', answer: refuse(503, 'DOWN') }, Infinity)
+  const people = '{ assignedMembers: [{ userId: "kivo:nora", role: "owner" }] }'
+  await expect(run(first, `lines.provision('+15415550130', 'Main Office', ${people})`)).rejects.toThrow('UNKNOWN')
+  expect(linesOf(service)).toMatchObject([{ members: [] }])
+  await kivo.killApplication()
+  service.router.heal()
+  await kivo.startAgain()
+
+  const page = await kivo.screen()
+  await unlock(page)
+  await page.getByRole('button', { name: 'Nora Quist' }).waitFor()
+  const [line] = linesOf(service)
+  expect(line?.members).toEqual(['kivo:nora'])
+  await clientWritesTo(service, page, line?.id ?? '')
 })

@@ -3,18 +3,21 @@ import { expect, test } from 'vitest'
 import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
+import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { testToken } from '#main/core/session/testToken.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
 
 import { createLineNumbers, provisionOptionsFrom } from './lineNumbers.ts'
+import { toLineRecord } from './lineRecords.ts'
 
 const TOKEN = testToken({ sub: 'ana' })
 const NUMBER = '+15035550123'
 
 function newNumbers(routes: Parameters<typeof createTestRequest>[0], sameSession = true) {
   const played = createTestRequest(routes)
-  const store = createLinesStore(createTestDatabase().getDb)
+  const { getDb } = createTestDatabase()
+  const store = createLinesStore(getDb)
   const added: string[] = []
   const logged: string[] = []
   const log = (event: string) => void logged.push(event)
@@ -24,6 +27,7 @@ function newNumbers(routes: Parameters<typeof createTestRequest>[0], sameSession
     activeSession: async () => ({ practiceId: 'p', token: TOKEN, tokenExpiry: null, userEmail: 'ana@example.com' }),
     epochGuard: () => () => sameSession,
     store,
+    meta: createMetaStore(getDb),
     unsettled: createUnsettled({ now: () => 0, newId: () => 'id' }),
     ensureLineKeypair: async () => 'unknown',
     addMember: async (_line, userId, role) => {
@@ -77,6 +81,18 @@ test.each([
   const [ordered] = await Promise.allSettled([numbers.provision(NUMBER, 'New')])
   expect(ordered.status).toBe(ours ? 'fulfilled' : 'rejected')
   expect(numbers.store.list().map((line) => line.id)).toEqual(ours ? ['n'] : [])
+})
+
+test('an order that went through after Kivo had ended gets its people, once', async () => {
+  const numbers = newNumbers({ 'POST /lines': new AnswerLostError('ECONNRESET'), 'GET /lines': refuses(503) })
+  await expect(numbers.provision(NUMBER, 'New', { addSelf: true })).rejects.toThrow('UNKNOWN')
+  await numbers.finishOrder()
+  expect(numbers.added).toEqual([])
+  const line = toLineRecord({ id: 'n', telnyx_number: NUMBER }, 'p', 0)
+  numbers.store.save([{ line, members: null }])
+  await numbers.finishOrder()
+  await numbers.finishOrder()
+  expect(numbers.added).toEqual(['ana admin'])
 })
 
 test('releasing a line removes it and its members, unless the service refuses', async () => {

@@ -1,6 +1,7 @@
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, linePath, type AskDeps } from '#main/core/api/lineAnswers.ts'
 import type { LinesStore } from '#main/core/database/linesStore.ts'
+import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { tokenSub } from '#main/core/session/sessionClaims.ts'
@@ -11,6 +12,7 @@ import { samePhone } from '#shared/phone.ts'
 import { errorIn, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 import { isReleased, lineId, lineNumber, listedLines, toLineRecord, type ListedLine } from './lineRecords.ts'
+import { createOrderedLine, type NewMember } from './orderedLine.ts'
 
 const SEARCHED = ['area_code', 'city', 'state', 'type', 'country', 'contains', 'limit'] as const
 
@@ -18,6 +20,7 @@ export interface LineNumbersDeps extends AskDeps {
   activeSession: () => Promise<ActiveSession | null>
   epochGuard: () => () => boolean
   store: LinesStore
+  meta: MetaStore
   unsettled: Pick<typeof unsettled, 'send'>
   ensureLineKeypair: (lineId: string) => Promise<'created' | 'has_key' | 'unknown'>
   addMember: (lineId: string, userId: string, role?: string) => Promise<void>
@@ -32,6 +35,8 @@ export interface LineNumbersDeps extends AskDeps {
 export function createLineNumbers(deps: LineNumbersDeps) {
   const { request, store, info, warn } = deps
   const ask = createAsk(deps)
+  const ordered = createOrderedLine(deps.meta)
+  let underWay = 0
 
   async function searchAvailable(wanted: unknown): Promise<unknown[]> {
     const given = recordOf(wanted)
@@ -47,6 +52,15 @@ export function createLineNumbers(deps: LineNumbersDeps) {
 
   /** Succeeds once the number is the practice's: later failures are reported and can be retried. */
   async function provision(phoneNumber: string, displayName: string, options: NewLineOptions = {}): Promise<NewLine> {
+    underWay += 1
+    try {
+      return await makeLine(phoneNumber, displayName, options)
+    } finally {
+      underWay -= 1
+    }
+  }
+
+  async function makeLine(phoneNumber: string, displayName: string, options: NewLineOptions): Promise<NewLine> {
     const isCurrent = deps.epochGuard()
     const session = await deps.activeSession()
     if (!session?.token) throw new Error('No active session')
@@ -57,6 +71,7 @@ export function createLineNumbers(deps: LineNumbersDeps) {
       members.push({ userId: me[0], role: 'admin' })
     }
 
+    if (members.length > 0) ordered.keep(session.practiceId, { number: phoneNumber, members })
     const made = await order(phoneNumber, displayName, options)
     const id = lineId(made)
     const record = toLineRecord(
@@ -70,6 +85,21 @@ export function createLineNumbers(deps: LineNumbersDeps) {
       return { ...record, members_not_added: members.map(({ userId }) => userId) }
     }
     store.save([{ line: record, members: null }])
+    const notAdded = await handOver(id, members)
+    ordered.forget(session.practiceId)
+    await deps
+      .refreshFromServer()
+      .catch((error: unknown) => warn('provision_refresh_failed', { line_id: id, error: String(error) }))
+    info('line_provisioned_client', {
+      line_id: id,
+      members_assigned: members.length - notAdded.length,
+      self_included: members.some((member) => me.includes(member.userId)),
+    })
+    return { ...(store.get(id) ?? record), members_not_added: notAdded }
+  }
+
+  /** Gives the line its key and its members, and returns who couldn't be added. */
+  async function handOver(id: string, members: readonly NewMember[]): Promise<string[]> {
     await makeKey(id)
     const notAdded: string[] = []
     for (const { userId, role } of members) {
@@ -80,15 +110,24 @@ export function createLineNumbers(deps: LineNumbersDeps) {
       })
     }
     deps.clearCallFromLines()
-    await deps
-      .refreshFromServer()
-      .catch((error: unknown) => warn('provision_refresh_failed', { line_id: id, error: String(error) }))
-    info('line_provisioned_client', {
-      line_id: id,
-      members_assigned: members.length - notAdded.length,
-      self_included: members.some((member) => me.includes(member.userId)),
-    })
-    return { ...(store.get(id) ?? record), members_not_added: notAdded }
+    return notAdded
+  }
+
+  /** For an order that went through after Kivo had ended: puts its people on the line, if nobody is on it yet. */
+  async function finishOrder(): Promise<void> {
+    const practiceId = (await deps.activeSession())?.practiceId
+    const order = practiceId && underWay === 0 ? ordered.get(practiceId) : null
+    const line = order && store.list(practiceId).find(({ telnyx_number }) => samePhone(telnyx_number, order.number))
+    if (!practiceId || !line) return
+    underWay += 1
+    try {
+      const isLeft = store.members(line.id).length === 0
+      if (isLeft) info('ordered_line_found', { line_id: line.id })
+      // The next refresh tries again when nobody could be added.
+      if (!isLeft || (await handOver(line.id, order.members)).length < order.members.length) ordered.forget(practiceId)
+    } finally {
+      underWay -= 1
+    }
   }
 
   /** The new line as the service has it. */
@@ -155,7 +194,7 @@ export function createLineNumbers(deps: LineNumbersDeps) {
     return outcome === 'done' && data ? listedLines(data).filter((line) => !isReleased(line)) : null
   }
 
-  return { searchAvailable, provision, deactivate }
+  return { searchAvailable, provision, finishOrder, deactivate }
 }
 
 /** What a page may choose. The practice's business identity is not among it. */

@@ -3,6 +3,8 @@ import { z } from 'zod'
 import { bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
 import { linePath } from '#main/core/api/lineAnswers.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
+import { warnOf } from '#main/core/logEvent.ts'
+import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { requireSession } from '#main/core/session/requireSession.ts'
 import { sessionStore } from '#main/core/session/sessionService.ts'
@@ -41,9 +43,11 @@ export const lineHandlers: HandlersOf<Omit<typeof lines, OfPractice>> = {
     return linesService.list(session?.practiceId)
   },
   LINES_GET: ({ lineId }) => linesService.get(lineId),
-  LINES_REFRESH: () => {
+  LINES_REFRESH: async () => {
     linesService.clearCallFromLines()
-    return linesService.refreshFromServer()
+    const lines = await linesService.refreshFromServer()
+    await linesService.finishOrder().catch(warnOf(logger.warn, 'ordered_line_failed'))
+    return lines
   },
   LINES_UPDATE: ({ lineId, patch }) => linesService.update(lineId, patch),
   LINES_SET_STATUS: ({ lineId, status }) => linesService.setLineStatus(lineId, status),

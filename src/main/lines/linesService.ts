@@ -32,6 +32,7 @@ const deps = {
   activeSession: getActiveSession.run,
   epochGuard: sessionEpoch.guard,
   store: createLinesStore(getDb),
+  meta,
   callable: createCallableLines(meta),
   keys: lineKeyManager,
   ensureLineKeypair: lineKeyManager.ensureLineKeypair,
