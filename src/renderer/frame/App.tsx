@@ -17,6 +17,7 @@ import { navRequests } from './shell/navRequests.ts'
 import { Part } from './shell/Part.tsx'
 import { PartGuard } from './shell/PartGuard.tsx'
 import { AppGuard } from './start/AppGuard.tsx'
+import { FirstNumber } from './start/FirstNumber.tsx'
 import { GetStartedPage } from './start/GetStartedPage.tsx'
 import { LaunchDone } from './start/LaunchDone.tsx'
 import { LaunchScreen } from './start/LaunchScreen.tsx'
@@ -123,9 +124,7 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
       case 'keys_recovery':
         return gated(<KeyRecoveryScreen state={screen.recovery} onDone={start.openShell} onLogout={signOut} />)
       case 'onboarding':
-        return gated(
-          session && <Part name="OnboardingWizard" props={{ session, onComplete: checkSession, onLogout: signOut }} />,
-        )
+        return session && <FirstNumber session={session} onComplete={checkSession} onLogout={signOut} />
       case 'ready':
         return session && <AppShell session={session} onLogout={signOut} onSessionCheck={checkSession} />
     }

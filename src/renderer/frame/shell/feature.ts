@@ -133,7 +133,13 @@ export interface PartProps {
   UpdateRequiredGate: { signedIn: boolean }
   UpdateToasts: object
   OnboardingGate: { step: OnboardingStep; session: SessionContext; loading: boolean; onComplete: () => void }
-  OnboardingWizard: { session: SessionContext; onComplete: () => void; onLogout: () => void }
+  OnboardingWizard: {
+    session: SessionContext
+    /** The practice has its first line. */
+    onLine: () => void
+    onComplete: () => void
+    onLogout: () => void
+  }
 
   /** In place of the shell, once the practice has closed. */
   ClosedPracticeScreen: { practiceName: string; request: CloseRequest; onSignOut: () => void }

@@ -22,7 +22,7 @@ import { indexOfStep, NO_FIELDS, stepDone, STEPS, type WizardFields, type Wizard
 const SUCCESS_SHOWN_MS = 2000
 
 /** Brings a new practice to its first number. What is entered stays with the wizard, whichever step is open. */
-export function OnboardingWizard({ session, onComplete, onLogout }: PartProps['OnboardingWizard']) {
+export function OnboardingWizard({ session, onLine, onComplete, onLogout }: PartProps['OnboardingWizard']) {
   const { practice_id, user_email } = session
   const practiceName = session.practice_display_name || session.practice_name
   const { step, leaving, go } = useFadingStep<WizardStep>('business')
@@ -42,6 +42,7 @@ export function OnboardingWizard({ session, onComplete, onLogout }: PartProps['O
   function keepLine(added: NewLine) {
     setLine(added)
     setMovesOn(true)
+    onLine()
     const onboarding_wizard = { completed_at: Date.now(), last_step_index: indexOfStep('provision') }
     // It only matters if the practice is ever without a line again.
     void window.kivo.settings

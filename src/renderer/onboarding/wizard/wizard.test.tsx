@@ -32,7 +32,7 @@ test('an order of unknown outcome holds the person at the review, and once there
     users: { list: async () => [{ user_id: 'kivo:nora', email: 'nora@example.com', name: 'Nora', role: 'owner' }] },
     settings: { updateLocalSettings: completed },
   })
-  render(<OnboardingWizard session={session} onComplete={() => {}} onLogout={() => {}} />, {
+  render(<OnboardingWizard session={session} onLine={() => {}} onComplete={() => {}} onLogout={() => {}} />, {
     wrapper: KivoThemeProvider,
   })
   await waitFor(async () => expect((await button('Continue')).disabled).toBe(false))
