@@ -36,6 +36,7 @@ export function useBrandColor(stored: string | null, onSaved: (color: string) =>
     shown: saver.value,
     digits: typed ?? saver.value.slice(1),
     readable,
+    status: saver.status,
     error: saver.failure?.text ?? null,
     pick: (color: string) => {
       setTyped(null)

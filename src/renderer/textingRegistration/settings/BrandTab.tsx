@@ -1,12 +1,11 @@
 import './brandTab.css'
 import { useState, type CSSProperties } from 'react'
 
-import { SavedContext } from '#renderer/account/settings/useSaved.ts'
 import { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { initialsOf } from '#renderer/practice/brand/brandMark.ts'
 import { ColorRow } from '#renderer/practice/brand/ColorRow.tsx'
-import { useBrandColor } from '#renderer/practice/brand/useBrandColor.ts'
+import { useBrandColor, type BrandColor } from '#renderer/practice/brand/useBrandColor.ts'
 import type { SettingsSnapshot } from '#shared/settingsSnapshot.ts'
 import { CheckIcon, SendIcon } from '#ui/icons/icons.ts'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
@@ -14,7 +13,11 @@ import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 /** The practice's colour on everything that clients see. */
 export function BrandTab() {
   const snapshot = useSnapshot()
-  const [isSaved, setSaved] = useState(false)
+  const [wasSaved, setWasSaved] = useState(false)
+  const color = useBrandColor(snapshot.data?.practice.brand_color ?? null, (brand_color) => {
+    setWasSaved(true)
+    snapshot.set((now) => ({ ...now, practice: { ...now.practice, brand_color } }))
+  })
   return (
     <>
       <div className="kivo-brand-tab__head">
@@ -23,34 +26,27 @@ export function BrandTab() {
           <p>Your colour on everything clients see: secure chat, forms, booking, packets and emails.</p>
         </div>
         <span role="status">
-          {isSaved && (
+          {color.status === 'saving' && 'Saving…'}
+          {color.status === 'saved' && wasSaved && (
             <>
               <CheckIcon size={14} /> Saved
             </>
           )}
         </span>
       </div>
-      <SavedContext value={() => setSaved(true)}>
-        <Loaded from={snapshot} what="the brand colour">
-          {({ practice }) => (
-            <BrandColor
-              practice={practice}
-              onSaved={(brand_color) => snapshot.set((now) => ({ ...now, practice: { ...now.practice, brand_color } }))}
-            />
-          )}
-        </Loaded>
-      </SavedContext>
+      <Loaded from={snapshot} what="the brand colour">
+        {({ practice }) => <BrandColumns color={color} practice={practice} />}
+      </Loaded>
     </>
   )
 }
 
-interface BrandColorProps {
+interface BrandColumnsProps {
+  color: BrandColor
   practice: SettingsSnapshot['practice']
-  onSaved: (color: string) => void
 }
 
-function BrandColor({ practice, onSaved }: BrandColorProps) {
-  const color = useBrandColor(practice.brand_color, onSaved)
+function BrandColumns({ color, practice }: BrandColumnsProps) {
   const name = practice.organization_name || 'Your practice'
   return (
     <div className="kivo-brand-tab__columns">
