@@ -136,7 +136,7 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
   const path = link && extractDeepLinkPath(link)
   if (path) navigateSoon(path)
   linkRequestWatcher.start()
-  removeKivoBusLeftovers()
+  void removeKivoBusLeftovers()
   logger.info('app_ready', { isDev: !packaged })
   return 'running'
 

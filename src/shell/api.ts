@@ -197,6 +197,8 @@ export interface DesktopShell {
   shortcut: (keys: string, pressed: () => void) => Promise<Off | null>
   openAtLogin: (set?: boolean) => Promise<boolean>
   registerSchemes: (schemes: string[]) => Promise<void>
+  /** Stops opening the scheme's links; false when they didn't open this application. */
+  forgetScheme: (scheme: string) => Promise<boolean>
   setBadge: (count: number) => void
   clearData: (what: 'cache' | 'all') => Promise<void>
 }

@@ -16,6 +16,7 @@ export interface Desk extends Pick<
   | 'shortcut'
   | 'openAtLogin'
   | 'registerSchemes'
+  | 'forgetScheme'
   | 'setBadge'
 > {
   /** Resolves once it is known what this desktop offers. */

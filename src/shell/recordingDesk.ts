@@ -86,6 +86,7 @@ export function createRecordingDesk() {
     },
     openAtLogin: async (set = recorded.opensAtLogin) => (recorded.opensAtLogin = set),
     registerSchemes: async (schemes) => void recorded.schemes.push(...schemes),
+    forgetScheme: async () => false,
     setBadge: (count) => {
       recorded.badge = count
     },

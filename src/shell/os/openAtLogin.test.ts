@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { openAtLogin } from './openAtLogin.ts'
-import { registerSchemes } from './registerSchemes.ts'
+import { forgetScheme, registerSchemes } from './registerSchemes.ts'
 import { thisSystem } from './system.ts'
 
 const app = { name: 'Kivo', id: 'kivo', icon: '', command: ['/opt/Kivo "one"/100%/$run'] }
@@ -27,9 +27,13 @@ test.each(['linux', 'darwin'] as const)('starts with the session on %s only whil
   expect(await openAtLogin(system, app, false)).toBe(false)
 })
 
-test('a Linux desktop starts the application for its links', async () => {
+test('a Linux desktop starts the application for its links, until it forgets a scheme', async () => {
   const home = await emptyHome()
-  await registerSchemes({ ...thisSystem, platform: 'linux', home }, app, ['kivo'])
+  const system = { ...thisSystem, platform: 'linux', home } as const
+  await registerSchemes(system, app, ['kivo', 'old'])
+  const other = { ...app, id: 'other' }
+  expect([await forgetScheme(system, other, 'old'), await forgetScheme(system, app, 'old')]).toEqual([false, true])
+  expect(await forgetScheme(system, app, 'old')).toBe(false)
   const chosen = execFileSync('xdg-mime', ['query', 'default', 'x-scheme-handler/kivo'], { encoding: 'utf8' })
   const entry = await readFile(join(home, '.local/share/applications', chosen.trim()), 'utf8')
   expect(entry).toContain('Exec="/opt/Kivo \\\\"one\\\\"/100%%/\\\\$run" %u\n')

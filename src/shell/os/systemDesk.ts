@@ -12,7 +12,7 @@ import { createNotices } from './notices.ts'
 import { openAtLogin } from './openAtLogin.ts'
 import { openExternal } from './openExternal.ts'
 import { watchClockJump, watchLockScreen, watchSleep } from './power.ts'
-import { registerSchemes } from './registerSchemes.ts'
+import { forgetScheme, registerSchemes } from './registerSchemes.ts'
 import { createShortcuts } from './shortcuts.ts'
 import { thisSystem } from './system.ts'
 import { createTray } from './tray.ts'
@@ -111,5 +111,6 @@ export function createSystemDesk(app: App, log: Log, page: SystemPage | null = n
     openExternal: (target) => openExternal(system.platform, target),
     openAtLogin: (set) => openAtLogin(system, app, set),
     registerSchemes: (schemes) => registerSchemes(system, app, schemes),
+    forgetScheme: (scheme) => forgetScheme(system, app, scheme),
   }
 }

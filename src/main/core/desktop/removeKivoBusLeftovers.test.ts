@@ -3,7 +3,7 @@ import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 
 import { removeKivoBusLeftoversWith } from './removeKivoBusLeftovers.ts'
 
@@ -11,20 +11,36 @@ const folder = mkdtempSync(join(tmpdir(), 'kivo-bus-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
 test('leftovers of the old bus are removed once; a failure is retried, and other files stay', async () => {
-  const places = {
+  const forgetScheme = vi
+    .fn<() => Promise<boolean>>()
+    .mockRejectedValueOnce(new Error('no xdg-mime'))
+    .mockResolvedValue(true)
+  const bus = {
     marker: join(folder, 'marker'),
+    forgetScheme,
     socket: join(folder, 'bus.sock'),
     registry: join(folder, 'registry'),
   }
-  mkdirSync(places.registry)
+  mkdirSync(bus.registry)
   const server = createServer()
-  await new Promise<void>((done) => void server.listen(places.socket, done))
-  const first = removeKivoBusLeftoversWith(places, Date.now)
-  expect(first).toEqual({ ran: true, socket_removed: true, registry_removed: false, failed: ['registry'] })
+  await new Promise<void>((done) => void server.listen(bus.socket, done))
+  const first = await removeKivoBusLeftoversWith(bus, Date.now)
+  expect(first).toEqual({
+    ran: true,
+    scheme_removed: false,
+    socket_removed: true,
+    registry_removed: false,
+    failed: ['scheme', 'registry'],
+  })
   server.close()
 
-  rmSync(places.registry, { recursive: true })
-  writeFileSync(places.socket, 'not a socket')
-  expect(removeKivoBusLeftoversWith(places, Date.now)).toMatchObject({ ran: true, socket_removed: false, failed: [] })
-  expect([existsSync(places.socket), removeKivoBusLeftoversWith(places, Date.now).ran]).toEqual([true, false])
+  rmSync(bus.registry, { recursive: true })
+  writeFileSync(bus.socket, 'not a socket')
+  expect(await removeKivoBusLeftoversWith(bus, Date.now)).toMatchObject({
+    scheme_removed: true,
+    socket_removed: false,
+    failed: [],
+  })
+  expect([existsSync(bus.socket), (await removeKivoBusLeftoversWith(bus, Date.now)).ran]).toEqual([true, false])
+  expect(forgetScheme).toHaveBeenCalledTimes(2)
 })
