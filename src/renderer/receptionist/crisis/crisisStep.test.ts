@@ -33,7 +33,7 @@ const read = (number: number, config: CrisisConfig): CrisisEvent => ({
   testNumber: true,
 })
 const onCallFirst = change({ mode: 'oncall_then_988' })
-const refused: CrisisEvent = { type: 'refused', error: 'No.' }
+const refused: CrisisEvent = { type: 'refused', error: 'Who knows?', refusal: 'No.' }
 const lost = (number: number): CrisisEvent => ({ type: 'unread', read: number, error: 'Offline.' })
 
 function play(events: CrisisEvent[], live = true) {
@@ -123,6 +123,12 @@ test.each<Case>([
     stored: ONE,
     events: [list(ANA, BEN), refused, read(2, TWO)],
     gives: { names: ['Ana', 'Ben'], error: null },
+  },
+  {
+    why: 'the same for the removal of the last person, which is told',
+    stored: ONE,
+    events: [list(), refused, read(2, NONE)],
+    gives: { nobodyLeft: true, error: null, summary: GIVE_988 },
   },
   {
     why: 'when that read fails too, nothing is claimed and nothing can be edited',

@@ -35,7 +35,7 @@ export interface CrisisState {
   draft: Draft | null
   sending: { draft: Draft; config: CrisisConfig } | null
   /** Was sent without a good answer. The next read tells whether it was stored. */
-  missed: CrisisConfig | null
+  missed: { config: CrisisConfig; error: string } | null
   error: string | null
   showErrors: boolean
   saved: boolean
@@ -49,7 +49,8 @@ export type CrisisEvent =
   | { type: 'unread'; read: number; error: string }
   | { type: 'change'; fields: Partial<Draft> }
   | { type: 'saved'; config: CrisisConfig }
-  | { type: 'refused'; error: string }
+  /** `error` is shown until it is known whether the settings were stored, `refusal` once they weren't. */
+  | { type: 'refused'; error: string; refusal: string }
 
 export type CrisisEffect = { type: 'read'; read: number } | { type: 'send'; config: CrisisConfig }
 
@@ -140,9 +141,10 @@ function proceed(state: CrisisState): CrisisStep {
 }
 
 function afterRead(state: CrisisState, stored: CrisisConfig, testNumber: boolean): CrisisState {
-  const wasStored = !!state.missed && !crisisDraftChanged(stored, state.missed)
+  const { live, missed } = state
+  const wasStored = !!missed && !crisisDraftChanged(stored, missed.config)
   // The choice was open because nobody was listed. Sent now, it would remove the people whom a colleague has added.
-  const isOutdated = state.live && stored.oncall.length > 0
+  const isOutdated = live && stored.oncall.length > 0
   return {
     ...state,
     stored,
@@ -152,7 +154,8 @@ function afterRead(state: CrisisState, stored: CrisisConfig, testNumber: boolean
     readError: null,
     missed: null,
     draft: isUnsaved({ ...state, stored }) && !isOutdated ? state.draft : null,
-    nobodyLeft: state.nobodyLeft && stored.oncall.length === 0,
+    nobodyLeft: stored.oncall.length === 0 && (state.nobodyLeft || (live && wasStored)),
+    error: missed?.error ?? state.error,
     ...(wasStored && { error: null, showErrors: false, saved: true }),
   }
 }
@@ -222,11 +225,11 @@ export function crisisStep(state: CrisisState, event: CrisisEvent): CrisisStep {
         stored: null,
         reading: 'due',
         sending: null,
-        missed: state.sending?.config ?? null,
+        missed: state.sending && { config: state.sending.config, error: event.refusal },
         error: event.error,
         ...(state.live && { draft: null }),
       })
     case 'leave':
-      return proceed(withoutOpenChoice(state))
+      return proceed({ ...withoutOpenChoice(state), error: null })
   }
 }

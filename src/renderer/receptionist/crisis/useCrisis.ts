@@ -92,7 +92,7 @@ function createEditor({ id, telnyx_number }: CrisisLine, live: boolean) {
     } catch (failure) {
       const error = crisisErrorText(failure, SAVE_FAILED, SAVE_UNKNOWN)
       if (isCurrent()) tell?.(error)
-      dispatch({ type: 'refused', error })
+      dispatch({ type: 'refused', error, refusal: crisisErrorText(failure, SAVE_FAILED) })
     }
   }
 

@@ -67,7 +67,8 @@ export function OpenAiPanel({ line, admin, startPage, expanded, onToggle, onClos
 
   /** Waits for what is still being saved. Closing again doesn't: a failure is then told by a toast. */
   async function close() {
-    if (closing || shownError) return onClose()
+    const isWaiting = status === 'waiting' || status === 'saving' || !!crisis.state.sending
+    if (closing || (shownError && !isWaiting)) return onClose()
     setClosing(true)
     crisis.dispatch({ type: 'leave' })
     const stored = await Promise.all([flush(), crisis.finish()])
