@@ -1,6 +1,7 @@
 import './chatbotPage.css'
 import { useState, type CSSProperties } from 'react'
 
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { themeColorOf } from '#renderer/receptionist/chat/chatLook.ts'
@@ -34,9 +35,11 @@ export function ChatbotPage({ onNavigate }: PageProps<'ChatbotPage'>) {
     <div className="kivo-chatbot-page" style={look}>
       <header className="kivo-chatbot-page__head">
         <h1>Website chat</h1>
-        <Banner tone="info" action="Open" onAction={() => onNavigate('/settings?tab=websites')}>
-          Website chat settings are in Settings › Websites and chat.
-        </Banner>
+        {kivoConfig.practiceScope && (
+          <Banner tone="info" action="Open" onAction={() => onNavigate('/settings?tab=websites')}>
+            Website chat settings are in Settings › Websites and chat.
+          </Banner>
+        )}
         <TabBar aria-label="Website chat" items={TABS} value={tab} onChange={setTab} />
       </header>
       <div className="kivo-chatbot-page__body">

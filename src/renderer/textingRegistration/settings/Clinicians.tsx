@@ -1,5 +1,5 @@
-import { Button, Input, Select } from 'antd'
-import { useState } from 'react'
+import { Button, Input, Select, type RefSelectProps } from 'antd'
+import { useRef, useState } from 'react'
 
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import { PlusIcon, TrashIcon } from '#ui/icons/icons.ts'
@@ -49,6 +49,7 @@ interface ClinicianEntryProps {
 function ClinicianEntry({ clinician, number, names, onChange, onRemove }: ClinicianEntryProps) {
   const [isOpen, setOpen] = useState(false)
   const [newName, setNewName] = useState('')
+  const select = useRef<RefSelectProps>(null)
   // As typed, until the field is left: the list itself has no room for a trailing comma.
   const [typed, setTyped] = useState<string | null>(null)
 
@@ -58,10 +59,13 @@ function ClinicianEntry({ clinician, number, names, onChange, onRemove }: Clinic
     onChange({ name })
     setNewName('')
     setOpen(false)
+    // The field that has the focus closes with the list.
+    select.current?.focus()
   }
   return (
     <div className="kivo-ai-knowledge-tab__entry">
       <Select<string | null>
+        ref={select}
         size="small"
         showSearch={{ optionFilterProp: 'label' }}
         aria-label={`Name of team member ${number}`}
