@@ -10,6 +10,9 @@ export interface ToastOptions {
   action?: { label: string; onClick: () => void }
 }
 
+/** For a failure that must not pass unseen, as it would behind a lock. */
+export const UNTIL_READ: ToastOptions = { seconds: 0, action: { label: 'OK', onClick: () => {} } }
+
 type Tone = 'success' | 'info' | 'warning' | 'error'
 
 export type Toast = Record<Tone, (text: ReactNode, options?: ToastOptions) => void> & {

@@ -8,7 +8,7 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import { toE164Number } from '#shared/phone.ts'
 import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
-import { useToast } from '#ui/useToast.ts'
+import { UNTIL_READ, useToast } from '#ui/useToast.ts'
 
 import { crisisErrorText } from './crisisErrorText.ts'
 import {
@@ -130,7 +130,7 @@ export function useCrisis(line: CrisisLine, live: boolean) {
   const toast = useToast()
   const editor = editorFor(line, live)
   const state = useStore(editor)
-  useEffect(() => editor.show((error) => toast.error(error)), [editor, toast])
+  useEffect(() => editor.show((error) => toast.error(`Crisis calls: ${error}`, UNTIL_READ)), [editor, toast])
   const { dispatch, finish } = editor
   // A save carries the whole record, and would undo what a colleague has changed since it was read.
   useLiveRefresh(() => dispatch({ type: 'reread' }), { signals: ['line'], pollMs: false }, live)

@@ -4,6 +4,7 @@ import { useState } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { PanelError } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { Stack } from '#renderer/lineDialogs/FormParts.tsx'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
@@ -98,7 +99,7 @@ export function OpenAiPanel({ line, admin, startPage, expanded, onToggle, onClos
   const isSaved =
     (status === 'saved' || (status === 'idle' && (crisis.state.saved || answersSaved))) && !crisis.state.sending
   const note = shownError ? (
-    <span role="alert">{shownError}</span>
+    <PanelError>{shownError}</PanelError>
   ) : (
     isSaved && (
       <span className="kivo-ai-panel__saved" role="status">

@@ -3,7 +3,7 @@ import { useSaver } from '#renderer/data/useSaver.ts'
 import { useScreening } from '#renderer/lines/useScreening.ts'
 import { parseApiError } from '#shared/apiErrorText.ts'
 import type { ScreeningConfig, ScreeningState } from '#shared/callScreening.ts'
-import { useToast } from '#ui/useToast.ts'
+import { UNTIL_READ, useToast } from '#ui/useToast.ts'
 
 import { idsGiven, withStoredIds } from './screeningRules.ts'
 
@@ -43,7 +43,7 @@ export function useScreeningEditor(lineId: string, state: ScreeningState) {
     failure: 'Couldn’t save. Check your connection, then try again.',
     codes: { TOO_MANY_CATEGORIES: 'You can add up to 10 of your own categories.' },
     onLeftUnsaved({ text }) {
-      toast.error(text)
+      toast.error(`Call screening: ${text}`, UNTIL_READ)
       saver.discard()
       void stored.reload()
     },
