@@ -59,8 +59,11 @@ export function useKeepNumber({ me = null, onChanged, onClose, ...opening }: Kee
     await machine.send({ type: 'leave', me })
   }
 
+  /** Whether the page is to open the request again. */
+  const interrupted = useRef(false)
   const interrupt = useEffectEvent(async () => {
     const { port, step, view } = machine.get()
+    interrupted.current = true
     const isCurrent = sameSession()
     await save()
     if (!port || view === 'sent' || opening.look !== 'guided') return
@@ -68,7 +71,10 @@ export function useKeepNumber({ me = null, onChanged, onClose, ...opening }: Kee
     await reloadTransfers()
     if (isCurrent()) interruptedPort.set({ portId: port.port_id, at: step })
   })
-  const leave = useEffectEvent(() => void save())
+  const leave = useEffectEvent(() => {
+    if (!interrupted.current) interruptedPort.set(null)
+    void save()
+  })
   useEffect(() => {
     const stop = onBeforeLeaving(() => interrupt())
     return () => {
