@@ -89,7 +89,7 @@ const NUMBER_ITEM: Record<NumberState, Partial<FirstRunItem>> = {
   ein_needed: {
     sub: 'Add your practice’s tax ID (EIN) first. The carriers ask for it.',
     action: 'Add tax ID',
-    path: PATHS.texting,
+    path: '/settings?tab=practice-details',
   },
   done: { done: true },
 }
