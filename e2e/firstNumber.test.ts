@@ -80,6 +80,7 @@ test('a new practice gets from its sign-in to its first readable text, across a 
   await button(page, 'Set Up: Call Routing').click()
   await button(page, 'Save Routing').click()
   await page.getByText('1 of 6 configured').waitFor()
+  await button(page, 'Skip: Practice Information').waitFor()
   await button(page, 'Finish Setup').click()
   await page.getByRole('button', { name: 'Nora Quist' }).waitFor()
 

@@ -98,6 +98,9 @@ export function lineMemberRoutes(world: World): Routes {
 
     'POST /practice/invites': asAdmin(({ body }, { practiceId }) => {
       const { email, role, line_ids } = recordOf(body)
+      const isOpen = (one: Invite) => one.practiceId === practiceId && one.status === 'OPEN'
+      if (invitesOf(world).some((one) => isOpen(one) && one.intended_email === textOf(email)))
+        return refuse(409, 'INVITE_EXISTS', {}, 'An invite for that email is already pending.')
       const invite: Invite = {
         invite_id: randomUUID(),
         practiceId,

@@ -10,7 +10,7 @@ import type { Load } from './useLoad.ts'
 
 export interface LoadedProps<Data> {
   from: Pick<Load<Data>, 'data' | 'failed' | 'stale' | 'reload'>
-  /** A plural, such as "calls". */
+  /** A plural, such as "calls", or one thing with its article. */
   what: string
   /** Shown during the first read. Defaults to skeleton rows. */
   placeholder?: ReactNode

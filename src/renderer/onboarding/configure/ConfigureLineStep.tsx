@@ -35,6 +35,8 @@ export function ConfigureLineStep({ lineId, lineNumber, practiceName, onFinish }
   const business = useBusinessDetails()
   const [chosen, setChosen] = useState<Partial<Record<FeatureKey, CardStatus>>>({})
   const [edited, setEdited] = useState<EditedInfo>({})
+  // As it was at first: saving one feature doesn't set up another.
+  const [found, setFound] = useState<readonly FeatureKey[] | null>(null)
   if (Object.values(records).some(({ loading }) => loading))
     return (
       <p className="kivo-configure-line-step__loading" role="status">
@@ -46,14 +48,17 @@ export function ConfigureLineStep({ lineId, lineNumber, practiceName, onFinish }
   const { settings, rule, replies, missedCall, assistant } = records
   const stored = { business: business.data ?? {}, rule: rule.data ?? {}, assistant: assistant.data ?? {} }
   const info = { ...practiceInfoFrom(stored), ...edited }
-  const found = setUpFeatures({
-    settings: settings.data,
-    rule: rule.data,
-    replies: replies.data,
-    missedCall: missedCall.data,
-    assistant: assistant.data,
-  })
-  const statusOf = (key: FeatureKey): CardStatus => chosen[key] ?? (found.includes(key) ? 'completed' : 'pending')
+  if (!found)
+    setFound(
+      setUpFeatures({
+        settings: settings.data,
+        rule: rule.data,
+        replies: replies.data,
+        missedCall: missedCall.data,
+        assistant: assistant.data,
+      }),
+    )
+  const statusOf = (key: FeatureKey): CardStatus => chosen[key] ?? (found?.includes(key) ? 'completed' : 'pending')
   const statuses = Object.fromEntries(FEATURES.map(({ key }) => [key, statusOf(key)])) as Record<FeatureKey, CardStatus>
   const { total, configured, resolved, allResolved } = progressOf(statuses)
   const tollFree = isTollFreeE164(lineNumber)

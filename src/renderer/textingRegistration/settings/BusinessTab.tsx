@@ -15,6 +15,7 @@ import {
   ENTITY_TYPE_OPTIONS,
   entityTypeLabel,
   isSupportedEntityType,
+  isWholeEin,
   maskEin,
   type BusinessDetails,
 } from '#shared/businessDetails.ts'
@@ -78,8 +79,12 @@ function BusinessForm({ stored, onSaved }: BusinessFormProps) {
     },
   })
 
+  const badEin = !!changes.ein && !isWholeEin(changes.ein) && 'EIN must be exactly 9 digits'
+
   function submit(event: FormEvent) {
     event.preventDefault()
+    // Half a number would replace the one on file.
+    if (badEin) return toast.error(badEin)
     if (Object.keys(changes).length === 0) return toast.info('No changes to save')
     save.run(edited)
   }
@@ -128,7 +133,7 @@ function BusinessForm({ stored, onSaved }: BusinessFormProps) {
               )
             }
           </Field>
-          <Field label="EIN (Tax ID)" required>
+          <Field label="EIN (Tax ID)" required error={badEin}>
             {(control) => <Input {...control} {...text('ein', digits, maskEin(einOnFile(stored)) || '12-3456789')} />}
           </Field>
         </FieldPair>

@@ -18,6 +18,7 @@ export function QuickRepliesTab() {
   const replies = useLoad({
     key: ['textingRegistration', 'quickReplies'],
     load: () => window.kivo.quickReplies.list(),
+    live: { signals: ['quick-replies'], pollMs: false },
   })
   const [typed, setTyped] = useState(NOTHING)
   const [label, body] = [typed.label.trim(), typed.body.trim()]

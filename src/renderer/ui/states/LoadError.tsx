@@ -4,7 +4,7 @@ import { useTransition } from 'react'
 import { loadErrorCopy } from './stateCopy.ts'
 
 export interface LoadErrorProps {
-  /** A plural, such as "calls". */
+  /** A plural, such as "calls", or one thing with its article. */
   what: string
   onRetry: () => unknown
   /** These replace the sentences made from `what`. */

@@ -62,10 +62,12 @@ export const searchEmptyCopy = (query: string) => ({
   action: 'Clear search',
 })
 
-/** `what` is a plural, such as "calls". */
+const HAS_ARTICLE = /^(the|this|these|your) /
+
+/** `what` is a plural, such as "calls", or one thing with its article, such as "this line". */
 export const loadErrorCopy = (what: string) => ({
   title: `Couldn’t load ${what}`,
-  text: `Kivo couldn’t reach the server. Your ${what} are safe.`,
+  text: `Kivo couldn’t reach the server. ${HAS_ARTICLE.test(what) ? 'Nothing is lost.' : `Your ${what} are safe.`}`,
   stale: `Couldn’t refresh ${what}. What you see may be out of date.`,
   action: 'Try again',
   busy: 'Trying…',
