@@ -115,3 +115,23 @@ test('removing the last person on call stores 988 only, and the panel says so', 
   expect((await screen.findByRole<HTMLInputElement>('radio', { name: /^Give 988/ }, patient)).checked).toBe(true)
   expect(updateCrisis).toHaveBeenCalledOnce()
 })
+
+test('an earlier crisis error doesn’t let the panel close before a newer change is stored', async () => {
+  const config: CrisisConfig = { mode: '988_only', oncall: [{ name: 'Ana', number: '+4512345678' }], ring_secs: 25 }
+  const save = vi.fn<Panel['save']>(async () => {
+    throw new Error('NO: Not like this.')
+  })
+  const { onClose } = openPanel('crisis', {
+    aiPanel: { config: async () => null, save },
+    lines: {
+      getCrisis: async () => ({ config, lifeline_stand_in: false }),
+      updateCrisis: () => Promise.reject(new Error('NO: Not now.')),
+    },
+  })
+  fireEvent.click(await screen.findByRole('radio', { name: /^Call your on-call/ }, patient))
+  await screen.findByText('Not now.', {}, patient)
+  fireEvent.click(screen.getByRole('button', { name: /^How it sounds/ }))
+  await greetAndLeave('Good day.')
+  await screen.findByText('Not like this.', {}, patient)
+  expect(onClose).not.toHaveBeenCalled()
+})
