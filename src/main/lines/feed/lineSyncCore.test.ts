@@ -7,7 +7,7 @@ import { createFeedStore } from './feedStore.ts'
 import { createLineSync } from './lineSyncCore.ts'
 
 /** A line's feed of numbered texts, newest first, as the service pages it. */
-function computer(feed: { length: number; rotatedAt?: number }) {
+function computer(feed: { length: number; rotatedAt?: number; gone?: boolean }) {
   const keyVersions = [1]
   /** Items that can't be stored, or opened with any key. */
   const broken = new Map<string, 'failed' | 'unreadable'>()
@@ -31,6 +31,7 @@ function computer(feed: { length: number; rotatedAt?: number }) {
       request: async (path) => {
         await Promise.resolve()
         pages += 1
+        if (feed.gone) return { status: 404, outcome: 'refused', data: null }
         const cursor = new URL(path, 'http://x').searchParams.get('cursor')
         if (fails.has(cursor ?? 'top')) return { status: 500, outcome: 'unknown', data: null }
         const from = cursor === null ? feed.length : Number(cursor)
@@ -185,4 +186,14 @@ test('an item that has left the feed is searched for once', async () => {
   fetchAgain('l1', 'gone')
   await sync('l1')
   expect(store.openItems.due('l1', [1])).toEqual([])
+})
+
+test('a line that moved away doesn’t count as unread for ever', async () => {
+  const feed = { length: 3, gone: false }
+  const { syncAll, fails } = computer(feed)
+  expect(await syncAll()).toBe(true)
+  fails.add('top')
+  expect(await syncAll()).toBe(false)
+  feed.gone = true
+  expect(await syncAll()).toBe(true)
 })

@@ -133,6 +133,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     }
 
     let isRefused = false
+    let isGone = false
     async function fetchPage(cursor: string | null) {
       const query = new URLSearchParams({ limit: String(BATCH_SIZE), ...(cursor ? { cursor } : {}) })
       const answer = await deps.request(linePath(lineId, `/envelopes?${query.toString()}`))
@@ -141,6 +142,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
       if (!body) {
         warn('line_sync_fetch_failed', { line_id: lineId, status: answer.status })
         isRefused = answer.outcome === 'refused'
+        isGone = answer.status === 404
         return null
       }
       const page = pageFromApi(body, lineId, deps.now())
@@ -181,6 +183,8 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     if (!isCurrent()) return { ok: false, count, again: null }
     if (behind && (gap || !ok)) catchingUp.set(lineId, newest ?? '')
     else catchingUp.delete(lineId)
+    // This computer keeps a line that was removed or moved away, but nothing more comes for it.
+    if (isGone) return { ok: true, count, again: null }
     if (!ok) return { ok, count, again: isRefused ? null : 'later' }
     if (!catchingUp.has(lineId) && newest !== null && newest !== readUpTo) store.saveNewest(lineId, newest)
     await intake.retryOpenItems()

@@ -4,7 +4,7 @@ import { importPublicKey, sealMessage } from '#main/core/crypto/lineSealedBox.ts
 import { warnOf } from '#main/core/logEvent.ts'
 import { dataOf, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/day.ts'
-import { listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { errorCodeIn, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import type { SecureChatAnswer, SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
 
 import { requirePractice, type SecureChatContext } from './secureChatContext.ts'
@@ -58,6 +58,8 @@ export function createSecureSessions(deps: SecureSessionsDeps, keys: SessionKeys
 
   async function fetchSessions(lineId: string): Promise<ListedSession[]> {
     const answer = await request(`${SESSIONS_PATH}?line_id=${encodeURIComponent(lineId)}`, { usable: saysOk })
+    // This computer also keeps lines that were removed, moved away or left.
+    if (errorCodeIn(answer.data) === 'NOT_MEMBER') return []
     if (answer.outcome !== 'done') throw new Error(`secure_chat_list_failed:${answer.status}`)
     return listOf(recordOf(answer.data).sessions).flatMap((row) => sessionFromApi(row, lineId) ?? [])
   }
