@@ -1,6 +1,6 @@
 import './aiPanel.css'
 import { Button } from 'antd'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
@@ -58,10 +58,13 @@ export function OpenAiPanel({ line, admin, startPage, expanded, onToggle, onClos
   })
   const [answersSaved, setAnswersSaved] = useState(false)
 
+  const head = useRef<HTMLDivElement>(null)
   function goTo(next: PanelPage) {
     setAnswersSaved(false)
     if (page === 'crisis') crisis.dispatch({ type: 'leave' })
     setPage(next)
+    // What led to the next page is gone, and the focus would go with it.
+    head.current?.focus()
   }
 
   const shownError = error ?? crisis.state.error
@@ -113,7 +116,7 @@ export function OpenAiPanel({ line, admin, startPage, expanded, onToggle, onClos
     <DrawerPanel
       open
       title={
-        <div className="kivo-ai-panel__head">
+        <div ref={head} tabIndex={-1} className="kivo-ai-panel__head">
           {page !== 'main' && (
             <LinkButton icon={<ChevronLeftIcon size={14} />} onClick={() => goTo('main')}>
               AI receptionist
