@@ -18,7 +18,7 @@ export interface LineBannersProps {
   onSetHours: () => void
 }
 
-function closedCalls({ mode, forward_to }: LineClosure, line: ServerLine, aiOff: boolean): string {
+function closedCalls({ mode, forward_to }: LineClosure, line: ServerLine, aiOff: boolean | null): string {
   if (mode === 'ai' && !aiOff) return 'calls go to Kivo (AI receptionist)'
   if (mode === 'forward') return `calls go to ${formatPhone(forward_to)}`
   return line.voicemail_enabled === false ? 'callers can’t leave a message: voicemail is off' : 'calls go to voicemail'

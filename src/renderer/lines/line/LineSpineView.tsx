@@ -19,6 +19,7 @@ import { StepSheet } from '#renderer/lines/sheets/StepSheet.tsx'
 import { VoicemailSheet } from '#renderer/lines/sheets/VoicemailSheet.tsx'
 import { WhoAnswersSheet } from '#renderer/lines/sheets/WhoAnswersSheet.tsx'
 import { LineTexts } from '#renderer/lines/texts/LineTexts.tsx'
+import { reloadAiOff } from '#renderer/lines/useAiOff.ts'
 import { useReopen } from '#renderer/lines/useReopen.ts'
 import { reloadServerLines, showLineChange } from '#renderer/lines/useServerLines.ts'
 import { PortOutNotice } from '#renderer/porting/out/PortOutNotice.tsx'
@@ -157,7 +158,7 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
             admin,
             onRuleSaved(forwarding_rule) {
               onChanged({ forwarding_rule })
-              void facts.reloadAi()
+              void reloadAiOff()
             },
             onHours: () => setSheet('hours'),
           }}
@@ -194,7 +195,7 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
           aiOff={facts.aiOff}
           onClose={onClose}
           onSaved={() => {
-            void facts.reloadAi()
+            void reloadAiOff()
             tellShell()
           }}
         />

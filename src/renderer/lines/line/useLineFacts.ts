@@ -1,15 +1,14 @@
 import { pausedUntil } from '#renderer/account/profileCopy.ts'
 import { useMyCalls } from '#renderer/account/useMyCalls.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import { namesOf } from '#renderer/lines/lineWords.ts'
 import { computerRing, withMyPause } from '#renderer/lines/routing/whoRings.ts'
+import { useAiOff } from '#renderer/lines/useAiOff.ts'
 import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { useRinging } from '#renderer/lines/useRinging.ts'
 import { useScreening } from '#renderer/lines/useScreening.ts'
 import { useThisComputer } from '#renderer/lines/useThisComputer.ts'
 import type { ServerLine } from '#shared/lines.ts'
-import { recordOf } from '#shared/read.ts'
 import { useNow } from '#ui/useNow.ts'
 
 export type LineFacts = ReturnType<typeof useLineFacts>
@@ -22,11 +21,7 @@ export function useLineFacts(line: ServerLine) {
   const myCalls = useMyCalls()
   const computer = useThisComputer()
   const nameOf = namesOf(usePracticeUsers().data)
-  const aiOffLoad = useLoad({
-    key: ['lines', 'aiOff', line.id],
-    load: async () => recordOf(await window.kivo.lines.getAiAssistant(line.id)).enabled === false,
-    live: { signals: ['line'], pollMs: false },
-  })
+  const aiOff = useAiOff([line.id])(line.id)
 
   const screeningLoad = useScreening(line.id)
 
@@ -41,8 +36,7 @@ export function useLineFacts(line: ServerLine) {
     hoursUnread: hoursLoad.failed,
     ringing,
     ringingLoad,
-    aiOff: aiOffLoad.data === true,
-    reloadAi: aiOffLoad.reload,
+    aiOff,
     screening: screeningLoad.data,
     screeningUnread: screeningLoad.failed,
     reloadScreening: screeningLoad.reload,

@@ -10,6 +10,7 @@ import { ForwardingSheet } from '#renderer/lines/forwarding/ForwardingSheet.tsx'
 import { forwardingLineOf } from '#renderer/lines/forwarding/useForwardingCheck.ts'
 import { namesOf } from '#renderer/lines/lineWords.ts'
 import { forwardingState } from '#renderer/lines/routing/lineStatus.ts'
+import { useAiOff } from '#renderer/lines/useAiOff.ts'
 import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { useReopen } from '#renderer/lines/useReopen.ts'
 import { useRingingOfAll } from '#renderer/lines/useRinging.ts'
@@ -21,7 +22,7 @@ import { useMovedAway } from '#renderer/porting/out/usePortOuts.ts'
 import { openTransfers } from '#renderer/porting/portStages.ts'
 import { TransferSheet } from '#renderer/porting/TransferSheet.tsx'
 import { reloadTransfers, useTransfers } from '#renderer/porting/useTransfers.ts'
-import { activeClosure } from '#shared/lineRouting.ts'
+import { activeClosure, aiWhenOf } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import type { PortRecord } from '#shared/porting.ts'
 import { searchFor } from '#shared/words.ts'
@@ -45,6 +46,9 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
   const hours = usePracticeHours()
   const users = usePracticeUsers().data ?? []
   const nameOf = namesOf(users)
+  const aiOff = useAiOff(
+    lines.filter(({ forwarding_rule: rule }) => aiWhenOf(rule, true) !== 'off').map(({ id }) => id),
+  )
   const ringing = useRingingOfAll(lines.map(({ id }) => id))
   const computer = useThisComputer()
   const now = useNow().getTime()
@@ -100,7 +104,7 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
   const items = (loading ? [] : lines)
     .filter((line) => matches([line.display_name], [line.telnyx_number]))
     .map((line) => ({
-      ...lineItem(line, { ...context, ringing: ringing[line.id] ?? null }, computer),
+      ...lineItem(line, { ...context, aiOff: aiOff(line.id), ringing: ringing[line.id] ?? null }, computer),
       action: actionOf(line),
       onOpen: () => onOpen(line.id),
     }))

@@ -61,7 +61,7 @@ function voicemailWords(line: ServerLine) {
 const NO_MESSAGES = 'Callers can’t leave a message'
 
 /** `ringers` is null while nobody knows who is on the line. */
-function stepText({ mode, forwardTo }: Route, line: ServerLine, ringers: Ringer[] | null, aiOff: boolean) {
+function stepText({ mode, forwardTo }: Route, line: ServerLine, ringers: Ringer[] | null, aiOff: boolean | null) {
   const hasVoicemail = line.voicemail_enabled !== false
   const instead = hasVoicemail ? 'so calls go to voicemail' : 'and voicemail is off'
   if (mode === 'ring') {

@@ -42,8 +42,8 @@ export interface StatusContext {
   hoursNotSet?: boolean
   /** The hours couldn't be read, so nobody knows whether the practice is open. */
   hoursUnread?: boolean
-  /** The line's AI receptionist is turned off, so its calls go to voicemail. */
-  aiOff?: boolean
+  /** The line's AI receptionist is turned off, so its calls go to voicemail. Null if that couldn't be read. */
+  aiOff?: boolean | null
   ringing: RingingPeople | null
   nameOf: (userId: string | null) => string
   now: number
@@ -67,7 +67,7 @@ function closureText({ closed_at, closed_by, until, reason }: LineClosure, { nam
   )
 }
 
-function doing({ mode, forwardTo }: Route, line: ServerLine, aiOff: boolean, who: string): string {
+function doing({ mode, forwardTo }: Route, line: ServerLine, aiOff: boolean | null, who: string): string {
   if (mode === 'ring') return `ringing ${who}`
   if (mode === 'forward') return `forwarding to ${formatPhone(forwardTo)}`
   if (mode === 'ai' && !aiOff) return 'AI receptionist'
@@ -82,6 +82,7 @@ function baseStatus(line: ServerLine, context: StatusContext): LineStatusText {
   const route = modeNow(line, hours, now)
   if (route.source === 'hours' && context.hoursUnread)
     return { text: 'Couldn’t load practice hours', tone: 'attention' }
+  if (route.mode === 'ai' && aiOff === null) return { text: 'Couldn’t load the AI receptionist', tone: 'attention' }
   const names = ringersWithComputer(ringing, now, computer && lowerFirst(computer)).map(({ name }) => name)
   const rings = route.mode === 'ring'
   if (rings && ringing && names.length === 0) {

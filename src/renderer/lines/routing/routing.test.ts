@@ -77,6 +77,7 @@ test.each<[string, Partial<ServerLine>, Partial<StatusContext>]>([
   ],
   ['AI receptionist answers every call', { forwarding_rule: { default_mode: 'ai' } }, {}],
   ['Open · voicemail', { forwarding_rule: { default_mode: 'ai' } }, { aiOff: true }],
+  ['Couldn’t load the AI receptionist', { forwarding_rule: { default_mode: 'ai' } }, { aiOff: null }],
   ['Closed by Ana · Lunch · no end time', { closure, ...forwarded('works') }, { compact: true }],
   ['Open · ringing Ana', { closure: { ...closure, until: '2026-03-06T17:00Z' } }, { compact: true }],
   ['Open · forwarded from (512) 555-0100 · ringing Ana', forwarded('works'), { compact: true }],

@@ -29,7 +29,8 @@ const CHOICES = [
 export interface StepSheetProps {
   which: Side
   line: ServerLine
-  aiOff: boolean
+  /** Null if it isn't known. */
+  aiOff: boolean | null
   onClose: () => void
   onSaved: () => void
 }
@@ -43,7 +44,7 @@ export function StepSheet({ which, line, aiOff, onClose, onSaved }: StepSheetPro
 
   const saveRule = () =>
     changeRule(line.id, (stored) => onPracticeHours(stored, { [which]: routeOf(mode, number) }), {
-      turnsAiOn: mode === 'ai' && aiOff,
+      turnsAiOn: mode === 'ai' && aiOff !== false,
     })
 
   const save = useAction(saveRule, {

@@ -1,0 +1,23 @@
+import { reloadQueries } from '#renderer/data/queryClient.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { recordOf } from '#shared/read.ts'
+
+const KEY = ['lines', 'aiOff'] as const
+
+const isAiOff = async (lineId: string) => recordOf(await window.kivo.lines.getAiAssistant(lineId)).enabled === false
+
+export const reloadAiOff = () => reloadQueries(KEY)
+
+/** Tells whether a line's AI receptionist is turned off, so that its calls go to voicemail. Null if that wasn't read. */
+export function useAiOff(lineIds: readonly string[]): (lineId: string) => boolean | null {
+  const { data, failed, stale } = useLoad({
+    key: [...KEY, ...lineIds],
+    load: async () => {
+      const off = await Promise.all(lineIds.map(isAiOff))
+      return lineIds.filter((_id, at) => off[at])
+    },
+    enabled: lineIds.length > 0,
+    live: { signals: ['line'], pollMs: false },
+  })
+  return (lineId) => (failed || stale ? null : !!data?.includes(lineId))
+}
