@@ -78,8 +78,6 @@ export async function createMainWindow(isQuitting: () => boolean): Promise<Shell
     bounds: { x: 0, y: 0, ...MIN_SIZE },
     minSize: MIN_SIZE,
   })
-  // Where the displays are is known only once a window is open.
-  window.setBounds(await boundsFor(window, state))
   // Without a tray icon there would be no way back to a hidden window.
   window.onClose(() => {
     if (isQuitting()) return 'close'
@@ -96,7 +94,11 @@ export async function createMainWindow(isQuitting: () => boolean): Promise<Shell
       const violation = cspViolationSummary(text)
       if (violation) logger.warn('csp_violation', { ...violation })
     })
-  await window.load((packaged ? START_PAGE : DEVELOPMENT_SERVER) + (state?.route ? `#${state.route}` : ''))
+  await Promise.all([
+    window.load((packaged ? START_PAGE : DEVELOPMENT_SERVER) + (state?.route ? `#${state.route}` : '')),
+    // Where the displays are is known only once a window is open.
+    boundsFor(window, state).then(window.setBounds),
+  ])
   if (state?.maximized) window.setState('maximized')
   if (state?.fullScreen) window.setState('fullscreen')
   window.show()
