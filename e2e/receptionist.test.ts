@@ -25,16 +25,16 @@ describe('the chat on the practice’s website', () => {
     await button(page, 'Set up chat').click(soon)
     await button(page, 'Replace').click(soon)
     await sees(/The chat stays off until its instructions are saved\./)
-    expect(chatWidgetOf(world, 'willow')).toMatchObject({
-      enabled: false,
-      teaser_text: 'Looking for support? We can help.',
-    })
+    expect(chatWidgetOf(world, 'willow').enabled).not.toBe(true)
 
     await button(page, 'Set up chat').click(soon)
     await button(page, 'Replace').click(soon)
     await sees(/On for willow\.example/)
     expect(knowledgeOf(world, 'willow').system_prompt).toContain('988')
-    expect(chatWidgetOf(world, 'willow').enabled).toBe(true)
+    expect(chatWidgetOf(world, 'willow')).toMatchObject({
+      enabled: true,
+      teaser_text: 'Looking for support? We can help.',
+    })
 
     const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const
     const photo = sharp({ create: { width: 1600, height: 1000, channels: 3, background: 'white', noise } })

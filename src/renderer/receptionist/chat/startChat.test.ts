@@ -4,20 +4,21 @@ import { AGENT_TYPE_PRESETS } from './chatPresets.ts'
 import { missingInstructions, startChat } from './startChat.ts'
 
 const { instructions, defaults } = AGENT_TYPE_PRESETS.therapy
-const TEXTS = { enabled: false, ...defaults }
-const ON = { enabled: true }
+const OFF = { enabled: false }
+const ON = { ...defaults, enabled: true }
 
 test.each([
-  { refused: null, sends: [TEXTS, instructions, ON] },
-  { refused: TEXTS, sends: [TEXTS] },
-  { refused: instructions, sends: [TEXTS, instructions] },
-])('a start goes no further than a refused step, and turns the chat on last: %#', async ({ refused, sends }) => {
+  { refused: null, isOn: true, sends: [OFF, instructions, ON] },
+  { refused: null, isOn: false, sends: [instructions, ON] },
+  { refused: OFF, isOn: true, sends: [OFF] },
+  { refused: instructions, isOn: true, sends: [OFF, instructions] },
+])('a start goes no further than a refused step, and turns the chat on last: %#', async ({ refused, isOn, sends }) => {
   const sent: unknown[] = []
   const isStored = (value: unknown) => {
     sent.push(value)
     return JSON.stringify(value) !== JSON.stringify(refused)
   }
-  const started = startChat('therapy', {
+  const started = startChat('therapy', isOn, {
     saveChat: async (changes) => isStored(changes),
     saveInstructions: async (text) => {
       if (!isStored(text)) throw new Error('refused')

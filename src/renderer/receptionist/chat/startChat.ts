@@ -40,10 +40,18 @@ interface StartSteps {
   saveInstructions: (text: string) => Promise<unknown>
 }
 
-/** Turns the chat on last, so that it never answers without its instructions. Resolves whether it is on. */
-export async function startChat(type: AgentType, { saveChat, saveInstructions }: StartSteps): Promise<boolean> {
+/**
+ * Stores the instructions first, and the chat's texts only with the switch: no chat ever has the texts of a practice type
+ * without its instructions. Resolves whether it is on.
+ */
+export async function startChat(
+  type: AgentType,
+  isOn: boolean,
+  { saveChat, saveInstructions }: StartSteps,
+): Promise<boolean> {
   const { instructions, defaults } = AGENT_TYPE_PRESETS[type]
-  if (!(await saveChat({ enabled: false, ...defaults }))) return false
+  // Visitors would get the new instructions under the old name.
+  if (isOn && !(await saveChat({ enabled: false }))) return false
   await saveInstructions(instructions)
-  return saveChat({ enabled: true })
+  return saveChat({ ...defaults, enabled: true })
 }

@@ -49,5 +49,5 @@ test('a start that is overtaken by a practice switch turns nothing on in the nex
   const { result } = renderHook(() => useWebsiteChat(), { wrapper: App })
   await waitFor(() => expect(result.current.config).toEqual({}))
   await act(async () => void (await result.current.start.attempt('therapy')))
-  expect(updateConfig.mock.calls.map(([{ enabled }]) => enabled)).toEqual([false])
+  expect(updateConfig).not.toHaveBeenCalled()
 })
