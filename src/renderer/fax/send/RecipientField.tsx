@@ -28,19 +28,29 @@ interface RecipientFieldProps {
 
 export function RecipientField(props: RecipientFieldProps) {
   const { draft, resolved, context, onChange } = props
+  const [chosen, setChosen] = useState(false)
   if (resolved.office) {
     return (
       <div className="kivo-recipient-field__chip">
         <FaxIcon size={16} />
         <b>{resolved.office.name}</b>
         <span>{officeLine(resolved.office)}</span>
-        <LinkButton onClick={() => onChange({ officeId: null, toText: '', matchOffice: false })}>Change</LinkButton>
+        {/* The search field had the focus, and is gone. */}
+        <LinkButton autoFocus={chosen} onClick={() => onChange({ officeId: null, toText: '', matchOffice: false })}>
+          Change
+        </LinkButton>
       </div>
     )
   }
   return (
     <>
-      <RecipientSearch {...props} />
+      <RecipientSearch
+        {...props}
+        onChange={(change) => {
+          setChosen(true)
+          onChange(change)
+        }}
+      />
       {resolved.isNew && context.contactsOn && (
         <div className="kivo-recipient-field__save">
           <Checkbox checked={draft.saveOffice} onChange={({ target }) => onChange({ saveOffice: target.checked })}>

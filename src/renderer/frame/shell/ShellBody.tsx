@@ -91,6 +91,14 @@ export function ShellBody({ shell, linesStatus, lock, onLogout, onSessionCheck }
     if (!lock.locked && lock.epoch > 0) main.current?.focus()
   }, [lock.locked, lock.epoch])
 
+  // A link inside a page goes away with that page, and would take the focus with it.
+  const shownPath = useRef(pathname)
+  useEffect(() => {
+    const moved = shownPath.current !== pathname
+    shownPath.current = pathname
+    if (moved && !lock.locked && document.activeElement === document.body) main.current?.focus()
+  }, [pathname, lock.locked])
+
   function toggleCollapsed() {
     writeCollapsed(!collapsed)
     setCollapsed(!collapsed)

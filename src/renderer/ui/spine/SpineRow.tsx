@@ -3,6 +3,8 @@ import {
   isValidElement,
   useContext,
   useId,
+  useLayoutEffect,
+  useRef,
   type ComponentType,
   type MouseEvent,
   type ReactElement,
@@ -57,6 +59,11 @@ export function SpineRow({
   selected = false,
 }: SpineRowProps) {
   const titleId = useId()
+  const fold = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const row = fold.current
+    return () => passFocusOn(row)
+  }, [])
   const controller = useContext(SpineDoneContext)?.controller
   const phase = useDonePhase(id)
   const look = spineLook(status, kind)
@@ -68,6 +75,7 @@ export function SpineRow({
 
   return (
     <div
+      ref={fold}
       className="kivo-spine-fold"
       role="listitem"
       data-phase={phase}
@@ -129,6 +137,20 @@ export function SpineRow({
       </div>
     </div>
   )
+}
+
+/** A row that leaves the list, such as a call that was called back, hands the focus to the next one. */
+function passFocusOn(row: HTMLElement | null): void {
+  if (!row?.contains(document.activeElement)) return
+  const rows = [...(row.closest('.kivo-spine')?.querySelectorAll('.kivo-spine-fold') ?? [])]
+  const at = rows.indexOf(row)
+  const controls = [...rows.slice(at + 1), ...rows.slice(0, at).toReversed()].flatMap(
+    (other) => other.querySelector<HTMLElement>('button, input') ?? [],
+  )
+  // Other rows may leave at the same time.
+  queueMicrotask(() => {
+    if (document.activeElement === document.body) controls.find(({ isConnected }) => isConnected)?.focus()
+  })
 }
 
 function drawnIcon(icon: SpineRowProps['icon']) {
