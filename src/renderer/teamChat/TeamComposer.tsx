@@ -13,6 +13,7 @@ import { TEAM_FOOTER } from '#ui/chat/chatNotes.ts'
 import { ChatSend } from '#ui/chat/ChatSend.tsx'
 import { ComposerField } from '#ui/chat/ComposerField.tsx'
 import { AtSignIcon, ContactCardIcon, PaperclipIcon, TeamIcon, XIcon } from '#ui/icons/icons.ts'
+import { isEnterInField } from '#ui/isEnterInField.ts'
 
 import { endsWithMention, insertMention, mentionsIn } from './mentions.ts'
 import { TEAM_COPY } from './teamChatCopy.ts'
@@ -85,8 +86,12 @@ function ContactPicker({ onPick }: { onPick: (contact: PersonRecord) => void }) 
         placeholder="Find a contact"
         value={query}
         onChange={({ target }) => setQuery(target.value)}
-        onKeyDown={({ key }) => {
-          if (key === 'ArrowDown') focusChoices()
+        onKeyDown={(event) => {
+          if (event.key === 'ArrowDown') focusChoices()
+          if (!wanted || !found[0] || !isEnterInField(event)) return
+          // The message takes the focus, and must not take this key as well.
+          event.preventDefault()
+          onPick(found[0])
         }}
       />
       <Choices label="Contacts" items={found} nameOf={displayName} onPick={onPick} none="No contacts match" />

@@ -4,6 +4,7 @@ import { memo } from 'react'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { LinkCard } from '#renderer/messages/links/LinkCard.tsx'
 import { timeLabel } from '#shared/day.ts'
+import { formatPhone } from '#shared/phone.ts'
 import { IMAGE_TYPES, type TeamChatCard, type TeamChatMessage } from '#shared/teamChat.ts'
 import { firstName } from '#shared/words.ts'
 import { Avatar } from '#ui/Avatar.tsx'
@@ -25,7 +26,7 @@ function ContactCard({ card: { name, line, phone } }: { card: TeamChatCard }) {
         <span>
           <strong>{name}</strong> <span className="kivo-team-message__tag">Contact</span>
         </span>
-        {line && <span>{line}</span>}
+        {line && <span>{line === phone ? formatPhone(phone) : line}</span>}
       </span>
       {phone && (
         <button
