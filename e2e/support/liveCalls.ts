@@ -24,8 +24,8 @@ export async function linesLogIn({ world, telephony }: Service, timeout = soon.t
 }
 
 /** `prepare` changes the service before Kivo starts. */
-export async function atARingingDesk(prepare?: (service: Service) => void, { staging = false } = {}) {
-  const service = await serve()
+export async function atARingingDesk(prepare?: (service: Service) => void, { staging = false, livedIn = false } = {}) {
+  const service = await serve({ livedIn })
   prepare?.(service)
   const kivo = await launchKivo({ service, staging })
   const page = await signIn(kivo)
