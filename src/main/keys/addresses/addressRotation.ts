@@ -72,7 +72,7 @@ export function createAddressRotation(
     const targets = await targetsOf(turn, record, list)
     if (!list.ok) info('address_key_rotate_without_wraps', { scope_key_id, key_version: from, reason: list.reason })
 
-    const made = await replaceKey(turn, record, targets)
+    const made = await replaceKey(turn, record, targets, 'rotate')
     if (made === 'conflict') return again && rotateAfterConflict(turn, record)
     if (!made) return false
     if (list.ok) await lists.coverRotated(turn, record, list.list_version, from + 1)
@@ -85,6 +85,7 @@ export function createAddressRotation(
     turn: Turn,
     record: KeyedAddress,
     targets: readonly Target[],
+    why: 'rotate' | 'fresh_start',
   ): Promise<KeyedAddress | 'conflict' | null> {
     const { sender_id, scope_key_id } = record
     const from = record.key.key_version
@@ -119,28 +120,29 @@ export function createAddressRotation(
       }
       const { status, data } = answer
       if (status === 403) {
-        context.noteRefused(turn, record, 'address_key_rotate_refused', answer)
+        context.noteRefused(turn, record, `address_key_${why}_refused`, answer)
         return null
       }
       // After a lost response, the listing tells whether the service has the key; its copy then opens it.
       if (status === 409 || status === 0) {
-        info('address_key_rotate_conflict', { scope_key_id, key_version: from })
+        info(`address_key_${why}_conflict`, { scope_key_id, key_version: from })
         return 'conflict'
       }
       if (!succeeded(answer)) {
-        info('address_key_rotate_skipped', { scope_key_id, key_version: from, status, code: errorCodeIn(data) })
+        info(`address_key_${why}_skipped`, { scope_key_id, key_version: from, status, code: errorCodeIn(data) })
         return null
       }
       const { key_version: taken = key_version, public_key_b64: stored = public_key_b64 } = recordOf(data)
       const isTaken = taken === key_version && sameKey(stored, public_key_b64)
       if (!isTaken || keep(turn, scope_key_id, { key_version, pub: public_key_b64, priv }) === 'refused') {
-        info('address_key_rotate_failed', { scope_key_id, key_version: from })
+        info(`address_key_${why}_failed`, { scope_key_id, key_version: from })
         return null
       }
       const next = withVersion(record, scope_key_id, { key_version, public_key_b64, ...wrapped_private_key })
       turn.state.listing.set(sender_id, next)
       const count = withoutWraps ? 0 : wraps.length
-      info('address_key_rotated', { scope_key_id, key_version, count })
+      if (why === 'rotate') info('address_key_rotated', { scope_key_id, key_version, count })
+      else info('address_key_fresh_start', { scope_key_id, key_version })
       return next
     } finally {
       zero(priv)
@@ -165,9 +167,8 @@ export function createAddressRotation(
       return false
     if (!(await opening.mayMake(turn))) return false
     state.waiting.delete(record.scope_key_id)
-    const made = await replaceKey(turn, record, [])
+    const made = await replaceKey(turn, record, [], 'fresh_start')
     if (!made || made === 'conflict') return false
-    info('address_key_fresh_start', { scope_key_id: record.scope_key_id, key_version: made.key.key_version })
     context.tellChange()
     return true
   }
