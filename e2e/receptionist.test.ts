@@ -2,6 +2,7 @@ import sharp from 'sharp'
 import { describe, expect, test } from 'vitest'
 
 import { playVisitor } from '#standin/chats/webChats.ts'
+import { CLIENTS } from '#standin/demo/demoPractice.ts'
 import { lineRecords, setFields } from '#standin/lines.ts'
 import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
 import { chatWidgetOf } from '#standin/receptionist/chatWidget.ts'
@@ -10,6 +11,7 @@ import { refuse } from '#standin/router.ts'
 import { storedBytes } from '#standin/storage.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
+import { outsidePhones } from './support/liveCalls.ts'
 import { button, go, soon } from './support/steps.ts'
 
 describe('the chat on the practice’s website', () => {
@@ -112,6 +114,9 @@ describe('when the AI receptionist answers', () => {
 
     await page.getByText('All the time', { exact: true }).click(soon)
     await page.getByText('Answers every call to Front desk, day and night.').waitFor(soon)
+    const caller = await (await outsidePhones(service))(CLIENTS.maya.phone)
+    await caller.call()
+    await caller.shows('The AI receptionist took the call')
     const writes = router.seen.filter(({ method }) => method === 'PATCH').map(({ path }) => path)
     expect(writes).toEqual([
       '/lines/willow-front/ai-assistant',

@@ -17,7 +17,7 @@ export function useAiOff(lineIds: readonly string[]): (lineId: string) => boolea
       return lineIds.filter((_id, at) => off[at])
     },
     enabled: lineIds.length > 0,
-    live: { signals: ['line'], pollMs: false },
+    live: { signals: ['line'] },
   })
   return (lineId) => (failed || stale ? null : !!data?.includes(lineId))
 }

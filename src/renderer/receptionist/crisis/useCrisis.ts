@@ -138,5 +138,7 @@ export function useCrisis(line: CrisisLine, live: boolean) {
     dispatch({ type: 'save' })
     return finish()
   }
-  return { state, dispatch, finish, save }
+  /** Whether the last save's outcome is still unknown. */
+  const isUncertain = () => editor.get().missed !== null
+  return { state, dispatch, finish, save, isUncertain }
 }

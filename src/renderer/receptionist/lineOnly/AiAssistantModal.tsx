@@ -37,7 +37,10 @@ export function AiAssistantModal({ practiceName, ...props }: AiAssistantModalPro
     setCrisisFailed(isHeldUp)
     if (isHeldUp) {
       setTab('crisis')
-      return { ok: false, message: 'Crisis settings weren’t saved. See the Crisis calls tab.' }
+      const what = crisis.isUncertain()
+        ? 'Kivo can’t tell whether the crisis settings were saved.'
+        : 'Crisis settings weren’t saved.'
+      return { ok: false, message: `${what} See the Crisis calls tab.` }
     }
     return window.kivo.aiPanel.save(line.id, {
       ...record,
