@@ -14,6 +14,7 @@ import { onPortal, PASSWORD } from './support/portal.ts'
 import { button, go, run, soon } from './support/steps.ts'
 
 const ACCOUNT = '287301234567'
+const PIN = '83194627'
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click(soon)
 const heading = (page: Page, name: string) => page.getByRole('heading', { name }).waitFor(soon)
@@ -44,7 +45,7 @@ describe('keeping a number', () => {
     expect(await page.getByRole('combobox', { name: 'Company you pay for this number' }).inputValue()).toBe(
       'Google Voice',
     )
-    await page.getByLabel('Voicemail PIN').fill('1234')
+    await page.getByLabel('Voicemail PIN').fill(PIN)
     await press(page, 'Continue')
     await heading(page, 'Address and signer')
 
@@ -133,7 +134,7 @@ describe('keeping a number', () => {
         answer_subs: ['kivo:dana'],
       },
     ])
-    expect(filesWith(ACCOUNT, kivo.userData())).toEqual([])
+    for (const secret of [ACCOUNT, PIN]) expect(filesWith(secret, kivo.userData())).toEqual([])
   }, 180_000)
 })
 
