@@ -26,7 +26,8 @@ export const TEAM_CHAT_META_KEYS = {
 }
 export const FEED_NEWEST_META_KEY = registerMetaKeys('line_feed_newest:', 'practice')
 export const CALLABLE_LINES_META_KEY = registerMetaKeys('callable_lines:', 'practice')
-export const ORDERED_LINE_META_KEY = registerMetaKeys('ordered_line:', 'practice')
+// A sign-out must not leave the number with nobody on it.
+export const ORDERED_LINE_META_KEY = registerMetaKeys('ordered_line:', 'device')
 export const PAYMENTS_META_KEYS = { cacheOwner: registerMetaKeys('payments_cache_owner:', 'practice') }
 
 // A damaged database is kept for support, until the practice's data has to go.
