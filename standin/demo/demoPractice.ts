@@ -1,4 +1,6 @@
 // The fictional cast that every feature's demo records share, so that a client's calls and texts make one story.
+import { formatPhone } from '#shared/phone.ts'
+import { lineRecords } from '#standin/lines.ts'
 import type { World } from '#standin/world.ts'
 
 import type { DemoField } from './demo.ts'
@@ -31,6 +33,16 @@ export const clientField: DemoField = {
     { value: STRANGER, label: 'Someone new' },
   ],
 }
+
+/** Every practice's lines, also those that were added during the demo. */
+export const lineField = (world: World): DemoField => ({
+  name: 'line',
+  label: 'Number',
+  value: lineRecords(world).map(({ id, displayName, number }) => ({
+    value: id,
+    label: `${displayName} · ${formatPhone(number)}`,
+  })),
+})
 
 export const minutesAgo = (world: World, minutes: number): string =>
   new Date(world.now() - minutes * 60_000).toISOString()

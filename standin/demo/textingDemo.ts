@@ -1,9 +1,9 @@
-import { formatPhone } from '#shared/phone.ts'
 import { oneOf, textOf } from '#shared/read.ts'
 import { lineRecords } from '#standin/lines.ts'
 import { decide, DECISIONS, textingFees } from '#standin/texting/carriers.ts'
 
 import type { Demo, DemoService } from './demo.ts'
+import { lineField } from './demoPractice.ts'
 
 const REASONS = '• The website doesn’t name the practice • A sample message doesn’t say how to opt out'
 
@@ -15,14 +15,7 @@ export function textingDemo({ world }: DemoService): Demo {
       {
         label: 'The carriers decide about a number',
         fields: [
-          {
-            name: 'line',
-            label: 'Number',
-            value: lineRecords(world).map(({ id, displayName, number }) => ({
-              value: id,
-              label: `${displayName} · ${formatPhone(number)}`,
-            })),
-          },
+          lineField(world),
           {
             name: 'decision',
             label: 'Decision',

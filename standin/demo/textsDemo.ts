@@ -3,14 +3,14 @@ import { randomUUID } from 'node:crypto'
 import { DAY_MS } from '#shared/day.ts'
 import { unreachable } from '#standin/broadcasts.ts'
 import { addEnvelope, phoneHash, sealedToLine } from '#standin/envelopes.ts'
-import { lineRecords } from '#standin/lines.ts'
+import { lineRecords, type Line } from '#standin/lines.ts'
 import { limitReached, sendText, textFromClient, type Media } from '#standin/messages.ts'
 import { quickRepliesOf } from '#standin/messagingSettings.ts'
 import { appointments } from '#standin/schedule/records.ts'
 import type { World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'
-import { clientField, CLIENTS, DEMO, minutesAgo, STRANGER } from './demoPractice.ts'
+import { clientField, CLIENTS, DEMO, lineField, minutesAgo, STRANGER } from './demoPractice.ts'
 
 const DAY = 24 * 60
 const { maya, jordan, priya, theo, grace, noah } = CLIENTS
@@ -93,9 +93,9 @@ function addPastText(world: World, lineId: string, phone: string, [ago, from, bo
 }
 
 /** "Cancel" opts out of texts as "Stop" does, though a client may have meant their appointment. */
-function clientTexts(world: World, from: string, body: string, created_at = minutesAgo(world, 0)): void {
+function clientTexts(world: World, line: Line, from: string, body: string, created_at = minutesAgo(world, 0)): void {
   const keyword = body.trim().toLowerCase()
-  const records = unreachable(world, DEMO.practiceId)
+  const records = unreachable(world, line.practiceId)
   const optsOut = ['stop', 'cancel'].includes(keyword)
   if (optsOut || keyword === 'start') records.optedOut = records.optedOut.filter((phone) => phone !== from)
   if (optsOut) records.optedOut.push(from)
@@ -104,14 +104,15 @@ function clientTexts(world: World, from: string, body: string, created_at = minu
   )
   const hint = { appointment_hint: keyword === 'cancel', appointment_id: visit?.id, starts_at: visit?.starts_at }
   const meta = optsOut ? { opt_out: { keyword, ...hint } } : {}
-  textFromClient(world, DEMO.frontDesk, { from, body, meta, created_at })
+  textFromClient(world, line.id, { from, body, meta, created_at })
 }
 
 async function seed(world: World): Promise<void> {
   const media = [await cardPhoto()]
   for (const { phone, lineId = DEMO.frontDesk, texts } of THREADS)
     for (const text of texts) addPastText(world, lineId, phone, text)
-  clientTexts(world, noah.phone, 'Cancel', minutesAgo(world, DAY + 180))
+  const line = lineRecords(world).find(({ id }) => id === DEMO.frontDesk)
+  if (line) clientTexts(world, line, noah.phone, 'Cancel', minutesAgo(world, DAY + 180))
   textFromClient(world, DEMO.frontDesk, {
     from: priya.phone,
     body: 'Here it is',
@@ -119,7 +120,6 @@ async function seed(world: World): Promise<void> {
     created_at: minutesAgo(world, 95),
   })
 
-  const line = lineRecords(world).find(({ id }) => id === DEMO.frontDesk)
   const sendAt = new Date(world.now() + 2 * DAY_MS).setHours(9, 0, 0, 0)
   const body = 'Good morning Jordan. Please bring the signed form on your next visit.'
   if (line) sendText(world, line, { to: jordan.phone, body, senderId: DEMO.colleague, sendAt })
@@ -136,10 +136,16 @@ export function textsDemo({ world, router }: DemoService): Demo {
     actions: () => [
       {
         label: 'A client texts',
-        fields: [clientField, { name: 'body', label: 'Text', value: 'Running ten minutes late, sorry!' }],
-        run: ({ from = STRANGER, body = '' }) => {
-          clientTexts(world, from, body)
-          return 'The text is on the front desk’s line. “Stop” and “Cancel” opt out, and “Start” opts in again.'
+        fields: [
+          clientField,
+          lineField(world),
+          { name: 'body', label: 'Text', value: 'Running ten minutes late, sorry!' },
+        ],
+        run: ({ from = STRANGER, line: id, body = '' }) => {
+          const line = lineRecords(world).find((one) => one.id === id)
+          if (!line) return 'That line is gone.'
+          clientTexts(world, line, from, body)
+          return 'The text is on its way. “Stop” and “Cancel” opt out, and “Start” opts in again.'
         },
       },
       {
