@@ -9,16 +9,23 @@ export interface AddressFieldsProps {
   form: EmergencyAddressInput
   onChange: (form: EmergencyAddressInput) => void
   streetRef?: Ref<InputRef>
+  autoFocus?: boolean | undefined
 }
 
-export function AddressFields({ form, onChange, streetRef }: AddressFieldsProps) {
+export function AddressFields({ form, onChange, streetRef, autoFocus = false }: AddressFieldsProps) {
   const field = (name: keyof EmergencyAddressInput) => ({
     value: form[name],
     onChange: (event: ChangeEvent<HTMLInputElement>) => onChange({ ...form, [name]: event.target.value }),
   })
   return (
     <div className="kivo-e911-address__fields">
-      <Input ref={streetRef} placeholder="Street address" aria-label="Street address" {...field('street_address')} />
+      <Input
+        ref={streetRef}
+        autoFocus={autoFocus}
+        placeholder="Street address"
+        aria-label="Street address"
+        {...field('street_address')}
+      />
       <Input placeholder="Suite, floor (optional)" aria-label="Suite or floor" {...field('extended_address')} />
       <div className="kivo-e911-address__place">
         <Input placeholder="City" aria-label="City" {...field('locality')} />

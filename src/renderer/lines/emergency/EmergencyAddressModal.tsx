@@ -34,6 +34,7 @@ export function EmergencyAddressModal({ value, onCancel, onChosen }: EmergencyAd
     onAdded: onChosen,
     // A list that arrives later must not replace what is being typed or checked.
     onEdit: () => setPicked(NEW_ADDRESS),
+    autoFocus: !list?.addresses.length,
   })
 
   return (

@@ -17,10 +17,11 @@ interface AddressFormOptions {
   ) => Promise<{ ok: true; address: EmergencyAddress } | { ok: false; suggested: EmergencyAddressInput | null }>
   onAdded: (id: string) => void
   onEdit?: () => void
+  autoFocus?: boolean
 }
 
 /** The form for a new 911 address, with the version of it that 911 services list. */
-export function useAddressForm({ initial, add, onAdded, onEdit }: AddressFormOptions) {
+export function useAddressForm({ initial, add, onAdded, onEdit, autoFocus }: AddressFormOptions) {
   const [typed, setTyped] = useState<EmergencyAddressInput | null>(null)
   const [suggestion, setSuggestion] = useState<EmergencyAddressInput | null>(null)
   const street = useRef<InputRef>(null)
@@ -51,7 +52,7 @@ export function useAddressForm({ initial, add, onAdded, onEdit }: AddressFormOpt
   return {
     fields: (
       <>
-        <AddressFields form={form} onChange={edit} streetRef={street} />
+        <AddressFields form={form} onChange={edit} streetRef={street} autoFocus={autoFocus} />
         {suggestion && (
           <AddressSuggestion suggested={suggestion} onUse={answerSuggestion} onEdit={() => answerSuggestion(form)} />
         )}
