@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
-import { recordOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/read.ts'
 
-import { ofLine, ofLineAsAdmin, setFields } from './lines.ts'
+import { lineRecords, ofLine, ofLineAsAdmin, setFields, type Line } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
 import { signedIn, type World } from './world.ts'
 
@@ -15,6 +15,20 @@ const SETTINGS = {
   'call-recording': 'call_recording',
   'ehr/config': 'ehr_config',
 }
+/** The consent pages that were opened: whose they are, and which line is to be connected. */
+const calendarSignIns = (world: World) =>
+  world.feature<{ provider: string; lineId: string }[]>('calendarSignIns', () => [])
+
+/** Agrees to the newest consent page. Null when none is open. */
+export function agreeToCalendar(world: World): Line | null {
+  const signIn = calendarSignIns(world).pop()
+  const line = lineRecords(world).find(({ id }) => id === signIn?.lineId)
+  if (!signIn || !line) return null
+  const connection = { access_token: randomUUID(), calendar_id: 'appointments@willowcounseling.example' }
+  setFields(line, { calendar_config: { ...recordOf(line.fields?.calendar_config), [signIn.provider]: connection } })
+  return line
+}
+
 const CONSENT_PAGES: Record<string, string> = {
   google: 'https://accounts.google.com/o/oauth2/v2/auth',
   microsoft: 'https://login.microsoftonline.com/common/oauth2/v2.0/authorize',
@@ -40,9 +54,12 @@ export function lineSettingRoutes(world: World): Routes {
       query.get('voice') ? ok({ base64_audio: hum().toString('base64'), mime: 'audio/wav' }) : refuse(422, 'NO_VOICE'),
     ),
 
-    'POST /oauth/:provider/start-url': signedIn(world, ({ params }) => {
-      const page = CONSENT_PAGES[params.provider ?? '']
-      return page ? ok({ url: `${page}?state=${randomUUID()}` }) : refuse(404, 'PROVIDER_NOT_FOUND')
+    'POST /oauth/:provider/start-url': signedIn(world, ({ params, body }) => {
+      const { provider = '' } = params
+      const page = CONSENT_PAGES[provider]
+      if (!page) return refuse(404, 'PROVIDER_NOT_FOUND')
+      calendarSignIns(world).push({ provider, lineId: textOf(recordOf(body).line_id) })
+      return ok({ url: `${page}?state=${randomUUID()}` })
     }),
 
     'POST /lines/:id/repair': ofLineAsAdmin(world, () => ok({ ok: true, message: 'Repair complete' })),

@@ -10,24 +10,44 @@ export const VOICE_TIERS = [
   {
     tierLabel: 'Kivo voices',
     voices: [
-      { id: DEFAULT_VOICE, label: 'Eve', description: 'Warm, professional' },
-      { id: 'Telnyx.Qwen3TTS.b7592962-0c92-4597-90cc-18ecc63da6f0', label: 'Adam', description: 'Calm, reassuring' },
+      { id: DEFAULT_VOICE, label: 'Eve', description: 'Warm, professional', gender: 'female' },
+      {
+        id: 'Telnyx.Qwen3TTS.b7592962-0c92-4597-90cc-18ecc63da6f0',
+        label: 'Adam',
+        description: 'Calm, reassuring',
+        gender: 'male',
+      },
     ],
   },
   {
     tierLabel: 'Ultra HD',
     voices: [
-      { id: 'Telnyx.Ultra.1242fb95-7ddd-44ac-8a05-9e8a22a6137d', label: 'Cindy', description: 'Ultra HD' },
-      { id: 'Telnyx.Ultra.00967b2f-88a6-4a31-8153-110a92134b9f', label: 'Asher', description: 'Ultra HD' },
-      { id: 'Telnyx.Ultra.00a77add-48d5-4ef6-8157-71e5437b282d', label: 'Callie', description: 'Ultra HD' },
+      {
+        id: 'Telnyx.Ultra.1242fb95-7ddd-44ac-8a05-9e8a22a6137d',
+        label: 'Cindy',
+        description: 'Ultra HD',
+        gender: 'female',
+      },
+      {
+        id: 'Telnyx.Ultra.00967b2f-88a6-4a31-8153-110a92134b9f',
+        label: 'Asher',
+        description: 'Ultra HD',
+        gender: 'male',
+      },
+      {
+        id: 'Telnyx.Ultra.00a77add-48d5-4ef6-8157-71e5437b282d',
+        label: 'Callie',
+        description: 'Ultra HD',
+        gender: 'female',
+      },
     ],
   },
   {
     tierLabel: 'Natural HD',
     voices: [
-      { id: 'Telnyx.NaturalHD.astra', label: 'Astra', description: 'Natural HD' },
-      { id: 'Telnyx.NaturalHD.albion', label: 'Albion', description: 'Natural HD' },
-      { id: 'Telnyx.NaturalHD.luna', label: 'Luna', description: 'Natural HD' },
+      { id: 'Telnyx.NaturalHD.astra', label: 'Astra', description: 'Natural HD', gender: 'female' },
+      { id: 'Telnyx.NaturalHD.albion', label: 'Albion', description: 'Natural HD', gender: 'male' },
+      { id: 'Telnyx.NaturalHD.luna', label: 'Luna', description: 'Natural HD', gender: 'female' },
     ],
   },
 ]

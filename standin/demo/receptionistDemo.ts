@@ -2,6 +2,7 @@ import { defaultScreeningConfig } from '#shared/callScreening.ts'
 import { crisisConfigOf } from '#shared/crisis.ts'
 import type { AiAssistantConfig, LineFaq, PracticeKnowledge } from '#shared/receptionist.ts'
 import { lineRecords, setFields } from '#standin/lines.ts'
+import { agreeToCalendar } from '#standin/lineSettings.ts'
 import { chatWidgetOf } from '#standin/receptionist/chatWidget.ts'
 import { unreachablePeople } from '#standin/receptionist/crisis.ts'
 import { knowledgeOf } from '#standin/receptionist/practiceKnowledge.ts'
@@ -93,8 +94,15 @@ export function receptionistDemo({ world }: DemoService): Demo {
         contact_form_enabled: true,
       })
     },
-    actions: () =>
-      onCall().map(({ name }) => {
+    actions: () => [
+      {
+        label: 'Agree to the calendar sign-in that Kivo opened',
+        run: () => {
+          const line = agreeToCalendar(world)
+          return line ? `${line.displayName} is connected.` : 'Press “Connect” in a line’s calendar settings first.'
+        },
+      },
+      ...onCall().map(({ name }) => {
         const silent = unreachablePeople(world)
         const answers = !silent.includes(name)
         return {
@@ -106,5 +114,6 @@ export function receptionistDemo({ world }: DemoService): Demo {
           },
         }
       }),
+    ],
   }
 }

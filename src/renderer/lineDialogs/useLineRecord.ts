@@ -10,5 +10,7 @@ export function useLineRecord<Value extends object>(read: () => Promise<Value>) 
   const { data, failed, reload } = useLoad({ key: ['lineDialogs', useId()], load: read })
   const [edited, setEdited] = useState<Value | null>(null)
   const value = edited ?? data
-  return { value, failed, reload, change: (fields: Partial<Value>) => value && setEdited({ ...value, ...fields }) }
+  // Whatever changes a field after a wait must not bring back the other fields as they were before it.
+  const change = (fields: Partial<Value>) => value && setEdited((now) => ({ ...(now ?? value), ...fields }))
+  return { value, failed, reload, change }
 }

@@ -2,6 +2,7 @@ import './calendar.css'
 import { Button, Input } from 'antd'
 import { useState } from 'react'
 
+import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
@@ -40,10 +41,12 @@ const WEBHOOK_FIELDS = [
 const POLL_MS = 3000
 const CONNECT_LIMIT_MS = 120_000
 
-/** The service keeps further fields in the connections, so everything goes back as it came. */
 interface CalendarConfig extends Record<string, unknown> {
   provider: Provider
   enabled: boolean
+  /** The connections, as the service keeps them. Null once they are to be removed. */
+  google?: unknown
+  microsoft?: unknown
 }
 
 async function readConfig(lineId: string): Promise<CalendarConfig> {
@@ -55,8 +58,18 @@ async function readConfig(lineId: string): Promise<CalendarConfig> {
   return { ...stored, provider: provider ?? 'none', enabled: stored.enabled === true }
 }
 
-const isConnected = (config: Record<string, unknown>, provider: SignInProvider) =>
-  textOf(recordOf(config[provider]).access_token) !== ''
+/** Lays the dialog's own fields over the record as it is now, since the service renews the connections in it. */
+async function saveConfig(lineId: string, config: CalendarConfig): Promise<unknown> {
+  const { provider, enabled, webhook, scheduling_link } = config
+  const stored = recordOf(await readBeforeWrite(window.kivo.lines.getCalendarConfig(lineId)))
+  const kept = Object.entries({ ...stored, provider, enabled, webhook, scheduling_link }).filter(
+    ([name, value]) => value !== undefined && config[name] !== null,
+  )
+  return window.kivo.lines.updateCalendarConfig(lineId, Object.fromEntries(kept))
+}
+
+/** Empty without a connection. */
+const tokenIn = (config: CalendarConfig, provider: SignInProvider) => textOf(recordOf(config[provider]).access_token)
 
 export function CalendarConfigModal(props: LineModalProps) {
   const { id } = props.line
@@ -66,7 +79,7 @@ export function CalendarConfigModal(props: LineModalProps) {
       title="Calendar Integration"
       savedText="Calendar settings saved"
       read={() => readConfig(id)}
-      write={(config) => window.kivo.lines.updateCalendarConfig(id, config)}
+      write={(config) => saveConfig(id, config)}
     >
       {(config, change) => <CalendarFields lineId={id} config={config} change={change} />}
     </LineDialog>
@@ -107,10 +120,10 @@ function CalendarFields({ lineId, config, change }: CalendarFieldsProps) {
             />
           </Group>
           {(provider === 'google' || provider === 'microsoft') &&
-            (isConnected(config, provider) ? (
+            (tokenIn(config, provider) ? (
               <Connected
                 calendar={provider === 'google' ? textOf(recordOf(config.google).calendar_id) : ''}
-                onDisconnect={() => change({ [provider]: undefined })}
+                onDisconnect={() => change({ [provider]: null })}
               />
             ) : (
               <Box>
@@ -182,20 +195,23 @@ const Connected = ({ calendar, onDisconnect }: { calendar: string; onDisconnect:
  */
 function useConnection(lineId: string, change: CalendarFieldsProps['change']) {
   const toast = useToast()
-  const [waiting, setWaiting] = useState<{ provider: SignInProvider; until: number } | null>(null)
+  const [waiting, setWaiting] = useState<{ provider: SignInProvider; before: string; until: number } | null>(null)
 
   const start = useAction(
     async (provider: SignInProvider) => {
+      // A connection that was removed here is still stored until the dialog is saved, and isn't the new one.
+      const before = tokenIn(await readBeforeWrite(readConfig(lineId)), provider)
       const url = await window.kivo.lines.calendarConnectUrl(lineId, provider)
       await window.kivo.system.openExternal(url).catch((error: unknown) => {
         throw new Error('Could not open sign-in.', { cause: error })
       })
+      return before
     },
     {
       failure: 'Could not start sign-in.',
-      onDone(_nothing, provider) {
+      onDone(before, provider) {
         toast.info('Complete sign-in in your browser.')
-        setWaiting({ provider, until: Date.now() + CONNECT_LIMIT_MS })
+        setWaiting({ provider, before, until: Date.now() + CONNECT_LIMIT_MS })
       },
     },
   )
@@ -205,7 +221,7 @@ function useConnection(lineId: string, change: CalendarFieldsProps['change']) {
       if (!waiting) return
       if (Date.now() > waiting.until) return setWaiting(null)
       const stored = await readConfig(lineId)
-      if (!isConnected(stored, waiting.provider)) return
+      if (['', waiting.before].includes(tokenIn(stored, waiting.provider))) return
       setWaiting(null)
       change({ [waiting.provider]: stored[waiting.provider] })
       toast.success('Calendar connected!')

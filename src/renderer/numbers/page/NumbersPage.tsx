@@ -42,18 +42,25 @@ import { useRegistrationCheck } from './useRegistrationCheck.ts'
 
 type Tool = 'broadcast' | 'reminder'
 
+interface OpenDialog {
+  name: DialogName
+  lineId: string
+}
+
 export function NumbersPage({ admin, practiceName, lines: stored, onLinesChanged }: PageProps<'NumbersPage'>) {
   const toast = useToast()
   const confirm = useConfirm()
   const users = usePracticeUsers()
   const all = useServerLines()
   /** The last one lies on top. */
-  const [dialogs, setDialogs] = useState<readonly { name: DialogName; lineId: string }[]>([])
+  const [dialogs, setDialogs] = useState<readonly OpenDialog[]>([])
   const [provisioning, setProvisioning] = useState(false)
   const [tool, setTool] = useState<Tool | null>(null)
 
-  const open = (name: DialogName, { id }: Pick<LineRecord, 'id'>) => setDialogs([...dialogs, { name, lineId: id }])
-  const close = (name: DialogName) => setDialogs((now) => now.filter((one) => one.name !== name))
+  const open = (name: DialogName, { id }: Pick<LineRecord, 'id'>) =>
+    setDialogs((now) => [...now.filter((one) => one.name !== name), { name, lineId: id }])
+  // By identity, since a save that outlives its dialog must not close the next one.
+  const close = (dialog: OpenDialog | undefined) => setDialogs((now) => now.filter((one) => one !== dialog))
   const atService = (id: string): ServerLine | undefined => all.data?.find((line) => line.id === id)
   // This computer keeps lines that are gone; the service's last good answer tells which.
   const lines = all.data ? stored.filter(({ id }) => (atService(id)?.line_status ?? 'released') !== 'released') : stored
@@ -204,7 +211,8 @@ export function NumbersPage({ admin, practiceName, lines: stored, onLinesChanged
         {transfers.section}
       </div>
 
-      {dialogs.map(({ name, lineId }) => {
+      {dialogs.map((dialog) => {
+        const { name, lineId } = dialog
         const line = lines.find(({ id }) => id === lineId)
         const LineDialog = LINE_DIALOGS[name]
         return (
@@ -215,7 +223,7 @@ export function NumbersPage({ admin, practiceName, lines: stored, onLinesChanged
               line={line}
               admin={admin}
               practiceName={practiceName}
-              onClose={() => close(name)}
+              onClose={() => close(dialog)}
               onChanged={() => void reload()}
               onOpen={(next) => open(next, line)}
             />
@@ -231,7 +239,7 @@ export function NumbersPage({ admin, practiceName, lines: stored, onLinesChanged
         }}
       />
       {/* These stay mounted, since they keep what was entered. */}
-      <EhrConfigModal line={lines.find(({ id }) => id === ehr?.lineId) ?? null} onClose={() => close('ehr')} />
+      <EhrConfigModal line={lines.find(({ id }) => id === ehr?.lineId) ?? null} onClose={() => close(ehr)} />
       <BroadcastModal open={tool === 'broadcast'} lines={lines} onClose={() => setTool(null)} />
       <ReminderModal open={tool === 'reminder'} lines={lines} onClose={() => setTool(null)} />
     </Page>

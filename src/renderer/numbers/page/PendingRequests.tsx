@@ -6,6 +6,7 @@ import { deviceKind, deviceWord, spacedCode } from '#shared/devices.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { Banner } from '#ui/Banner.tsx'
+import { MonitorIcon, SmartphoneIcon } from '#ui/icons/icons.ts'
 
 const POLL_MS = 30_000
 const SHOWN_LINES = 4
@@ -36,8 +37,16 @@ export function PendingRequests({ lines, onOpenPhone }: PendingRequestsProps) {
     live: { pollMs: POLL_MS },
   })
   if (requests.length === 0) return null
+  const Icon = requests.every(({ platform }) => deviceKind(platform) === 'computer') ? MonitorIcon : SmartphoneIcon
   return (
-    <Banner tone="info" title={lineRequestsTitle(requests)}>
+    <Banner
+      tone="info"
+      title={
+        <>
+          <Icon size={16} /> {lineRequestsTitle(requests)}
+        </>
+      }
+    >
       {requests.map((request) => (
         <RequestRow key={request.request_id} request={request} lines={lines} onOpenPhone={onOpenPhone} />
       ))}

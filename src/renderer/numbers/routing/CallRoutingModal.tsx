@@ -6,6 +6,7 @@ import { ControlRow, Group, Hint } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { hasLinkedPhone } from '#renderer/lines/useThisComputer.ts'
 import { Tiles } from '#renderer/numbers/Tiles.tsx'
+import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
 import { formatDate } from '#shared/day.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { listOf, recordOf, textOf } from '#shared/read.ts'
@@ -25,7 +26,6 @@ import {
 import { StatusTag } from '#ui/StatusTag.tsx'
 import { useNow } from '#ui/useNow.ts'
 
-import { ForwardTo } from './ForwardTo.tsx'
 import { forwardState, refusalOf, routingOf, ruleOf, type Routing } from './routingRule.ts'
 import { TemporaryForwardEditor } from './TemporaryForwardEditor.tsx'
 import { WeeklySchedule } from './WeeklySchedule.tsx'
@@ -95,7 +95,7 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
             </Group>
           )}
           {routing.default_mode === 'forward' && (
-            <ForwardTo
+            <UsPhone
               label="Forward to"
               value={routing.default_forward_to}
               onChange={(default_forward_to) => change({ default_forward_to })}

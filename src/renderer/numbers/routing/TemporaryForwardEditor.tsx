@@ -2,9 +2,9 @@ import { Button, Input } from 'antd'
 
 import { Group, Hint, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { Moment } from '#renderer/lineDialogs/TimeFields.tsx'
+import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
 import { TrashIcon } from '#ui/icons/icons.ts'
 
-import { ForwardTo } from './ForwardTo.tsx'
 import { newTemporaryForward, type TemporaryForward } from './routingRule.ts'
 
 interface TemporaryForwardEditorProps {
@@ -29,7 +29,7 @@ export function TemporaryForwardEditor({ forward, onChange }: TemporaryForwardEd
       <Hint>Override all routing for a set period. Useful when someone is out of office.</Hint>
       {forward ? (
         <>
-          <ForwardTo label="Forward to" value={forward.forward_to} onChange={(forward_to) => change({ forward_to })} />
+          <UsPhone label="Forward to" value={forward.forward_to} onChange={(forward_to) => change({ forward_to })} />
           {text('forward_to_name', 'Name (optional)', 'Dr. Rivera')}
           <Row>
             <Moment label="Starts" value={forward.starts_at} onChange={(starts_at) => change({ starts_at })} />

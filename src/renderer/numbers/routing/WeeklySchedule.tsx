@@ -3,12 +3,12 @@ import { useId } from 'react'
 
 import { Box, Problem, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { DayButtons } from '#renderer/lineDialogs/TimeFields.tsx'
+import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
 import type { CallFlowMode } from '#shared/lineRouting.ts'
 import { DAY_KEYS } from '#shared/practiceHours.ts'
 import { PlusIcon, TrashIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
-import { ForwardTo } from './ForwardTo.tsx'
 import { newSlot, SLOT_REVERSED, slotReversed, type Slot } from './routingRule.ts'
 
 const MAX_SLOTS = 20
@@ -97,7 +97,7 @@ function SlotCard({ slot, modes, change, onDelete }: SlotCardProps) {
         <Problem>{slotReversed(slot) && SLOT_REVERSED}</Problem>
       </div>
       {slot.mode === 'forward' && (
-        <ForwardTo label="Forward to" value={slot.forward_to} onChange={(forward_to) => change({ forward_to })} />
+        <UsPhone label="Forward to" value={slot.forward_to} onChange={(forward_to) => change({ forward_to })} />
       )}
     </Box>
   )

@@ -47,7 +47,9 @@ export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
         const missing = skippedPeople(recipients, result)
         toast.success(`Broadcast complete: ${result.sent} sent, ${missing.length || result.failed} failed`)
         setLeftOut(missing)
-        setRecipients(missing.map(({ phone }) => phone))
+        // A long broadcast leaves time to list the next ones.
+        const reached = recipients.filter((to) => missing.every(({ phone }) => phone !== to))
+        setRecipients((now) => now.filter((to) => !reached.includes(to)))
         if (missing.length > 0) return
         setMessage('')
         onClose()

@@ -4,11 +4,11 @@ import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { Group, Hint, Problem, Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone, toUsE164 } from '#shared/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { BellIcon, PersonIcon, SendIcon } from '#ui/icons/icons.ts'
-import { PhoneField } from '#ui/PhoneField.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 import {
@@ -98,9 +98,7 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
           <Group label="Send from">
             <Select aria-label="Send from" options={options} value={lineId} onChange={setLineId} />
           </Group>
-          <Group label="Client phone">
-            <PhoneField aria-label="Client phone" placeholder="(555) 123-4567" value={phone} onChange={setPhone} />
-          </Group>
+          <UsPhone label="Client phone" value={phone} onChange={setPhone} />
         </div>
         <Group label="Message template">
           <Select

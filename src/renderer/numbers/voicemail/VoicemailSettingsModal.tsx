@@ -16,6 +16,7 @@ import {
   VOICE_TIERS,
 } from '#shared/lineSettings.ts'
 import { numberOrNull, recordOf, textOf } from '#shared/read.ts'
+import { dots } from '#shared/words.ts'
 import { PlayIcon, StopIcon } from '#ui/icons/icons.ts'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { usePreview } from '#ui/playUrl.ts'
@@ -164,10 +165,10 @@ function Voices({ voice, greeting, onChange }: VoicesProps) {
             <Tiles
               aria-label={tierLabel}
               columns={3}
-              tiles={voices.map(({ id, label, description }) => ({
+              tiles={voices.map(({ id, label, description, gender }) => ({
                 value: id,
                 label,
-                description,
+                description: dots(description, gender === 'female' ? '♀' : '♂'),
                 extra: previewButton(id, label),
               }))}
               value={voice}

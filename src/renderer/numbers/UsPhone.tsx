@@ -4,13 +4,14 @@ import { Group, Problem } from '#renderer/lineDialogs/FormParts.tsx'
 import { toUsE164 } from '#shared/phone.ts'
 import { PhoneField } from '#ui/PhoneField.tsx'
 
-interface ForwardToProps {
+interface UsPhoneProps {
   label: string
   value: string
   onChange: (typed: string) => void
 }
 
-export function ForwardTo({ label, value, onChange }: ForwardToProps) {
+/** A US number, with a hint once an unfinished one is left. */
+export function UsPhone({ label, value, onChange }: UsPhoneProps) {
   const [left, setLeft] = useState(false)
   const missing = left && !toUsE164(value)
   return (
