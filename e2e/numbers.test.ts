@@ -54,7 +54,7 @@ test('settings that couldn’t be read can’t be saved, and show what is stored
     service.router.heal()
     await again.click()
     const field = page.getByRole('dialog').getByRole('textbox')
-    const values = () => field.evaluateAll((fields) => fields.map((one) => (one as HTMLInputElement).value))
+    const values = async () => Promise.all((await field.all()).map((one) => one.inputValue()))
     await expect.poll(async () => (await values()).join(), soon).toContain(shown)
     await cancel(page)
   }

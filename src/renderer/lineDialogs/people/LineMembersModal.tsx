@@ -126,7 +126,8 @@ function PersonRow({ person, team }: { person: LinePerson; team: Team }) {
         {email && <small>{email}</small>}
       </span>
       {role !== 'member' && <span className="kivo-line-members__role">{roleLabel(role)}</span>}
-      {!isOwner && (
+      {/* The texts of a line that nobody is on can't be read by anyone. */}
+      {!isOwner && others.length > 0 && (
         <button
           type="button"
           className="kivo-btn-icon"

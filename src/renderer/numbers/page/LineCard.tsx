@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
 
 import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
@@ -47,10 +47,7 @@ export function LineCard({ line, admin, paused, members, status, menu, onOpen }:
           {paused && <StatusTag tone="attention">Paused</StatusTag>}
           <div className="kivo-numbers__facts">
             {facts.filter(Boolean).map((fact, index) => (
-              <Fragment key={index}>
-                {index > 0 && <span aria-hidden>·</span>}
-                {fact}
-              </Fragment>
+              <span key={index}>{fact}</span>
             ))}
           </div>
         </div>

@@ -48,7 +48,7 @@ export function VoicemailSettingsModal(props: LineModalProps) {
     <LineDialog
       {...props}
       title="Voicemail"
-      width={640}
+      width={700}
       savedText="Voicemail settings saved"
       failure="Failed to save voicemail settings"
       read={() => readVoicemail(id)}
