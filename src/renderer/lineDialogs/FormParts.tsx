@@ -18,9 +18,9 @@ export const Hint = ({ icon, children }: Content & { icon?: ReactNode }) => (
   </p>
 )
 
-export const Problem = ({ children }: Content) =>
+export const Problem = ({ id, children }: Content & { id?: string }) =>
   children ? (
-    <p className="kivo-line-form__problem" role="alert">
+    <p id={id} className="kivo-line-form__problem" role="alert">
       {children}
     </p>
   ) : null

@@ -1,5 +1,5 @@
 import './lineDialog.css'
-import type { ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { formatPhone } from '#shared/phone.ts'
@@ -40,11 +40,10 @@ export function LineDialog<Value extends object>(props: LineDialogProps<Value>) 
   const { line, title, width = 520, canSave = () => true, failure = 'Failed to save', onClose } = props
   const toast = useToast()
   const { value, change, failed, reload } = useLineRecord(props.read)
-  function write(record: Value) {
-    const message = props.refusalOf?.(record)
-    return message ? { ok: false, message } : props.write(record)
-  }
-  const save = useAction(write, {
+  /** "Save" was pressed on a record that can't be saved. What still stops it is shown until it is put right. */
+  const [refused, setRefused] = useState(false)
+  const refusal = value && props.refusalOf?.(value)
+  const save = useAction(props.write, {
     failure,
     inline: true,
     onDone() {
@@ -66,8 +65,15 @@ export function LineDialog<Value extends object>(props: LineDialogProps<Value>) 
       centered
       onClose={onClose}
       busy={save.busy}
-      error={!props.errorGone && save.error}
-      action={{ label: 'Save', disabled: !value || !canSave(value), onClick: () => value && save.run(value) }}
+      error={(refused && refusal) || (!props.errorGone && save.error)}
+      action={{
+        label: 'Save',
+        disabled: !value || !canSave(value),
+        onClick() {
+          setRefused(Boolean(refusal))
+          if (value && !refusal) save.run(value)
+        },
+      }}
     >
       <div className="kivo-line-dialog__body">
         {value ? (

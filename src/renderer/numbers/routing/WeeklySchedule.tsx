@@ -65,7 +65,7 @@ function SlotCard({ slot, modes, change, onDelete }: SlotCardProps) {
     <Select
       className="kivo-routing__time"
       aria-label={label}
-      aria-describedby={problem}
+      aria-describedby={slotReversed(slot) ? problem : undefined}
       showSearch
       status={slotReversed(slot) ? 'error' : ''}
       options={TIMES[edge].map((value) => ({ value, label: value }))}
@@ -93,9 +93,7 @@ function SlotCard({ slot, modes, change, onDelete }: SlotCardProps) {
           <TrashIcon size={16} />
         </button>
       </Row>
-      <div id={problem}>
-        <Problem>{slotReversed(slot) && SLOT_REVERSED}</Problem>
-      </div>
+      <Problem id={problem}>{slotReversed(slot) && SLOT_REVERSED}</Problem>
       {slot.mode === 'forward' && (
         <UsPhone label="Forward to" value={slot.forward_to} onChange={(forward_to) => change({ forward_to })} />
       )}

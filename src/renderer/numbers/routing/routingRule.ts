@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '#shared/day.ts'
 import {
   routeOf,
   type CallFlowMode,
@@ -100,10 +101,10 @@ export function ruleOf(routing: Routing, phoneLinked: boolean | null): Forwardin
 
 export type ForwardState = 'active' | 'scheduled' | 'expired'
 
-/** Without a start it is active at once, and without an end it is over. */
+/** Without a start it is active at once, and without an end it is over. The screens' clock stands at a whole minute. */
 export function forwardState({ starts_at, ends_at }: TemporaryForward, now: number): ForwardState {
   if (!(Date.parse(ends_at) > now)) return 'expired'
-  return Date.parse(starts_at) > now ? 'scheduled' : 'active'
+  return Date.parse(starts_at) >= now + MINUTE_MS ? 'scheduled' : 'active'
 }
 
 export const SLOT_REVERSED = 'This time slot ends before it starts, so it would never apply.'

@@ -83,9 +83,8 @@ function ConsentWording({ text }: { text: string }) {
   )
 }
 
-function BlankForm({ setup: { record, removeConsent, uploading, upload } }: SetupProps) {
-  const [blank, setBlank] = useState(false)
-  const chooser = useRef<HTMLInputElement>(null)
+function BlankForm({ setup }: SetupProps) {
+  const { record, removeConsent } = setup
   const file = record.consent_form
   return (
     <div role="group" aria-label="Your blank consent form" className="kivo-opt-in-section__form">
@@ -103,31 +102,40 @@ function BlankForm({ setup: { record, removeConsent, uploading, upload } }: Setu
           </LinkButton>
         </div>
       ) : (
-        <>
-          <Checkbox checked={blank} onChange={({ target }) => setBlank(target.checked)}>
-            This form is blank: it has no client names, signatures or other client information.
-          </Checkbox>
-          <div>
-            <Button disabled={!blank} loading={uploading} onClick={() => chooser.current?.click()}>
-              Upload blank form
-            </Button>
-          </div>
-          <input
-            ref={chooser}
-            type="file"
-            hidden
-            accept={CONSENT_FORM_TYPES.join()}
-            aria-label="Choose the blank consent form"
-            onChange={({ target }) => {
-              const chosen = target.files?.[0]
-              if (chosen) upload(chosen)
-              // Else the same file couldn't be chosen again.
-              target.value = ''
-            }}
-          />
-        </>
+        <UploadBlankForm setup={setup} />
       )}
     </div>
+  )
+}
+
+/** Mounted for one file, since each has to be confirmed as blank. */
+function UploadBlankForm({ setup: { uploading, upload } }: SetupProps) {
+  const [blank, setBlank] = useState(false)
+  const chooser = useRef<HTMLInputElement>(null)
+  return (
+    <>
+      <Checkbox checked={blank} onChange={({ target }) => setBlank(target.checked)}>
+        This form is blank: it has no client names, signatures or other client information.
+      </Checkbox>
+      <div>
+        <Button disabled={!blank} loading={uploading} onClick={() => chooser.current?.click()}>
+          Upload blank form
+        </Button>
+      </div>
+      <input
+        ref={chooser}
+        type="file"
+        hidden
+        accept={CONSENT_FORM_TYPES.join()}
+        aria-label="Choose the blank consent form"
+        onChange={({ target }) => {
+          const chosen = target.files?.[0]
+          if (chosen) upload(chosen)
+          // Else the same file couldn't be chosen again.
+          target.value = ''
+        }}
+      />
+    </>
   )
 }
 

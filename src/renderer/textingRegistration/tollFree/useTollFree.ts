@@ -123,11 +123,21 @@ export function useTollFree({ line, record, business, onRecord, onChanged }: Tol
     words("Couldn't open your opt-in page. Please try again."),
   )
 
+  /** Adds or removes the consent form. When the answer got lost, the record tells whether that went through. */
+  async function changeConsentForm(isAdded: boolean, work: () => Promise<void>): Promise<void> {
+    const failed = await work().then(
+      () => null,
+      (error: unknown) => ({ error }),
+    )
+    const next = await readAgain()
+    if (failed && (!next || (next.consent_form !== null) !== isAdded)) throw failed.error
+  }
+
   const upload = useAction(
     (file: File) =>
       whileOpen(async () => {
-        await lines.uploadConsentForm(line.id, { content_type: file.type, data_b64: await readAsBase64(file) })
-        await readAgain()
+        const form = { content_type: file.type, data_b64: await readAsBase64(file) }
+        await changeConsentForm(true, () => lines.uploadConsentForm(line.id, form))
         return true
       }),
     {
@@ -136,11 +146,7 @@ export function useTollFree({ line, record, business, onRecord, onChanged }: Tol
     },
   )
   const removeConsent = useAction(
-    () =>
-      whileOpen(async () => {
-        await lines.deleteConsentForm(line.id)
-        await readAgain()
-      }),
+    () => whileOpen(() => changeConsentForm(false, () => lines.deleteConsentForm(line.id))),
     words("Couldn't remove the form."),
   )
 
