@@ -95,7 +95,11 @@ export function createGateActions(service: MfaService, dispatch: (action: EphiGa
   const setLoading = (loading: boolean) => dispatch({ type: 'set_loading', loading })
   const setError = (error: string) => dispatch({ type: 'set_error', error })
 
-  async function startScan(): Promise<void> {
+  let scanning: Promise<void> | null = null
+  /** One at a time: the service checks the code against the secret that it made last. */
+  const startScan = () => (scanning ??= fetchSecret().finally(() => (scanning = null)))
+
+  async function fetchSecret(): Promise<void> {
     setLoading(true)
     try {
       dispatch({ type: 'set_qr', data: await service.generateSecret() })
