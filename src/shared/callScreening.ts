@@ -1,7 +1,7 @@
 import { isRecordObject, listOf, oneOf, recordOf } from './read.ts'
 
 export const ACTIONS = ['ring', 'voicemail', 'end'] as const
-export const METHODS = ['press_1', 'say_name'] as const
+const METHODS = ['press_1', 'say_name'] as const
 const RESULT_ACTIONS = [...ACTIONS, 'unclear'] as const
 
 export const MAX_CUSTOM = 10
@@ -82,7 +82,7 @@ export const DEFAULT_CATEGORIES: readonly ScreeningCategory[] = [
   { id: 'spam', name: 'Robocalls and spam', description: 'Recorded and junk calls', action: 'end' },
 ].map((category) => ({ ...category, action: oneOf(ACTIONS, category.action) ?? 'ring', builtin: true }))
 
-export const BUILTIN_IDS = DEFAULT_CATEGORIES.map((category) => category.id)
+const BUILTIN_IDS = DEFAULT_CATEGORIES.map((category) => category.id)
 
 const str = (value: unknown, max = 500) => (typeof value === 'string' ? value.trim().slice(0, max) : '')
 
@@ -202,7 +202,7 @@ export function sealedScreening(opened: unknown): Record<string, unknown> | null
   return record.type === 'call_screening' ? record : null
 }
 
-export const whisperWords = (label: string): string => (/^personal call/i.test(label) ? label : `${label} calling`)
+const whisperWords = (label: string): string => (/^personal call/i.test(label) ? label : `${label} calling`)
 
 export function ringingScreening(raw: unknown): RingingScreening | null {
   const { mode, method, action, ...given } = recordOf(raw)

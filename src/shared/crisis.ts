@@ -25,12 +25,6 @@ export const MAX_RING_SECS = 60
 const DEFAULT_RING_SECS = 25
 export const CONTACT_NAME_MAX = 60
 
-export const defaultCrisisConfig = (): CrisisConfig => ({
-  mode: '988_only',
-  oncall: [],
-  ring_secs: DEFAULT_RING_SECS,
-})
-
 /** What the service stores, with the defaults for what it lacks. */
 export function crisisConfigOf(stored: unknown): CrisisConfig {
   const { mode, oncall, ring_secs, ...others } = recordOf(stored)

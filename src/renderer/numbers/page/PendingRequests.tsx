@@ -12,9 +12,9 @@ const POLL_MS = 30_000
 const SHOWN_LINES = 4
 
 /** Requests for a line's key. Those for the practice's key or a forms inbox are answered elsewhere. */
-export const isLineRequest = ({ scope_type }: PendingLinkRequest) => !scope_type || scope_type === 'line'
+const isLineRequest = ({ scope_type }: PendingLinkRequest) => !scope_type || scope_type === 'line'
 
-export function lineRequestsTitle(requests: readonly PendingLinkRequest[]): string {
+function lineRequestsTitle(requests: readonly PendingLinkRequest[]): string {
   const [first, ...others] = requests
   if (!first) return ''
   if (others.length === 0)

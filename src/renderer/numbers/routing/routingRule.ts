@@ -109,7 +109,7 @@ export function forwardState({ starts_at, ends_at }: TemporaryForward, now: numb
 
 export const SLOT_REVERSED = 'This time slot ends before it starts, so it would never apply.'
 
-export const forwardsNowhere = ({ mode, forward_to }: Slot) => mode === 'forward' && !toUsE164(forward_to)
+const forwardsNowhere = ({ mode, forward_to }: Slot) => mode === 'forward' && !toUsE164(forward_to)
 export const slotReversed = ({ start_time, end_time }: Slot) => end_time <= start_time
 
 /** Why calls would reach nobody. */

@@ -39,8 +39,8 @@ export function toMeData(answer: unknown): MeData {
   }
 }
 
-export const toRole = (role: string | null | undefined) => oneOf(ROLES, textOf(role).toLowerCase()) ?? 'owner'
-export const toBaaStatus = (status: string | null | undefined) => oneOf(BAA_STATUSES, status) ?? 'none'
+const toRole = (role: string | null | undefined) => oneOf(ROLES, textOf(role).toLowerCase()) ?? 'owner'
+const toBaaStatus = (status: string | null | undefined) => oneOf(BAA_STATUSES, status) ?? 'none'
 
 /** How far the person and their practice are through setting up. */
 export function assembleUserState(session: SessionData | null, me: MeData | null) {

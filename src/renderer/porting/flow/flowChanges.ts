@@ -3,7 +3,7 @@ import { toUsE164 } from '#shared/phone.ts'
 import type { PortRecord, PortUpdate } from '#shared/porting.ts'
 
 import { fixRowsOf, guideOf, hintsOf } from './flowView.ts'
-import { isFixing, type Flow, type FlowLook } from './portFlow.ts'
+import type { Flow, FlowLook } from './portFlow.ts'
 import {
   accountNumberFor,
   accountPatch,
@@ -146,5 +146,3 @@ export function heldChange(flow: Flow, me: string | null): { patch: PortUpdate; 
   if (step === 'address') return unfinished(forms.address, addressChange(flow), validateAddress(forms.address))
   return { patch: step === 'review' ? lineChange(flow, me) : owner, errors: {} }
 }
-
-export const canSend = (flow: Flow): boolean => isFixing(flow) || !!flow.port?.ready_to_submit

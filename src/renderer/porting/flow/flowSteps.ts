@@ -33,7 +33,7 @@ export const savedSource = (port: PortRecord): SourceChoice => ({
 })
 
 /** Fills in the account form for the chosen company. */
-export function applySource(flow: Flow, chosen: SourceChoice): Flow {
+function applySource(flow: Flow, chosen: SourceChoice): Flow {
   if (!flow.port) return flow
   const port = withoutForeignAccount(flow.port)
   const account = withSource(flow.forms.account, port, flow.filledBy, chosen)

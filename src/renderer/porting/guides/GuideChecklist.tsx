@@ -99,7 +99,7 @@ function CallScript({ script }: { script: string }) {
   )
 }
 
-export const KeepService = ({ keep: { main, sub } }: { keep: KeepNote }) => (
+const KeepService = ({ keep: { main, sub } }: { keep: KeepNote }) => (
   <div className="kivo-guide-checklist__keep" role="note">
     <PhoneIcon size={18} />
     <div>

@@ -49,7 +49,7 @@ const GO_TO = {
 
 export const SIGN_AGAIN = GO_TO.loa
 
-export const madeOn = (iso: string | null, fmtDate: FixOptions['fmtDate']): string =>
+const madeOn = (iso: string | null, fmtDate: FixOptions['fmtDate']): string =>
   iso ? `, and yours was made on ${fmtDate(iso)}` : ''
 
 function goToStep(step: string | null): FixHelp['goTo'] {

@@ -64,7 +64,7 @@ export function daysLeft(exceptionAt: string | null, now = Date.now()): number |
 
 const COUNT_WORDS = ['no', 'one', 'two', 'three', 'four', 'five', 'six']
 
-export const countWord = (count: number): string => COUNT_WORDS[count] ?? `${count}`
+const countWord = (count: number): string => COUNT_WORDS[count] ?? `${count}`
 
 export interface FixHead {
   heading: string

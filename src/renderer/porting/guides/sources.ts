@@ -54,12 +54,12 @@ export const SOURCES: readonly CarrierSource[] = [
   source('other', 'Something else', 'We’ll show what to ask any provider for', { carrierName: null }),
 ]
 
-export const SOURCE_BY_ID: ReadonlyMap<string, CarrierSource> = new Map(SOURCES.map((entry) => [entry.id, entry]))
+const SOURCE_BY_ID: ReadonlyMap<string, CarrierSource> = new Map(SOURCES.map((entry) => [entry.id, entry]))
 
 export const sourceInfo = (id: string | null | undefined): CarrierSource | undefined => SOURCE_BY_ID.get(id ?? '')
 
 /** The variant to assume when none is saved. */
-export function defaultVariant(id: string | null, wireless: boolean): SourceVariant | null {
+function defaultVariant(id: string | null, wireless: boolean): SourceVariant | null {
   if (id === 'google_voice') return 'personal'
   if (id === 'att' || id === 'verizon') return wireless ? 'mobile' : 'landline'
   return null

@@ -46,7 +46,7 @@ const CHAT_AVATAR_SIZE = 512
 const CHAT_AVATAR_QUALITY = 0.85
 
 /** The square in the middle of a picture. */
-export function squareCrop(width: number, height: number): { left: number; top: number; side: number } {
+function squareCrop(width: number, height: number): { left: number; top: number; side: number } {
   const side = Math.min(width, height)
   return { left: Math.round((width - side) / 2), top: Math.round((height - side) / 2), side }
 }

@@ -47,7 +47,7 @@ export function bookingPatch(
 }
 
 /** "Mon–Fri 9–5 · Sat 10–2", or null for a chat without hours of its own. */
-export function chatHoursWords(hours: ChatWidgetConfig['business_hours']): string | null {
+function chatHoursWords(hours: ChatWidgetConfig['business_hours']): string | null {
   if (!isRecordObject(hours)) return null
   const weekly = Object.fromEntries(
     DAY_KEYS.map((day) => {

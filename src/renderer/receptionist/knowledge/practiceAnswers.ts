@@ -14,7 +14,7 @@ export const practiceAnswers = (faqs: unknown): PracticeAnswer[] =>
   })
 
 /** The marked answers, or all of them while none is marked. */
-export function suggestedQuestions(answers: readonly PracticeAnswer[]): PracticeAnswer[] {
+function suggestedQuestions(answers: readonly PracticeAnswer[]): PracticeAnswer[] {
   const marked = answers.filter(({ suggest }) => suggest)
   return (marked.length > 0 ? marked : answers).slice(0, MAX_SUGGESTED)
 }

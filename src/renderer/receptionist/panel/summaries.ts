@@ -11,8 +11,7 @@ export const DEFAULT_MAX_MINUTES = 30
 export const soundsSummary = ({ voice, greeting }: AiAssistantConfig): string =>
   `${voiceOf(voice).label} voice · “${(greeting || DEFAULT_GREETING).trim()}”`
 
-export const enabledLinks = ({ actions = [] }: AiAssistantConfig): LinkAction[] =>
-  actions.filter(({ enabled }) => enabled)
+const enabledLinks = ({ actions = [] }: AiAssistantConfig): LinkAction[] => actions.filter(({ enabled }) => enabled)
 
 /** Before callbacks had a switch, listing a team contact turned them on. */
 export const callbacksOn = ({ callbacks_enabled: on, team_contacts: contacts = [] }: AiAssistantConfig): boolean =>
