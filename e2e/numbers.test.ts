@@ -67,7 +67,7 @@ test('a calendar that is connected for one line leaves the line opened meanwhile
   const choose = async (line: string) => {
     await openDialog(page, line, 'Calendar')
     await page.getByRole('switch', { name: 'Calendar Scheduling' }).click(soon)
-    await page.getByText('Google Calendar').click(soon)
+    await page.getByRole('radio', { name: /^Google Calendar/ }).press('Enter', soon)
   }
   await choose('Front desk')
   await press(page, 'Connect')

@@ -10,6 +10,7 @@ import { LoadError } from '#ui/states/LoadError.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 import { Stack } from './FormParts.tsx'
+import { UNSURE_SAVE } from './unsureSave.ts'
 import { useLineRecord } from './useLineRecord.ts'
 
 /** What every dialog of a line takes. It is mounted while it is open, and for one line. */
@@ -45,6 +46,7 @@ export function LineDialog<Value extends object>(props: LineDialogProps<Value>) 
   const refusal = value && props.refusalOf?.(value)
   const save = useAction(props.write, {
     failure,
+    codes: UNSURE_SAVE,
     inline: true,
     onDone() {
       toast.success(props.savedText)

@@ -34,6 +34,12 @@ export function Tiles<Value extends string>({ tiles, value, onChange, columns = 
               name={name}
               checked={choice === value}
               onChange={() => onChange(choice)}
+              onKeyDown={(event) => {
+                if (event.key !== 'Enter') return
+                // Else Enter would save the dialog.
+                event.preventDefault()
+                onChange(choice)
+              }}
             />
             {Icon && <Icon size={18} />}
             <span>

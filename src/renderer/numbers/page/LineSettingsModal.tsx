@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { Box, ControlRow, Group, Hint, Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import { UNSURE_SAVE } from '#renderer/lineDialogs/unsureSave.ts'
 import { SmsVerificationCard } from '#renderer/textingRegistration/status/SmsVerificationCard.tsx'
 import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
@@ -51,6 +52,7 @@ export function LineSettingsModal({ line, admin, onClose, onChanged, onOpen }: C
   const [timezone, setTimezone] = useState(line.timezone || DEFAULT_ZONE)
   const save = useAction(() => window.kivo.lines.update(line.id, { display_name: name.trim(), timezone }), {
     failure: 'Failed to update display name',
+    codes: UNSURE_SAVE,
     inline: true,
     onDone() {
       toast.success('Display name updated')

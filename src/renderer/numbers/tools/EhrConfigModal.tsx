@@ -4,6 +4,7 @@ import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { Group, Hint, Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import { UNSURE_SAVE } from '#renderer/lineDialogs/unsureSave.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
@@ -44,6 +45,7 @@ export function EhrConfigModal({ line, onClose }: EhrConfigModalProps) {
   const submit = useAction(() => window.kivo.lines.saveBusinessInfo({ ehr_interest: interestOf(chosen, other) }), {
     inline: true,
     failure: 'Failed to save — please try again',
+    codes: UNSURE_SAVE,
     onDone() {
       setSent(true)
       toast.success("Thank you! We'll prioritize based on user feedback.")
