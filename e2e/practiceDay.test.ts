@@ -137,4 +137,9 @@ test('a caller of last night becomes a client, and everything about her is done 
   await conversation.getByRole('button', { name: 'Open', exact: true }).click()
   await sees(page, /^Next visit · /)
   await sees(page, 'Visit booked')
+
+  // For the keyboard the contacts are one stop, however many they are.
+  await page.getByRole('button', { name: /^Lena Ortega, / }).focus()
+  await page.keyboard.press('Tab')
+  expect(await page.locator(':focus').getAttribute('aria-label')).toMatch(/^Status: /)
 }, 300_000)

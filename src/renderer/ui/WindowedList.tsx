@@ -44,6 +44,15 @@ export function WindowedList<Item extends { key: string }>(props: WindowedListPr
   })
   useLayoutEffect(() => void (revealKey && reveal()), [revealKey])
 
+  // One stop for the Tab key: however long the list is, what follows it stays within reach.
+  useLayoutEffect(() => {
+    const rows = [...(scroller.current?.querySelectorAll<HTMLElement>('.kivo-windowed-list__row') ?? [])]
+    const rowOf = (key: string | null | undefined) => rows.find(({ dataset }) => dataset.key === key)
+    const stop = rowOf(focusedKey) ?? rowOf(revealKey) ?? rows[0]
+    for (const row of rows)
+      for (const control of row.querySelectorAll<HTMLElement>(FOCUSABLE)) control.tabIndex = row === stop ? 0 : -1
+  })
+
   const from = Math.max(0, (step - 1) * SPARE_ROWS)
   const to = Math.min(items.length, (step + 2) * SPARE_ROWS + Math.ceil(screen.height / rowHeight))
   const drawn = new Set(Array.from({ length: Math.max(0, to - from) }, (_, offset) => from + offset))
@@ -66,6 +75,7 @@ export function WindowedList<Item extends { key: string }>(props: WindowedListPr
               item && (
                 <li
                   key={item.key}
+                  data-key={item.key}
                   className="kivo-windowed-list__row"
                   style={{ top: index * rowHeight, height: rowHeight }}
                   aria-posinset={index + 1}
