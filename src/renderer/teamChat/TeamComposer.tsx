@@ -14,6 +14,7 @@ import { ChatSend } from '#ui/chat/ChatSend.tsx'
 import { ComposerField } from '#ui/chat/ComposerField.tsx'
 import { AtSignIcon, ContactCardIcon, PaperclipIcon, TeamIcon, XIcon } from '#ui/icons/icons.ts'
 import { isEnterInField } from '#ui/isEnterInField.ts'
+import { useFocusBack } from '#ui/useFocusBack.ts'
 
 import { endsWithMention, insertMention, mentionsIn } from './mentions.ts'
 import { TEAM_COPY } from './teamChatCopy.ts'
@@ -70,6 +71,7 @@ function Choices<Item>({ label, items, nameOf, onPick, none }: ChoicesProps<Item
 const focusChoices = () => document.querySelector<HTMLElement>('.kivo-team-composer__choices button')?.focus()
 
 function ContactPicker({ onPick }: { onPick: (contact: PersonRecord) => void }) {
+  useFocusBack()
   const [query, setQuery] = useState('')
   const { data } = useDirectory()
   const wanted = query.trim().toLowerCase()

@@ -1,5 +1,5 @@
 import { Dropdown } from 'antd'
-import { useRef, useState, type MouseEvent, type ReactNode, type Ref, type SyntheticEvent } from 'react'
+import { useEffect, useRef, useState, type MouseEvent, type ReactNode, type Ref, type SyntheticEvent } from 'react'
 
 import { cx } from './cx.ts'
 import { CheckIcon, MoreHorizontalIcon } from './icons/icons.ts'
@@ -88,6 +88,8 @@ function OpenedMenu({ items, disabled = false, ...look }: RowMenuProps) {
   const [open, setOpen] = useState(true)
   const button = useRef<HTMLButtonElement>(null)
   if (useCovered() && open) setOpen(false)
+  // It stands in for the button that was pressed.
+  useEffect(() => button.current?.focus({ preventScroll: true }), [])
 
   const entries = items
     .filter((item) => !!item)

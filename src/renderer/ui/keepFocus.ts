@@ -1,8 +1,14 @@
-/**
- * A control that is disabled while busy loses the focus, which sends keyboard users back to the top. It gets the focus
- * back once it is enabled again, unless the focus has moved elsewhere.
- */
+/** Returns the focus where the browser or the framework would drop it, which sends keyboard users back to the top. */
 export function keepFocus(): void {
+  refocusAfterBusy()
+  leaveMenus()
+}
+
+/**
+ * A control that is disabled while busy loses the focus. It gets the focus back once it is enabled again, unless the
+ * focus has moved elsewhere.
+ */
+function refocusAfterBusy(): void {
   let last: HTMLElement | null = null
   document.addEventListener('focusin', ({ target }) => {
     last = target instanceof HTMLElement ? target : null
@@ -14,4 +20,19 @@ export function keepFocus(): void {
     if (last?.isConnected && !last.matches(':disabled') && document.activeElement === document.body)
       last.focus({ preventScroll: true })
   }).observe(document, { subtree: true, attributeFilter: ['disabled'] })
+}
+
+/**
+ * The framework's menus stand at the end of the page, and close with the focus still in them. Escape leads back to the
+ * button that opened the menu, and Tab to what follows that button.
+ */
+function leaveMenus(): void {
+  const menuOf = (target: EventTarget | null) => (target instanceof Element ? target.closest('[role="menu"]') : null)
+  let opener: HTMLElement | null = null
+  document.addEventListener('focusin', ({ target, relatedTarget }) => {
+    if (menuOf(target) && !menuOf(relatedTarget)) opener = relatedTarget instanceof HTMLElement ? relatedTarget : null
+  })
+  document.addEventListener('keydown', ({ key, target }) => {
+    if ((key === 'Escape' || key === 'Tab') && menuOf(target)) opener?.focus({ preventScroll: true })
+  })
 }
