@@ -102,6 +102,7 @@ test('a row is marked done and brought back by keyboard alone', async () => {
   await page.keyboard.press('Tab')
   await page.keyboard.press('Space')
   await row.waitFor({ state: 'hidden' })
+  await page.locator('.kivo-spine :focus').waitFor()
   await page.keyboard.press('Control+z')
   await row.waitFor()
   expect(await row.getByRole('checkbox', { name: 'Done' }).isChecked()).toBe(false)

@@ -82,7 +82,7 @@ test('a caller of last night becomes a client, and everything about her is done 
   const visit = page.getByRole('dialog', { name: 'New appointment' })
   await visit.getByRole('combobox', { name: 'Client' }).fill('Lena')
   await page.getByTitle(`Lena Ortega · ${LENA.shown}`).click()
-  await visit.getByRole('radiogroup', { name: 'Day' }).getByRole('radio').nth(1).check()
+  await visit.getByRole('radiogroup', { name: 'Day' }).getByRole('radio', { disabled: false }).nth(1).check()
   await visit
     .getByRole('radio', { name: /^\d+:\d\d [ap]m$/, disabled: false })
     .first()

@@ -66,6 +66,9 @@ export function SpineRow({
   }, [])
   const controller = useContext(SpineDoneContext)?.controller
   const phase = useDonePhase(id)
+  useLayoutEffect(() => {
+    if (phase === 'hidden') passFocusOn(fold.current)
+  }, [phase])
   const look = spineLook(status, kind)
   const detailIcon = kind === 'ai' ? <AiGlyph size={16} /> : drawnIcon(icon)
 
@@ -139,7 +142,7 @@ export function SpineRow({
   )
 }
 
-/** A row that leaves the list, such as a call that was called back, hands the focus to the next one. */
+/** A row that leaves the list, because it was marked done or called back, hands the focus to the next one. */
 function passFocusOn(row: HTMLElement | null): void {
   if (!row?.contains(document.activeElement)) return
   const rows = [...(row.closest('.kivo-spine')?.querySelectorAll('.kivo-spine-fold') ?? [])]
@@ -149,7 +152,9 @@ function passFocusOn(row: HTMLElement | null): void {
   )
   // Other rows may leave at the same time.
   queueMicrotask(() => {
-    if (document.activeElement === document.body) controls.find(({ isConnected }) => isConnected)?.focus()
+    const { activeElement } = document
+    if (activeElement !== document.body && !row.contains(activeElement)) return
+    controls.find((control) => control.isConnected && !control.closest('[data-phase="hidden"]'))?.focus()
   })
 }
 
