@@ -9,8 +9,8 @@ import { useNow } from '#ui/useNow.ts'
 
 import { TeamMessageView, type TeamMessageViewProps } from './TeamMessageView.tsx'
 
-/** Enough to fill the window. They are drawn first, and the older ones right behind them. */
-const FIRST_ROWS = 20
+/** Enough to fill most windows. They are drawn first, and the older ones right behind them. */
+const FIRST_ROWS = 12
 
 export interface ConversationLogProps extends Pick<TeamMessageViewProps, 'names' | 'onRemove'> {
   thread: TeamChatThreadSummary

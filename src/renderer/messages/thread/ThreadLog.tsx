@@ -12,8 +12,8 @@ import { outbox, withSending } from './outbox.ts'
 import { TextRow } from './TextRow.tsx'
 import { THREAD_LIMIT } from './useThread.ts'
 
-/** Enough to fill the window. They are drawn first, and the older ones right behind them. */
-const FIRST_ROWS = 20
+/** Enough to fill most windows. They are drawn first, and the older ones right behind them. */
+const FIRST_ROWS = 12
 
 export interface ThreadLogProps extends Pick<ThreadContext, 'name' | 'refused' | 'actions'> {
   conversationId: string
