@@ -16,7 +16,7 @@ import { filesWith, tracesOf } from './support/filesWith.ts'
 import { launchKivo } from './support/launch.ts'
 import { soon } from './support/liveCalls.ts'
 import { PASSWORD } from './support/portal.ts'
-import { signIn } from './support/signIn.ts'
+import { signIn, type Kivo } from './support/signIn.ts'
 import { button, go, run, serve, type Service } from './support/steps.ts'
 
 type Name = string | RegExp
@@ -98,10 +98,15 @@ async function open(page: Page, path: string, press: Name[]) {
   for (const name of press) await main.getByRole('button', { name }).or(main.getByRole('row', { name })).first().click()
 }
 
+async function closeWindow({ desk }: Kivo, page: Page) {
+  void page.close({ runBeforeUnload: true })
+  await vi.waitUntil(async () => !(await desk.isVisible('main')), soon)
+}
+
 const play = ({ origin }: Service, demo: string, action: string, values: Record<string, string>) =>
   fetch(`${origin}/?${new URLSearchParams({ demo, action }).toString()}`, {
     method: 'POST',
-    body: new URLSearchParams(values),
+    body: new URLSearchParams({ line: DEMO.frontDesk, ...values }),
     redirect: 'manual',
   })
 
@@ -144,8 +149,7 @@ test('what clients say and the practice writes is readable in no file and no not
   const draft = () => run(page, "emailDrafts.load('directions')").then((stored) => JSON.stringify(stored))
   await expect.poll(draft, soon).toContain('Umbrella')
 
-  void page.close({ runBeforeUnload: true })
-  await vi.waitUntil(async () => !(await kivo.desk.isVisible('main')), soon)
+  await closeWindow(kivo, page)
   for (const [card, action, values] of ANNOUNCED) await play(service, card, action, values)
   const notices = async () => (await kivo.desk.recorded()).notices.flatMap(({ title, body }) => [title, body])
   await expect.poll(notices, soon).toEqual(expect.arrayContaining(ANNOUNCED.map((row) => row[3])))
@@ -172,11 +176,18 @@ test('what clients say and the practice writes is readable in no file and no not
 
   // Another program can only show a file that it can read, so there is a copy for two minutes.
   const notes = { mime: 'text/plain', size: 10, data_b64: btoa('Bellflower'), filename: 'notes.txt' }
+  // Notices name clients only for whoever wants that.
+  await run(again, 'computerPrefs.update({ notifications: { show_names: true } })')
+  await closeWindow(kivo, again)
   textFromClient(service.world, DEMO.frontDesk, { from: CLIENTS.noah.phone, body: 'My notes', media: [notes] })
-  await open(again, '/messages', [/^Noah Bergström/, /^notes\.txt/])
+  await expect.poll(notices, soon).toContain(CLIENTS.noah.name)
+  await kivo.desk.show('main')
+  const last = await kivo.screen()
+  await open(last, '/messages', [/^Noah Bergström/, /^notes\.txt/])
   await expect.poll(() => filesWith('Bellflower', computer), soon).toEqual([expect.stringMatching('kivo-attachments')])
 
-  await run(again, 'auth.logout()')
+  await run(last, 'auth.logout()')
+  expect((await kivo.desk.recorded()).notices.filter((notice) => notice.open)).toEqual([])
   expect(tracesOf([...PRIVATE, ...Object.values(READABLE), 'Bellflower'], computer)).toEqual({})
   expect(filesWithPin(computer)).toEqual([])
 }, 240_000)

@@ -34,6 +34,7 @@ session left: held-back calls
 session left: link previews
 session left: backup check
 session left: member names
+session left: notices
 session left: payment links
 session left: practice place
 session left: unsettled requests

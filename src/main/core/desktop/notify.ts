@@ -2,6 +2,7 @@ import { isLocked } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
+import { onSessionEnd } from '#main/core/session/sessionEnd.ts'
 import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
 
 import { createNotify } from './notifyCore.ts'
@@ -13,7 +14,7 @@ function open(route?: string) {
   if (route) push.toAll('navigate', route)
 }
 
-export const { notify, setBadge, resetNotifications } = createNotify({
+const notices = createNotify({
   prefs: computerPrefs.get,
   locked: isLocked.run,
   supported: () => runtime().shell.noticesSupported(),
@@ -21,8 +22,12 @@ export const { notify, setBadge, resetNotifications } = createNotify({
     runtime()
       .shell.windows()
       .some((window) => !window.destroyed && window.focused),
-  show: (notice, listener) => void runtime().shell.notify(notice, listener),
+  show: (notice, listener) => runtime().shell.notify(notice, listener),
   open,
   setBadge: (count) => runtime().shell.setBadge(count),
   warn: logger.warn,
 })
+
+export const { notify, setBadge, resetNotifications } = notices
+
+onSessionEnd('left', 'notices', notices.closeNotices)

@@ -35,6 +35,7 @@ function notifier(showNames = false) {
   const shown: Notice[] = []
   const opened: (string | undefined)[] = []
   const here = { focused: false, locked: false }
+  const closed: string[] = []
   let listener: (event: NoticeEvent) => void = () => {}
   const made = createNotify({
     prefs: () => ({ ...DEFAULT_PREFS, notifications: { ...DEFAULT_PREFS.notifications, show_names: showNames } }),
@@ -44,12 +45,13 @@ function notifier(showNames = false) {
     show: (notice, heard) => {
       shown.push(notice)
       listener = heard
+      return () => void closed.push(notice.title)
     },
     open: (route) => void opened.push(route),
     setBadge: () => {},
     warn: () => {},
   })
-  return { ...made, shown, opened, here, tell: (event: NoticeEvent) => listener(event) }
+  return { ...made, shown, closed, opened, here, tell: (event: NoticeEvent) => listener(event) }
 }
 
 test('a notice names a client only if the person chose so and Kivo is unlocked; an emergency is shown in full', () => {
@@ -82,6 +84,16 @@ test('a notice with a key shows exactly once', () => {
   resetNotifications()
   expect(notify(TEXT)).toBe(true)
   expect(shown).toHaveLength(1005)
+})
+
+test('only notices that are still there are closed, once', () => {
+  const { notify, closed, closeNotices, tell } = notifier(true)
+  notify(TEXT)
+  notify({ ...TEXT, title: 'Grace', key: 'm2' })
+  tell({ kind: 'closed' })
+  closeNotices()
+  closeNotices()
+  expect(closed).toEqual(['Ada'])
 })
 
 test('a badge is a whole number', () => {

@@ -1,6 +1,6 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ComputerPrefs } from '#shared/computerPrefs.ts'
-import type { Notice, NoticeEvent } from '#shell/api.ts'
+import type { Notice, NoticeEvent, Off } from '#shell/api.ts'
 
 import { notificationContent, type NotifyRequest, shouldNotify } from './noticeRules.ts'
 
@@ -13,7 +13,8 @@ export interface NotifyDeps {
   supported: () => boolean
   /** Whether the person is looking at one of our windows. */
   focused: () => boolean
-  show: (notice: Notice, listener: (event: NoticeEvent) => void) => void
+  /** Returns a function that closes the notice. */
+  show: (notice: Notice, listener: (event: NoticeEvent) => void) => Off
   /** Brings the main window forward, at a screen if one is named. */
   open: (route?: string) => void
   setBadge: (count: number) => void
@@ -23,6 +24,8 @@ export interface NotifyDeps {
 /** Every notice of the system passes through here. */
 export function createNotify(deps: NotifyDeps) {
   const shown = new Set<string>()
+  /** Closes each notice that the desktop still shows or lists. */
+  const open = new Set<Off>()
 
   function remember(key: string) {
     shown.add(key)
@@ -41,13 +44,21 @@ export function createNotify(deps: NotifyDeps) {
     if (key) remember(key)
 
     const text = notificationContent(notifications.show_names && !deps.locked(), request)
-    deps.show({ ...text, silent: !sounds.notification_sound }, ({ kind }) => {
+    const close = deps.show({ ...text, silent: !sounds.notification_sound }, ({ kind }) => {
       if (kind === 'clicked') deps.open(request.routeTo)
+      if (kind === 'closed' || kind === 'failed') open.delete(close)
       if (kind !== 'failed') return
       deps.warn('notice_failed', { kind: request.kind })
       if (key) shown.delete(key)
     })
+    open.add(close)
     return true
+  }
+
+  /** A notice may name a client, so none stays for the next person or practice. */
+  function closeNotices() {
+    for (const close of open) close()
+    open.clear()
   }
 
   function setBadge(count: unknown): number {
@@ -63,8 +74,10 @@ export function createNotify(deps: NotifyDeps) {
   return {
     notify,
     setBadge,
+    closeNotices,
     /** For sign-out. */
     resetNotifications: () => {
+      closeNotices()
       shown.clear()
       setBadge(0)
     },
