@@ -98,6 +98,8 @@ test('a message from a gap of the socket is announced once, and stays unread whi
   await vi.waitFor(() => expect(readUpTo()).toBe(before), soon)
   void page.close({ runBeforeUnload: true })
   await vi.waitFor(async () => expect(await kivo.desk.windows()).toMatchObject([{ visible: false }]), soon)
+  // Where there is no desktop, a hidden window keeps the focus.
+  await page.evaluate('void (document.hasFocus = () => false)')
 
   service.signal.answerHandshakes(false)
   service.signal.drop()
@@ -107,6 +109,7 @@ test('a message from a gap of the socket is announced once, and stays unread whi
   const announced = async () =>
     (await kivo.desk.recorded()).notices.filter(({ body }) => body === 'New message in Team chat')
   await vi.waitFor(async () => expect(await announced()).toHaveLength(1), { timeout: 60_000, interval: 100 })
+  await log(page).getByText(news.body).waitFor()
   expect(readUpTo()).toBe(before)
 })
 
