@@ -13,6 +13,7 @@ import { currentVersion, keyOf } from '#standin/keyRecords.ts'
 import { textFromClient } from '#standin/messages.ts'
 import type { World } from '#standin/world.ts'
 
+import { PRESS_MS } from './pageSteps.ts'
 import type { Ratio } from './sideBySide.ts'
 import { withSignedIn, type StartedKivo } from './startedKivo.ts'
 
@@ -56,8 +57,9 @@ const open = (conversation: number) => `(async () => {
   await new Promise(requestAnimationFrame)
   await painted()
   const pressed = row(number)
-  const start = performance.now()
   pressed.focus()
+  await new Promise((release) => setTimeout(release, ${PRESS_MS}))
+  const start = performance.now()
   pressed.click()
   await until(() => lastBubble().includes(number))
   await painted()

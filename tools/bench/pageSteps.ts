@@ -1,6 +1,9 @@
 // Scripts that benchmarks run inside the application's page.
 import { PASSWORD } from '#e2e/support/portal.ts'
 
+/** A quick click: a row gets the focus when the button goes down, and the click comes when it goes up. */
+export const PRESS_MS = 50
+
 export const UNTIL = `const until = async (find) => { while (!find()) await new Promise(requestAnimationFrame); return find() }`
 
 export const UNLOCK = `(async () => {

@@ -10,7 +10,7 @@ import { createTeamChannel, postTeamMessage } from '#standin/team/teamChat.ts'
 import type { World } from '#standin/world.ts'
 
 import { blocksDuring, HELPERS } from './messagesPage.bench.ts'
-import { UNLOCK } from './pageSteps.ts'
+import { PRESS_MS, UNLOCK } from './pageSteps.ts'
 import type { Ratio } from './sideBySide.ts'
 import { withSignedIn, type StartedKivo } from './startedKivo.ts'
 
@@ -51,6 +51,8 @@ const open = (channel: number) => `(async () => {
     .find((row) => row.textContent.includes('channel-${channel}'))
   await new Promise(requestAnimationFrame)
   await painted()
+  pressed.focus()
+  await new Promise((release) => setTimeout(release, ${PRESS_MS}))
   const start = performance.now()
   pressed.click()
   await until(() => document.querySelector('[role=log][aria-label="Messages in channel-${channel}"]'))
@@ -72,8 +74,8 @@ const measureAll = () =>
     const kivo = start()
     const { inPage } = kivo
     try {
-      await inPage(HELPERS)
       await inPage(UNLOCK)
+      await inPage(HELPERS)
       await inPage(`dispatchEvent(new CustomEvent('kivo-navigate', { detail: '/team-chat' }))
         until(() => document.querySelector('[role=log]'))`)
       await wait(3000)

@@ -5,6 +5,8 @@ import { Avatar } from '#ui/Avatar.tsx'
 import { cx } from '#ui/cx.ts'
 import { HashIcon, LockIcon, PencilIcon, PhoneLineIcon } from '#ui/icons/icons.ts'
 
+import { prefetchTeamThread } from './useTeamThread.ts'
+
 export function ThreadIcon({ thread: { kind, name, private: isPrivate } }: { thread: TeamChatThreadSummary }) {
   if (kind === 'dm') return <Avatar name={name} size={22} tone="soft" />
   if (kind === 'line') return <PhoneLineIcon size={16} />
@@ -37,6 +39,7 @@ export function ConversationRow({ thread, chosen, hasDraft, onChoose }: Conversa
         unread > 0 && 'kivo-conversation-list__row--unread',
       )}
       aria-current={chosen || undefined}
+      onFocus={() => prefetchTeamThread(thread.thread)}
       onClick={() => onChoose(thread.thread)}
     >
       <span className="kivo-conversation-list__spoken">{label.filter(Boolean).join(', ')}</span>

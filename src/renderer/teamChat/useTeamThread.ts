@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 
-import { setQuery } from '#renderer/data/queryClient.ts'
+import { queryClient, setQuery } from '#renderer/data/queryClient.ts'
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { isBeingLookedAt } from '#renderer/messages/texting/autoReadsOpenThread.ts'
@@ -18,10 +18,17 @@ export const addMessage = (message: TeamChatMessage): void =>
 export const dropMessage = ({ id, thread }: TeamChatMessage): void =>
   setQuery<TeamChatMessage[]>(messagesKey(thread), (messages) => messages.filter((message) => message.id !== id))
 
+const readMessages = (thread: string) => window.kivo.teamChat.messages(thread)
+
+/** For a row that has just got the focus: its messages are there by the time the click ends. */
+export function prefetchTeamThread(thread: string): void {
+  void queryClient.prefetchQuery({ queryKey: messagesKey(thread), queryFn: () => readMessages(thread), retry: false })
+}
+
 /** The conversation's messages, and its members, who need the service and so may be missing. */
 export function useTeamThread(thread: string) {
   const live = { signals: ['team-messages'] } as const
-  const messages = useLoad({ key: messagesKey(thread), load: () => window.kivo.teamChat.messages(thread), live })
+  const messages = useLoad({ key: messagesKey(thread), load: () => readMessages(thread), live })
   const members = useLoad({
     key: ['teamChat', 'people', thread],
     load: () => window.kivo.teamChat.people(thread),
