@@ -4,6 +4,7 @@ import { useStore } from '#renderer/data/createStore.ts'
 import type { DecryptedMessage } from '#shared/messages.ts'
 import { ChatChip } from '#ui/chat/ChatChip.tsx'
 import { ChatLog } from '#ui/chat/ChatLog.tsx'
+import type { RunEntry } from '#ui/chat/chatRuns.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import type { ThreadContext } from './captionOf.tsx'
@@ -14,6 +15,17 @@ import { THREAD_LIMIT } from './useThread.ts'
 
 /** Enough to fill most windows. They are drawn first, and the older ones right behind them. */
 const FIRST_ROWS = 12
+/** A picture is as tall as several texts. */
+const ROWS_OF_PICTURE = 4
+
+function newestRows(rows: RunEntry<DecryptedMessage>[]) {
+  let room = FIRST_ROWS
+  const from = rows.findLastIndex(({ item }) => {
+    room -= item.attachments_count > 0 ? ROWS_OF_PICTURE : 1
+    return room <= 0
+  })
+  return rows.slice(Math.max(from, 0))
+}
 
 export interface ThreadLogProps extends Pick<ThreadContext, 'name' | 'refused' | 'actions'> {
   conversationId: string
@@ -35,7 +47,7 @@ export function ThreadLog({ conversationId, messages, name, saved, refused, acti
     <ChatLog label={`Texts with ${name}`} newestKey={newest?.id} newestIsOwn={!!sending && newest === sending.bubble}>
       {rows.length === 0 && <ChatChip>No texts with {name} yet.</ChatChip>}
       {isWhole && messages.length >= THREAD_LIMIT && <ChatChip>Showing the latest {THREAD_LIMIT} texts</ChatChip>}
-      {(isWhole ? rows : rows.slice(-FIRST_ROWS)).map((row) => (
+      {(isWhole ? rows : newestRows(rows)).map((row) => (
         <TextRow key={row.item.id} {...row} thread={thread} />
       ))}
     </ChatLog>
