@@ -244,7 +244,8 @@ test('a new line key reaches every good device, and none whose key is broken or 
   computer.publicKey = keyOfThief
   for (const one of devices) if (one.deviceId === broken?.deviceId) one.publicKey = 'broken'
   expect(await run(page, `deviceLinks.rotateLineKey('willow-front')`)).toMatchObject({ keyVersion: 2 })
-  expect(good?.handed('willow-front')).toEqual([2, 1])
+  // Sam's computer may still be handing over the older key; the newest follows it.
+  await vi.waitFor(() => expect(good?.handed('willow-front')).toEqual([2, 1]), soon)
   const got = () => keyRecords(service.world).updates.filter((one) => one.scope_id === 'willow-front')
   expect(
     linkOf(service.world, computer.deviceId, { scope_type: 'line', scope_id: 'willow-front' })?.version,
