@@ -2,6 +2,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import type { MyCalls } from '#shared/lines.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import {
   BellIcon,
   KeyboardIcon,
@@ -121,11 +122,7 @@ export function ProfileMenuPanel({
               onChange={(on) => setPaused(on)}
             />
           </div>
-          {error && (
-            <p className="kivo-profile-menu__error" role="alert">
-              {error}
-            </p>
-          )}
+          <ErrorLine>{error}</ErrorLine>
           <p className="kivo-profile-menu__hint">
             {paused ? PROFILE_COPY.paused : PROFILE_COPY.notPaused}
             {paused ? (

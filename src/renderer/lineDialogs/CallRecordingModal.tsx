@@ -8,8 +8,9 @@ import {
 } from '#shared/lineSettings.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 import { Banner } from '#ui/Banner.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 
-import { Group, Hint, MasterSwitch, Problem } from './FormParts.tsx'
+import { Group, Hint, MasterSwitch } from './FormParts.tsx'
 import { LineDialog, type LineModalProps } from './LineDialog.tsx'
 
 const problemOf = ({ enabled, consent_message }: CallRecording) =>
@@ -57,7 +58,7 @@ export function CallRecordingModal(props: LineModalProps) {
                   value={recording.consent_message}
                   onChange={({ target }) => change({ consent_message: target.value })}
                 />
-                <Problem>{problemOf(recording)}</Problem>
+                <ErrorLine>{problemOf(recording)}</ErrorLine>
               </Group>
               <Banner>
                 Many states require every party's consent to record a call, and callers may be in another state. Check

@@ -18,13 +18,6 @@ export const Hint = ({ icon, children }: Content & { icon?: ReactNode }) => (
   </p>
 )
 
-export const Problem = ({ id, children }: Content & { id?: string }) =>
-  children ? (
-    <p id={id} className="kivo-line-form__problem" role="alert">
-      {children}
-    </p>
-  ) : null
-
 /** A caption above controls that carry their own accessible names. */
 export const Group = ({ label, action, children }: Content & { label: string; action?: ReactNode }) => (
   <div className="kivo-line-form__group">

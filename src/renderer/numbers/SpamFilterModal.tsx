@@ -2,11 +2,12 @@ import './spamFilter.css'
 import { Button } from 'antd'
 import { useState } from 'react'
 
-import { Group, MasterSwitch, Problem, Row } from '#renderer/lineDialogs/FormParts.tsx'
+import { Group, MasterSwitch, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { formatPhone, readDialled } from '#shared/phone.ts'
 import { recordOf, textsIn } from '#shared/read.ts'
 import { plural } from '#shared/words.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
 import { PhoneField } from '#ui/PhoneField.tsx'
 import { useToast } from '#ui/useToast.ts'
@@ -83,7 +84,7 @@ function Numbers({ blocked, onChange }: { blocked: string[]; onChange: (blocked:
             Block
           </Button>
         </Row>
-        <Problem>{unreadable && 'Only US numbers of ten digits can be blocked.'}</Problem>
+        <ErrorLine>{unreadable && 'Only US numbers of ten digits can be blocked.'}</ErrorLine>
       </Group>
       {blocked.length === 0 ? (
         <p className="kivo-spam-filter__none">No numbers blocked yet</p>

@@ -1,7 +1,8 @@
 import { useState } from 'react'
 
-import { Group, Problem } from '#renderer/lineDialogs/FormParts.tsx'
+import { Group } from '#renderer/lineDialogs/FormParts.tsx'
 import { toUsE164 } from '#shared/phone.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PhoneField } from '#ui/PhoneField.tsx'
 
 interface UsPhoneProps {
@@ -24,7 +25,7 @@ export function UsPhone({ label, value, onChange }: UsPhoneProps) {
         onBlur={() => setLeft(true)}
         onChange={onChange}
       />
-      <Problem>{missing && 'Enter a 10-digit US number.'}</Problem>
+      <ErrorLine>{missing && 'Enter a 10-digit US number.'}</ErrorLine>
     </Group>
   )
 }

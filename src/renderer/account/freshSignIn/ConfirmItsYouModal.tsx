@@ -1,8 +1,9 @@
 import './confirmItsYou.css'
 import type { ReactNode } from 'react'
 
-import { ErrorLine, FormStack, Hint } from '#renderer/account/settings/SectionLayout.tsx'
+import { FormStack, Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PasskeyIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 

@@ -1,15 +1,7 @@
 import { Select, Switch } from 'antd'
 import { useState } from 'react'
 
-import {
-  CardLabel,
-  Column,
-  Columns,
-  ErrorLine,
-  Hint,
-  RowEnd,
-  SectionLayout,
-} from '#renderer/account/settings/SectionLayout.tsx'
+import { CardLabel, Column, Columns, Hint, RowEnd, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
 import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
 import { usePrefs } from '#renderer/account/settings/usePrefs.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
@@ -17,6 +9,7 @@ import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import type { ComputerPrefsPatch, NotificationPrefs } from '#shared/computerPrefs.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { BellIcon, InfoIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'

@@ -1,11 +1,11 @@
 import { Select } from 'antd'
 
 import { myCallsStore } from '#renderer/account/myCallsStore.ts'
-import { ErrorLine } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { useMyCalls } from '#renderer/account/useMyCalls.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { plural } from '#shared/words.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 

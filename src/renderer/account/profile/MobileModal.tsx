@@ -1,12 +1,13 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { ErrorLine, FormStack, Hint } from '#renderer/account/settings/SectionLayout.tsx'
+import { FormStack, Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { formatPhone, readDialled, toUsE164 } from '#shared/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { PhoneField } from '#ui/PhoneField.tsx'
 

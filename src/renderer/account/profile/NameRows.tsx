@@ -2,10 +2,10 @@ import './nameRows.css'
 import { Input } from 'antd'
 import { useMemo, useState, type ReactNode } from 'react'
 
-import { ErrorLine } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useSaver } from '#renderer/data/useSaver.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 
@@ -43,7 +43,7 @@ export function NameRows({ first, last, onSaved }: { first: string; last: string
   const row = (label: string, field: keyof Name, problem: ReactNode) => (
     <SettingsRow
       label={label}
-      description={problem && <ErrorLine>{problem}</ErrorLine>}
+      description=<ErrorLine>{problem}</ErrorLine>
       control={
         <Input
           className="kivo-name-rows__field"

@@ -52,14 +52,6 @@ export const Hint = ({ id, children }: Children & { id?: string }) => (
   </p>
 )
 
-/** Draws nothing without a message. */
-export const ErrorLine = ({ children }: Children) =>
-  children && (
-    <p className="kivo-settings__error" role="alert">
-      {children}
-    </p>
-  )
-
 /** Spaces the paragraphs and fields of a dialog. */
 export const FormStack = ({ children }: Children) => <div className="kivo-settings__form">{children}</div>
 
@@ -84,7 +76,7 @@ export function Field({ label, hint, invalid = false, children }: FieldProps) {
       <label htmlFor={id}>{label}</label>
       {children({ id, 'aria-describedby': hintId, 'aria-invalid': invalid, status: invalid ? 'error' : '' })}
       {hint && (
-        <p id={hintId} className={invalid ? 'kivo-settings__error' : 'kivo-settings__hint'}>
+        <p id={hintId} className={invalid ? 'kivo-error-line' : 'kivo-settings__hint'}>
           {hint}
         </p>
       )}

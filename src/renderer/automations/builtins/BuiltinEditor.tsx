@@ -17,6 +17,7 @@ import { SAMPLE_CLIENT } from '#shared/email.ts'
 import type { BuiltinAutomation, BuiltinChange, BuiltinsAnswer } from '#shared/emailAutomations.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { CheckIcon, MailIcon, MessageIcon, PersonShieldIcon, SendIcon, WifiOffIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { CrumbPage } from '#ui/page/CrumbPage.tsx'
@@ -162,11 +163,7 @@ function LoadedBuiltin({ builtin, readOnly, userEmail, onNavigate }: LoadedBuilt
           Needs email set up. This one sends only once email is set up for your practice.
         </Banner>
       )}
-      {error && (
-        <p className="kivo-builtin-editor__error" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine>{error}</ErrorLine>
       {/* Offline there may be nothing else here to focus, and the keyboard couldn't scroll the page. */}
       <div className="kivo-builtin-editor" role="group" aria-label={name} tabIndex={readOnly ? 0 : undefined}>
         <div className="kivo-builtin-editor__steps">

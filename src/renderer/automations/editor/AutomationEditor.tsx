@@ -10,6 +10,7 @@ import { stepProblems, type StepProblems } from '#shared/automations/flowProblem
 import type { FlowNode } from '#shared/automations/flowSpec.ts'
 import { normalizeStep } from '#shared/automations/flowSteps.ts'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { AlertCircleIcon, CheckIcon, PencilIcon, PersonShieldIcon, PlusIcon, WorkflowIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { CrumbPage } from '#ui/page/CrumbPage.tsx'
@@ -112,9 +113,7 @@ function FlowEditor({ flowId, admin, session, practiceName, onNavigate, stored, 
           onChange={changeStep}
         />
         {[...unplaced, ...hiddenProblems(step, problems, smsSupported)].map((problem) => (
-          <p key={problem} className="kivo-automation-editor__error" role="alert">
-            {problem}
-          </p>
+          <ErrorLine key={problem}>{problem}</ErrorLine>
         ))}
       </>
     )
@@ -340,7 +339,7 @@ function Trigger({ formId, readOnly, onChange }: TriggerProps) {
         showSearch={{ optionFilterProp: 'label' }}
         onChange={onChange}
       />
-      {isDeleted(formId) && <p className="kivo-automation-editor__error">This form was deleted. Choose another.</p>}
+      {isDeleted(formId) && <ErrorLine>This form was deleted. Choose another.</ErrorLine>}
     </section>
   )
 }

@@ -3,6 +3,7 @@ import { Input } from 'antd'
 import { useId, useRef, useState } from 'react'
 
 import { validEmail } from '#shared/automations/flowSpec.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -88,11 +89,7 @@ export function EmailChips({ value, readOnly, error, onChange }: EmailChipsProps
           />
         )}
       </div>
-      {(invalid || error) && (
-        <p className="kivo-email-chips__error" role="alert">
-          {invalid ? 'Enter an email address.' : error}
-        </p>
-      )}
+      {(invalid || error) && <ErrorLine>{invalid ? 'Enter an email address.' : error}</ErrorLine>}
     </div>
   )
 }

@@ -8,6 +8,7 @@ import type { FlowNode } from '#shared/automations/flowSpec.ts'
 import { SAMPLE_CLIENT } from '#shared/email.ts'
 import { textOf, textsIn } from '#shared/read.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { CheckIcon, MinusIcon, PlayIcon } from '#ui/icons/icons.ts'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 
@@ -80,11 +81,7 @@ export function TryIt({ flowId, formId, steps, userEmail, readOnly, ready, hint,
         {test.busy ? 'Running…' : 'Run with a sample'}
       </button>
       {!readOnly && hint && <p className="kivo-card__sub">{hint}</p>}
-      {test.error && (
-        <p className="kivo-automation-editor__error" role="alert">
-          {test.error}
-        </p>
-      )}
+      <ErrorLine>{test.error}</ErrorLine>
       {result && (
         <ul className="kivo-automation-editor__lines" aria-label="Test result">
           {testResultLines(result.steps, { ...result, steps }).map(({ ok, text }) => (

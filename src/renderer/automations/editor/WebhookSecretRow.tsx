@@ -6,6 +6,7 @@ import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { WebhookSecretInfo } from '#shared/automations/automation.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { EyeIcon, RefreshIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -81,11 +82,7 @@ export function WebhookSecretRow({ flowId }: { flowId: string }) {
         Each request carries a signature in the {header} header, made with this secret. Check it on your side to know it
         came from Kivo.
       </p>
-      {error && (
-        <p className="kivo-webhook-secret-row__error" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine>{error}</ErrorLine>
       <Dialog
         open={asking}
         title="Make a new secret?"

@@ -18,6 +18,7 @@ import {
 } from '#shared/automations/clientJourney.ts'
 import { SAMPLE_CLIENT } from '#shared/email.ts'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
 import {
   CheckIcon,
@@ -157,11 +158,7 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
         </>
       }
     >
-      {journey.error && (
-        <p className="kivo-journey-page__error" role="alert">
-          {journey.error}
-        </p>
-      )}
+      <ErrorLine>{journey.error}</ErrorLine>
       {!admin && (
         <p className="kivo-journey-page__line">
           <ShieldIcon size={16} />
@@ -386,11 +383,7 @@ function SendTest({ journey: { draft, problems }, userEmail, answer, onAnswer }:
           {answer.to ? `Sent to ${answer.to}.` : 'Sent.'} Check your inbox in a minute.
         </p>
       )}
-      {answer?.ok === false && (
-        <p className="kivo-journey-page__error" role="alert">
-          {answer.error}
-        </p>
-      )}
+      {answer?.ok === false && <ErrorLine>{answer.error}</ErrorLine>}
     </section>
   )
 }

@@ -19,6 +19,7 @@ import { shortWhen } from '#shared/day.ts'
 import type { BuiltinAutomation } from '#shared/emailAutomations.ts'
 import { dots } from '#shared/words.ts'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { ChevronRightIcon } from '#ui/icons/icons.ts'
 import { useNow } from '#ui/useNow.ts'
 
@@ -83,11 +84,7 @@ function Group({ rows, keptSince, onNavigate }: GroupProps) {
           </p>
         )}
       </header>
-      {error && (
-        <p className="kivo-on-its-own__error" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine>{error}</ErrorLine>
       <ul>
         {rows.map((builtin) => {
           const { key, on } = builtin

@@ -1,7 +1,7 @@
 import './shortcuts.css'
 import { Fragment, useEffect, useEffectEvent, useRef, useState } from 'react'
 
-import { CardLabel, ErrorLine, RowEnd, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
+import { CardLabel, RowEnd, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
 import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
 import { usePrefs } from '#renderer/account/settings/usePrefs.ts'
 import { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
@@ -9,6 +9,7 @@ import { Loaded } from '#renderer/data/Loaded.tsx'
 import { keyCaps, onMac } from '#renderer/frame/shell/accelerators.ts'
 import { DEFAULT_SHORTCUTS, type ShortcutAction } from '#shared/computerPrefs.ts'
 import { shortcutText, type EditorAction } from '#shared/emailEditorKeys.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
@@ -115,7 +116,7 @@ function ShortcutRow({ action, keys, onChange }: ShortcutRowProps) {
   return (
     <SettingsRow
       label={LABELS[action]}
-      description={error && <ErrorLine>{error}</ErrorLine>}
+      description=<ErrorLine>{error}</ErrorLine>
       control={
         recording ? (
           <Recorder onKeyDown={onKeyDown} onLeave={stop} />

@@ -1,10 +1,11 @@
 import { Button, Input, Select } from 'antd'
 import { useId, useState } from 'react'
 
-import { ErrorLine, Field } from '#renderer/account/settings/SectionLayout.tsx'
+import { Field } from '#renderer/account/settings/SectionLayout.tsx'
 import { SAMPLE_CLIENT } from '#shared/email.ts'
 import type { EmailSender } from '#shared/emailSenders.ts'
 import type { TeamMember } from '#shared/team.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 

@@ -1,8 +1,9 @@
 import './connectPanel.css'
 import type { Dispatch } from 'react'
 
-import { ErrorLine, Hint } from '#renderer/account/settings/SectionLayout.tsx'
+import { Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { StepPanel } from '#renderer/email/StepPanel.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { RadioCardGroup, type RadioCardOption } from '#ui/RadioCardGroup.tsx'

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 
-import { ErrorLine } from '#renderer/account/settings/SectionLayout.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { StepPanel } from '#renderer/email/StepPanel.tsx'
 import { TEST_TEXT } from '#shared/emailDomains.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { GlobeCheckIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 

@@ -1,10 +1,11 @@
 import './guidedPanel.css'
 import type { Dispatch } from 'react'
 
-import { ErrorLine, Hint } from '#renderer/account/settings/SectionLayout.tsx'
+import { Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { StepPanel } from '#renderer/email/StepPanel.tsx'
 import type { DomainRecord } from '#shared/emailDomains.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 

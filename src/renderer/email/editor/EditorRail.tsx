@@ -14,6 +14,7 @@ import {
   type BlockStyle,
 } from '#shared/email.ts'
 import { PRIVACY_NOTE } from '#shared/emailTemplates.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 
 import { BLOCK_NAMES, blockTypesFor } from './blockDocument.ts'
@@ -183,11 +184,7 @@ function ButtonColour({ color, practiceColor, controller }: ButtonColourProps) {
         />
         <Button onClick={applyTyped}>Use</Button>
       </div>
-      {problem && (
-        <p className="kivo-editor-rail__problem" role="alert">
-          {problem}
-        </p>
-      )}
+      <ErrorLine>{problem}</ErrorLine>
     </fieldset>
   )
 }

@@ -12,6 +12,7 @@ import {
   LINK_ERROR,
   type BlockLinkField,
 } from '#shared/email.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { BoldIcon, ItalicIcon, LinkIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { RowMenu } from '#ui/RowMenu.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
@@ -113,11 +114,7 @@ export function MarksBox({ id, label, mode, rows = 3, value, error, onChange, on
       <p id={`${id}-hint`} className="kivo-marks-box__hint">
         {mode === 'rich' ? FIELDS_HINT : 'Esc when you’re done.'}
       </p>
-      {error && (
-        <p id={`${id}-error`} className="kivo-marks-box__error" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine id={`${id}-error`}>{error}</ErrorLine>
     </div>
   )
 }
@@ -183,11 +180,7 @@ function LinkRow({ onLink, onClose }: LinkRowProps) {
         />
       )}
       <Button onClick={add}>Add link</Button>
-      {error && (
-        <p className="kivo-marks-box__error" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine>{error}</ErrorLine>
     </div>
   )
 }

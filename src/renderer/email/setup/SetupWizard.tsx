@@ -1,9 +1,9 @@
 import { useState } from 'react'
 
-import { ErrorLine } from '#renderer/account/settings/SectionLayout.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { EmailTermsAnswer } from '#shared/emailSettings.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { newRunKey } from './newRunKey.ts'

@@ -1,8 +1,8 @@
 import { Checkbox } from 'antd'
 import type { Dispatch } from 'react'
 
-import { ErrorLine } from '#renderer/account/settings/SectionLayout.tsx'
 import { StepPanel } from '#renderer/email/StepPanel.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { SETUP_COPY as COPY, SETUP_ERROR_TEXT, versionText } from './setupCopy.ts'

@@ -5,6 +5,7 @@ import { LivePreview } from '#renderer/email/editor/LivePreview.tsx'
 import { fieldMarks } from '#renderer/email/editor/marks.ts'
 import { BLOCK_FIELD_LABELS, DEFAULT_FALLBACK, type BlockField } from '#shared/email.ts'
 import { PRIVACY_NOTE, TEMPLATE_LIMITS, type SecureContent } from '#shared/emailTemplates.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 
 import type { ParsedSecure } from './templateDraft.ts'
@@ -55,11 +56,7 @@ export function SecureEditor({ text, parsed, fields, onChange }: SecureEditorPro
           {'The client reads this on your practice’s secure page after a code. Fields look like {{first_name|there}}: ' +
             'the word after | is used when it’s empty.'}
         </p>
-        {text.trim() && !parsed.ok && (
-          <p className="kivo-secure-editor__error" role="alert">
-            {parsed.error}
-          </p>
-        )}
+        {text.trim() && !parsed.ok && <ErrorLine>{parsed.error}</ErrorLine>}
         {fields.length > 0 && (
           <div className="kivo-secure-editor__fields" role="group" aria-label="Insert a field">
             {fields.map((field) => (

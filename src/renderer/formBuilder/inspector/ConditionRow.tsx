@@ -1,7 +1,7 @@
 import { Input, InputNumber, Select } from 'antd'
 import { useState } from 'react'
 
-import { Hint, PanelError } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { Hint } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import {
   boolLabels,
   changeField,
@@ -15,6 +15,7 @@ import { elementOf, sameValue } from '#renderer/formspec/edit/elements.ts'
 import { elementTitle } from '#renderer/formspec/edit/elementTitle.ts'
 import { isChoice } from '#shared/formspec/elementTypes.ts'
 import type { Condition, FormElement, FormSpec } from '#shared/formspec/formSpec.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 
@@ -71,7 +72,7 @@ export function ConditionRow(props: ConditionRowProps) {
           onChange={(next) => onChange(changeOp(spec, condition, next))}
         />
         <AnswerField name={name} question={question} condition={condition} onChange={onChange} />
-        {problem && (problem.broken ? <PanelError>{problem.text}</PanelError> : <Hint>{problem.text}</Hint>)}
+        {problem && (problem.broken ? <ErrorLine>{problem.text}</ErrorLine> : <Hint>{problem.text}</Hint>)}
       </div>
     </>
   )

@@ -1,11 +1,4 @@
-import {
-  ChoiceField,
-  Hint,
-  PanelError,
-  SelectField,
-  SwitchField,
-  TextField,
-} from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { ChoiceField, Hint, SelectField, SwitchField, TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { changeElement, mapElements } from '#renderer/formspec/edit/elements.ts'
 import { elementTitle } from '#renderer/formspec/edit/elementTitle.ts'
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
@@ -20,6 +13,7 @@ import {
   type SubscribeKind,
 } from '#shared/formspec/subscribe.ts'
 import type { MailingList } from '#shared/mailingLists.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field } from '#ui/Field.tsx'
 
 import type { ElementEditorProps } from './editorProps.ts'
@@ -140,9 +134,9 @@ export function SubscribeFields({
         onChange={(label) => change({ label })}
       />
       {kind === 'phone' && el.label.trim() && !/\bstop\b/i.test(el.label) && (
-        <PanelError>
+        <ErrorLine>
           These words no longer mention STOP. Texting rules expect people to be told how to stop texts.
-        </PanelError>
+        </ErrorLine>
       )}
       <Hint>
         The consent line always shows.{' '}
@@ -164,7 +158,7 @@ export function SubscribeFields({
             onChange={(email_field_id) => change({ email_field_id })}
           />
         ) : (
-          <PanelError>Add an Email question. A checkbox signup needs one to know where to send.</PanelError>
+          <ErrorLine>Add an Email question. A checkbox signup needs one to know where to send.</ErrorLine>
         ))}
       {kind === 'phone' && <Hint>Text only people who asked for it, and stop when they reply STOP.</Hint>}
       {kind === 'email' && emails.length > 0 && (

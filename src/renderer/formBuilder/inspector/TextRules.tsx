@@ -1,8 +1,9 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { NumberField, PanelError, SelectField, TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { NumberField, SelectField, TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { RULE_MESSAGES } from '#renderer/formspec/formCopy.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field, FieldPair } from '#ui/Field.tsx'
 
 import {
@@ -54,7 +55,7 @@ export function TextRules({ spec, el, onSpec }: ElementEditorProps<TextElement>)
           onChange={(value) => set({ max_len: value })}
         />
       </FieldPair>
-      {length && <PanelError>{length}</PanelError>}
+      <ErrorLine>{length}</ErrorLine>
       <SelectField label="Format" options={FORMATS} value={format} onChange={choose} />
       {isOwn && (
         <>

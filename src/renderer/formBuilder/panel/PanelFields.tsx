@@ -275,9 +275,3 @@ export function ColorField({
 }
 
 export const Hint = ({ children }: { children: ReactNode }) => <p className="kivo-panel__hint">{children}</p>
-
-export const PanelError = ({ children }: { children: ReactNode }) => (
-  <p className="kivo-panel__error" role="alert">
-    {children}
-  </p>
-)

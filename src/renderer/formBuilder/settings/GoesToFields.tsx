@@ -2,8 +2,9 @@ import { Input } from 'antd'
 import { useMemo, useState, type FormEvent } from 'react'
 
 import { useSaver } from '#renderer/data/useSaver.ts'
-import { Labelled, PanelError, SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { Labelled, SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import type { FormRow, InboxPerson } from '#shared/forms.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
@@ -101,9 +102,9 @@ export function GoesToFields({ form, people, onServerChange }: GoesToFieldsProps
         {saver.status === 'saved' && 'Saved'}
       </p>
       {saver.failure && (
-        <PanelError>
+        <ErrorLine>
           {saver.failure.text} <LinkButton onClick={() => void saver.flush()}>Try again</LinkButton>
-        </PanelError>
+        </ErrorLine>
       )}
     </>
   )
@@ -152,11 +153,7 @@ function AddAddress({ extras, onAdd }: { extras: string[]; onAdd: (address: stri
           Add
         </button>
       </div>
-      {problem && (
-        <p className="kivo-form-settings__error" role="alert">
-          {problem}
-        </p>
-      )}
+      <ErrorLine>{problem}</ErrorLine>
     </form>
   )
 }

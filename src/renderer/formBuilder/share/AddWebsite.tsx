@@ -3,6 +3,7 @@ import { useId, useState, type FormEvent } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { domainFromInput } from '#renderer/formspec/edit/formSharing.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 
 const SAMPLE = 'example.com'
 
@@ -43,11 +44,7 @@ export function AddWebsite({ onAdded }: { onAdded: (domain: string) => Promise<v
           Add
         </Button>
       </div>
-      {error && (
-        <p id={errorId} className="kivo-share-dialog__error" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine id={errorId}>{error}</ErrorLine>
     </form>
   )
 }

@@ -3,6 +3,7 @@ import { useRef } from 'react'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { DownloadIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -33,11 +34,7 @@ export function FormQrCode({ url, name }: { url: string; name: string }) {
         <LinkButton icon={<DownloadIcon size={16} />} disabled={save.busy} onClick={save.run}>
           {isSaved && !save.error ? 'Saved' : 'Download PNG'}
         </LinkButton>
-        {save.error && (
-          <p className="kivo-share-dialog__error" role="alert">
-            Couldn’t save the image. Try again.
-          </p>
-        )}
+        {save.error && <ErrorLine>Couldn’t save the image. Try again.</ErrorLine>}
       </div>
       <div ref={printed} hidden>
         <QRCode {...LOOK} type="canvas" size={1024} value={url} />

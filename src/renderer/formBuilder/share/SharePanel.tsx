@@ -5,6 +5,7 @@ import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { useSendForms } from '#renderer/data/useSendForms.ts'
 import type { ShareDialogProps } from '#renderer/formBuilder/page/panelProps.ts'
 import { displayLink, shareNotice } from '#renderer/formspec/edit/formSharing.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { ChevronRightIcon, GlobeIcon, InfoIcon, SendIcon } from '#ui/icons/icons.ts'
 import { useBriefly } from '#ui/useBriefly.ts'
 
@@ -104,11 +105,7 @@ function FormLink({ url, name, isMain }: { url: string; name: string; isMain: bo
           QR code
         </button>
       </div>
-      {isFailed && (
-        <p className="kivo-share-dialog__error" role="alert">
-          Couldn’t copy. Select the link and copy it.
-        </p>
-      )}
+      {isFailed && <ErrorLine>Couldn’t copy. Select the link and copy it.</ErrorLine>}
       {hasCode && <FormQrCode url={url} name={name} />}
     </section>
   )

@@ -7,6 +7,7 @@ import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { emailStepsBody, hasOrigin, originForDomain } from '#renderer/formspec/edit/formSharing.ts'
 import type { FormRow, PracticeWebsite } from '#shared/forms.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { errText } from '#ui/errText.ts'
 import { ArrowLeftIcon, MailIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -99,9 +100,9 @@ export function WebsitePanel({ form, onBack, onChanged }: WebsitePanelProps) {
         </Step>
         <Step title="Copy this code">
           {failure && (
-            <p className="kivo-share-dialog__error" role="alert">
+            <ErrorLine>
               {failure.text} <LinkButton onClick={failure.retry}>Try again</LinkButton>
-            </p>
+            </ErrorLine>
           )}
           <pre className="kivo-share-dialog__snippet" aria-label="Website code" tabIndex={0}>
             {shown || (website && !failure ? 'Making the code…' : ' ')}

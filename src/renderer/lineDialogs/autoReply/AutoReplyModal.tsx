@@ -2,20 +2,13 @@ import './autoReply.css'
 import { Switch } from 'antd'
 import type { ReactNode } from 'react'
 
-import {
-  Box,
-  ControlRow,
-  Group,
-  MasterSwitch,
-  Problem,
-  Row,
-  type SwitchProps,
-} from '#renderer/lineDialogs/FormParts.tsx'
+import { Box, ControlRow, Group, MasterSwitch, Row, type SwitchProps } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { CooldownRow, DayButtons, Moment, TimeField } from '#renderer/lineDialogs/TimeFields.tsx'
 import { DEFAULT_COOLDOWN_MINUTES, DEFAULT_REPLIES, type AutoReplyRules, type HourSlot } from '#shared/lineSettings.ts'
 import { DAY_KEYS } from '#shared/practiceHours.ts'
 import { recordOf } from '#shared/read.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 
 import { CustomRules } from './CustomRules.tsx'
 import { ReplyField } from './ReplyField.tsx'
@@ -145,7 +138,7 @@ function Replies({ rules, change, admin }: RepliesProps) {
             <Moment label="Starts" value={away.starts_at} onChange={(starts_at) => changeAway({ starts_at })} />
             <Moment label="Ends" value={away.ends_at} onChange={(ends_at) => changeAway({ ends_at })} />
           </Row>
-          <Problem>{awayReversed(away) && 'This ends before it starts.'}</Problem>
+          <ErrorLine>{awayReversed(away) && 'This ends before it starts.'}</ErrorLine>
         </ReplySection>
       )}
       <CustomRules rules={rules.custom_rules} onChange={(custom_rules) => change({ custom_rules })} />
@@ -181,7 +174,7 @@ function BusinessHours({ slot, onChange }: { slot: HourSlot; onChange: (slot: Ho
           onChange={(end_time) => onChange({ ...slot, end_time })}
         />
       </Row>
-      <Problem>{slotReversed(slot) && 'These hours end before they start.'}</Problem>
+      <ErrorLine>{slotReversed(slot) && 'These hours end before they start.'}</ErrorLine>
     </Group>
   )
 }

@@ -1,6 +1,7 @@
 import { usePracticeCallerId } from '#renderer/frame/practice/usePractice.ts'
-import { Group, Hint, Problem } from '#renderer/lineDialogs/FormParts.tsx'
+import { Group, Hint } from '#renderer/lineDialogs/FormParts.tsx'
 import { ownerWords } from '#renderer/lines/lineWords.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
@@ -30,7 +31,7 @@ export function NewNumberSpineStep({ form }: { form: NewLine }) {
     case 'number':
       return (
         <>
-          <Problem>{form.draft.problem === 'number' && form.error}</Problem>
+          <ErrorLine>{form.draft.problem === 'number' && form.error}</ErrorLine>
           <NumberFields form={form} />
         </>
       )
@@ -87,7 +88,7 @@ function Review({ form }: { form: NewLine }) {
         )}
       </SettingsSection>
       <Hint>{form.carrierNote}</Hint>
-      <Problem>{form.error}</Problem>
+      <ErrorLine>{form.error}</ErrorLine>
     </>
   )
 }

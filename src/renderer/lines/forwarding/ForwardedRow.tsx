@@ -1,10 +1,11 @@
 import './forwarding.css'
 import { useState } from 'react'
 
-import { Problem, Row } from '#renderer/lineDialogs/FormParts.tsx'
+import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { formatDate } from '#shared/day.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { dots } from '#shared/words.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PhoneForwardedIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
@@ -61,7 +62,7 @@ function Forwarded({
             <StatusTag tone={status === 'works' ? 'tint' : 'attention'}>{dots(STATE_WORDS[status], checked)}</StatusTag>
           </p>
           <p>{sentence}</p>
-          <Problem>{error}</Problem>
+          <ErrorLine>{error}</ErrorLine>
           {admin && (
             <Row>
               <button type="button" className="kivo-btn-tinted" disabled={status === 'checking'} onClick={run}>

@@ -1,8 +1,9 @@
 import './forwarding.css'
 import { Button } from 'antd'
 
-import { Hint, Problem } from '#renderer/lineDialogs/FormParts.tsx'
+import { Hint } from '#renderer/lineDialogs/FormParts.tsx'
 import { Banner } from '#ui/Banner.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { ArrowRightIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -65,7 +66,7 @@ export function TurnOnForwarding({ line, check: { status, error, ran }, fresh }:
         Each phone company does this a little differently. Until it’s on, calls keep ringing where they ring today.
       </Hint>
       {status === 'checking' && <Banner tone="neutral">Calling {forwardedFrom}… this takes up to a minute.</Banner>}
-      <Problem>{error}</Problem>
+      <ErrorLine>{error}</ErrorLine>
     </>
   )
 }

@@ -4,7 +4,7 @@ import { useState } from 'react'
 
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useAction } from '#renderer/data/useAction.ts'
-import { Group, Hint, Problem, Row } from '#renderer/lineDialogs/FormParts.tsx'
+import { Group, Hint, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { useLineRecord } from '#renderer/lineDialogs/useLineRecord.ts'
 import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { formatDay, isDay } from '#shared/day.ts'
@@ -23,6 +23,7 @@ import {
 import { recordOf } from '#shared/read.ts'
 import { capitalize, dots } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
@@ -206,7 +207,7 @@ function Day({ label, ranges, admin, onChange }: DayProps) {
             {timeSelect(range, index, 'start')} to {timeSelect(range, index, 'end')}
           </Row>
         ))}
-        <Problem>{ranges.some(endsTooEarly) && 'Pick a closing time after the opening time.'}</Problem>
+        <ErrorLine>{ranges.some(endsTooEarly) && 'Pick a closing time after the opening time.'}</ErrorLine>
       </div>
     </div>
   )

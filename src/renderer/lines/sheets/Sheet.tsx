@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 
-import { Problem, Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import { Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { DrawerPanel, type DrawerPanelProps } from '#ui/page/DrawerPanel.tsx'
 import { useFocusBack } from '#ui/useFocusBack.ts'
 
@@ -11,7 +12,7 @@ export function Sheet({ error, children, ...panel }: Omit<DrawerPanelProps, 'ope
     <DrawerPanel open {...panel}>
       <Stack>
         {children}
-        <Problem>{error}</Problem>
+        <ErrorLine>{error}</ErrorLine>
       </Stack>
     </DrawerPanel>
   )

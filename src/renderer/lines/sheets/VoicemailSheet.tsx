@@ -2,13 +2,14 @@ import { Button, Input, Select } from 'antd'
 import { useState } from 'react'
 
 import { useSaver } from '#renderer/data/useSaver.ts'
-import { Group, Hint, MasterSwitch, Problem } from '#renderer/lineDialogs/FormParts.tsx'
+import { Group, Hint, MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { spokenUrl } from '#renderer/lines/spokenUrl.ts'
 import { showLineChange } from '#renderer/lines/useServerLines.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { DEFAULT_VOICE, STANDARD, VOICE_TIERS } from '#shared/lineSettings.ts'
 import { lowerFirst } from '#shared/words.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { CheckIcon, PlayIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { usePreview } from '#ui/playUrl.ts'
@@ -115,7 +116,7 @@ export function VoicemailSheet({ line, onClose }: { line: ServerLine; onClose: (
           {preview.playing ? 'Playing…' : 'Listen'}
         </Button>
       </div>
-      <Problem>{preview.failed && 'Couldn’t play the greeting. Try again.'}</Problem>
+      <ErrorLine>{preview.failed && 'Couldn’t play the greeting. Try again.'}</ErrorLine>
     </Sheet>
   )
 }

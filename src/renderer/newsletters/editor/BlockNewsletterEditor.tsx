@@ -12,6 +12,7 @@ import type { EmailPreviewRequest } from '#shared/emailTemplates.ts'
 import { isExclusionLine } from '#shared/newsletters/exclusionLine.ts'
 import type { FooterView, NewsletterDraft } from '#shared/newsletters/newsletters.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
 import { useToast } from '#ui/useToast.ts'
@@ -152,9 +153,7 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
         {blocker}
       </p>
       {(state === 'failed' || state === 'conflict') && saver.failure?.kind === 'refused' && (
-        <p className="kivo-block-newsletter__error" role="alert">
-          {saver.failure.text}
-        </p>
+        <ErrorLine>{saver.failure.text}</ErrorLine>
       )}
       <EmailEditor
         controllerRef={controller}

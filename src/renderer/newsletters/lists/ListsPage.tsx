@@ -6,6 +6,7 @@ import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
 import { LISTS_PATH, listPath, newNewsletterPath } from '#renderer/newsletters/addresses.ts'
 import type { MailingList } from '#shared/mailingLists.ts'
 import { formatCount } from '#shared/words.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { ArrowRightIcon, MailStackIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { CrumbPage } from '#ui/page/CrumbPage.tsx'
@@ -87,9 +88,9 @@ export function ListsPage({ subPath = '', newsletters, onNavigate }: ListsPagePr
     return (
       <>
         {error && (
-          <p className="kivo-lists-page__error" role="alert">
+          <ErrorLine>
             {error} <LinkButton onClick={() => void reload()}>Try again</LinkButton>
-          </p>
+          </ErrorLine>
         )}
         <ListsTable lists={lists} newsletters={newsletters} onNavigate={onNavigate} />
         {!newsletters && <p className="kivo-card__sub">{LISTS_LATER}</p>}

@@ -8,6 +8,7 @@ import type { NewsletterList, NewsletterSummary } from '#shared/newsletters/news
 import { dots, formatCount } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { MailStackIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
@@ -69,9 +70,9 @@ export function NewslettersTab({ scheduled, onNavigate }: NewslettersTabProps) {
         </Banner>
       )}
       {data && list.stale && (
-        <p className="kivo-newsletters-tab__error" role="alert">
+        <ErrorLine>
           The newsletters didn’t refresh. <LinkButton onClick={() => void list.reload()}>Try again</LinkButton>
-        </p>
+        </ErrorLine>
       )}
       {body()}
     </Page>

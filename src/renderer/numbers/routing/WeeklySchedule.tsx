@@ -1,11 +1,12 @@
 import { Button, Select } from 'antd'
 import { useId } from 'react'
 
-import { Box, Problem, Row } from '#renderer/lineDialogs/FormParts.tsx'
+import { Box, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { DayButtons } from '#renderer/lineDialogs/TimeFields.tsx'
 import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
 import type { CallFlowMode } from '#shared/lineRouting.ts'
 import { DAY_KEYS } from '#shared/practiceHours.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PlusIcon, TrashIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -93,7 +94,7 @@ function SlotCard({ slot, modes, change, onDelete }: SlotCardProps) {
           <TrashIcon size={16} />
         </button>
       </Row>
-      <Problem id={problem}>{slotReversed(slot) && SLOT_REVERSED}</Problem>
+      <ErrorLine id={problem}>{slotReversed(slot) && SLOT_REVERSED}</ErrorLine>
       {slot.mode === 'forward' && (
         <UsPhone label="Forward to" value={slot.forward_to} onChange={(forward_to) => change({ forward_to })} />
       )}

@@ -3,7 +3,7 @@ import { Button, Input, Select } from 'antd'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { Group, Hint, Problem, Row, Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import { Group, Hint, Row, Stack } from '#renderer/lineDialogs/FormParts.tsx'
 import { skipReasonText } from '#renderer/messages/newText/newTextWords.ts'
 import { skippedPeople, type SkippedPerson } from '#renderer/messages/newText/recipients.ts'
 import { noteSendRefusal, textingPausedNotice, currentTextingPause } from '#renderer/messages/texting/textingPause.ts'
@@ -12,6 +12,7 @@ import { formatPhone } from '#shared/phone.ts'
 import { andList, dots, plural } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { MessageGroupIcon, PlusIcon, SendIcon, TrashIcon, XIcon } from '#ui/icons/icons.ts'
 import { useToast } from '#ui/useToast.ts'
 
@@ -208,7 +209,7 @@ function NumberInput({ recipients, onAdd }: { recipients: readonly string[]; onA
           Add
         </Button>
       </Row>
-      <Problem>{problem}</Problem>
+      <ErrorLine>{problem}</ErrorLine>
       <Hint>Tip: Paste multiple numbers separated by commas or new lines</Hint>
     </>
   )

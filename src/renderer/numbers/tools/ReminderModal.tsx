@@ -3,11 +3,12 @@ import { Input, Select } from 'antd'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { Group, Hint, Problem, Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import { Group, Hint, Stack } from '#renderer/lineDialogs/FormParts.tsx'
 import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone, toUsE164 } from '#shared/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { BellIcon, PersonIcon, SendIcon } from '#ui/icons/icons.ts'
 import { useToast } from '#ui/useToast.ts'
 
@@ -136,7 +137,7 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
               .split(/(\{\{.*?\}\})/)
               .map((part, index) => (index % 2 === 1 ? <mark key={index}>{part}</mark> : part))}
           </p>
-          <Problem>{unfinished && 'Fill in all highlighted fields above before sending.'}</Problem>
+          <ErrorLine>{unfinished && 'Fill in all highlighted fields above before sending.'}</ErrorLine>
           <p className="kivo-reminder__count">{message.length} / 1,600 characters</p>
         </Group>
         <Hint>{NOT_ENCRYPTED}</Hint>

@@ -4,7 +4,7 @@ import { useState } from 'react'
 
 import { onReset } from '#renderer/data/resets.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { ControlRow, Group, Hint, MasterSwitch, Problem } from '#renderer/lineDialogs/FormParts.tsx'
+import { ControlRow, Group, Hint, MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { spokenUrl } from '#renderer/lines/spokenUrl.ts'
 import { Tiles } from '#renderer/numbers/Tiles.tsx'
@@ -17,6 +17,7 @@ import {
 } from '#shared/lineSettings.ts'
 import { numberOrNull, recordOf, textOf } from '#shared/read.ts'
 import { dots } from '#shared/words.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PlayIcon, StopIcon } from '#ui/icons/icons.ts'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { usePreview } from '#ui/playUrl.ts'
@@ -177,7 +178,7 @@ function Voices({ voice, greeting, onChange }: VoicesProps) {
           </div>
         ))}
       </div>
-      <Problem>{failed && (step === 'fetching' ? 'Voice preview not available' : 'Failed to play audio')}</Problem>
+      <ErrorLine>{failed && (step === 'fetching' ? 'Voice preview not available' : 'Failed to play audio')}</ErrorLine>
     </Group>
   )
 }

@@ -2,7 +2,7 @@ import { Button } from 'antd'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { Problem } from '#renderer/lineDialogs/FormParts.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 export interface CardSaveProps {
@@ -31,7 +31,7 @@ export function CardSave({ label, savedText, failure, disabled = false, refusal,
   })
   return (
     <>
-      <Problem>{(tried && refusal) || save.error}</Problem>
+      <ErrorLine>{(tried && refusal) || save.error}</ErrorLine>
       <Button
         type="primary"
         block

@@ -1,11 +1,12 @@
 import { Checkbox, Input, Select } from 'antd'
 
 import type { Load } from '#renderer/data/useLoad.ts'
-import { Group, Hint, Problem, Row } from '#renderer/lineDialogs/FormParts.tsx'
+import { Group, Hint, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { brandRegisteredNote } from '#renderer/onboarding/number/brandRegisteredNote.ts'
 import { changedBusinessInfo, type BusinessDetails } from '#shared/businessDetails.ts'
 import { DAY_KEYS, OPENING_TIMES, openingTimeLabel } from '#shared/practiceHours.ts'
 import { capitalize } from '#shared/words.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 
 import { CardSave } from './CardSave.tsx'
@@ -93,7 +94,7 @@ export function PracticeInfoCard({ info, business, onChange, onSaved }: Practice
         <Row>
           {time('start', 'Opens')} to {time('end', 'Closes')}
         </Row>
-        <Problem>{tooEarly}</Problem>
+        <ErrorLine>{tooEarly}</ErrorLine>
       </Group>
       <Group label="Practice address">
         {business.failed ? (

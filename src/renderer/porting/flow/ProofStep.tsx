@@ -2,6 +2,7 @@ import './proofStep.css'
 import { useRef } from 'react'
 
 import { proofCopy } from '#renderer/porting/guides/guideFor.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { CheckIcon, FileIcon, UploadIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
@@ -73,13 +74,7 @@ export function ProofStep({ keep, compact }: { keep: KeepNumberState; compact: b
           target.value = ''
         }}
       />
-      {errors.bill ? (
-        <p className="kivo-proof-step__error" role="alert">
-          {errors.bill}
-        </p>
-      ) : (
-        <p className="kivo-proof-step__hint">PDF, PNG or JPEG</p>
-      )}
+      {errors.bill ? <ErrorLine>{errors.bill}</ErrorLine> : <p className="kivo-proof-step__hint">PDF, PNG or JPEG</p>}
       {switchTo && (
         <div>
           <LinkButton onClick={() => send({ type: 'proof', proof: switchTo.type })}>{switchTo.label}</LinkButton>

@@ -1,6 +1,5 @@
 import { Input } from 'antd'
 
-import { ErrorLine } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useAction } from '#renderer/data/useAction.ts'
@@ -9,6 +8,7 @@ import { reloadCallerId } from '#renderer/frame/practice/practiceContext.ts'
 import { BUSINESS_SAVE_WORDS } from '#renderer/practice/useBusinessDetails.ts'
 import { changedBusinessInfo, type BusinessDetails } from '#shared/businessDetails.ts'
 import { useBeforeLeaving } from '#ui/beforeLeaving.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 
 interface ClientNameRowProps {

@@ -1,8 +1,9 @@
 import './brand.css'
 import { Input } from 'antd'
 
-import { CardBody, ErrorLine, Hint } from '#renderer/account/settings/SectionLayout.tsx'
+import { CardBody, Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { BRAND_SWATCHES } from '#shared/brand.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { AlertCircleIcon, CheckIcon } from '#ui/icons/icons.ts'
 
 import type { BrandColor } from './useBrandColor.ts'

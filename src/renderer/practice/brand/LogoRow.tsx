@@ -1,10 +1,11 @@
 import { useRef } from 'react'
 
-import { ErrorLine, RowEnd } from '#renderer/account/settings/SectionLayout.tsx'
+import { RowEnd } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { readAsBase64 } from '#renderer/data/readAsBase64.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { LOGO_ACCEPT, logoProblem } from '#shared/practiceLogo.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { UploadIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'

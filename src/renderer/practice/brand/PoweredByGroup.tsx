@@ -1,6 +1,7 @@
-import { CardBody, ErrorLine } from '#renderer/account/settings/SectionLayout.tsx'
+import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
 import { isPoweredByPlace, POWERED_BY_PLACES } from '#shared/poweredBy.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 
 import { usePoweredBy } from './usePoweredBy.ts'

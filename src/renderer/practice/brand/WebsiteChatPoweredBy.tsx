@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 
-import { ErrorLine } from '#renderer/account/settings/SectionLayout.tsx'
 import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 
 import { usePoweredBy } from './usePoweredBy.ts'
 

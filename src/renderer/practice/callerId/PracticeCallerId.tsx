@@ -1,11 +1,12 @@
 import '#renderer/frame/practice/callerId.css'
 import { Button } from 'antd'
-import { useEffect, useEffectEvent, type ReactNode } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 
 import { CALLER_ID_COPY as COPY, partialFailureText, savedOn } from '#renderer/frame/practice/callerIdCopy.ts'
 import { CallerIdField, nextFoldNote } from '#renderer/frame/practice/CallerIdField.tsx'
 import { suggestionReason } from '#renderer/frame/practice/callerIdRules.ts'
 import { DAY_MS } from '#shared/day.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { InfoIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
@@ -126,12 +127,6 @@ function Choices({
   )
 }
 
-const Alert = ({ children }: { children: ReactNode }) => (
-  <p className="kivo-caller-id__line" data-tone="bad" role="alert">
-    {children}
-  </p>
-)
-
 function Status({ card }: { card: CallerIdCard }) {
   const { state, phase, value, nudge, save, cancel } = card
   const now = useNow().getTime()
@@ -150,9 +145,9 @@ function Status({ card }: { card: CallerIdCard }) {
   if (phase.kind === 'error') {
     return (
       <>
-        <Alert>
+        <ErrorLine>
           Couldn’t save. Calls still show {state.name ?? 'the number'}. Check your connection and try again.
-        </Alert>
+        </ErrorLine>
         <Button onClick={() => save(phase.tried, { quiet: phase.quiet })}>{COPY.tryAgain}</Button>
         <LinkButton onClick={cancel}>{COPY.cancel}</LinkButton>
       </>
@@ -161,7 +156,7 @@ function Status({ card }: { card: CallerIdCard }) {
   if (phase.kind === 'forbidden') {
     return (
       <>
-        {card.draft.choice !== OWN && <Alert>{COPY.forbidden}</Alert>}
+        {card.draft.choice !== OWN && <ErrorLine>{COPY.forbidden}</ErrorLine>}
         <Button onClick={cancel}>{COPY.close}</Button>
       </>
     )

@@ -1,11 +1,12 @@
 import { useState } from 'react'
 
-import { CardBody, ErrorLine } from '#renderer/account/settings/SectionLayout.tsx'
+import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { QuickReply, QuickReplyWords } from '#shared/quickReplies.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { GripVerticalIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'

@@ -1,11 +1,12 @@
 import { Button, Input } from 'antd'
 import { useState, type FormEvent } from 'react'
 
-import { CardBody, CardLabel, ErrorLine, Hint } from '#renderer/account/settings/SectionLayout.tsx'
+import { CardBody, CardLabel, Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { sameSession } from '#renderer/data/resets.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { editedSince } from '#renderer/practice/editedSince.ts'
 import type { MailingAddress, MailingAddressInfo } from '#shared/mailingAddress.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'

@@ -1,7 +1,7 @@
 import { Select, Switch } from 'antd'
 import { useState } from 'react'
 
-import { CardBody, ErrorLine, Hint } from '#renderer/account/settings/SectionLayout.tsx'
+import { CardBody, Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { dayOf, formatDay } from '#shared/day.ts'
 import {
   DAY_KEYS,
@@ -16,6 +16,7 @@ import {
   type PracticeHours,
 } from '#shared/practiceHours.ts'
 import { capitalize } from '#shared/words.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'

@@ -1,11 +1,11 @@
 import { Select } from 'antd'
 import { useState } from 'react'
 
-import { ErrorLine } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { specialtyOf, SPECIALTY_LABELS, type BusinessDetails } from '#shared/businessDetails.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 
 import { practiceTypeLabel, practiceTypeOptions } from './identityWords.ts'

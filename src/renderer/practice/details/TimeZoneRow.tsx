@@ -1,11 +1,11 @@
 import { Select } from 'antd'
 import { useState } from 'react'
 
-import { ErrorLine } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import type { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { timezoneOptions } from '#shared/booking.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 
 import type { OpenHours } from './useOpenHours.ts'
@@ -41,7 +41,7 @@ export function TimeZoneRow({ snapshot, hours }: TimeZoneRowProps) {
   return (
     <SettingsRow
       label="Time zone"
-      description={save.error && <ErrorLine>{save.error}</ErrorLine>}
+      description=<ErrorLine>{save.error}</ErrorLine>
       control={
         <Select
           className="kivo-practice-details__select"

@@ -1,13 +1,13 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { ErrorLine } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { BUSINESS_SAVE_WORDS } from '#renderer/practice/useBusinessDetails.ts'
 import { changedBusinessInfo, type BusinessDetails } from '#shared/businessDetails.ts'
 import { useBeforeLeaving } from '#ui/beforeLeaving.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 
 /** Saves when the field is left. Once the practice is registered, the website is fixed. */
@@ -36,7 +36,7 @@ export function WebsiteRow({ from }: { from: Load<BusinessDetails> }) {
   return (
     <SettingsRow
       label="Website"
-      description={save.error && <ErrorLine>{save.error}</ErrorLine>}
+      description=<ErrorLine>{save.error}</ErrorLine>
       control={
         <Input
           className="kivo-practice-details__select"

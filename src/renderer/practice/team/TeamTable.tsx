@@ -1,11 +1,11 @@
 import { Button } from 'antd'
 import { useState, type ReactNode } from 'react'
 
-import { ErrorLine } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import type { TeamMember } from '#shared/team.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { errText } from '#ui/errText.ts'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'

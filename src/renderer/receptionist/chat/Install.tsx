@@ -2,11 +2,12 @@ import './install.css'
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { ErrorLine, Hint } from '#renderer/account/settings/SectionLayout.tsx'
+import { Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { Labelled } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { textsIn } from '#shared/read.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
 
 import { FieldError } from './ChatFields.tsx'

@@ -1,7 +1,8 @@
 import { useState } from 'react'
 
-import { CardBody, ErrorLine, RowEnd, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
+import { CardBody, RowEnd, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
 import type { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import {
   PencilIcon,
   SpecialtyChiroIcon,

@@ -2,7 +2,7 @@ import './crisisCalls.css'
 import { Button, Input, InputNumber } from 'antd'
 import { useState } from 'react'
 
-import { Hint, Labelled, PanelError } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { Hint, Labelled } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { Box } from '#renderer/lineDialogs/FormParts.tsx'
 import {
   CONTACT_NAME_MAX,
@@ -18,6 +18,7 @@ import {
 } from '#shared/crisis.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PhoneIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { PhoneField } from '#ui/PhoneField.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
@@ -78,8 +79,8 @@ export function CrisisCallsSection({ crisis, lineId }: { crisis: Crisis; lineId:
       {(draft.mode === 'oncall_then_988' || hasListErrors) && (
         <OnCallList draft={draft} errors={shown} onChange={change} />
       )}
-      {shown.form && <PanelError>{shown.form}</PanelError>}
-      {state.error && <PanelError>{state.error}</PanelError>}
+      <ErrorLine>{shown.form}</ErrorLine>
+      <ErrorLine>{state.error}</ErrorLine>
       <div className="kivo-crisis-calls__row">
         <Button type="primary" loading={!!state.sending} disabled={!unsaved} onClick={() => void save()}>
           Save crisis settings
@@ -130,7 +131,7 @@ function OnCallList({ draft, errors, onChange }: OnCallListProps) {
                 />
               </div>
               {[errors.contacts[place]?.name, errors.contacts[place]?.number].map(
-                (error) => error && <PanelError key={error}>{error}</PanelError>,
+                (error) => error && <ErrorLine key={error}>{error}</ErrorLine>,
               )}
             </li>
           ))}
@@ -162,7 +163,7 @@ function OnCallList({ draft, errors, onChange }: OnCallListProps) {
             seconds ({MIN_RING_SECS}–{MAX_RING_SECS}) before Kivo tries the next contact
           </Hint>
         </div>
-        {errors.ring && <PanelError>{errors.ring}</PanelError>}
+        <ErrorLine>{errors.ring}</ErrorLine>
       </Labelled>
       <Box>
         <div>
@@ -276,7 +277,7 @@ function TestBlock({ lineId, stored, unsaved }: TestBlockProps) {
         </Button>
       </div>
       {unsaved && <Hint>Save your changes first. The test calls the saved contacts.</Hint>}
-      {error && <PanelError>{error}</PanelError>}
+      <ErrorLine>{error}</ErrorLine>
       {test && <CrisisTestResults test={test} onCheckAgain={checkAgain} />}
     </Labelled>
   )

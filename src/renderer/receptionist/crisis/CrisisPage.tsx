@@ -2,7 +2,7 @@ import './crisisPage.css'
 import { Select } from 'antd'
 import { useState } from 'react'
 
-import { Hint, Labelled, PanelError } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { Hint, Labelled } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { NO_MOBILE } from '#renderer/receptionist/panel/transfer.ts'
 import { MAX_CONTACTS, ringsOnCall, type CrisisConfig, type CrisisMode } from '#shared/crisis.ts'
@@ -10,6 +10,7 @@ import { formatPhone } from '#shared/phone.ts'
 import type { AiTransferOptions } from '#shared/receptionist.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { Banner } from '#ui/Banner.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
@@ -123,7 +124,7 @@ export function CrisisPage({ crisis, admin, test, options }: CrisisPageProps) {
               </LinkButton>
             </div>
           )}
-          {test.error && <PanelError>{test.error}</PanelError>}
+          <ErrorLine>{test.error}</ErrorLine>
           {test.test && (test.isRunning || isAbout(test.test, stored)) && (
             <CrisisTestResults test={test.test} onCheckAgain={test.checkAgain} />
           )}

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
-import { ErrorLine } from '#renderer/account/settings/SectionLayout.tsx'
 import { FaqModal } from '#renderer/receptionist/answers/FaqModal.tsx'
 import type { PracticeAnswer } from '#shared/receptionist.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
 
 import { KnowledgeList } from './KnowledgeList.tsx'

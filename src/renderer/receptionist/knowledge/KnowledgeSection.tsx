@@ -1,6 +1,7 @@
-import { ErrorLine, Hint, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
+import { Hint, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 
 import { Answers } from './Answers.tsx'
 import { helpVideos } from './helpVideos.ts'

@@ -4,7 +4,6 @@ import { useRef, useState } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { PanelError } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { Stack } from '#renderer/lineDialogs/FormParts.tsx'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
@@ -15,6 +14,7 @@ import { useCrisisTest } from '#renderer/receptionist/crisis/useCrisisTest.ts'
 import { activeClosure, aiWhenOf } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { AiMark } from '#ui/ai/AiMark.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { CheckIcon, ChevronLeftIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
@@ -102,7 +102,7 @@ export function OpenAiPanel({ line, admin, startPage, expanded, onToggle, onClos
   const isSaved =
     (status === 'saved' || (status === 'idle' && (crisis.state.saved || answersSaved))) && !crisis.state.sending
   const note = shownError ? (
-    <PanelError>{shownError}</PanelError>
+    <ErrorLine>{shownError}</ErrorLine>
   ) : (
     isSaved && (
       <span className="kivo-ai-panel__saved" role="status">

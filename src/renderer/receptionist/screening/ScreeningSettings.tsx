@@ -2,11 +2,12 @@ import './screening.css'
 import { Button, Select, Switch } from 'antd'
 
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
-import { ControlRow, Group, Hint, MasterSwitch, Problem } from '#renderer/lineDialogs/FormParts.tsx'
+import { ControlRow, Group, Hint, MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
 import { CHOICE_SHORT, choiceOf, SCREEN_STEP, type ScreeningChoice } from '#renderer/lines/routing/screeningStep.ts'
 import { spokenUrl } from '#renderer/lines/spokenUrl.ts'
 import { AI_VOICES } from '#renderer/receptionist/voices.ts'
 import { ACTIONS, type ScreeningConfig, type ScreeningState } from '#shared/callScreening.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { InfoIcon, PencilIcon, PlayIcon, PlusIcon, SpeakerIcon } from '#ui/icons/icons.ts'
 import { usePreview } from '#ui/playUrl.ts'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
@@ -177,7 +178,7 @@ function WhatCallersHear({ state, choice, onLeave }: WhatCallersHearProps) {
           {sample.playing ? 'Playing…' : 'Play a sample'}
         </Button>
       </div>
-      <Problem>{sample.failed && 'Couldn’t play the sample. Try again.'}</Problem>
+      <ErrorLine>{sample.failed && 'Couldn’t play the sample. Try again.'}</ErrorLine>
       <p>
         “{before}
         <button

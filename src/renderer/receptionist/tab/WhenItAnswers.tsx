@@ -2,13 +2,13 @@ import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
-import { Problem } from '#renderer/lineDialogs/FormParts.tsx'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { changeRule } from '#renderer/lines/routing/changeRule.ts'
 import { reloadServerLines } from '#renderer/lines/useServerLines.ts'
 import { aiWhenOf, type AiWhen, type ForwardingRule } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import type { AiAssistantConfig } from '#shared/receptionist.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { CheckIcon } from '#ui/icons/icons.ts'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
@@ -104,7 +104,7 @@ export function WhenItAnswers({ line, times, assistant, admin, onSaved }: WhenIt
               <p>Your team rings first. If nobody picks up, the AI answers instead of voicemail.</p>
             </div>
             {!admin && <p>Only owners and admins can change this.</p>}
-            <Problem>{problem}</Problem>
+            <ErrorLine>{problem}</ErrorLine>
           </>
         )}
       </div>

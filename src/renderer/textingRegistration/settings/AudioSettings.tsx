@@ -1,4 +1,3 @@
-import './audioSettings.css'
 import { Button } from 'antd'
 
 import { DeviceSelect } from '#renderer/calls/settings/DeviceSelect.tsx'
@@ -7,6 +6,7 @@ import { applySpeaker } from '#renderer/calls/sound/remoteAudio.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { AudioPreferences } from '#shared/calls.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { MicIcon, RefreshIcon, SpeakerIcon } from '#ui/icons/icons.ts'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
@@ -57,11 +57,7 @@ export function AudioSettings() {
         </Button>
       }
     >
-      {error && (
-        <p className="kivo-audio-settings__error" role="alert">
-          {failureText(error)}
-        </p>
-      )}
+      {error && <ErrorLine>{failureText(error)}</ErrorLine>}
       {row('inputDeviceId', 'Microphone', MicIcon, devices.data?.microphones)}
       {row('outputDeviceId', 'Speaker', SpeakerIcon, devices.data?.speakers)}
     </SettingsSection>

@@ -5,6 +5,7 @@ import { useRef, useState } from 'react'
 import { useAction } from '#renderer/data/useAction.ts'
 import { Note, Section } from '#renderer/textingRegistration/RegistrationParts.tsx'
 import type { OptInMethod } from '#shared/textingRegistration.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field } from '#ui/Field.tsx'
 import { CheckIcon, LinkIcon, XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -43,7 +44,7 @@ export function OptInSection({ setup }: SetupProps) {
           <Note>{hint}</Note>
         </Checkbox>
       ))}
-      {error && <p className="kivo-field__error">{error}</p>}
+      <ErrorLine>{error}</ErrorLine>
       <ConsentWording text={record.consent_text} />
       <div className="kivo-opt-in-section__row">
         <Button disabled={form.opt_in_methods.length === 0} loading={preview.busy} onClick={preview.run}>
@@ -170,7 +171,7 @@ function OwnLinks({ setup: { form, edit, leave, errorOf } }: SetupProps) {
             </button>
           </div>
         ))}
-        {error && <p className="kivo-field__error">{error}</p>}
+        <ErrorLine>{error}</ErrorLine>
         {links.length < MOST_LINKS && (
           <div>
             <LinkButton onClick={() => set([...links, ''])}>Add a link</LinkButton>

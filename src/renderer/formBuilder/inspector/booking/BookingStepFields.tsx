@@ -1,5 +1,5 @@
 import type { BuilderBooking } from '#renderer/formBuilder/page/panelProps.ts'
-import { Hint, PanelError, SelectField } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { Hint, SelectField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import {
   calendarHoursLine,
@@ -10,6 +10,7 @@ import {
   type BookingCalendar,
 } from '#shared/bookingStep.ts'
 import { dots } from '#shared/words.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { BookingPageOptions } from './BookingPageOptions.tsx'
@@ -99,9 +100,7 @@ function LinkedCalendar({ config, onChange, calendars, linkedId }: LinkedCalenda
               )}
             </Hint>
             {!calendar.enabled && (
-              <PanelError>
-                Booking is off for this calendar, so the page offers no times until it’s turned on.
-              </PanelError>
+              <ErrorLine>Booking is off for this calendar, so the page offers no times until it’s turned on.</ErrorLine>
             )}
             <LinkButton onClick={() => openSettings(calendar.lineId)}>Change in Booking settings</LinkButton>
           </dd>

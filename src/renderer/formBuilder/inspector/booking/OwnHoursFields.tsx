@@ -1,13 +1,6 @@
 import { Select, Switch } from 'antd'
 
-import {
-  ChoiceField,
-  Hint,
-  Labelled,
-  PanelError,
-  SelectField,
-  SwitchField,
-} from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { ChoiceField, Hint, Labelled, SelectField, SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import {
   BOOKING_DAY_NAMES,
   BOOKING_WEEK,
@@ -21,6 +14,7 @@ import {
   type HoursRange,
 } from '#shared/booking.ts'
 import { bookingHoursProblems, setBookingDay, setBookingRange } from '#shared/bookingStep.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { FieldPair } from '#ui/Field.tsx'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
 
@@ -85,7 +79,7 @@ export function OwnHoursFields({ config, onChange }: BookingFieldsProps) {
             <DayHours key={day} day={day} problem={problems.days[day]} config={config} onChange={onChange} />
           ))}
         </ul>
-        {problems.none && <PanelError>Open at least one day.</PanelError>}
+        {problems.none && <ErrorLine>Open at least one day.</ErrorLine>}
       </Labelled>
       <DaysOff config={config} onChange={onChange} />
     </>
@@ -154,9 +148,9 @@ function DayHours({
           </div>
         ))}
         {problem && (
-          <PanelError>
+          <ErrorLine>
             {name}: {problem.toLowerCase()}
-          </PanelError>
+          </ErrorLine>
         )}
       </div>
     </li>

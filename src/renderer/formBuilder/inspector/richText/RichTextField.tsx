@@ -12,6 +12,7 @@ import {
 
 import { NEW_WINDOW } from '#renderer/formspec/page/dom.ts'
 import { safeHref } from '#shared/links.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { BoldIcon, ItalicIcon, LinkIcon, ListBulletIcon, ListNumberedIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -133,11 +134,7 @@ export function RichTextField({ value, onChange, error }: RichTextFieldProps) {
         onDrop={drop}
       />
       {linkRange && <LinkRow onAdd={addLink} onCancel={() => setLinkRange(null)} />}
-      {error && (
-        <p id={errorId} className="kivo-rich-text__error" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine id={errorId}>{error}</ErrorLine>
     </div>
   )
 }
