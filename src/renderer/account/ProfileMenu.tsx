@@ -79,7 +79,7 @@ export function ProfileMenu({ collapsed, ...person }: ProfileMenuProps) {
         aria-haspopup="dialog"
         aria-expanded={open}
       >
-        <span className="kivo-profile-menu__spoken">{`${userName}, ${status.text}. Account menu`}</span>
+        <span className="kivo-spoken">{`${userName}, ${status.text}. Account menu`}</span>
         <span className="kivo-profile-menu__face" aria-hidden>
           <Avatar name={userName} size={32} />
           {collapsed && status.tone === 'paused' && (

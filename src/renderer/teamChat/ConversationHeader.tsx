@@ -118,7 +118,7 @@ export function ConversationHeader(props: ConversationHeaderProps) {
           content={<People {...props} onClose={() => setOpen(false)} />}
         >
           <button type="button" className="kivo-conversation-header__faces" aria-haspopup="dialog" aria-expanded={open}>
-            <span className="kivo-conversation-header__spoken">People in {thread.name}</span>
+            <span className="kivo-spoken">People in {thread.name}</span>
             <span className="kivo-conversation-header__row" aria-hidden>
               {faces}
             </span>

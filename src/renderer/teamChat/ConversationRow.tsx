@@ -42,7 +42,7 @@ export function ConversationRow({ thread, chosen, hasDraft, onChoose }: Conversa
       onFocus={() => prefetchTeamThread(thread.thread)}
       onClick={() => onChoose(thread.thread)}
     >
-      <span className="kivo-conversation-list__spoken">{label.filter(Boolean).join(', ')}</span>
+      <span className="kivo-spoken">{label.filter(Boolean).join(', ')}</span>
       <span className="kivo-conversation-list__icon" aria-hidden>
         <ThreadIcon thread={thread} />
       </span>

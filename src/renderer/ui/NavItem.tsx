@@ -59,7 +59,7 @@ export function NavItem({
       <Tooltip title={words} placement="right" mouseEnterDelay={0.3}>
         <button {...state} className={cx('kivo-nav', 'kivo-nav--rail', active && 'kivo-nav--active')}>
           {icon && <span className="kivo-nav__icon">{cloneElement(icon, { size: 20 })}</span>}
-          <span className="kivo-nav__spoken">{spoken}</span>
+          <span className="kivo-spoken">{spoken}</span>
           <NavCount count={count} className="kivo-nav__count--rail" />
           {mark}
         </button>
@@ -75,7 +75,7 @@ export function NavItem({
       <span className="kivo-nav__label" aria-hidden={spoken !== label}>
         {label}
       </span>
-      {spoken !== label && <span className="kivo-nav__spoken">{spoken}</span>}
+      {spoken !== label && <span className="kivo-spoken">{spoken}</span>}
       {mark}
       <NavCount count={count} />
       {group && (expanded || !unread) && (

@@ -165,7 +165,7 @@ function FlowEditor({ flowId, admin, session, practiceName, onNavigate, stored, 
               </Fragment>
             ))}
           </ol>
-          <span className="kivo-automation-editor__announcement" role="status">
+          <span className="kivo-spoken" role="status">
             {steps.announcement}
           </span>
           {!readOnly && (

@@ -185,7 +185,7 @@ function Announcement({ of }: { of: { text: string } }) {
   const [spoken, setSpoken] = useState({ of, odd: false })
   if (spoken.of !== of) setSpoken({ of, odd: !spoken.odd })
   return (
-    <p className="kivo-editor-canvas__spoken" aria-live="polite">
+    <p className="kivo-spoken" aria-live="polite">
       {of.text}
       {spoken.odd && '\u00a0'}
     </p>

@@ -25,7 +25,7 @@ export function FormsTable({ forms, ...actions }: FormActions & { forms: FormRow
           <th scope="col">This month</th>
           <th scope="col">Goes to</th>
           <th scope="col">
-            <span className="kivo-my-forms__unseen">Actions</span>
+            <span className="kivo-spoken">Actions</span>
           </th>
         </tr>
       </thead>

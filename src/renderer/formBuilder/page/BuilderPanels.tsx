@@ -118,7 +118,7 @@ export function BuilderOverlays({ builder }: PanelProps) {
   return (
     <>
       <DragGhost dragging={dragging} />
-      <p className="kivo-builder__announcement" role="status">
+      <p className="kivo-spoken" role="status">
         {elements.announcement}
       </p>
       {share && (

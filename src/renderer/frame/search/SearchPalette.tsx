@@ -25,7 +25,7 @@ function Announcement({ text }: { text: string }) {
     return () => window.clearTimeout(timer)
   }, [text])
   return (
-    <p className="kivo-search__announcement" role="status" aria-live="polite" aria-atomic>
+    <p className="kivo-spoken" role="status" aria-live="polite" aria-atomic>
       {announced}
     </p>
   )

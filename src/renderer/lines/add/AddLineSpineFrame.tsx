@@ -65,7 +65,7 @@ export function AddLineSpineFrame(props: AddLineSpineFrameProps) {
               </span>
               <div>
                 {step.title}
-                <span className="kivo-step-frame__spoken">{SPOKEN_STATE[step.state]}</span>
+                <span className="kivo-spoken">{SPOKEN_STATE[step.state]}</span>
                 {step.summary && <p className="kivo-step-frame__quiet">{step.summary}</p>}
               </div>
             </li>

@@ -89,7 +89,7 @@ export function TeamTable({ head, myEmail, lines, onLinesChanged }: TeamTablePro
             <th>Lines</th>
             <th>Role</th>
             <th>
-              <span className="kivo-team__unseen">Actions</span>
+              <span className="kivo-spoken">Actions</span>
             </th>
           </tr>
         </thead>

@@ -50,7 +50,7 @@ export function ChatBubble(props: ChatBubbleProps) {
       <svg ref={outline} className="kivo-cb__shape" aria-hidden focusable={false}>
         <path strokeWidth={STROKE} strokeLinejoin="round" />
       </svg>
-      {who && <span className="kivo-cb__spoken">{who}: </span>}
+      {who && <span className="kivo-spoken">{who}: </span>}
       {children}
       {text && (
         <div className="kivo-cb__text">
@@ -65,7 +65,7 @@ export function ChatBubble(props: ChatBubbleProps) {
           {Tick && <Tick size={14} />}
         </span>
       )}
-      {status && <span className="kivo-cb__spoken">, {status}</span>}
+      {status && <span className="kivo-spoken">, {status}</span>}
     </div>
   )
 }

@@ -111,7 +111,7 @@ export function PacketFormList({ items, forms, admin, spine, onChange }: PacketF
         </p>
       )}
       {admin && <AddFormMenu items={items} forms={forms} onAdd={(formId) => void onChange(addItem(items, formId))} />}
-      <span className="kivo-packet-forms__announcement" role="status">
+      <span className="kivo-spoken" role="status">
         {announcement}
       </span>
     </div>
