@@ -124,7 +124,7 @@ test('a caller of last night becomes a client, and everything about her is done 
   await openFromSidebar(page, /^Team chat/)
   await page.getByRole('textbox', { name: /^Message #General/ }).fill('Please welcome her.')
   await press(page, 'Contact')
-  await page.getByRole('textbox', { name: 'Find a contact' }).fill('Lena')
+  await page.getByRole('searchbox', { name: 'Find a contact' }).fill('Lena')
   await page.getByRole('option', { name: 'Lena Ortega' }).waitFor()
   await page.keyboard.press('Enter')
   await page.keyboard.press('Enter')

@@ -1,9 +1,8 @@
 import './templateGallery.css'
-import { Input } from 'antd'
-
 import { BLANK_TEMPLATE_ID, TEMPLATE_CATEGORIES, type TemplateSummary } from '#shared/formTemplates.ts'
-import { EyeIcon, PlusIcon, SearchIcon } from '#ui/icons/icons.ts'
+import { EyeIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { SearchField } from '#ui/SearchField.tsx'
 
 import { SkeletonLines } from './SkeletonLines.tsx'
 import { countByCategory, filterTemplates, type CategoryFilter } from './templateFilters.ts'
@@ -36,15 +35,7 @@ export function TemplateGallery(props: TemplateGalleryProps) {
   return (
     <div className="kivo-template-gallery">
       <aside className="kivo-template-gallery__side" aria-label={COPY.categories}>
-        <Input
-          type="search"
-          prefix={<SearchIcon size={16} />}
-          placeholder={COPY.search}
-          aria-label={COPY.search}
-          allowClear
-          value={query}
-          onChange={({ target }) => onQuery(target.value)}
-        />
+        <SearchField label={COPY.search} value={query} onChange={onQuery} />
         <div className="kivo-template-gallery__categories">
           {CATEGORIES.map(({ key, label }) => (
             <button

@@ -1,5 +1,4 @@
 import './conversationList.css'
-import { Input } from 'antd'
 import { useState, type ReactNode } from 'react'
 
 import type { Load } from '#renderer/data/useLoad.ts'
@@ -8,6 +7,7 @@ import type { TeamChatThreadSummary } from '#shared/teamChat.ts'
 import { LockIcon, PlusIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
+import { SearchField } from '#ui/SearchField.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 
 import { ConversationRow } from './ConversationRow.tsx'
@@ -88,13 +88,11 @@ export function ConversationList(props: ConversationListProps) {
       </div>
       {filter !== null && (
         <div className="kivo-conversation-list__finder">
-          <Input
+          <SearchField
             autoFocus
-            allowClear
-            aria-label="Find a channel or person"
-            placeholder="Find a channel or person"
+            label="Find a channel or person"
             value={filter}
-            onChange={({ target }) => setFilter(target.value)}
+            onChange={setFilter}
             onKeyDown={({ key }) => {
               if (key === 'Escape') setFilter(null)
             }}

@@ -1,5 +1,5 @@
 import './teamComposer.css'
-import { Input, Popover } from 'antd'
+import { Popover } from 'antd'
 import { useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
@@ -14,6 +14,7 @@ import { ChatSend } from '#ui/chat/ChatSend.tsx'
 import { ComposerField } from '#ui/chat/ComposerField.tsx'
 import { AtSignIcon, ContactCardIcon, PaperclipIcon, TeamIcon, XIcon } from '#ui/icons/icons.ts'
 import { isEnterInField } from '#ui/isEnterInField.ts'
+import { SearchField } from '#ui/SearchField.tsx'
 import { useFocusBack } from '#ui/useFocusBack.ts'
 
 import { endsWithMention, insertMention, mentionsIn } from './mentions.ts'
@@ -81,13 +82,11 @@ function ContactPicker({ onPick }: { onPick: (contact: PersonRecord) => void }) 
     .slice(0, MOST_CONTACTS)
   return (
     <div className="kivo-team-composer__picker">
-      <Input
+      <SearchField
         autoFocus
-        size="small"
-        aria-label="Find a contact"
-        placeholder="Find a contact"
+        label="Find a contact"
         value={query}
-        onChange={({ target }) => setQuery(target.value)}
+        onChange={setQuery}
         onKeyDown={(event) => {
           if (event.key === 'ArrowDown') focusChoices()
           if (!wanted || !found[0] || !isEnterInField(event)) return

@@ -1,8 +1,7 @@
 import './sset.css'
-import { Input } from 'antd'
-
 import { cx } from '#ui/cx.ts'
-import { ArrowRightIcon, SearchIcon } from '#ui/icons/icons.ts'
+import { ArrowRightIcon } from '#ui/icons/icons.ts'
+import { SearchField } from '#ui/SearchField.tsx'
 
 import { PHONE_LINES } from './settingsCatalogue.ts'
 import { groupTarget, type SpineNavGroup } from './settingsSpine.ts'
@@ -21,14 +20,11 @@ export function SettingsSpineNav({ groups, current, search, onSearch, onOpen }: 
   return (
     <nav className="kivo-sset__nav" aria-label="Settings">
       <h1 className="kivo-sset__title">Settings</h1>
-      <Input
+      <SearchField
         className="kivo-sset__search"
-        aria-label="Search settings"
-        placeholder="Search settings"
-        prefix={<SearchIcon size={16} />}
-        allowClear
+        label="Search settings"
         value={search}
-        onChange={({ target }) => onSearch(target.value)}
+        onChange={onSearch}
         onPressEnter={() => searching && first && onOpen(groupTarget(first))}
       />
       <ul className="kivo-sset__groups">

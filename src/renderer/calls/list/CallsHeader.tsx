@@ -1,10 +1,10 @@
-import { Input, Select } from 'antd'
+import { Select } from 'antd'
 
 import { CALLS_TABS, type CallsTab } from '#renderer/calls/model/callList.ts'
 import { PracticeBadge } from '#renderer/frame/practice/PracticeBadge.tsx'
 import type { LineRecord } from '#shared/lines.ts'
 import { lineLabel } from '#shared/placeText.ts'
-import { SearchIcon } from '#ui/icons/icons.ts'
+import { SearchField } from '#ui/SearchField.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 import { TabBar } from '#ui/TabBar.tsx'
 
@@ -75,16 +75,7 @@ export function CallsHeader({
       </div>
       {/* Its room is kept on the Blocked tab, so that the tabs don't move under the pointer. */}
       <div className="kivo-calls-page__search">
-        {tab !== 'blocked' && (
-          <Input
-            type="search"
-            prefix={<SearchIcon size={16} />}
-            placeholder={CALLS_SPINE_COPY.search}
-            aria-label={CALLS_SPINE_COPY.search}
-            value={search}
-            onChange={(event) => onSearch(event.target.value)}
-          />
-        )}
+        {tab !== 'blocked' && <SearchField label={CALLS_SPINE_COPY.search} value={search} onChange={onSearch} />}
       </div>
       <TabBar aria-label="Show" items={tabs} value={tab} onChange={onTab} />
     </div>

@@ -1,5 +1,5 @@
 import './lineContactsPage.css'
-import { Input, Select } from 'antd'
+import { Select } from 'antd'
 import { memo, useDeferredValue, useMemo, useState } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
@@ -13,6 +13,7 @@ import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { ListRow } from '#ui/page/ListRow.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { RowBlocks } from '#ui/RowBlocks.tsx'
+import { SearchField } from '#ui/SearchField.tsx'
 
 import { CardDetail } from './CardDetail.tsx'
 import { CardDialog } from './CardDialog.tsx'
@@ -60,14 +61,7 @@ export function LineContactsPage({ lines }: PageProps<'LineContactsPage'>) {
             <PersonPlusIcon size={16} />
             Add
           </button>
-          <Input
-            aria-label="Search contacts"
-            placeholder="Search..."
-            prefix={<SearchIcon size={16} />}
-            allowClear
-            value={search}
-            onChange={({ target }) => setSearch(target.value)}
-          />
+          <SearchField label="Search contacts" placeholder="Search..." value={search} onChange={setSearch} />
           <Select<string | null>
             aria-label="Label"
             placeholder="Label"

@@ -1,13 +1,14 @@
 import './contactListHead.css'
-import { Checkbox, Input, Popover } from 'antd'
+import { Checkbox, Popover } from 'antd'
 import { startTransition, useOptimistic, useRef, useState } from 'react'
 
 import { ChoiceMenu } from '#renderer/contacts/ChoiceMenu.tsx'
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import { CONTACT_STATUSES, STATUS_LABEL } from '#shared/contacts.ts'
 import { dots } from '#shared/words.ts'
-import { PlusIcon, SearchIcon, TagIcon } from '#ui/icons/icons.ts'
+import { PlusIcon, TagIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { SearchField } from '#ui/SearchField.tsx'
 
 import type { ContactFilter } from './contactRules.ts'
 import type { ContactListModel } from './useContactList.ts'
@@ -52,7 +53,7 @@ export function ContactListHead({ list, count, onNew }: ContactListHeadProps) {
           </button>
         )}
       </div>
-      <SearchField query={filter.query} onChange={(query) => changeFilter({ query })} />
+      <ContactSearch query={filter.query} onChange={(query) => changeFilter({ query })} />
       <div className="kivo-contact-list-head__filters">
         <ChoiceMenu
           label={`Show: ${tabLabel(filter.tab)}`}
@@ -69,17 +70,14 @@ export function ContactListHead({ list, count, onNew }: ContactListHeadProps) {
 }
 
 /** Shows a key at once; the page follows in a transition. */
-function SearchField({ query, onChange }: { query: string; onChange: (query: string) => void }) {
+function ContactSearch({ query, onChange }: { query: string; onChange: (query: string) => void }) {
   const [text, showText] = useOptimistic(query)
   return (
-    <Input
-      type="search"
-      aria-label="Find a contact"
+    <SearchField
+      label="Find a contact"
       placeholder={COPY.search}
-      prefix={<SearchIcon size={16} />}
-      allowClear
       value={text}
-      onChange={({ target: { value } }) =>
+      onChange={(value) =>
         startTransition(() => {
           showText(value)
           onChange(value)

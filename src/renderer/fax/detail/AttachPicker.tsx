@@ -1,12 +1,12 @@
 import './faxDetail.css'
-import { Input, Popover } from 'antd'
+import { Popover } from 'antd'
 import { useMemo, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { displayName, STATUS_LABEL, type PersonRecord } from '#shared/contacts.ts'
 import { formatPhone, samePhone } from '#shared/phone.ts'
 import { dots, searchFor } from '#shared/words.ts'
-import { SearchIcon } from '#ui/icons/icons.ts'
+import { SearchField } from '#ui/SearchField.tsx'
 
 const MOST_ROWS = 6
 
@@ -88,14 +88,7 @@ function Choices({ people, number, onPick, onCreate, onClose }: ChoiceProps & { 
 
   return (
     <div className="kivo-fax-detail__picker" role="dialog" aria-label={FAX_COPY.attachToClient} onKeyDown={onKeyDown}>
-      <Input
-        autoFocus
-        aria-label="Find a client"
-        placeholder="Find a client"
-        prefix={<SearchIcon size={16} />}
-        value={query}
-        onChange={({ target }) => setQuery(target.value)}
-      />
+      <SearchField autoFocus label="Find a client" value={query} onChange={setQuery} />
       <p>
         {found.length > 0
           ? 'CLIENTS'

@@ -1,5 +1,4 @@
 import './faxList.css'
-import { Input } from 'antd'
 import { useId, useState } from 'react'
 
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
@@ -16,6 +15,7 @@ import { FaxIcon, PlusIcon, SearchIcon, SendIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { ListRow } from '#ui/page/ListRow.tsx'
+import { SearchField } from '#ui/SearchField.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { TabBar } from '#ui/TabBar.tsx'
 
@@ -86,7 +86,7 @@ export function FaxList({ onAddOffice, ...props }: ListProps & { onAddOffice: ()
           />
         )}
         {listsFaxes && (faxes.items.length > 0 || query !== '') && (
-          <Search
+          <SearchField
             label={`Search ${tab} faxes`}
             placeholder="Sender, name or client"
             value={query}
@@ -94,12 +94,7 @@ export function FaxList({ onAddOffice, ...props }: ListProps & { onAddOffice: ()
           />
         )}
         {listsOffices && page.contactsOn && (
-          <Search
-            label={FAX_COPY.fcSearch}
-            placeholder={FAX_COPY.fcSearch}
-            value={officeQuery}
-            onChange={setOfficeQuery}
-          />
+          <SearchField label={FAX_COPY.fcSearch} value={officeQuery} onChange={setOfficeQuery} />
         )}
       </div>
       <div key={tab} className="kivo-fax-list__body">
@@ -117,20 +112,6 @@ export function FaxList({ onAddOffice, ...props }: ListProps & { onAddOffice: ()
         </ul>
       )}
     </>
-  )
-}
-
-function Search(props: { label: string; placeholder: string; value: string; onChange: (value: string) => void }) {
-  const { label, onChange, ...field } = props
-  return (
-    <Input
-      {...field}
-      type="search"
-      aria-label={label}
-      allowClear
-      prefix={<SearchIcon size={16} />}
-      onChange={({ target }) => onChange(target.value)}
-    />
   )
 }
 

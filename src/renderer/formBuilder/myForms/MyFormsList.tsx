@@ -1,5 +1,4 @@
 import './myForms.css'
-import { Input } from 'antd'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
@@ -11,11 +10,12 @@ import type { FormRow } from '#shared/forms.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { errText } from '#ui/errText.ts'
-import { FormIcon, LockIcon, PlusIcon, SearchIcon } from '#ui/icons/icons.ts'
+import { FormIcon, LockIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
+import { SearchField } from '#ui/SearchField.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { PageEmptyState } from '#ui/states/PageEmptyState.tsx'
 import { TabBar } from '#ui/TabBar.tsx'
@@ -120,15 +120,7 @@ function AdminFormsList({ onNavigate }: Pick<MyFormsListProps, 'onNavigate'>) {
           value={tab}
           onChange={setTab}
         />
-        <Input
-          className="kivo-my-forms__filter"
-          aria-label="Filter forms"
-          placeholder="Filter forms"
-          prefix={<SearchIcon size={16} />}
-          allowClear
-          value={query}
-          onChange={({ target }) => setQuery(target.value)}
-        />
+        <SearchField className="kivo-my-forms__filter" label="Filter forms" value={query} onChange={setQuery} />
       </div>
       {load.stale && forms.length > 0 && (
         <Banner title="Forms couldn’t load" action="Try again" onAction={() => void load.reload()}>

@@ -1,10 +1,10 @@
 import './linesList.css'
-import { Input } from 'antd'
 import { memo, type ReactNode } from 'react'
 
 import { PracticeBadge } from '#renderer/frame/practice/PracticeBadge.tsx'
 import { Banner } from '#ui/Banner.tsx'
-import { PlusIcon, SearchIcon } from '#ui/icons/icons.ts'
+import { PlusIcon } from '#ui/icons/icons.ts'
+import { SearchField } from '#ui/SearchField.tsx'
 import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
@@ -38,13 +38,7 @@ export function LinesSpineList(props: LinesSpineListProps) {
           Lines {items.length > 0 && <span className="kivo-lines-list__count">{items.length}</span>}
         </h1>
         {onQuery && (items.length > SEARCH_ABOVE || query) && (
-          <Input
-            aria-label="Find a line"
-            placeholder="Find a line"
-            prefix={<SearchIcon size={14} />}
-            value={query}
-            onChange={({ target }) => onQuery(target.value)}
-          />
+          <SearchField label="Find a line" value={query} onChange={onQuery} />
         )}
         {error && <Banner tone="urgent">{error}</Banner>}
       </div>

@@ -1,10 +1,11 @@
 import './recipientPicker.css'
-import { Checkbox, Input } from 'antd'
+import { Checkbox } from 'antd'
 import { useMemo, useState } from 'react'
 
 import { formatPhone, samePhone } from '#shared/phone.ts'
 import { searchFor } from '#shared/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { SearchField } from '#ui/SearchField.tsx'
 import { WindowedList } from '#ui/WindowedList.tsx'
 
 import type { TextContact } from './useTextContacts.ts'
@@ -50,13 +51,12 @@ function OpenPicker({ contacts, chosen, onClose, onAdd }: Omit<RecipientPickerPr
         onClick: add,
       }}
     >
-      <Input
+      <SearchField
         autoFocus
-        allowClear
-        aria-label="Filter contacts"
+        label="Filter contacts"
         placeholder="Filter by name or number"
         value={filter}
-        onChange={(event) => setFilter(event.target.value)}
+        onChange={setFilter}
       />
       <div className="kivo-recipient-picker">
         {rows.length === 0 ? (

@@ -1,5 +1,5 @@
 import './subscribers.css'
-import { Input, Select } from 'antd'
+import { Select } from 'antd'
 import { useRef, useState } from 'react'
 
 import { StaleNote } from '#renderer/data/Loaded.tsx'
@@ -10,11 +10,12 @@ import { LIST_LIMITS, MEMBER_STATUSES, type MailingList, type MailingListMember 
 import { formatPhone } from '#shared/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { errText } from '#ui/errText.ts'
-import { MailStackIcon, SearchIcon } from '#ui/icons/icons.ts'
+import { MailStackIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
+import { SearchField } from '#ui/SearchField.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { Tinted } from '#ui/states/Tinted.tsx'
 import { useToast } from '#ui/useToast.ts'
@@ -136,15 +137,7 @@ export function Subscribers({ list }: { list: MailingList }) {
   return (
     <>
       <search className="kivo-subscribers__search">
-        <Input
-          allowClear
-          prefix={<SearchIcon size={16} />}
-          placeholder="Search email or phone"
-          aria-label="Search email or phone"
-          maxLength={LIST_LIMITS.search}
-          value={typed}
-          onChange={({ target }) => type(target.value)}
-        />
+        <SearchField label="Search email or phone" maxLength={LIST_LIMITS.search} value={typed} onChange={type} />
         <Select aria-label="Status" options={[...FILTERS]} value={filter} onChange={setFilter} />
       </search>
       <StaleNote from={first} what="subscribers" />

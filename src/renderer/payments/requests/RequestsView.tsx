@@ -1,5 +1,4 @@
 import './payreq.css'
-import { Input } from 'antd'
 import { useMemo, useState, type ReactNode } from 'react'
 
 import { useStore } from '#renderer/data/createStore.ts'
@@ -18,6 +17,7 @@ import { Banner } from '#ui/Banner.tsx'
 import { ChevronLeftIcon, CreditCardIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { SearchField } from '#ui/SearchField.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { TabBar } from '#ui/TabBar.tsx'
 
@@ -181,14 +181,12 @@ export function RequestsView({ capability, selectedId, onSelect }: PaymentsViewP
           )}
           <TabBar aria-label="Show" items={TABS} value={tab} onChange={chooseTab} />
           <div className="kivo-payreq__tools">
-            <Input
-              type="search"
-              prefix={<SearchIcon size={16} />}
+            <SearchField
               placeholder={COPY.searchPlaceholder}
-              aria-label={COPY.searchLabel}
+              label={COPY.searchLabel}
               maxLength={PAYMENTS_SEARCH_MAX_CHARS}
               value={typed}
-              onChange={({ target }) => setTyped(target.value)}
+              onChange={setTyped}
             />
             <button
               type="button"

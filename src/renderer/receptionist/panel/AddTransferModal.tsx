@@ -8,8 +8,8 @@ import { andList, dots, firstName, searchFor } from '#shared/words.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
-import { SearchIcon } from '#ui/icons/icons.ts'
 import { RadioCardGroup, type RadioCardOption } from '#ui/RadioCardGroup.tsx'
+import { SearchField } from '#ui/SearchField.tsx'
 
 import { keyOfTarget, targetOfKey } from './transfer.ts'
 
@@ -87,14 +87,7 @@ export function AddTransferModal({ editing, options, targets, onCancel, onSave }
       <Fields>
         {!existing && (
           <>
-            <Input
-              autoFocus
-              prefix={<SearchIcon size={16} />}
-              aria-label="Search your team or lines"
-              placeholder="Search your team or lines"
-              value={search}
-              onChange={({ target }) => setSearch(target.value)}
-            />
+            <SearchField autoFocus label="Search your team or lines" value={search} onChange={setSearch} />
             <div className="kivo-add-transfer">
               {lines.length > 0 && (
                 <Labelled label="Lines">

@@ -1,9 +1,9 @@
-import { Input } from 'antd'
 import { memo, useId, useMemo, useState } from 'react'
 
 import { useStore } from '#renderer/data/createStore.ts'
 import { cx } from '#ui/cx.ts'
-import { GripVerticalIcon, SearchIcon, XIcon } from '#ui/icons/icons.ts'
+import { GripVerticalIcon, XIcon } from '#ui/icons/icons.ts'
+import { SearchField } from '#ui/SearchField.tsx'
 import { useStableCallback } from '#ui/useStableCallback.ts'
 
 import { filterPalette, PALETTE_ICONS, type PaletteGroup } from './palette.ts'
@@ -52,14 +52,7 @@ export function PaletteTiles({ draggingKey, ...handlers }: TileProps) {
   const onItemDown = useStableCallback(handlers.onItemDown)
   return (
     <>
-      <Input
-        allowClear
-        prefix={<SearchIcon size={15} />}
-        placeholder="Find a question type"
-        aria-label="Find a question type"
-        value={query}
-        onChange={(event) => setQuery(event.target.value)}
-      />
+      <SearchField label="Find a question type" value={query} onChange={setQuery} />
       {!tip && (
         <p className="kivo-builder__tip">
           Click to add, or drag onto the form.
