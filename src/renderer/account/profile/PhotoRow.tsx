@@ -8,6 +8,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { photoProblem, PHOTO_TYPES } from '#shared/account.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { FileChooser } from '#ui/FileChooser.tsx'
 import { UploadIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
@@ -69,18 +70,7 @@ export function PhotoRow({ name, url, onChanged, onUnknown }: PhotoRowProps) {
             <UploadIcon size={16} />
             {change.isBusy('upload') ? 'Uploading…' : 'Upload'}
           </button>
-          <input
-            ref={picker}
-            type="file"
-            hidden
-            accept={PHOTO_TYPES.join(',')}
-            onChange={({ target }) => {
-              const file = target.files?.[0]
-              if (file) run(file)
-              // Lets the same file be picked again.
-              target.value = ''
-            }}
-          />
+          <FileChooser ref={picker} accept={PHOTO_TYPES.join()} onChoose={run} />
           <Avatar name={name} src={url} size={40} />
         </RowEnd>
       }

@@ -17,6 +17,7 @@ import { Banner } from '#ui/Banner.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { errText } from '#ui/errText.ts'
+import { FileChooser } from '#ui/FileChooser.tsx'
 import { ChevronLeftIcon, TrashIcon, UploadIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -170,18 +171,7 @@ function UploadView({ busy, onFile, onBack }: UploadViewProps) {
         <Button type="primary" icon={<UploadIcon size={16} />} disabled={busy} onClick={() => picker.current?.click()}>
           {busy ? 'Uploading…' : 'Choose a file…'}
         </Button>
-        <input
-          ref={picker}
-          type="file"
-          hidden
-          accept={EMAIL_IMAGE_TYPES.join(',')}
-          onChange={({ target }) => {
-            const file = target.files?.[0]
-            // The same file can then be chosen again.
-            target.value = ''
-            if (file) onFile(file)
-          }}
-        />
+        <FileChooser ref={picker} accept={EMAIL_IMAGE_TYPES.join()} onChoose={onFile} />
       </div>
     </div>
   )

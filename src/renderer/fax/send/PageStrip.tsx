@@ -4,6 +4,7 @@ import { useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 import { flushSync } from 'react-dom'
 
 import { PdfCanvas } from '#renderer/fax/pdf/PdfCanvas.tsx'
+import { FileChooser } from '#ui/FileChooser.tsx'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
 
 import { movePage, thumbItems, type FaxSendDoc, type FaxSendPage } from './sendPages.ts'
@@ -115,18 +116,7 @@ function AddPages({ forms, onAdd }: Pick<PageStripProps, 'forms' | 'onAdd'>) {
         </button>
       </Dropdown>
       {forms.length > 0 ? 'PDF or form' : 'PDF'}
-      <input
-        ref={chooser}
-        type="file"
-        accept=".pdf,application/pdf"
-        hidden
-        onChange={({ target }) => {
-          const file = target.files?.[0]
-          if (file) onAdd(fromFile(file))
-          // So that the same file can be chosen again.
-          target.value = ''
-        }}
-      />
+      <FileChooser ref={chooser} accept=".pdf,application/pdf" onChoose={(file) => onAdd(fromFile(file))} />
     </li>
   )
 }

@@ -7,6 +7,7 @@ import { ChatComposer, ChatTool } from '#ui/chat/ChatComposer.tsx'
 import { SECURE_FOOTER } from '#ui/chat/chatNotes.ts'
 import { ChatSend } from '#ui/chat/ChatSend.tsx'
 import { ComposerField } from '#ui/chat/ComposerField.tsx'
+import { FileChooser } from '#ui/FileChooser.tsx'
 import { LockIcon, PaperclipIcon, XIcon } from '#ui/icons/icons.ts'
 
 import { IMAGE_ACCEPT } from './prepareImage.ts'
@@ -93,16 +94,11 @@ export function SecureComposer({ sessionId, messages, onTextSent, onPhotoQueued 
         </>
       }
     >
-      <input
+      <FileChooser
         ref={picker}
-        type="file"
-        hidden
         accept={IMAGE_ACCEPT}
-        onChange={({ target }) => {
-          const file = target.files?.[0]
-          if (file) photo.handlePick(file)
-          // Lets the same file be picked again.
-          target.value = ''
+        onChoose={(file) => {
+          photo.handlePick(file)
           field.current?.focus()
         }}
       />

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type ChangeEvent, type RefObject } from 'react'
+import { useEffect, useRef, useState, type RefObject } from 'react'
 
 import { useStore } from '#renderer/data/createStore.ts'
 import { loadDraft, saveDraft } from '#renderer/data/drafts.ts'
@@ -11,6 +11,7 @@ import { ChatComposer, ChatTool } from '#ui/chat/ChatComposer.tsx'
 import { TEXTS_NOT_ENCRYPTED } from '#ui/chat/chatNotes.ts'
 import { ChatSend } from '#ui/chat/ChatSend.tsx'
 import { ComposerField } from '#ui/chat/ComposerField.tsx'
+import { FileChooser } from '#ui/FileChooser.tsx'
 import { PaperclipIcon } from '#ui/icons/icons.ts'
 import { useToast } from '#ui/useToast.ts'
 
@@ -63,12 +64,10 @@ export function TextComposer({ conv, name, lineName, field, onServerRefusal }: T
     void sendWritten(conv, { body, files }, sendAt, toast).then((refusal) => refusal && onServerRefusal(refusal))
   }
 
-  function onFiles({ target }: ChangeEvent<HTMLInputElement>) {
-    const added = addFiles(files, [...(target.files ?? [])])
+  function attach(...chosen: File[]) {
+    const added = addFiles(files, chosen)
     setFiles(added.files)
     for (const warning of added.warnings) toast.warning(warning)
-    // So that the same file can be chosen again.
-    target.value = ''
     field.current?.focus()
   }
 
@@ -91,7 +90,7 @@ export function TextComposer({ conv, name, lineName, field, onServerRefusal }: T
         </span>
       }
     >
-      <input ref={chooser} type="file" accept="image/*,video/mp4,audio/mpeg" multiple hidden onChange={onFiles} />
+      <FileChooser ref={chooser} accept="image/*,video/mp4,audio/mpeg" multiple onChoose={attach} />
       <ComposerField
         ref={field}
         aria-label={`Text ${name}`}

@@ -3,6 +3,7 @@ import { useRef } from 'react'
 
 import { proofCopy } from '#renderer/porting/guides/guideFor.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { FileChooser } from '#ui/FileChooser.tsx'
 import { CheckIcon, FileIcon, UploadIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
@@ -62,18 +63,7 @@ export function ProofStep({ keep, compact }: { keep: KeepNumberState; compact: b
             Choose a file
           </button>
         ))}
-      <input
-        ref={picker}
-        type="file"
-        hidden
-        accept=".pdf,.png,.jpg,.jpeg"
-        onChange={({ target }) => {
-          const file = target.files?.[0]
-          if (file) send({ type: 'upload', file })
-          // Lets the same file be chosen again.
-          target.value = ''
-        }}
-      />
+      <FileChooser ref={picker} accept=".pdf,.png,.jpg,.jpeg" onChoose={(file) => send({ type: 'upload', file })} />
       {errors.bill ? <ErrorLine>{errors.bill}</ErrorLine> : <p className="kivo-proof-step__hint">PDF, PNG or JPEG</p>}
       {switchTo && (
         <div>

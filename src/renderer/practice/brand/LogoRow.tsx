@@ -6,6 +6,7 @@ import { readAsBase64 } from '#renderer/data/readAsBase64.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { LOGO_ACCEPT, logoProblem } from '#shared/practiceLogo.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { FileChooser } from '#ui/FileChooser.tsx'
 import { UploadIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
@@ -75,18 +76,7 @@ export function LogoRow({ name, color, url, onChanged, onUnknown }: LogoRowProps
               Remove
             </LinkButton>
           )}
-          <input
-            ref={picker}
-            type="file"
-            hidden
-            accept={LOGO_ACCEPT}
-            onChange={({ target }) => {
-              const file = target.files?.[0]
-              if (file) run(file)
-              // Lets the same file be picked again.
-              target.value = ''
-            }}
-          />
+          <FileChooser ref={picker} accept={LOGO_ACCEPT} onChoose={run} />
         </RowEnd>
       }
     />

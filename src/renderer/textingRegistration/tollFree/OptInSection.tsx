@@ -7,6 +7,7 @@ import { Note, Section } from '#renderer/textingRegistration/RegistrationParts.t
 import type { OptInMethod } from '#shared/textingRegistration.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field } from '#ui/Field.tsx'
+import { FileChooser } from '#ui/FileChooser.tsx'
 import { CheckIcon, LinkIcon, XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useToast } from '#ui/useToast.ts'
@@ -123,19 +124,7 @@ function UploadBlankForm({ setup: { uploading, upload } }: SetupProps) {
           Upload blank form
         </Button>
       </div>
-      <input
-        ref={chooser}
-        type="file"
-        hidden
-        accept={CONSENT_FORM_TYPES.join()}
-        aria-label="Choose the blank consent form"
-        onChange={({ target }) => {
-          const chosen = target.files?.[0]
-          if (chosen) upload(chosen)
-          // Else the same file couldn't be chosen again.
-          target.value = ''
-        }}
-      />
+      <FileChooser ref={chooser} accept={CONSENT_FORM_TYPES.join()} onChoose={upload} />
     </>
   )
 }
