@@ -47,7 +47,7 @@ async function fill(world: World, { inPage }: StartedKivo, file: string): Promis
 }
 
 const open = (channel: number) => `(async () => {
-  const pressed = [...document.querySelectorAll('.kivo-conversation-list__row')]
+  const pressed = [...document.querySelectorAll('.kivo-conversation-column__row')]
     .find((row) => row.textContent.includes('channel-${channel}'))
   await new Promise(requestAnimationFrame)
   await painted()

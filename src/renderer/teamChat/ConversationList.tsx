@@ -1,4 +1,3 @@
-import './conversationList.css'
 import { useState, type ReactNode } from 'react'
 
 import type { Load } from '#renderer/data/useLoad.ts'
@@ -10,40 +9,13 @@ import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { SearchField } from '#ui/SearchField.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 
+import { ConversationSection, ConversationColumn } from './ConversationColumn.tsx'
 import { ConversationRow } from './ConversationRow.tsx'
 import { TEAM_COPY } from './teamChatCopy.ts'
 import { channelRows, peopleRows } from './threadRows.ts'
 import type { TeamOverview } from './useTeamOverview.ts'
 
 const PEOPLE_SHOWN = 12
-
-interface SectionProps {
-  title: string
-  add?: { label: string; onClick: () => void } | undefined
-  children: ReactNode
-}
-
-function Section({ title, add, children }: SectionProps) {
-  return (
-    <section className="kivo-conversation-list__section" aria-label={title}>
-      <div className="kivo-conversation-list__section-head">
-        <h2>{title}</h2>
-        {add && (
-          <button
-            type="button"
-            className="kivo-btn-icon"
-            aria-label={add.label}
-            title={add.label}
-            onClick={add.onClick}
-          >
-            <PlusIcon size={15} />
-          </button>
-        )}
-      </div>
-      {children}
-    </section>
-  )
-}
 
 export interface ConversationListProps {
   overview: Load<TeamOverview | null>
@@ -72,9 +44,9 @@ export function ConversationList(props: ConversationListProps) {
     ))
 
   return (
-    <nav className="kivo-conversation-list" aria-label="Conversations">
-      <div className="kivo-conversation-list__head">
-        <h1>{TEAM_COPY.title}</h1>
+    <ConversationColumn
+      title={TEAM_COPY.title}
+      action={
         <button
           type="button"
           className="kivo-btn-icon"
@@ -85,9 +57,9 @@ export function ConversationList(props: ConversationListProps) {
         >
           <SearchIcon size={17} />
         </button>
-      </div>
-      {filter !== null && (
-        <div className="kivo-conversation-list__finder">
+      }
+      search={
+        filter !== null && (
           <SearchField
             autoFocus
             label="Find a channel or person"
@@ -97,33 +69,34 @@ export function ConversationList(props: ConversationListProps) {
               if (key === 'Escape') setFilter(null)
             }}
           />
-        </div>
+        )
+      }
+      foot={
+        <>
+          <LockIcon size={12} />
+          {TEAM_COPY.atRest}
+        </>
+      }
+    >
+      {overview.loading && <SkeletonList rows={6} label="Loading conversations" />}
+      {overview.failed && (
+        <LoadError
+          what="conversations"
+          title={TEAM_COPY.listFailed}
+          text={TEAM_COPY.checkConnection}
+          onRetry={overview.reload}
+        />
       )}
-      <div className="kivo-conversation-list__rows">
-        {overview.loading && <SkeletonList rows={6} label="Loading conversations" />}
-        {overview.failed && (
-          <LoadError
-            what="conversations"
-            title={TEAM_COPY.listFailed}
-            text={TEAM_COPY.checkConnection}
-            onRetry={overview.reload}
-          />
-        )}
-        {overview.data && (
-          <Sections
-            {...props}
-            overview={overview.data}
-            threads={overview.data.threads.filter(({ name }) => name.toLowerCase().includes(wanted))}
-            isFiltered={wanted !== ''}
-            rows={rows}
-          />
-        )}
-      </div>
-      <p className="kivo-conversation-list__foot">
-        <LockIcon size={12} />
-        {TEAM_COPY.atRest}
-      </p>
-    </nav>
+      {overview.data && (
+        <Sections
+          {...props}
+          overview={overview.data}
+          threads={overview.data.threads.filter(({ name }) => name.toLowerCase().includes(wanted))}
+          isFiltered={wanted !== ''}
+          rows={rows}
+        />
+      )}
+    </ConversationColumn>
   )
 }
 
@@ -142,28 +115,36 @@ function Sections({ overview, threads, isFiltered, rows, admin, onNewChannel, on
   const shown = isFiltered || showsAll ? people : people.slice(0, PEOPLE_SHOWN)
   return (
     <>
-      <Section title="Channels" add={{ label: 'New channel', onClick: onNewChannel }}>
+      <ConversationSection
+        title="Channels"
+        action={{ label: 'New channel', icon: <PlusIcon size={15} />, onClick: onNewChannel }}
+      >
         {rows(channelRows(threads, 'channel'))}
-      </Section>
-      {lines.length > 0 && <Section title="Line teams">{rows(lines)}</Section>}
-      <Section title="People" add={isAlone ? undefined : { label: 'Message someone', onClick: onNewMessage }}>
-        {isAlone && people.length === 0 && !isFiltered && (
-          <p className="kivo-conversation-list__alone">
-            Just you so far.{' '}
-            {admin ? (
-              <LinkButton onClick={() => navigateTo('/settings?tab=team')}>Invite your team</LinkButton>
-            ) : (
-              'An owner or admin can invite people in Settings › Team.'
-            )}
-          </p>
-        )}
+      </ConversationSection>
+      {lines.length > 0 && <ConversationSection title="Line teams">{rows(lines)}</ConversationSection>}
+      <ConversationSection
+        title="People"
+        action={isAlone ? undefined : { label: 'Message someone', icon: <PlusIcon size={15} />, onClick: onNewMessage }}
+        note={isAlone && people.length === 0 && !isFiltered && <Alone admin={admin} />}
+      >
         {rows(shown)}
         {shown.length < people.length && (
-          <LinkButton className="kivo-conversation-list__all" onClick={() => setShowsAll(true)}>
+          <LinkButton className="kivo-conversation-column__all" onClick={() => setShowsAll(true)}>
             Show all {people.length} people
           </LinkButton>
         )}
-      </Section>
+      </ConversationSection>
     </>
   )
 }
+
+const Alone = ({ admin }: { admin: boolean }) => (
+  <>
+    Just you so far.{' '}
+    {admin ? (
+      <LinkButton onClick={() => navigateTo('/settings?tab=team')}>Invite your team</LinkButton>
+    ) : (
+      'An owner or admin can invite people in Settings › Team.'
+    )}
+  </>
+)

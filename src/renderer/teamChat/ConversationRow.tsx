@@ -2,9 +2,9 @@ import './conversationList.css'
 import type { TeamChatThreadSummary } from '#shared/teamChat.ts'
 import { plural } from '#shared/words.ts'
 import { Avatar } from '#ui/Avatar.tsx'
-import { cx } from '#ui/cx.ts'
 import { HashIcon, LockIcon, PencilIcon, PhoneLineIcon } from '#ui/icons/icons.ts'
 
+import { ConversationItem } from './ConversationColumn.tsx'
 import { prefetchTeamThread } from './useTeamThread.ts'
 
 export function ThreadIcon({ thread: { kind, name, private: isPrivate } }: { thread: TeamChatThreadSummary }) {
@@ -23,7 +23,7 @@ interface ConversationRowProps {
 export function ConversationRow({ thread, chosen, hasDraft, onChoose }: ConversationRowProps) {
   const { name, unread, mentions } = thread
   const showsDraft = hasDraft && !chosen
-  const label = [
+  const spoken = [
     name,
     thread.private && 'private',
     showsDraft && 'draft',
@@ -31,34 +31,23 @@ export function ConversationRow({ thread, chosen, hasDraft, onChoose }: Conversa
     mentions > 0 && plural(mentions, 'mention'),
   ]
   return (
-    <button
-      type="button"
-      className={cx(
-        'kivo-conversation-list__row',
-        chosen && 'kivo-conversation-list__row--chosen',
-        unread > 0 && 'kivo-conversation-list__row--unread',
-      )}
-      aria-current={chosen || undefined}
+    <ConversationItem
+      icon={<ThreadIcon thread={thread} />}
+      name={name}
+      spoken={spoken.filter(Boolean).join(', ')}
+      chosen={chosen}
+      unread={unread > 0}
       onFocus={() => prefetchTeamThread(thread.thread)}
       onClick={() => onChoose(thread.thread)}
     >
-      <span className="kivo-spoken">{label.filter(Boolean).join(', ')}</span>
-      <span className="kivo-conversation-list__icon" aria-hidden>
-        <ThreadIcon thread={thread} />
-      </span>
-      <span className="kivo-conversation-list__name" aria-hidden>
-        {name}
-      </span>
       {showsDraft && (
-        <span title="Draft" className="kivo-conversation-list__draft" aria-hidden>
+        <span title="Draft" className="kivo-conversation-column__draft">
           <PencilIcon size={13} />
         </span>
       )}
       {(mentions > 0 || unread > 0) && (
-        <span className="kivo-conversation-list__count" aria-hidden>
-          {mentions > 0 ? `@${mentions}` : unread}
-        </span>
+        <span className="kivo-conversation-column__count">{mentions > 0 ? `@${mentions}` : unread}</span>
       )}
-    </button>
+    </ConversationItem>
   )
 }

@@ -46,6 +46,8 @@ export function useChosenThread(overview: Load<TeamOverview | null>) {
     if (thread && isLoaded) follow(thread, query.get('message'))
   }, [search, isLoaded])
 
-  const thread = chosen ?? (overview.data ? firstThread(overview.data.threads) : null)
-  return { thread, choose, message, messageReached: () => setMessage(null) }
+  const first = overview.data ? firstThread(overview.data.threads) : null
+  // Held fast, so that a change in the list doesn't take the open conversation away.
+  if (chosen === null && first !== null) setChosen(first)
+  return { thread: chosen ?? first, choose, message, messageReached: () => setMessage(null) }
 }

@@ -1,4 +1,4 @@
-import './teamMessagesPage.css'
+import '#renderer/teamChat/teamChatPage.css'
 import { useState } from 'react'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
@@ -56,11 +56,11 @@ export function TeamMessagesPage({
   const [creating, setCreating] = useState(false)
   const [syncing, setSyncing] = useState(false)
 
-  const listed = channels.data ?? (channels.failed ? [] : undefined)
-  const [firstChannel] = listed ?? []
-  const selection =
-    chosen ??
-    (firstLine && listed ? (firstChannel ? selectionOf(firstChannel, firstLine.id) : wholeLine(firstLine)) : null)
+  if (!chosen && firstLine && !channels.loading) {
+    const [firstChannel] = channels.data ?? []
+    // Held fast, so that a channel which joins the list doesn't take the place of the open conversation.
+    setChosen(firstChannel ? selectionOf(firstChannel, firstLine.id) : wholeLine(firstLine))
+  }
 
   const choosePerson = ({ id: userId, name }: Pick<TeamMember, 'id' | 'name'>) =>
     firstLine && setChosen({ kind: 'dm', lineId: firstLine.id, userId, name })
@@ -72,12 +72,12 @@ export function TeamMessagesPage({
   }
 
   return (
-    <div className="kivo-team-messages-page">
+    <div className="kivo-team-chat-page">
       <TeamSidebar
-        channels={listed}
-        contacts={contacts.data ?? []}
+        channels={channels}
+        contacts={contacts}
         team={team}
-        selection={selection}
+        selection={chosen}
         me={{ name: session.user_name || session.user_email || 'You', role: session.practice_role ?? 'member' }}
         syncing={syncing}
         onRefresh={() => void refresh()}
@@ -90,17 +90,17 @@ export function TeamMessagesPage({
           else toast.info('No other team members yet. Invite members from Numbers → Line Settings → Members.')
         }}
       />
-      {selection ? (
+      {chosen ? (
         <TeamThread
-          key={JSON.stringify(selection)}
-          selection={selection}
+          key={JSON.stringify(chosen)}
+          selection={chosen}
           team={team}
           admin={admin}
           onSent={() => void contacts.reload()}
         />
       ) : (
-        <div className="kivo-team-messages-page__blank">
-          {listed && (
+        <div className="kivo-team-chat-page__blank">
+          {!channels.loading && (
             <EmptyState
               icon={<MessagesIcon size={22} />}
               title="Select a chat"

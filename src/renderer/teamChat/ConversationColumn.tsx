@@ -1,0 +1,93 @@
+import './conversationColumn.css'
+import type { ReactNode } from 'react'
+
+import { cx } from '#ui/cx.ts'
+
+interface ConversationColumnProps {
+  title: ReactNode
+  /** The button beside the title. */
+  action: ReactNode
+  search?: ReactNode
+  foot?: ReactNode
+  /** The sections, which scroll. */
+  children: ReactNode
+}
+
+/** Lists the conversations beside the one that is open. */
+export const ConversationColumn = ({ title, action, search, foot, children }: ConversationColumnProps) => (
+  <nav className="kivo-conversation-column" aria-label="Conversations">
+    <div className="kivo-conversation-column__head">
+      <h1>{title}</h1>
+      {action}
+    </div>
+    {search && <div className="kivo-conversation-column__search">{search}</div>}
+    <div className="kivo-conversation-column__rows">{children}</div>
+    {foot && <p className="kivo-conversation-column__foot">{foot}</p>}
+  </nav>
+)
+
+interface ConversationSectionProps {
+  title: string
+  action?: { label: string; icon: ReactNode; onClick: () => void } | undefined
+  /** Stands in place of the rows. */
+  note?: ReactNode
+  children?: ReactNode
+}
+
+export const ConversationSection = ({ title, action, note, children }: ConversationSectionProps) => (
+  <section className="kivo-conversation-column__section" aria-label={title}>
+    <div className="kivo-conversation-column__section-head">
+      <h2>{title}</h2>
+      {action && (
+        <button
+          type="button"
+          className="kivo-btn-icon"
+          aria-label={action.label}
+          title={action.label}
+          onClick={action.onClick}
+        >
+          {action.icon}
+        </button>
+      )}
+    </div>
+    {note && <p className="kivo-conversation-column__note">{note}</p>}
+    {children}
+  </section>
+)
+
+interface ConversationItemProps {
+  icon: ReactNode
+  name: string
+  /** What screen readers get in place of the name and of what follows it. */
+  spoken?: string
+  chosen: boolean
+  unread?: boolean
+  onFocus?: () => void
+  /** Without it, the item only tells of someone. */
+  onClick?: (() => void) | undefined
+  /** At the end of the row. */
+  children?: ReactNode
+}
+
+export function ConversationItem({ icon, name, spoken, chosen, unread, children, ...button }: ConversationItemProps) {
+  return (
+    <button
+      {...button}
+      type="button"
+      className={cx(
+        'kivo-conversation-column__row',
+        chosen && 'kivo-conversation-column__row--chosen',
+        unread && 'kivo-conversation-column__row--unread',
+      )}
+      aria-label={spoken}
+      aria-current={chosen || undefined}
+      disabled={!button.onClick}
+    >
+      <span className="kivo-conversation-column__icon" aria-hidden>
+        {icon}
+      </span>
+      <span className="kivo-conversation-column__name">{name}</span>
+      {children}
+    </button>
+  )
+}

@@ -1,0 +1,51 @@
+import { act, render, screen } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import type { SessionContext } from '#shared/session.ts'
+import type { LineChannel } from '#shared/teamMessages.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { TeamMessagesPage } from './TeamMessagesPage.tsx'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+const channel = (name: string): LineChannel => ({
+  id: name,
+  name,
+  line_id: null,
+  visibility: 'general',
+  created_at: 0,
+})
+
+function open(listChannels: () => Promise<LineChannel[]>) {
+  const { push } = playKivo({
+    teamMessages: { listChannels, listDmContacts: async () => [], list: async () => [], sync: async () => 0 },
+    users: { list: async () => [] },
+  })
+  const lines = [{ id: 'front', display_name: 'Front desk' }] as LineRecord[]
+  const session = { user_email: 'dana@example.com' } as SessionContext
+  render(
+    <KivoThemeProvider>
+      <TeamMessagesPage lines={lines} session={session} admin />
+    </KivoThemeProvider>,
+  )
+  return push
+}
+
+test('a channel that joins the list leaves the open conversation alone', async () => {
+  let channels = [channel('billing')]
+  const push = open(async () => channels)
+  await screen.findByRole('textbox', { name: /#billing/ })
+  channels = [channel('announcements'), ...channels]
+  act(() => push('signal', 'onEnvelope', { type: 'team-messages', lineId: null }))
+  await screen.findByRole('button', { name: 'announcements' })
+  expect(screen.getByRole('textbox', { name: /#billing/ })).toBeTruthy()
+})
+
+test('channels that can’t be read aren’t called none', async () => {
+  open(() => Promise.reject(new Error('offline')))
+  await screen.findByText('Couldn’t load channels')
+  expect(screen.queryByText('No channels yet')).toBeNull()
+})
