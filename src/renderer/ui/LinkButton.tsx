@@ -10,6 +10,8 @@ export interface LinkButtonProps {
   onClick?: (() => void) | undefined
   tone?: 'tint' | 'urgent'
   disabled?: boolean
+  /** For a button that unfolds something: whether it is open. */
+  expanded?: boolean
   autoFocus?: boolean
   className?: string
 }
@@ -21,6 +23,7 @@ export function LinkButton({
   onClick,
   tone = 'tint',
   disabled = false,
+  expanded,
   autoFocus = false,
   className,
 }: LinkButtonProps) {
@@ -29,6 +32,7 @@ export function LinkButton({
       type="button"
       className={cx('kivo-link', tone === 'urgent' && 'kivo-link--urgent', !!icon && 'kivo-link--with-icon', className)}
       aria-label={label}
+      aria-expanded={expanded}
       disabled={disabled}
       autoFocus={autoFocus}
       onClick={onClick}

@@ -55,7 +55,7 @@ export function PracticeTodosGroup({ todos: { items, approved }, admin, ...actio
     <TodayCard title={todosGroupTitle(items)} note={items.length > 0 && items.length}>
       <ul>{(showsAll ? rows : rows.slice(0, COLLAPSED_ROWS)).map(renderRow)}</ul>
       {toggleLabel && (
-        <LinkButton aria-expanded={showsAll} onClick={() => setExpanded(!showsAll)}>
+        <LinkButton expanded={showsAll} onClick={() => setExpanded(!showsAll)}>
           {toggleLabel}
         </LinkButton>
       )}
