@@ -48,9 +48,12 @@ test('terms that are due at the start don’t keep anyone out', async () => {
   const page = await kivo.screen()
   const dialog = page.getByRole('dialog', { name: 'updated our terms' })
   await dialog.getByRole('checkbox').check()
+  // The check that follows the acceptance then falls into the typing.
+  service.router.fail('POST /session/upgrade', { kind: 'late', ms: 300 })
   await dialog.getByRole('button', { name: 'Accept and continue' }).click()
   await dialog.waitFor({ state: 'hidden' })
-  await page.getByLabel('Password', { exact: true }).fill(PASSWORD)
+  await expect.poll(() => page.evaluate('document.activeElement.type')).toBe('password')
+  await page.keyboard.type(PASSWORD, { delay: 50 })
   await page.keyboard.press('Enter')
   await pages(page).waitFor()
   expect(await page.evaluate('kivo.lines.refresh().then(() => "works", String)')).toBe('works')

@@ -78,6 +78,27 @@ test('a password that renewed the session gives the shell its new expiry', async
   expect([state(), result.current.session]).toEqual(['ready', renewed])
 })
 
+test('accepted terms leave the password’s screen alone, and an unlock under way still opens the shell', async () => {
+  let open = false
+  let finishUnlock = () => {}
+  const { result, answer, state } = start({
+    upgradeSession: async () => {},
+    hasLines: async () => true,
+    isUnlocked: async () => open,
+    initialize: () => new Promise<void>((resolve) => (finishUnlock = resolve)),
+  })
+  await answer(0, session)
+  act(() => void result.current.handleUnlock('correct horse'))
+  await act(async () => void result.current.runAfterLegalAccepted())
+  expect(state()).toBe('unlock_required')
+  // The check asks before the keys are open.
+  await answer(1, session)
+  open = true
+  await act(async () => finishUnlock())
+  await answer(2, session)
+  expect(state()).toBe('ready')
+})
+
 test('the practice picker waits for the end of a call, and another person’s sign-in logs the lines out', async () => {
   const kivo = playKivo({
     callManager: { getState: async () => ({ status: 'active' }) as ActiveCall },

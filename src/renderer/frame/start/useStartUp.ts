@@ -72,7 +72,8 @@ export function useStartUp(getSession: StartCalls['getSession']) {
     setUnlockError(null)
     try {
       if (await unlockKeys(password)) await takeRenewedSession()
-      if (isLatest()) await openUnlocked()
+      // A check that began meanwhile may have found the keys still closed.
+      await (isLatest() ? openUnlocked() : check())
       void refreshLines().catch(() => {})
     } catch (error) {
       setUnlockError(unlockErrorText(error))
@@ -112,10 +113,11 @@ export function useStartUp(getSession: StartCalls['getSession']) {
     show({ state: 'auth_required' })
   }
 
+  /** The screen stays during the check: someone may be typing their password there already. */
   async function runAfterLegalAccepted() {
     if (state === 'ready') return
     await window.kivo.auth.upgradeSession().catch(() => {})
-    await checkSession()
+    await check()
   }
 
   const practiceSelectionIfOpen = useEffectEvent(async () => {

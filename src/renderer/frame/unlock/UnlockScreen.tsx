@@ -1,5 +1,5 @@
 import './unlockScreen.css'
-import { useEffect, useEffectEvent, useId, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useId, useLayoutEffect, useRef, useState } from 'react'
 
 import { useUnlockLockout, waitText, type UnlockLockout } from '#renderer/frame/lock/useUnlockLockout.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -47,7 +47,8 @@ export function UnlockScreen({ email, onUnlock, onLogout, loading, error }: Unlo
     if (early) field.current?.setSelectionRange(early.caret, early.caret)
     if (early?.submitted && canSubmit) onUnlock(password)
   })
-  useEffect(() => takeOver(), [])
+  // Before the next key arrives, which would otherwise land behind the caret.
+  useLayoutEffect(() => takeOver(), [])
 
   useEffect(() => {
     if (!loading) void refresh()
