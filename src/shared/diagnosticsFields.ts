@@ -1,8 +1,7 @@
 // What support may learn of a computer. Both processes pass everything through this list, so that no names, numbers,
 // messages, answers or passwords leave with it.
-import { dayOffset, formatDate, timeLabel } from './day.ts'
-import { DAY_MS } from './day.ts'
-import { numberOrNull, oneOf, recordOf } from './read.ts'
+import { DAY_MS, dayOffset, formatDate, timeLabel } from './day.ts'
+import { booleanOrNull, countOf, matching, numberOrNull, oneOf, recordOf } from './read.ts'
 
 const MAX_CALLING = 20
 
@@ -12,7 +11,6 @@ export interface RingingLine {
   ready: boolean
 }
 
-const flag = (value: unknown): boolean | null => (typeof value === 'boolean' ? value : null)
 const short = (length: number) => (value: unknown) => (typeof value === 'string' ? value.slice(0, length) : '') || null
 const orUnknown = (value: string | null) => value ?? 'unknown'
 
@@ -21,9 +19,8 @@ function safeId(value: unknown): string | null {
   return typeof value === 'string' && /^[\w-]{1,64}$/.test(value) && !/^\d{7,}$/.test(value) ? value : null
 }
 
-function errorCode(value: unknown): string | null {
-  return typeof value === 'string' && /^[A-Z][A-Z0-9_]{1,47}$/.test(value) ? value : null
-}
+/** Only codes in the service's own format are kept: anything else may contain user input. */
+export const serviceErrorCode = (value: unknown): string | null => matching(value, /^[A-Z][A-Z0-9_]{1,47}$/)
 
 const SECRET_WORD = /\b(Bearer|Basic)\s+[\w.~+/=-]+/gi
 const EMAIL = /[\w.%+-]+@[a-z0-9.-]+\.[a-z]{2,}/gi
@@ -70,13 +67,13 @@ const SANITIZE = {
   lastApiError: (value: unknown) => {
     const record = recordOf(value)
     const [at, status] = [numberOrNull(record.at), numberOrNull(record.status)]
-    return at !== null && status !== null ? { at, status, code: errorCode(record.code) } : null
+    return at !== null && status !== null ? { at, status, code: serviceErrorCode(record.code) } : null
   },
-  unauthorized24h: (value: unknown) => Math.max(0, Math.floor(numberOrNull(value) ?? 0)),
+  unauthorized24h: countOf,
   lastSyncAt: numberOrNull,
-  signalConnected: flag,
+  signalConnected: booleanOrNull,
   calling: ringingLines,
-  e911Set: flag,
+  e911Set: booleanOrNull,
   inboxKeyVersion: (value: unknown) => (Number.isInteger(value) && Number(value) > 0 ? Number(value) : null),
   inboxKeyState: (value: unknown) => oneOf(['locked', 'no_key', 'waiting', 'ready'], value),
 }

@@ -38,9 +38,41 @@ export function textOrNull(value: unknown): string | null {
   return typeof value === 'string' && value !== '' ? value : null
 }
 
+/** A string that isn't blank, as it is; else null. */
+export function nonBlankOrNull(value: unknown): string | null {
+  return textOf(value).trim() ? textOf(value) : null
+}
+
+/** A string of the given form, or null. */
+export function matching(value: unknown, pattern: RegExp): string | null {
+  return typeof value === 'string' && pattern.test(value) ? value : null
+}
+
+export function booleanOrNull(value: unknown): boolean | null {
+  return typeof value === 'boolean' ? value : null
+}
+
 export function numberOrNull(value: unknown): number | null {
   return typeof value === 'number' && Number.isFinite(value) ? value : null
 }
+
+/** A whole number from 0, or null. */
+export function countOrNull(value: unknown): number | null {
+  return typeof value === 'number' && Number.isSafeInteger(value) && value >= 0 ? value : null
+}
+
+/** The same where a missing count means none. Fractions are rounded down. */
+export function countOf(value: unknown): number {
+  return Math.max(0, Math.floor(numberOrNull(value) ?? 0))
+}
+
+/** Epoch milliseconds of a date string, or null. */
+export function timeOrNull(value: unknown): number | null {
+  return numberOrNull(Date.parse(textOf(value)))
+}
+
+/** The service's ids, safe in a path. */
+export const RECORD_ID = /^[\w-]{1,128}$/
 
 /** Ids are strings or numbers, depending on the record. */
 export function idOf(value: unknown): string | null {

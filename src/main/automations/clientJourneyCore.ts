@@ -13,7 +13,16 @@ import {
   type JourneyWaiting,
   type JourneyWaitingItem,
 } from '#shared/automations/clientJourney.ts'
-import { errorCodeIn, errorMessageIn, isRecordObject, listOf, oneOf, recordOf, textOf } from '#shared/read.ts'
+import {
+  errorCodeIn,
+  errorMessageIn,
+  isRecordObject,
+  listOf,
+  nonBlankOrNull,
+  oneOf,
+  recordOf,
+  textOf,
+} from '#shared/read.ts'
 
 const DEFAULT_SUBJECT = 'Thanks for reaching out to {practice}'
 const DEFAULT_BODY =
@@ -124,26 +133,24 @@ export function createClientJourney({ available, request, epochGuard, now, warn 
   return { getSettings, saveSettings, sendTest, listWaiting, submissionStatus, markDone }
 }
 
-const filled = (value: unknown): string | null => (textOf(value).trim() ? textOf(value) : null)
-
 function settingsFrom(answer: unknown): JourneySettings {
   const outer = recordOf(answer)
   const settings = isRecordObject(outer.settings) ? outer.settings : outer
   const hours = Number(settings.waiting_after_business_hours)
   return {
     enabled: settings.enabled === true,
-    booking_form_id: filled(settings.booking_form_id),
-    reply_subject: filled(settings.reply_subject) ?? DEFAULT_SUBJECT,
-    reply_body: filled(settings.reply_body) ?? DEFAULT_BODY,
-    assignee_sub: filled(settings.assignee_sub),
+    booking_form_id: nonBlankOrNull(settings.booking_form_id),
+    reply_subject: nonBlankOrNull(settings.reply_subject) ?? DEFAULT_SUBJECT,
+    reply_body: nonBlankOrNull(settings.reply_body) ?? DEFAULT_BODY,
+    assignee_sub: nonBlankOrNull(settings.assignee_sub),
     waiting_after_business_hours: Number.isFinite(hours) && hours > 0 ? hours : DEFAULT_WAITING_HOURS,
-    updated_at: filled(settings.updated_at),
+    updated_at: nonBlankOrNull(settings.updated_at),
   }
 }
 
 function waitingFrom(value: unknown): JourneyWaitingItem[] {
   const item = recordOf(value)
-  const [journey_id, since] = [filled(item.journey_id), filled(item.since)]
+  const [journey_id, since] = [nonBlankOrNull(item.journey_id), nonBlankOrNull(item.since)]
   const reason = oneOf(WAITING_REASONS, item.reason)
   if (!journey_id || !since || !reason) return []
   return [
@@ -153,7 +160,7 @@ function waitingFrom(value: unknown): JourneyWaitingItem[] {
       form_id: textOf(item.form_id),
       reason,
       since,
-      assignee_sub: filled(item.assignee_sub),
+      assignee_sub: nonBlankOrNull(item.assignee_sub),
     },
   ]
 }

@@ -1,6 +1,6 @@
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { faxRoute } from '#shared/fax.ts'
-import { textOf, textsIn } from '#shared/read.ts'
+import { RECORD_ID, textOf, textsIn } from '#shared/read.ts'
 import { plural } from '#shared/words.ts'
 
 import type { FaxCoreDeps } from './faxApi.ts'
@@ -22,7 +22,7 @@ export async function faxNotice(
   { get, me }: Pick<FaxCore, 'get'> & Pick<FaxCoreDeps, 'me'>,
 ): Promise<NotifyRequest | null> {
   const id = textOf(frame.fax_id)
-  if (!/^[\w-]{1,128}$/.test(id)) return null
+  if (!RECORD_ID.test(id)) return null
   if (frame.status === 'received') {
     const read = await get(id)
     const fax = read.ok ? read.fax : null

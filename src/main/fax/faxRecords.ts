@@ -11,10 +11,18 @@ import {
   type FaxUsage,
 } from '#shared/fax.ts'
 import { faxE164, readDialled } from '#shared/phone.ts'
-import { isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import {
+  countOf,
+  isRecordObject,
+  listOf,
+  numberOrNull,
+  oneOf,
+  recordOf,
+  textOf,
+  textOrNull,
+  timeOrNull,
+} from '#shared/read.ts'
 
-const timeOf = (value: unknown) => numberOrNull(Date.parse(textOf(value)))
-const countOf = (value: unknown) => Math.max(0, numberOrNull(value) ?? 0)
 const oneLine = (text: string) => text.trim().replaceAll(/\s+/g, ' ')
 
 /** What the row holds sealed, already opened, and who is asking. */
@@ -27,14 +35,14 @@ export function faxFromApi(row: Record<string, unknown>, { me, ...opened }: Open
   if (!id) return null
   const status = oneOf(FAX_STATUSES, row.status) ?? 'failed'
   const createdBy = textOrNull(row.created_by)
-  const completedAt = timeOf(row.completed_at)
+  const completedAt = timeOrNull(row.completed_at)
   return {
     id,
     ...opened,
     faxNumberId: textOrNull(row.fax_number_id),
     direction: row.direction === 'outbound' ? 'outbound' : 'inbound',
     status,
-    pages: Math.floor(countOf(row.page_count)) || null,
+    pages: countOf(row.page_count) || null,
     failureCode: textOrNull(row.failure_code),
     failureMessage: textOrNull(row.failure_message),
     hasFile: row.has_file === true,
@@ -46,11 +54,11 @@ export function faxFromApi(row: Record<string, unknown>, { me, ...opened }: Open
     doneBy: textOrNull(row.done_by),
     createdBy,
     mine: createdBy !== null && createdBy === me,
-    createdAt: timeOf(row.created_at) ?? 0,
+    createdAt: timeOrNull(row.created_at) ?? 0,
     completedAt,
-    deliveredAt: timeOf(row.delivered_at) ?? (status === 'delivered' ? completedAt : null),
+    deliveredAt: timeOrNull(row.delivered_at) ?? (status === 'delivered' ? completedAt : null),
     hasConfirmation: row.has_confirmation === true,
-    escalatedAt: timeOf(row.escalated_at),
+    escalatedAt: timeOrNull(row.escalated_at),
   }
 }
 
@@ -94,8 +102,8 @@ export function faxContactFromApi(value: unknown, opened: unknown): FaxContact |
     source: oneOf(['sent', 'named_sender'], row.source) ?? 'manual',
     rev: numberOrNull(row.rev) ?? 0,
     createdBy: textOrNull(row.created_by),
-    createdAt: timeOf(row.created_at) ?? 0,
-    updatedAt: timeOf(row.updated_at) ?? 0,
+    createdAt: timeOrNull(row.created_at) ?? 0,
+    updatedAt: timeOrNull(row.updated_at) ?? 0,
   }
 }
 

@@ -1,14 +1,15 @@
-// Building blocks of a feature's handler table. The types describe what the screens should send; at run time it may be
-// anything.
 import { z } from 'zod'
 
 import type { HandlerTable } from '#shared/ipcChannels/define.ts'
+// Building blocks of a feature's handler table. The types describe what the screens should send; at run time it may be
+// anything.
+import { RECORD_ID } from '#shared/read.ts'
 import type { Sender } from '#shell/api.ts'
 
 /** One handler for each channel of an area, or of all areas of a feature's file. */
 export type HandlersOf<Areas> = HandlerTable<Areas, Sender>
 
-export const recordId = z.string().regex(/^[A-Za-z0-9_-]{1,128}$/, 'Invalid id')
+export const recordId = z.string().regex(RECORD_ID, 'Invalid id')
 
 /** Validates the argument first; the error lists every invalid field. */
 export function checked<Schema extends z.ZodType, Result>(

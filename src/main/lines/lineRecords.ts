@@ -1,7 +1,7 @@
 import type { ForwardingRule } from '#shared/lineRouting.ts'
 import type { CallFromLine, LineMemberRecord, LineRecord, PracticeInvite, ServerLine } from '#shared/lines.ts'
 import { formatLineNumber } from '#shared/phone.ts'
-import { idOf, isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { idOf, isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
 
 /** A raw line from the service's list; its fields are validated where they are used. */
 export type ListedLine = Record<string, unknown>
@@ -40,7 +40,7 @@ const displayName = (line: ListedLine): string => textOrNull(line.display_name) 
 
 /** Milliseconds; 0 when unknown. */
 export function createdAt(line: ListedLine): number {
-  return numberOrNull(line.created_at) ?? (Date.parse(textOf(line.created_at)) || 0)
+  return numberOrNull(line.created_at) ?? timeOrNull(line.created_at) ?? 0
 }
 
 export function toLineRecord(line: ListedLine, practiceId: string, now: number): LineRecord {

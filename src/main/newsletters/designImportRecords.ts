@@ -11,8 +11,7 @@ import {
   type ImportReportLine,
   type SavedImport,
 } from '#shared/newsletters/designImports.ts'
-import { NEWSLETTER_ID } from '#shared/newsletters/newsletters.ts'
-import { errorIn, listOf, numberOrNull, oneOf, recordOf, textOf, textsIn } from '#shared/read.ts'
+import { errorIn, listOf, matching, numberOrNull, oneOf, RECORD_ID, recordOf, textOf, textsIn } from '#shared/read.ts'
 
 import { versionIn } from './newsletterRecords.ts'
 
@@ -42,9 +41,9 @@ const toImportFields = (rows: unknown): ImportField[] =>
     })
 
 export function toSavedImport(value: unknown): SavedImport | null {
-  const { id, name, fields } = recordOf(value)
-  if (typeof id !== 'string' || !NEWSLETTER_ID.test(id)) return null
-  return { id, name: oneLine(name, IMPORT_NAME_MAX), fields: toImportFields(fields) }
+  const { id: given, name, fields } = recordOf(value)
+  const id = matching(given, RECORD_ID)
+  return id === null ? null : { id, name: oneLine(name, IMPORT_NAME_MAX), fields: toImportFields(fields) }
 }
 
 export function toImportDesign(value: unknown): ImportedDesign | null {

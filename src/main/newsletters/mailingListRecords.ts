@@ -14,30 +14,27 @@ import {
   type MembersPage,
   type MembersQuery,
 } from '#shared/mailingLists.ts'
-import { isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf } from '#shared/read.ts'
-
-const nonBlank = (value: unknown): string | null => (textOf(value).trim() ? textOf(value) : null)
-const count = (value: unknown): number => Math.max(0, Math.floor(numberOrNull(value) ?? 0))
+import { countOf, isRecordObject, listOf, nonBlankOrNull, oneOf, recordOf } from '#shared/read.ts'
 
 export function toList(value: unknown): MailingList | null {
   const { list } = recordOf(value)
   const row = isRecordObject(list) ? list : recordOf(value)
-  const list_id = nonBlank(row.list_id)
+  const list_id = nonBlankOrNull(row.list_id)
   if (!list_id) return null
   const { subscribed, pending, unsubscribed } = recordOf(row.counts)
   return {
     list_id,
-    name: nonBlank(row.name) ?? 'Untitled list',
-    description: nonBlank(row.description),
+    name: nonBlankOrNull(row.name) ?? 'Untitled list',
+    description: nonBlankOrNull(row.description),
     confirm_required: row.confirm_required === true,
-    confirm_subject: nonBlank(row.confirm_subject) ?? DEFAULT_CONFIRM_SUBJECT,
-    confirm_body: nonBlank(row.confirm_body) ?? DEFAULT_CONFIRM_BODY,
-    confirmed_message: nonBlank(row.confirmed_message) ?? DEFAULT_CONFIRMED_MESSAGE,
+    confirm_subject: nonBlankOrNull(row.confirm_subject) ?? DEFAULT_CONFIRM_SUBJECT,
+    confirm_body: nonBlankOrNull(row.confirm_body) ?? DEFAULT_CONFIRM_BODY,
+    confirmed_message: nonBlankOrNull(row.confirmed_message) ?? DEFAULT_CONFIRMED_MESSAGE,
     notify: oneOf(LIST_NOTIFY, row.notify) ?? 'off',
-    counts: { subscribed: count(subscribed), pending: count(pending), unsubscribed: count(unsubscribed) },
-    new_count: count(row.new_count),
-    created_at: nonBlank(row.created_at),
-    updated_at: nonBlank(row.updated_at),
+    counts: { subscribed: countOf(subscribed), pending: countOf(pending), unsubscribed: countOf(unsubscribed) },
+    new_count: countOf(row.new_count),
+    created_at: nonBlankOrNull(row.created_at),
+    updated_at: nonBlankOrNull(row.updated_at),
   }
 }
 
@@ -47,22 +44,22 @@ export function toLists(value: unknown): MailingList[] {
 
 function toMember(value: unknown): MailingListMember | null {
   const row = recordOf(value)
-  const member_id = nonBlank(row.member_id)
-  const email = nonBlank(row.email)
-  const phone = nonBlank(row.phone)
+  const member_id = nonBlankOrNull(row.member_id)
+  const email = nonBlankOrNull(row.email)
+  const phone = nonBlankOrNull(row.phone)
   if (!member_id || (!email && !phone)) return null
   return {
     member_id,
     channel: phone && (row.channel === 'phone' || !email) ? 'phone' : 'email',
     email,
     phone,
-    first_name: nonBlank(row.first_name),
+    first_name: nonBlankOrNull(row.first_name),
     status: oneOf(MEMBER_STATUSES, row.status),
-    joined_at: nonBlank(row.joined_at),
-    confirmed_at: nonBlank(row.confirmed_at),
-    unsubscribed_at: nonBlank(row.unsubscribed_at),
-    source_form_id: nonBlank(row.source_form_id),
-    source_form_name: nonBlank(row.source_form_name),
+    joined_at: nonBlankOrNull(row.joined_at),
+    confirmed_at: nonBlankOrNull(row.confirmed_at),
+    unsubscribed_at: nonBlankOrNull(row.unsubscribed_at),
+    source_form_id: nonBlankOrNull(row.source_form_id),
+    source_form_name: nonBlankOrNull(row.source_form_name),
     is_new: row.is_new === true,
   }
 }
@@ -70,7 +67,7 @@ function toMember(value: unknown): MailingListMember | null {
 export function toMembersPage(value: unknown): MembersPage {
   const { members, next_cursor } = recordOf(value)
   if (!Array.isArray(members)) return { members: [], next_cursor: null }
-  return { members: members.flatMap((row) => toMember(row) ?? []), next_cursor: nonBlank(next_cursor) }
+  return { members: members.flatMap((row) => toMember(row) ?? []), next_cursor: nonBlankOrNull(next_cursor) }
 }
 
 export function listWarningsFrom(answer: unknown): ListWarning[] {

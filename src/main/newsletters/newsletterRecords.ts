@@ -3,7 +3,6 @@ import type { EmailBlockSpec } from '#shared/email.ts'
 import { IMPORTED_VALUE_MAX } from '#shared/newsletters/designImports.ts'
 import {
   AVAILABILITY_REASONS,
-  NEWSLETTER_ID,
   NEWSLETTER_STATUSES,
   NOTE_IDS,
   NOTE_WORDING,
@@ -20,12 +19,23 @@ import {
   type NewsletterTemplate,
   type NotesAnswer,
 } from '#shared/newsletters/newsletters.ts'
-import { isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
+import {
+  countOf,
+  isRecordObject,
+  listOf,
+  matching,
+  nonBlankOrNull,
+  oneOf,
+  RECORD_ID,
+  recordOf,
+  textOf,
+  textOrNull,
+  textsIn,
+} from '#shared/read.ts'
 
 export const NEWSLETTERS_OFF: NewsletterState = { enabled: false }
 
-const num = (value: unknown): number => Math.max(0, Math.floor(numberOrNull(value) ?? 0))
-const isId = (value: unknown): value is string => typeof value === 'string' && NEWSLETTER_ID.test(value)
+const isId = (value: unknown): value is string => matching(value, RECORD_ID) !== null
 
 /** A version that can be sent with the next save. */
 export const versionIn = (value: unknown): number | null =>
@@ -47,17 +57,17 @@ export function toNewsletterSummary(value: unknown): NewsletterSummary | null {
     subject: textOf(row.subject),
     status,
     held_reason: textOrNull(row.held_reason),
-    list_count: num(row.list_count),
+    list_count: countOf(row.list_count),
     send_at: textOrNull(row.send_at),
     sent_at: textOrNull(row.sent_at),
     updated_at: textOrNull(row.updated_at),
-    version: Math.max(1, num(row.version)),
+    version: Math.max(1, countOf(row.version)),
     results: {
-      sent: num(sent),
-      delivered: num(delivered),
-      didnt_arrive: num(didnt_arrive),
-      unsubscribed: num(unsubscribed),
-      replies: num(replies),
+      sent: countOf(sent),
+      delivered: countOf(delivered),
+      didnt_arrive: countOf(didnt_arrive),
+      unsubscribed: countOf(unsubscribed),
+      replies: countOf(replies),
     },
   }
 }
@@ -98,7 +108,7 @@ export function toTemplate(value: unknown): NewsletterTemplate | null {
     name,
     origin,
     spec: row.spec ?? null,
-    version: Math.max(1, num(row.version)),
+    version: Math.max(1, countOf(row.version)),
     updated_at: textOrNull(row.updated_at),
   }
 }
@@ -139,7 +149,7 @@ function toFooterView(value: unknown): FooterView | null {
   if (typeof practice_name !== 'string' || typeof reason_line !== 'string') return null
   return {
     practiceName: practice_name,
-    postalAddress: textOf(postal_address).trim() ? textOf(postal_address) : null,
+    postalAddress: nonBlankOrNull(postal_address),
     reasonLine: reason_line,
     links: textsIn(links).slice(0, 4),
   }

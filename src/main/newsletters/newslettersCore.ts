@@ -3,7 +3,6 @@ import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { EmailBlockSpec } from '#shared/email.ts'
 import { PREVIEW_OFFLINE, PREVIEW_UNAVAILABLE, type EmailPreviewRequest } from '#shared/emailTemplates.ts'
 import {
-  NEWSLETTER_ID,
   NOTE_SEEN_FAILED,
   WORD_SETS,
   type DesignsAnswer,
@@ -23,7 +22,7 @@ import {
   type WordSet,
 } from '#shared/newsletters/newsletters.ts'
 import { cleanTemplateName, templateNameProblem } from '#shared/newsletters/templateName.ts'
-import { errorCodeIn, oneOf, recordOf, textOf, textOr } from '#shared/read.ts'
+import { errorCodeIn, oneOf, RECORD_ID, recordOf, textOf, textOr } from '#shared/read.ts'
 
 import {
   cancelErrorFrom,
@@ -161,7 +160,7 @@ export function createNewslettersService({ request, practiceScope, timeZone, war
   async function createDraft(input: DraftInput): Promise<NewsletterCreated> {
     const answer = await request('/newsletters', { method: 'POST', body: draftBody(input) })
     const { id, name } = recordOf(recordOf(answer.data).newsletter)
-    if (answer.outcome === 'done' && NEWSLETTER_ID.test(textOf(id)))
+    if (answer.outcome === 'done' && RECORD_ID.test(textOf(id)))
       return { ok: true, newsletterId: textOf(id), name: textOr(name, input.name) }
     return refused('create', answer, draftErrorFrom, { source: input.source.type })
   }

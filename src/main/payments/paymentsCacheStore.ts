@@ -5,9 +5,9 @@ import { FieldUnreadableError } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { PAYMENTS_META_KEYS } from '#main/core/wipeClasses.ts'
 import { DAY_MS } from '#shared/day.ts'
 import { OPEN_STATUSES, PAID_STATUSES, type PaymentRequestRow, type PaymentsTab } from '#shared/payments.ts'
-import { isRecordObject, recordOf, textOr, textOrNull } from '#shared/read.ts'
+import { isRecordObject, matching, RECORD_ID, recordOf, textOr, textOrNull } from '#shared/read.ts'
 
-import { isoOrNull, matching, PAYMENTS_ID_RE, wholeNumber } from './paymentsReaders.ts'
+import { isoOrNull, wholeNumber } from './paymentsReaders.ts'
 import { payloadOf } from './requestRecords.ts'
 
 const CACHE_EXPIRED_RECENT_DAYS = 30
@@ -63,7 +63,7 @@ export interface StoreOptions {
 
 function plainOf(row: unknown): PlainRow | null {
   if (!isRecordObject(row)) return null
-  const id = matching(row.id, PAYMENTS_ID_RE)
+  const id = matching(row.id, RECORD_ID)
   const status = matching(row.status, /^[a-z_]{1,32}$/)
   const amount_cents = wholeNumber(row.amount_cents)
   const created_at = isoOrNull(row.created_at)

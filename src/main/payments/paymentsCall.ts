@@ -2,11 +2,11 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
 import type { PaymentRequestRow, PaymentsFailure, PaymentsTab } from '#shared/payments.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { matching, recordOf, textOrNull } from '#shared/read.ts'
 
 import type { PaymentsCacheHit, ReconcileWindow } from './paymentsCacheStore.ts'
 import { failure, ID_ROUTE, mapApiError, PAYMENTS_REFUSALS } from './paymentsFailures.ts'
-import { matching, PAYMENTS_PERSON_ID_RE } from './paymentsReaders.ts'
+import { PAYMENTS_PERSON_ID_RE } from './paymentsReaders.ts'
 
 export interface PaymentsCache {
   /** Nothing is written once `isCurrent` is false: the rows are another practice's then. */

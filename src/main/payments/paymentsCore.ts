@@ -8,11 +8,11 @@ import {
   type PaymentsResult,
   type SendPlan,
 } from '#shared/payments.ts'
-import { errorCodeIn, isRecordObject, listOf, oneOf, recordOf } from '#shared/read.ts'
+import { errorCodeIn, isRecordObject, listOf, matching, oneOf, RECORD_ID, recordOf } from '#shared/read.ts'
 
 import { createPaymentsCall, unusable } from './paymentsCall.ts'
 import { failure } from './paymentsFailures.ts'
-import { matching, PAYMENTS_ID_RE, timeTextOrNull } from './paymentsReaders.ts'
+import { timeTextOrNull } from './paymentsReaders.ts'
 import { capabilityOf, consentScriptOf } from './paymentsRecords.ts'
 import { createPayouts, type PayoutsDeps } from './payoutsCore.ts'
 import type { ProcessorLinks } from './processorLinks.ts'
@@ -74,7 +74,7 @@ export function createPaymentsCore(deps: PaymentsCoreDeps) {
 
   async function sendPlan(lineId: string, phone: string): Promise<PaymentsResult<{ plan: SendPlan }>> {
     const number = normalisePhone(phone)
-    if (!number || !PAYMENTS_ID_RE.test(lineId)) return failure('FAILED')
+    if (!number || !RECORD_ID.test(lineId)) return failure('FAILED')
     const path = '/payments/send-plan'
     const answer = await call(path, { method: 'POST', body: { channel: 'text', phone: number, line_id: lineId } })
     const plan = sendPlanOf(dataOf(answer))
@@ -139,7 +139,7 @@ export function createPaymentsCore(deps: PaymentsCoreDeps) {
     phone: string,
   ): Promise<PaymentsResult<{ expires_at: string | null }>> {
     const number = normalisePhone(phone)
-    if (!number || !matching(line_id, PAYMENTS_ID_RE)) return failure('FAILED')
+    if (!number || !matching(line_id, RECORD_ID)) return failure('FAILED')
     const options = { method: 'POST', body: { line_id, phone: number }, refusals: ASK_REFUSALS } as const
     const answer = await call('/contacts/texting-consent/ask', options)
     const { status, outcome, data } = answer

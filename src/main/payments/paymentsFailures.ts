@@ -1,16 +1,7 @@
 import { PAYMENTS_CHANNELS, type PaymentsFailure, type PaymentsFailureDetails } from '#shared/payments.ts'
-import { errorIn, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import { countOrNull, errorIn, matching, oneOf, RECORD_ID, recordOf, textOrNull } from '#shared/read.ts'
 
-import {
-  countOf,
-  isoOrNull,
-  matching,
-  PAYMENTS_ID_RE,
-  PAYMENTS_SUB_RE,
-  staffNameOf,
-  textUpTo,
-  timeTextOrNull,
-} from './paymentsReaders.ts'
+import { isoOrNull, PAYMENTS_SUB_RE, staffNameOf, textUpTo, timeTextOrNull } from './paymentsReaders.ts'
 
 const PAYMENTS_NOT_READY_REASONS = [
   'not_set_up',
@@ -59,9 +50,9 @@ function duplicate({ previous_request_id, created_by_sub, minutes_ago }: Details
   return [
     'DUPLICATE_RECENT',
     kept({
-      previous_request_id: matching(previous_request_id, PAYMENTS_ID_RE) ?? undefined,
+      previous_request_id: matching(previous_request_id, RECORD_ID) ?? undefined,
       created_by_sub: matching(created_by_sub, PAYMENTS_SUB_RE) ?? undefined,
-      minutes_ago: countOf(minutes_ago) ?? undefined,
+      minutes_ago: countOrNull(minutes_ago) ?? undefined,
     }),
   ]
 }
@@ -73,7 +64,7 @@ function capReached(details: Details): Mapped {
     kept({
       reason: cap ? `cap_${cap}` : undefined,
       lifts_at: liftsAt(details),
-      cap_cents: countOf(details.cap_cents) ?? undefined,
+      cap_cents: countOrNull(details.cap_cents) ?? undefined,
     }),
   ]
 }

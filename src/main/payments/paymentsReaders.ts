@@ -1,7 +1,6 @@
 import { isDay } from '#shared/day.ts'
-import { textOf } from '#shared/read.ts'
+import { matching, textOf } from '#shared/read.ts'
 
-export const PAYMENTS_ID_RE = /^[A-Za-z0-9_-]{1,128}$/
 export const PAYMENTS_PERSON_ID_RE = /^[A-Za-z0-9_.:-]{1,100}$/
 export const PAYMENTS_SUB_RE = /^[A-Za-z0-9_.:|@-]{1,128}$/
 export const PAYMENTS_PAYOUT_ID_RE = /^po_[A-Za-z0-9_]{1,200}$/
@@ -10,18 +9,10 @@ const CODE_RE = /^[a-z0-9_]{1,64}$/
 // oxlint-disable-next-line no-control-regex
 const NOT_IN_A_NAME = /[\u0000-\u001F\u007F<>]/
 
-export const matching = (value: unknown, pattern: RegExp): string | null =>
-  typeof value === 'string' && pattern.test(value) ? value : null
-
 export const textUpTo = (value: unknown, length: number): string | null =>
   typeof value === 'string' && value.length <= length ? value : null
 
 export const wholeNumber = (value: unknown): number | null => (Number.isSafeInteger(value) ? (value as number) : null)
-
-export function countOf(value: unknown): number | null {
-  const count = wholeNumber(value)
-  return count !== null && count >= 0 ? count : null
-}
 
 export const dayOrNull = (value: unknown): string | null => (isDay(textOf(value)) ? textOf(value) : null)
 

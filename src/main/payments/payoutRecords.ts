@@ -12,14 +12,11 @@ import {
   type PayoutRecord,
   type PayoutSummary,
 } from '#shared/payments.ts'
-import { isRecordObject, listOf, oneOf, recordOf } from '#shared/read.ts'
+import { countOrNull, isRecordObject, listOf, matching, oneOf, RECORD_ID, recordOf } from '#shared/read.ts'
 
 import {
-  countOf,
   dayOrNull,
   isoOrNull,
-  matching,
-  PAYMENTS_ID_RE,
   PAYMENTS_PAYOUT_ID_RE,
   PAYMENTS_SUB_RE,
   staffNameOf,
@@ -43,7 +40,7 @@ const flagsOf = ({ ready, charges_enabled, payouts_enabled }: Record<string, unk
 
 function requirementsOf(raw: unknown) {
   const due = recordOf(raw)
-  return { count: countOf(due.count) ?? 0, earliest_deadline: isoOrNull(due.earliest_deadline) }
+  return { count: countOrNull(due.count) ?? 0, earliest_deadline: isoOrNull(due.earliest_deadline) }
 }
 
 export function accountViewOf(raw: unknown): PayoutAccountView | null {
@@ -52,7 +49,7 @@ export function accountViewOf(raw: unknown): PayoutAccountView | null {
   const status = accountWordOf(account.status) ?? (wordOrNull(account.status) && 'unknown')
   if (!status) return null
   const due = requirementsOf(account.requirements_due)
-  const pastDue = countOf(recordOf(account.requirements_due).past_due_count)
+  const pastDue = countOrNull(recordOf(account.requirements_due).past_due_count)
   return {
     status,
     ...flagsOf(account),
@@ -125,7 +122,7 @@ function itemOf(raw: unknown): PayoutItem | null {
   const ofRequest = oneOf(REQUEST_KINDS, kind) !== null
   return {
     kind,
-    request_id: ofRequest ? matching(item.request_id, PAYMENTS_ID_RE) : null,
+    request_id: ofRequest ? matching(item.request_id, RECORD_ID) : null,
     request_number: ofRequest ? matching(item.request_number, /^R-\d{1,12}$/) : null,
     amount_cents,
     net_cents,

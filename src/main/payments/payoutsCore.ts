@@ -7,11 +7,11 @@ import type {
   PayoutList,
   PayoutRecord,
 } from '#shared/payments.ts'
-import { recordOf } from '#shared/read.ts'
+import { matching, recordOf } from '#shared/read.ts'
 
 import type { PaymentsCall, PaymentsCallDeps } from './paymentsCall.ts'
 import { ACCOUNT_REFUSALS, accountRefusalOf, failure, mapApiError } from './paymentsFailures.ts'
-import { matching, PAYMENTS_PAYOUT_ID_RE, PAYMENTS_PERSON_ID_RE } from './paymentsReaders.ts'
+import { PAYMENTS_PAYOUT_ID_RE, PAYMENTS_PERSON_ID_RE } from './paymentsReaders.ts'
 import { accountStatusOf, accountViewOf, createdStatusOf, payoutDetailOf, payoutsListOf } from './payoutRecords.ts'
 import type { ProcessorLinks } from './processorLinks.ts'
 import { requestPath } from './requestReadsCore.ts'

@@ -10,12 +10,12 @@ import {
   type PaymentsSearchQuery,
   type PaymentsTab,
 } from '#shared/payments.ts'
-import { isRecordObject, listOf, oneOf, recordOf } from '#shared/read.ts'
+import { isRecordObject, listOf, matching, oneOf, recordOf } from '#shared/read.ts'
 
 import type { PaymentsCacheHit, ReconcileWindow } from './paymentsCacheStore.ts'
 import type { PaymentsCall, PaymentsCallDeps } from './paymentsCall.ts'
 import { failure } from './paymentsFailures.ts'
-import { isoOrNull, matching, PAYMENTS_PERSON_ID_RE, textUpTo } from './paymentsReaders.ts'
+import { isoOrNull, PAYMENTS_PERSON_ID_RE, textUpTo } from './paymentsReaders.ts'
 import { isUnfilteredList, listQueryString } from './requestBodies.ts'
 import { requestFromApi, requestsFrom } from './requestRecords.ts'
 

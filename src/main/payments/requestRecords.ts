@@ -7,10 +7,10 @@ import {
   type PaymentService,
   type SendPlan,
 } from '#shared/payments.ts'
-import { isRecordObject, listOf, oneOf, recordOf, textOf, textsIn } from '#shared/read.ts'
+import { isRecordObject, listOf, matching, oneOf, RECORD_ID, recordOf, textOf, textsIn } from '#shared/read.ts'
 
 import { CLOCK_RE } from './paymentsFailures.ts'
-import { isoOrNull, matching, PAYMENTS_ID_RE, textUpTo, wholeNumber } from './paymentsReaders.ts'
+import { isoOrNull, textUpTo, wholeNumber } from './paymentsReaders.ts'
 
 const ITEMS_SHOWN = 50
 const NEEDS = [1, 2, 3] as const
@@ -77,7 +77,7 @@ export function payloadOf(row: Record<string, unknown>) {
 /** Only known fields pass: the payment link and the processor's addresses stay out of the pages. */
 export function requestFromApi(raw: unknown): PaymentRequestRow | null {
   const row = recordOf(raw)
-  const id = matching(row.id, PAYMENTS_ID_RE)
+  const id = matching(row.id, RECORD_ID)
   if (!id) return null
   const reminderDue = filled(row.reminder_due_at, 40)
   return {
@@ -114,7 +114,7 @@ const headOf = (row: Record<string, unknown>) => ({
 
 export function createdFromApi(raw: unknown): CreatedPaymentRequest | null {
   const data = recordOf(raw)
-  const id = matching(data.id, PAYMENTS_ID_RE)
+  const id = matching(data.id, RECORD_ID)
   if (!id) return null
   return {
     id,

@@ -14,11 +14,10 @@ import type {
   PaymentWriteResult,
   StepUpRequest,
 } from '#shared/payments.ts'
-import { errorCodeIn, errorIn, recordOf, textOf } from '#shared/read.ts'
+import { errorCodeIn, errorIn, matching, RECORD_ID, recordOf, textOf } from '#shared/read.ts'
 
 import type { PaymentsCall, PaymentsCallDeps } from './paymentsCall.ts'
 import { failure } from './paymentsFailures.ts'
-import { matching, PAYMENTS_ID_RE } from './paymentsReaders.ts'
 import { consentBody, itemsBody, memoSealedOf, normaliseEmail, normalisePhone } from './requestBodies.ts'
 import { requestPath, type RequestReads } from './requestReadsCore.ts'
 import { createdBefore, createdFromApi, requestFromApi } from './requestRecords.ts'
@@ -65,7 +64,7 @@ function orRefuse(refusal: () => PaymentsFailure) {
 function alreadyDoneId({ status, data }: ServiceAnswer): string | null | undefined {
   if (status !== 409 || errorCodeIn(data) !== 'ALREADY_DONE') return undefined
   const { result_ids } = recordOf(errorIn(data).details)
-  return matching(recordOf(result_ids).payment_request_id, PAYMENTS_ID_RE)
+  return matching(recordOf(result_ids).payment_request_id, RECORD_ID)
 }
 
 export const isReplay = (answer: ServiceAnswer): boolean => alreadyDoneId(answer) !== undefined
@@ -152,7 +151,7 @@ export function createRequestWrites(deps: RequestWritesDeps, payments: PaymentsC
   }
 
   function rememberOutbox(requestId: string, outboxId: unknown): void {
-    const id = matching(outboxId, PAYMENTS_ID_RE)
+    const id = matching(outboxId, RECORD_ID)
     if (!id) return
     outboxIds.delete(requestId)
     outboxIds.set(requestId, id)

@@ -10,9 +10,7 @@ import {
   type ProofState,
   type ServiceAddress,
 } from '#shared/porting.ts'
-import { isRecordObject, listOf, oneOf, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
-
-const flagOrNull = (value: unknown) => (typeof value === 'boolean' ? value : null)
+import { booleanOrNull, isRecordObject, listOf, oneOf, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
 
 function addressFrom(value: unknown): ServiceAddress | null {
   if (!isRecordObject(value)) return null
@@ -37,7 +35,7 @@ function detailsFrom(value: unknown): PortDetails {
     account_number_last4: textOrNull(row.account_number_last4),
     pin_set: row.pin_set === true,
     pin_saved_at: textOrNull(row.pin_saved_at),
-    other_numbers_stay: flagOrNull(row.other_numbers_stay),
+    other_numbers_stay: booleanOrNull(row.other_numbers_stay),
     new_billing_phone_number: textOrNull(row.new_billing_phone_number),
     authorized_username: textOrNull(row.authorized_username),
   }

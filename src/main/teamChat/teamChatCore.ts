@@ -8,7 +8,7 @@ import { warnOf } from '#main/core/logEvent.ts'
 import { dataOf, refusalOf } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
 import { oneMoreRun } from '#shared/oneMoreRun.ts'
-import { errorMessageIn, listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { errorMessageIn, listOf, recordOf, textOrNull, timeOrNull } from '#shared/read.ts'
 import {
   channelThread,
   dmPeer,
@@ -33,7 +33,7 @@ import {
 
 import { createReadMarkers } from './readMarkersCore.ts'
 import { messageOf, type Member, type TeamChatDeps } from './teamChatContext.ts'
-import { channelFromApi, failed, parseTeamPayload, personFromApi, timeOf } from './teamChatRecords.ts'
+import { channelFromApi, failed, parseTeamPayload, personFromApi } from './teamChatRecords.ts'
 import { createTeamSync } from './teamSyncCore.ts'
 
 const TYPE_BY_EXT = new Map([
@@ -299,7 +299,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
       throw failed(SEND_REFUSALS.get(code) ?? (message || 'Couldn’t send. Try again.'))
     }
     for (const token of draft.files) picked.delete(token)
-    const created_at = timeOf(data.created_at, now())
+    const created_at = timeOrNull(data.created_at) ?? now()
     const meta = { id, thread, sender_id: me.sub, mentions_me: false, created_at }
     const message = parseTeamPayload({ type: 'team_message', ...recordOf(data.body) }, meta)
     if (!message) throw failed('Couldn’t send. Try again.')

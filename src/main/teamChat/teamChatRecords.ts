@@ -41,7 +41,6 @@ export function sealedMessageFromApi(value: unknown): SealedTeamMessage | null {
 }
 
 /** Milliseconds, or the given time where the service sent none. */
-export const timeOf = (iso: unknown, otherwise: number): number => numberOrNull(Date.parse(textOf(iso))) ?? otherwise
 
 function fileFromPayload(value: unknown): TeamChatFile | null {
   const { blob_id, key, iv, name, size, type, width, height } = recordOf(value)

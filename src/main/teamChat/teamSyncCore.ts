@@ -4,11 +4,11 @@ import { shortError } from '#main/core/logEvent.ts'
 import { dataOf } from '#main/core/signedInRequest.ts'
 import { TEAM_CHAT_META_KEYS } from '#main/core/wipeClasses.ts'
 import { DAY_MS } from '#shared/day.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOrNull, timeOrNull } from '#shared/read.ts'
 import { lineThread, teamChatLink, type TeamChatMessage } from '#shared/teamChat.ts'
 
 import { rowOf, type Member, type TeamChatDeps } from './teamChatContext.ts'
-import { parseTeamPayload, sealedMessageFromApi, timeOf, type SealedTeamMessage } from './teamChatRecords.ts'
+import { parseTeamPayload, sealedMessageFromApi, type SealedTeamMessage } from './teamChatRecords.ts'
 
 const FEED_PAGES = 50
 const LINE_PAGES = 5
@@ -76,7 +76,7 @@ export function createTeamSync(deps: TeamChatDeps) {
       thread,
       sender_id: item.sender_id,
       mentions_me: item.mentions_me,
-      created_at: timeOf(item.created_at, now()),
+      created_at: timeOrNull(item.created_at) ?? now(),
     })
 
   const feedMeta = (me: Member) => ({
@@ -217,7 +217,7 @@ export function createTeamSync(deps: TeamChatDeps) {
       const page = await fetchPage(`/lines/${encodeURIComponent(lineId)}/team`, 100, null)
       if (!me.isCurrent()) return removed
       if ('status' in page) continue
-      const oldest = Math.min(...page.items.map(({ created_at }) => timeOf(created_at, now())))
+      const oldest = Math.min(...page.items.map(({ created_at }) => timeOrNull(created_at) ?? now()))
       const where = { practiceId: me.practiceId, thread: lineThread(lineId), from: page.more ? oldest : 0, to }
       removed += store.keepOnly(
         where,

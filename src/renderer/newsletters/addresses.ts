@@ -1,5 +1,6 @@
+import { RECORD_ID } from '#shared/read.ts'
+
 // The addresses of the newsletter pages, and how they are read back.
-import { NEWSLETTER_ID } from '#shared/newsletters/newsletters.ts'
 
 export const NEWSLETTERS_PATH = '/forms/newsletters'
 export const LISTS_PATH = `${NEWSLETTERS_PATH}/lists`
@@ -40,7 +41,7 @@ export function newslettersView(subPath = '', search = ''): NewslettersView {
   const preselect = query.getAll('list').filter((id) => id.length > 0 && id.length <= 200)
   const idOf = (key: 'design' | 'scheduled') => {
     const id = query.get(key) ?? ''
-    return NEWSLETTER_ID.test(id) ? { [key]: id } : {}
+    return RECORD_ID.test(id) ? { [key]: id } : {}
   }
   const [first, second = '', ...rest] = path.split('/').filter(Boolean)
   const count = path.split('/').filter(Boolean).length
@@ -51,7 +52,7 @@ export function newslettersView(subPath = '', search = ''): NewslettersView {
   }
   if (first === 'new') return { tab: 'newsletters', view: 'new', preselect, ...idOf('design') }
   if (first === 'import' && count === 1) return { tab: 'newsletters', view: 'import', preselect }
-  if (first === 'drafts' && NEWSLETTER_ID.test(second)) {
+  if (first === 'drafts' && RECORD_ID.test(second)) {
     const draft: NewslettersView = { tab: 'newsletters', draft: second, preselect: [] }
     if (count === 2) return { ...draft, view: 'draft', focusImages: query.get('focus') === 'images' }
     if (count === 3 && rest[0] === 'review') return { ...draft, view: 'review' }

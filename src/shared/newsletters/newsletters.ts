@@ -21,8 +21,6 @@ export type WordSet = (typeof WORD_SETS)[number]
 
 export const TEMPLATE_ORIGINS = ['my_template', 'kivo_design', 'imported'] as const
 
-export const NEWSLETTER_ID = /^[A-Za-z0-9_-]{1,128}$/
-
 export interface NewsletterState {
   enabled: boolean
 }

@@ -2,7 +2,7 @@ import { linePath } from '#main/core/api/lineAnswers.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { BLOCKED_CALLS_DAYS, type BlockedCallRecord } from '#shared/callHistory.ts'
-import { errorCodeIn, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { errorCodeIn, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
 
 export interface BlockedCallsDeps {
   request: ApiRequest
@@ -14,7 +14,7 @@ export function createBlockedCalls({ request, openOrNull }: BlockedCallsDeps) {
   function recordFrom(lineId: string, value: unknown): BlockedCallRecord | null {
     const item = recordOf(value)
     const id = textOrNull(item.id)
-    const created_at = numberOrNull(item.created_at) ?? numberOrNull(Date.parse(textOf(item.created_at)))
+    const created_at = numberOrNull(item.created_at) ?? timeOrNull(item.created_at)
     if (!id || created_at === null) return null
     const line_id = textOrNull(item.line_id) ?? lineId
     const { from_number } = recordOf(openOrNull(line_id, item.contact_sealed_b64, item.key_version))

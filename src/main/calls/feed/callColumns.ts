@@ -7,7 +7,7 @@ import {
   type CrisisStep,
 } from '#shared/callHistory.ts'
 import { screeningFromLog, sealedScreening } from '#shared/callScreening.ts'
-import { oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import { oneOf, recordOf, textOrNull, timeOrNull } from '#shared/read.ts'
 
 // The practice's marks on a call, as columns of the call history. A field that the source omits keeps its stored value;
 // an empty one clears it.
@@ -17,11 +17,6 @@ type Source = Readonly<Record<string, unknown>>
 const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '') || null
 const nameOf = (value: unknown) => trimmed(recordOf(value).name)
 
-function timeOf(value: unknown): number | null {
-  const time = typeof value === 'string' ? Date.parse(value) : Number.NaN
-  return Number.isNaN(time) ? null : time
-}
-
 export const isCrisisReason = (value: unknown) => oneOf(CRISIS_REASONS, value) !== null
 
 function normalizeCrisisSteps(raw: unknown): CrisisStep[] | null {
@@ -30,7 +25,7 @@ function normalizeCrisisSteps(raw: unknown): CrisisStep[] | null {
     const step = recordOf(value)
     const kind = oneOf(CRISIS_STEP_KINDS, step.kind)
     if (!kind) return []
-    const at = timeOf(step.at)
+    const at = timeOrNull(step.at)
     return kind === 'tried'
       ? [{ kind, at, name: trimmed(step.name), result: oneOf(CRISIS_STEP_RESULTS, step.result) ?? 'failed' }]
       : [{ kind, at }]
@@ -57,7 +52,7 @@ function peopleColumns(source: Source) {
   const steps = normalizeCrisisSteps(source.crisis_steps)
   return {
     answered_by_name: nameOf(source.answered_by),
-    called_back_at: timeOf(calledBack.at),
+    called_back_at: timeOrNull(calledBack.at),
     called_back_by_name: nameOf(calledBack.by),
     crisis_steps: steps?.length ? JSON.stringify(steps) : null,
   }
@@ -66,7 +61,7 @@ function peopleColumns(source: Source) {
 export function crisisHandledColumns(source: Source) {
   if (!('crisis_handled' in source)) return null
   const handled = recordOf(source.crisis_handled)
-  const at = timeOf(handled.handled_at)
+  const at = timeOrNull(handled.handled_at)
   return {
     crisis_handled_at: at,
     crisis_handled_by_name: at === null ? null : nameOf(handled.handled_by),
@@ -77,14 +72,14 @@ export function crisisHandledColumns(source: Source) {
 export function callDoneColumns(source: Source) {
   if (!('done' in source)) return null
   const done = recordOf(source.done)
-  const at = timeOf(done.done_at)
+  const at = timeOrNull(done.done_at)
   return { done_at: at, done_by_name: at === null ? null : nameOf(done.done_by) }
 }
 
 export function allowedColumns(source: Source) {
   if (!('allowed' in source)) return null
   const allowed = recordOf(source.allowed)
-  const at = timeOf(allowed.at)
+  const at = timeOrNull(allowed.at)
   return { allowed_at: at, allowed_by_name: at === null ? null : nameOf(allowed.by) }
 }
 

@@ -4,6 +4,7 @@ import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
 import { parseScreeningColumn } from '#shared/callScreening.ts'
 import { DAY_MS } from '#shared/day.ts'
+import { countOrNull } from '#shared/read.ts'
 
 import type { CallHistoryStore, LocalCallRow, Page, StoredCall } from './callHistoryStore.ts'
 import type { VoicemailsStore } from './voicemailsStore.ts'
@@ -21,11 +22,9 @@ export interface CallHistoryDeps {
 
 type PageOptions = { [Key in keyof Page]?: unknown }
 
-const wholeOr = (value: unknown, otherwise: number) =>
-  typeof value === 'number' && Number.isSafeInteger(value) && value >= 0 ? value : otherwise
 const pageOf = ({ limit, offset }: PageOptions = {}): Page => ({
-  limit: wholeOr(limit, 50),
-  offset: wholeOr(offset, 0),
+  limit: countOrNull(limit) ?? 50,
+  offset: countOrNull(offset) ?? 0,
 })
 
 function presentCall(row: StoredCall): Omit<CallHistoryRow, 'callback'> {

@@ -5,7 +5,7 @@ import { linePath } from '#main/core/api/lineAnswers.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
-import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { listOf, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
 
 import type { CallHistoryStore, StoredCall } from './callHistoryStore.ts'
 
@@ -46,7 +46,7 @@ export function createHistoryFetch({ request, calls, history, warn, ...deps }: H
         to_number: textOf(numbers.to_number),
         duration_s: numberOrNull(item.duration_s) ?? 0,
         outcome: textOrNull(item.outcome) ?? 'missed',
-        created_at: Date.parse(textOf(item.created_at)) || deps.now(),
+        created_at: timeOrNull(item.created_at) ?? deps.now(),
       })
       calls.setColumns(id, columns)
       if (item.recording_deleted === true) history.forgetRecording(id)

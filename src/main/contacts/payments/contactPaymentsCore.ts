@@ -15,7 +15,7 @@ import {
 } from '#shared/contactPayments.ts'
 import type { ContactPayload } from '#shared/contacts.ts'
 import { dayOf, isDay } from '#shared/day.ts'
-import { errorCodeIn, isRecordObject, recordOf } from '#shared/read.ts'
+import { booleanOrNull, errorCodeIn, isRecordObject, recordOf } from '#shared/read.ts'
 
 import {
   channelPrefBodies,
@@ -108,7 +108,7 @@ export function createContactPaymentsCore({ request, people, sub, log, now }: Co
     const needs1557 = recordOf(profile.flags).needs_1557
     const policy = isRecordObject(body.policy) ? body.policy : body
     return {
-      needs1557: typeof needs1557 === 'boolean' ? needs1557 : null,
+      needs1557: booleanOrNull(needs1557),
       missedVisitPolicyOn: policy.enabled === true && policy.held !== true,
     }
   }

@@ -1,4 +1,5 @@
 import { DAY_MS } from '#shared/day.ts'
+import { serviceErrorCode } from '#shared/diagnosticsFields.ts'
 
 const MAX_401S = 1000
 
@@ -10,14 +11,9 @@ export interface ApiHealth {
 let lastApiError: ApiHealth['lastApiError'] = null
 let unauthorizedAt: number[] = []
 
-/** Only codes in the service's own format are kept: anything else may contain user input. */
-function safeErrorCode(code: unknown): string | null {
-  return typeof code === 'string' && /^[A-Z][A-Z0-9_]{1,47}$/.test(code) ? code : null
-}
-
 export function recordApiResponse(status: number, code: unknown, now = Date.now()): void {
   if (!Number.isInteger(status) || status < 400) return
-  lastApiError = { at: now, status, code: safeErrorCode(code) }
+  lastApiError = { at: now, status, code: serviceErrorCode(code) }
   if (status === 401) unauthorizedAt = [...unauthorizedAt, now].slice(-MAX_401S)
 }
 

@@ -8,14 +8,14 @@ import { errorIn } from '#shared/read.ts'
 
 import { apiClient } from './apiClient.ts'
 import type { ApiResponse } from './makeClient.ts'
-import { offlineStamps, type OfflineLimitState, type Stamps, type StampWriter, timeOrNull } from './offlineStamps.ts'
+import { offlineStamps, type OfflineLimitState, type Stamps, type StampWriter, stampOrNull } from './offlineStamps.ts'
 
 const META_LAST_SERVER_OK = 'offline_last_server_ok_at'
 const META_HIGHEST_SEEN = 'offline_highest_seen_at'
 const OFFLINE_LIMIT_MESSAGE = 'Connect to the internet to see payments and email.'
 
 export function readStamps(meta: MetaStore): Stamps {
-  const stampAt = (key: string) => timeOrNull(Number(meta.get(key)))
+  const stampAt = (key: string) => stampOrNull(Number(meta.get(key)))
   return { lastServerOkAt: stampAt(META_LAST_SERVER_OK), highestSeenAt: stampAt(META_HIGHEST_SEEN) }
 }
 

@@ -19,19 +19,19 @@ export interface OfflineLimitState {
 }
 
 /** A finite, positive timestamp; anything else counts as missing. */
-export function timeOrNull(value: unknown): number | null {
+export function stampOrNull(value: unknown): number | null {
   return typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : null
 }
 
 /** A computer that was cut off for long, or whose clock was turned back, no longer shows payments. */
 export function offlineLimitState(stamps: Stamps, now: number, limitMs?: number): OfflineLimitState {
-  const okAt = timeOrNull(stamps.lastServerOkAt)
-  const limit = Math.min(timeOrNull(limitMs) ?? OFFLINE_LIMIT_MS, OFFLINE_LIMIT_MS)
-  if (!timeOrNull(now)) return { locked: true, reason: 'clock_back', hoursSinceCheck: null }
+  const okAt = stampOrNull(stamps.lastServerOkAt)
+  const limit = Math.min(stampOrNull(limitMs) ?? OFFLINE_LIMIT_MS, OFFLINE_LIMIT_MS)
+  if (!stampOrNull(now)) return { locked: true, reason: 'clock_back', hoursSinceCheck: null }
   if (!okAt) return { locked: true, reason: 'never_checked', hoursSinceCheck: null }
 
   const hoursSinceCheck = Math.max(0, Math.floor((now - okAt) / HOUR_MS))
-  const seenAt = timeOrNull(stamps.highestSeenAt) ?? okAt
+  const seenAt = stampOrNull(stamps.highestSeenAt) ?? okAt
   if (now < seenAt - CLOCK_BACK_TOLERANCE_MS) return { locked: true, reason: 'clock_back', hoursSinceCheck }
   if (now - okAt > limit) return { locked: true, reason: 'past_limit', hoursSinceCheck }
   return { locked: false, hoursSinceCheck }
@@ -55,7 +55,7 @@ export function createOfflineStamps() {
   }
 
   function noteClockSeen(now = Date.now()) {
-    if (!timeOrNull(now) || now <= (stamps.highestSeenAt ?? 0)) return
+    if (!stampOrNull(now) || now <= (stamps.highestSeenAt ?? 0)) return
     stamps.highestSeenAt = now
     write('seen', now)
   }
@@ -65,12 +65,12 @@ export function createOfflineStamps() {
       sink = writer
       // A success in this run is more reliable than the stored times.
       if (stamps.lastServerOkAt !== null) return
-      stamps.lastServerOkAt = timeOrNull(stored.lastServerOkAt)
-      const seenAt = timeOrNull(stored.highestSeenAt)
+      stamps.lastServerOkAt = stampOrNull(stored.lastServerOkAt)
+      const seenAt = stampOrNull(stored.highestSeenAt)
       if (seenAt && seenAt > (stamps.highestSeenAt ?? 0)) stamps.highestSeenAt = seenAt
     },
     noteServerOk: (now = Date.now()) => {
-      if (!timeOrNull(now)) return
+      if (!stampOrNull(now)) return
       const clockWasAhead = (stamps.highestSeenAt ?? 0) > now
       stamps.lastServerOkAt = now
       stamps.highestSeenAt = now

@@ -1,6 +1,6 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import type { ApproverDevice, WaitingFor } from '#shared/deviceLinks.ts'
-import { errorIn, isRecordObject, listOf, oneOf, recordOf, textOr, textOrNull } from '#shared/read.ts'
+import { booleanOrNull, errorIn, isRecordObject, listOf, oneOf, recordOf, textOr, textOrNull } from '#shared/read.ts'
 
 /** The keys that an approval hands over. */
 export type ApprovalScope = 'line' | 'practice'
@@ -23,11 +23,10 @@ export function approvalDetailFrom(data: unknown, ownDeviceId: string | null): L
   const body = recordOf(data)
   const places = [body, recordOf(body.link), recordOf(recordOf(body.error).details)]
   const member = (name: string) => places.find((place) => name in place)?.[name]
-  const memberCanApprove = member('member_can_approve')
   return {
     recoveryRequired: member('recovery_required') === true,
     approvers: approverDevicesFrom(member('approvers'), ownDeviceId),
-    memberCanApprove: typeof memberCanApprove === 'boolean' ? memberCanApprove : null,
+    memberCanApprove: booleanOrNull(member('member_can_approve')),
   }
 }
 

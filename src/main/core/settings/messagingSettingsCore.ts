@@ -2,7 +2,7 @@ import { holds } from '#main/core/api/holds.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { MessagingAnswer } from '#shared/ipcChannels/core.ts'
 import type { MessagingSettings, ReminderSettings } from '#shared/messagingSettings.ts'
-import { errorMessageIn, isRecordObject, listOf, recordOf, textOr, textOrNull } from '#shared/read.ts'
+import { booleanOrNull, errorMessageIn, isRecordObject, listOf, recordOf, textOr, textOrNull } from '#shared/read.ts'
 
 const NOT_SAVED = 'That couldn’t be saved. Try again.'
 const MAYBE_SAVED = 'Kivo can’t tell whether that was saved. Check it once you’re connected.'
@@ -95,8 +95,6 @@ function messagingFrom(raw: unknown): MessagingSettings | null {
   }
 }
 
-const flag = (value: unknown, otherwise: boolean) => (typeof value === 'boolean' ? value : otherwise)
-
 function remindersFrom(raw: unknown): ReminderSettings {
   const {
     enabled,
@@ -108,13 +106,13 @@ function remindersFrom(raw: unknown): ReminderSettings {
   } = recordOf(raw)
   const defaults = DEFAULT_REMINDERS
   return {
-    enabled: flag(enabled, defaults.enabled),
+    enabled: booleanOrNull(enabled) ?? defaults.enabled,
     hours_before: (Array.isArray(hours) ? listOf(hours) : defaults.hours_before).filter(
       (hour) => typeof hour === 'number',
     ),
     channels: {
-      sms: flag(recordOf(channels).sms, defaults.channels.sms),
-      email: flag(recordOf(channels).email, defaults.channels.email),
+      sms: booleanOrNull(recordOf(channels).sms) ?? defaults.channels.sms,
+      email: booleanOrNull(recordOf(channels).email) ?? defaults.channels.email,
     },
     sms_text: textOr(sms, defaults.sms_text),
     email_subject: textOr(subject, defaults.email_subject),

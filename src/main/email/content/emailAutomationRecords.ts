@@ -5,25 +5,30 @@ import {
   type BuiltinKey,
   type RecentSend,
 } from '#shared/emailAutomations.ts'
-import { isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOr, textsIn } from '#shared/read.ts'
-
-import { EMAIL_ID } from './templateRecords.ts'
+import {
+  booleanOrNull,
+  countOf,
+  isRecordObject,
+  listOf,
+  matching,
+  numberOrNull,
+  oneOf,
+  RECORD_ID,
+  recordOf,
+  textOr,
+  textsIn,
+} from '#shared/read.ts'
 
 const MAX_STOPS = 20
 const MAX_SENDS = 20
 const MAX_HOURS = 10
 
 const isCode = (value: unknown): value is string => typeof value === 'string' && /^[a-z_]{1,32}$/.test(value)
-const isId = (value: unknown): value is string => typeof value === 'string' && EMAIL_ID.test(value)
+const isId = (value: unknown): value is string => matching(value, RECORD_ID) !== null
 const codeOr = (value: unknown, otherwise: string) => (isCode(value) ? value : otherwise)
-const booleanOf = (value: unknown) => (typeof value === 'boolean' ? value : undefined)
+const booleanOf = (value: unknown) => booleanOrNull(value) ?? undefined
 const textUpTo = (value: unknown, length: number) =>
   typeof value === 'string' && value.length <= length ? value : undefined
-
-function countOf(value: unknown): number {
-  const number = numberOrNull(value) ?? 0
-  return number > 0 ? Math.floor(number) : 0
-}
 
 const hoursOf = (value: unknown) =>
   Array.isArray(value)

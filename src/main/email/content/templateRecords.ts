@@ -1,7 +1,5 @@
 import type { EmailTemplate, TemplateFields } from '#shared/emailTemplates.ts'
-import { isRecordObject, listOf, oneOf, recordOf, textOr, textsIn } from '#shared/read.ts'
-
-export const EMAIL_ID = /^[A-Za-z0-9_-]{1,128}$/
+import { isRecordObject, listOf, oneOf, RECORD_ID, recordOf, textOr, textsIn } from '#shared/read.ts'
 
 const recordOrNull = (value: unknown) => (isRecordObject(value) ? value : null)
 
@@ -9,7 +7,7 @@ export function templateOf(raw: unknown): EmailTemplate | null {
   const row = recordOf(raw)
   const { id, name, version } = row
   const sendsAs = oneOf(['regular', 'secure'], row.sends_as)
-  if (typeof id !== 'string' || !EMAIL_ID.test(id) || typeof name !== 'string' || !sendsAs) return null
+  if (typeof id !== 'string' || !RECORD_ID.test(id) || typeof name !== 'string' || !sendsAs) return null
   if (typeof version !== 'number' || !Number.isInteger(version) || version < 1) return null
   return {
     id,

@@ -13,7 +13,16 @@ import type {
   TeamSwitch,
   TeamSwitched,
 } from '#shared/emailSenders.ts'
-import { errorCodeIn, errorMessageIn, isRecordObject, oneOf, recordOf, textOr, textOrNull } from '#shared/read.ts'
+import {
+  errorCodeIn,
+  errorMessageIn,
+  isRecordObject,
+  oneOf,
+  RECORD_ID,
+  recordOf,
+  textOr,
+  textOrNull,
+} from '#shared/read.ts'
 
 export interface EmailSendersDeps {
   request: ApiRequest
@@ -33,8 +42,7 @@ function senderFrom(value: unknown): EmailSender | null {
   const row = recordOf(value)
   const kind = oneOf(['practice', 'personal'], row.kind)
   const { id, local_part, readers, no_reader } = row
-  if (typeof id !== 'string' || !/^[A-Za-z0-9_-]{1,128}$/.test(id) || !kind || typeof local_part !== 'string')
-    return null
+  if (typeof id !== 'string' || !RECORD_ID.test(id) || !kind || typeof local_part !== 'string') return null
   const text = (name: string) => textOr(row[name], null)
   return {
     id,

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
 import { orElse, rejecting } from '#main/email/orElse.ts'
-import type { HandlersOf } from '#main/ipc/handlers.ts'
+import { recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import { emailKeysStatusView } from '#main/keys/addresses/addressKeyManagerCore.ts'
 import { addressKeys } from '#main/keys/addresses/addressKeysService.ts'
 import { DOMAIN_ID_PATTERN } from '#shared/emailDomains.ts'
@@ -10,7 +10,6 @@ import type { emailKeys } from '#shared/ipcChannels/keys.ts'
 
 const service = async () => (await import('./emailSendersService.ts')).emailSenders
 
-const id = z.string().regex(/^[A-Za-z0-9_-]{1,128}$/)
 const memberSub = z.string().regex(/^[^/\s]{1,200}$/)
 const displayName = z.string().regex(/^[^\p{Cc}\u2028\u2029]{1,200}$/u)
 
@@ -23,20 +22,20 @@ const emailSenderSaveSchema = z.discriminatedUnion('op', [
     kind: z.enum(['practice', 'personal']),
     owner_sub: memberSub.optional(),
   }),
-  z.strictObject({ op: z.literal('rename'), sender_id: id, display_name: displayName }),
-  z.strictObject({ op: z.literal('signature'), sender_id: id, signature: z.string().max(4000).nullable() }),
-  z.strictObject({ op: z.literal('remove'), sender_id: id }),
+  z.strictObject({ op: z.literal('rename'), sender_id: recordId, display_name: displayName }),
+  z.strictObject({ op: z.literal('signature'), sender_id: recordId, signature: z.string().max(4000).nullable() }),
+  z.strictObject({ op: z.literal('remove'), sender_id: recordId }),
 ])
 
 const emailReadersSchema = z.discriminatedUnion('op', [
   z.strictObject({
     op: z.literal('set'),
-    sender_id: id,
+    sender_id: recordId,
     readers: z.array(memberSub).max(50),
     added: z.array(memberSub).max(50),
     confirm_all: z.literal(true).optional(),
   }),
-  z.strictObject({ op: z.literal('remove'), sender_id: id, sub: memberSub }),
+  z.strictObject({ op: z.literal('remove'), sender_id: recordId, sub: memberSub }),
 ])
 
 const emailTeamSwitchSchema = z.strictObject({
@@ -45,7 +44,7 @@ const emailTeamSwitchSchema = z.strictObject({
 })
 
 const emailAddressOpenSchema = z.strictObject({
-  scopeKeyId: id,
+  scopeKeyId: recordId,
   keyVersion: z.int().min(1).max(1_000_000),
   ciphertextB64: z.string().min(16).max(14_500_000),
 })

@@ -10,7 +10,7 @@ import {
   type EmailUsage,
 } from '#shared/emailSettings.ts'
 import { webLink } from '#shared/links.ts'
-import { isRecordObject, oneOf, recordOf, textOf } from '#shared/read.ts'
+import { booleanOrNull, countOrNull, isRecordObject, matching, oneOf, recordOf, textOf } from '#shared/read.ts'
 
 const ADDRESS = /^(?=[^@]{1,64}@)[a-z0-9](?:[a-z0-9._-]*[a-z0-9])?@[a-z0-9.-]{3,253}$/
 const SUGGESTION = /^(?=.{3,32}$)[a-z0-9]+(?:[.-][a-z0-9]+)*$/
@@ -19,12 +19,7 @@ const SHOWN_NAME = /^[^\p{Cc}\u2028\u2029]{1,200}$/u
 const VERSION = /^[A-Za-z0-9.-]{1,16}$/
 const URL_MAX = 500
 
-const matching = (pattern: RegExp, value: unknown) => (typeof value === 'string' && pattern.test(value) ? value : null)
-
-const countOf = (value: unknown) =>
-  typeof value === 'number' && Number.isInteger(value) && value >= 0 && value <= 1_000_000_000 ? value : null
-
-const addressOf = (value: unknown): string | null => matching(ADDRESS, textOf(value).toLowerCase())
+const addressOf = (value: unknown): string | null => matching(textOf(value).toLowerCase(), ADDRESS)
 
 function statusOf(value: unknown): EmailDomainSummary['status'] | null {
   const beingChecked = oneOf(['claimed', 'bound', 'checking'], value)
@@ -33,11 +28,11 @@ function statusOf(value: unknown): EmailDomainSummary['status'] | null {
 
 export function domainFrom(value: unknown): EmailDomainSummary | null {
   const row = recordOf(value)
-  const id = matching(DOMAIN_ID_PATTERN, row.id)
-  const name = matching(DOMAIN, (textOf(row.name) || textOf(row.domain)).toLowerCase())
+  const id = matching(row.id, DOMAIN_ID_PATTERN)
+  const name = matching((textOf(row.name) || textOf(row.domain)).toLowerCase(), DOMAIN)
   const status = statusOf(row.status)
   if (!id || !name || !status) return null
-  const [found, total] = [countOf(row.found), countOf(row.total)]
+  const [found, total] = [countOrNull(row.found), countOrNull(row.total)]
   const counted = found !== null && total !== null && total > 0 && found <= total
   return {
     id,
@@ -46,41 +41,41 @@ export function domainFrom(value: unknown): EmailDomainSummary | null {
     found: counted ? found : null,
     total: counted ? total : null,
     missing: oneOf(EMAIL_DOMAIN_SETTINGS, row.missing),
-    checked_at: matching(DATE, row.checked_at),
+    checked_at: matching(row.checked_at, DATE),
   }
 }
 
 export function settingsFrom(value: unknown): EmailSettings | null {
   if (!isRecordObject(value)) return null
-  const perDay = countOf(recordOf(value.trust_limits).emails_per_day)
+  const perDay = countOrNull(recordOf(value.trust_limits).emails_per_day)
   return {
     status: oneOf(EMAIL_STATUSES, value.status) ?? 'not_set_up',
     address: addressOf(value.address),
-    from_name: matching(SHOWN_NAME, value.from_name),
+    from_name: matching(value.from_name, SHOWN_NAME),
     team_regular_allowed: value.team_regular_allowed === true,
     // Without a clear word, nothing is said to be going out.
     sending_paused: value.sending_paused !== false,
     trust_limits: perDay === null ? null : { emails_per_day: perDay },
     domain: domainFrom(value.domain),
-    suggested_local_part: matching(SUGGESTION, value.suggested_local_part),
-    terms_current: typeof value.terms_current === 'boolean' ? value.terms_current : null,
+    suggested_local_part: matching(value.suggested_local_part, SUGGESTION),
+    terms_current: booleanOrNull(value.terms_current),
   }
 }
 
 export function usageFrom(value: unknown): EmailUsage | null {
   const row = recordOf(value)
   const [sent, period_start, period_end] = [
-    countOf(row.sent),
-    matching(DATE, row.period_start),
-    matching(DATE, row.period_end),
+    countOrNull(row.sent),
+    matching(row.period_start, DATE),
+    matching(row.period_end, DATE),
   ]
   if (sent === null || !period_start || !period_end) return null
   return {
     period_start,
     period_end,
     sent,
-    didnt_arrive: countOf(row.didnt_arrive),
-    marked_spam: countOf(row.marked_spam),
+    didnt_arrive: countOrNull(row.didnt_arrive),
+    marked_spam: countOrNull(row.marked_spam),
   }
 }
 
@@ -90,7 +85,7 @@ function pageOf(value: unknown): string | null {
 
 export function termsFrom(value: unknown): EmailTerms | null {
   const row = recordOf(value)
-  const [terms_version, aup_version] = [matching(VERSION, row.terms_version), matching(VERSION, row.aup_version)]
+  const [terms_version, aup_version] = [matching(row.terms_version, VERSION), matching(row.aup_version, VERSION)]
   const [terms_url, aup_url] = [pageOf(row.terms_url), pageOf(row.aup_url)]
   if (!terms_version || !aup_version || !terms_url || !aup_url) return null
   return { terms_version, aup_version, terms_url, aup_url, accepted: row.accepted === true }

@@ -3,6 +3,7 @@ import {
   idOf,
   isRecordObject,
   listOf,
+  nonBlankOrNull,
   numberOrNull,
   oneOf,
   recordOf,
@@ -11,8 +12,6 @@ import {
   textOrNull,
   textsIn,
 } from '#shared/read.ts'
-
-const text = (value: unknown) => (typeof value === 'string' && value.trim() ? value : null)
 
 const flag = (value: unknown, otherwise: boolean) =>
   value === true || value === 1 || value === '1'
@@ -39,36 +38,36 @@ function hostedUrlFor(formsUrl: string, practiceSlug: string | null, formSlug: s
 
 function normalizeFormRow(value: unknown, formsUrl: string, practiceSlug: string | null): FormRow | null {
   const row = recordOf(value)
-  const form_id = text(row.form_id) ?? text(row.id)
+  const form_id = nonBlankOrNull(row.form_id) ?? nonBlankOrNull(row.id)
   if (!form_id) return null
   const settings = recordOf(row.settings)
   const hosted_page_enabled = flag(row.hosted_page_enabled, true)
   const version = Math.floor(Number(idOf(row.template_version)))
   return {
     form_id,
-    name: text(row.name) ?? text(row.public_title) ?? 'Untitled form',
-    public_title: text(row.public_title),
-    public_description: text(row.public_description),
+    name: nonBlankOrNull(row.name) ?? nonBlankOrNull(row.public_title) ?? 'Untitled form',
+    public_title: nonBlankOrNull(row.public_title),
+    public_description: nonBlankOrNull(row.public_description),
     mode: row.mode === 'secure_intake' ? 'secure_intake' : 'contact',
     is_enabled: flag(row.is_enabled, false),
-    form_slug: text(row.form_slug),
+    form_slug: nonBlankOrNull(row.form_slug),
     hosted_url: hosted_page_enabled
-      ? hostedUrlFor(formsUrl, practiceSlug ?? text(row.practice_slug), text(row.form_slug))
+      ? hostedUrlFor(formsUrl, practiceSlug ?? nonBlankOrNull(row.practice_slug), nonBlankOrNull(row.form_slug))
       : null,
     hosted_page_enabled,
     embed_enabled: flag(row.embed_enabled, true),
     show_practice_branding: flag(row.show_practice_branding, true),
     show_hipaa_badge: flag(row.show_hipaa_badge, true),
     show_hosted_header: flag(row.show_hosted_header, true),
-    hosted_header_text: text(row.hosted_header_text),
+    hosted_header_text: nonBlankOrNull(row.hosted_header_text),
     allowed_origins: textsIn(settings.allowed_origins),
     recipient_mode: settings.recipient_mode === 'all' ? 'all' : 'selected',
     recipients: listOf(settings.recipients)
       .map(recordOf)
       .map((one) => ({
         id: idOf(one.recipient_id) ?? '',
-        name: text(one.display_name),
-        email: text(one.email),
+        name: nonBlankOrNull(one.display_name),
+        email: nonBlankOrNull(one.email),
         active: one.is_active !== false,
       }))
       .filter(({ id }) => id),
@@ -77,9 +76,9 @@ function normalizeFormRow(value: unknown, formsUrl: string, practiceSlug: string
     submissions_this_month: numberOrNull(row.submissions_this_month),
     packet_count: numberOrNull(row.packet_count) ?? 0,
     embed_key_active: row.embed_key_active === true,
-    source: text(row.source),
+    source: nonBlankOrNull(row.source),
     template_kind: oneOf(['standard', 'custom'], row.template_kind),
-    template_id: text(row.template_id),
+    template_id: nonBlankOrNull(row.template_id),
     template_version: version >= 1 ? numberOrNull(version) : null,
     updated_at: serviceTime(row.updated_at),
     new_client_inquiry:
@@ -91,10 +90,10 @@ function normalizeFormRow(value: unknown, formsUrl: string, practiceSlug: string
 export function formListFromApi(body: unknown, formsUrl: string): FormList {
   const { data, forms, practice_slug } = recordOf(body)
   const rows = listOf(Array.isArray(data) ? data : forms)
-    .flatMap((row) => normalizeFormRow(row, formsUrl, text(practice_slug)) ?? [])
+    .flatMap((row) => normalizeFormRow(row, formsUrl, nonBlankOrNull(practice_slug)) ?? [])
     .filter(({ source }) => source !== 'kivo_line')
     .sort((one, other) => textOf(other.updated_at).localeCompare(textOf(one.updated_at)))
-  return { forms: rows, practice_slug: text(practice_slug) }
+  return { forms: rows, practice_slug: nonBlankOrNull(practice_slug) }
 }
 
 export function formConfigFromApi(body: unknown): FormConfig {

@@ -1,5 +1,5 @@
 // Anybody can send a submission, so nothing here trusts its shape, depth or keys.
-import { isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
 
 /** Real answers nest five levels at most. Far deeper ones would overflow the stack of whatever reads them. */
 const MAX_DEPTH = 32
@@ -53,7 +53,7 @@ export function envelopeFromApi(value: unknown): InboxEnvelope | null {
     envelope_id,
     ciphertext_b64,
     key_version: numberOrNull(key_version),
-    created_at: numberOrNull(Date.parse(textOf(created_at))),
+    created_at: timeOrNull(created_at),
     meta: meta && fitsDepth(meta) ? meta : null,
   }
 }

@@ -2,12 +2,10 @@ import { timeOf } from '#main/forms/sent/sentRecords.ts'
 import { DAY_MS } from '#shared/day.ts'
 import { CONTROL_TYPES } from '#shared/formspec/elementTypes.ts'
 import type { Packet, PacketFormOption, PacketItem, PacketPatch, PacketStats } from '#shared/packets.ts'
-import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { listOf, nonBlankOrNull, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 const INPUT_TYPES = new Set([...CONTROL_TYPES, 'scheduling'])
 const LOOK_FLAGS = ['show_practice_branding', 'show_kivo_branding', 'show_hosted_header']
-
-const unlessBlank = (value: unknown) => (textOf(value).trim() ? textOf(value) : null)
 
 function placeOf(given: unknown, position: number): number {
   return Math.trunc(numberOrNull(typeof given === 'string' ? Number(given) : given) ?? position)
@@ -23,8 +21,8 @@ export function normalizeItems(value: unknown): PacketItem[] {
       form_id,
       required: entry.required !== false,
       order_index: placeOf(entry.order_index ?? entry.order, position),
-      title_override: unlessBlank(entry.title_override),
-      description_override: unlessBlank(entry.description_override),
+      title_override: nonBlankOrNull(entry.title_override),
+      description_override: nonBlankOrNull(entry.description_override),
     })
   }
   return [...items.values()]
@@ -37,10 +35,10 @@ export function normalizePacket(value: unknown): Packet {
   return {
     bundle_id: textOf(row.bundle_id ?? row.id),
     name: textOrNull(row.name) ?? textOrNull(row.title) ?? 'Untitled packet',
-    description: unlessBlank(row.description),
-    slug: unlessBlank(row.slug) ?? unlessBlank(row.bundle_slug),
+    description: nonBlankOrNull(row.description),
+    slug: nonBlankOrNull(row.slug) ?? nonBlankOrNull(row.bundle_slug),
     enabled: row.enabled === true,
-    hosted_url: unlessBlank(row.hosted_url),
+    hosted_url: nonBlankOrNull(row.hosted_url),
     items: normalizeItems(row.items),
     items_loaded: true,
     updated_at: timeOf(row.updated_at) || null,

@@ -1,4 +1,4 @@
-import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { booleanOrNull, listOf, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
 
 /** One item of a line's feed. Client data is sealed to the line's key; ids, times and statuses are not. */
 export interface LineEnvelope {
@@ -31,19 +31,19 @@ export function envelopeFromApi(value: unknown, lineId: string, now: number): Li
   const id = textOrNull(row.envelope_id)
   if (!id) return null
   const meta = recordOf(row.meta)
-  const createdAt = Date.parse(textOf(row.created_at))
+  const createdAt = timeOrNull(row.created_at)
   return {
     envelope_id: id,
     line_id: textOrNull(row.line_id) ?? lineId,
     type: textOf(row.type),
     ciphertext_b64: textOrNull(row.ciphertext_b64),
     key_version: numberOrNull(row.key_version),
-    created_at: Number.isFinite(createdAt) ? createdAt : now,
-    dated: Number.isFinite(createdAt),
+    created_at: createdAt ?? now,
+    dated: createdAt !== null,
     meta,
     contact_sealed_b64: textOrNull(row.contact_sealed_b64),
     screening_sealed_b64: textOrNull(row.screening_sealed_b64),
-    screening_caller_left: typeof row.screening_caller_left === 'boolean' ? row.screening_caller_left : null,
+    screening_caller_left: booleanOrNull(row.screening_caller_left),
     call_id: textOrNull(row.call_id),
     duration_s: numberOrNull(row.duration_s),
     audio_b64: textOrNull(row.audio_b64),

@@ -1,4 +1,4 @@
-import { listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { listOf, matching, RECORD_ID, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 
 /** One frame of the realtime socket. It names what changed; every field is untrusted. */
@@ -20,8 +20,6 @@ export function idIn(value: unknown): string | null {
   const text = textOrNull(value)
   return text && text.length <= 256 ? text : null
 }
-
-const matching = (value: unknown, pattern: RegExp) => (typeof value === 'string' && pattern.test(value) ? value : null)
 
 /** The number that a colleague dialled: with its country code and separators it is still 911. */
 export function alertCodeOf(value: unknown): '911' | '933' | null {
@@ -105,14 +103,14 @@ function waitlistEvent({ event, slot_start }: SignalMessage, lineId: string | nu
 
 export function paymentsChangeOf(message: SignalMessage): { requestId: string; status: string | null } | null {
   const named = typeof message.request_id === 'string' ? message.request_id : message.payment_request_id
-  const requestId = matching(named, /^[\w-]{1,128}$/)
+  const requestId = matching(named, RECORD_ID)
   return requestId ? { requestId, status: matching(message.status, /^[a-z_]{1,32}$/) } : null
 }
 
 export function faxChangeOf({ fax_id, status }: SignalMessage, kind: 'fax' | 'fax_contact') {
   return {
     kind,
-    faxId: matching(fax_id, /^[\w-]{1,128}$/),
+    faxId: matching(fax_id, RECORD_ID),
     status: typeof status === 'string' ? status.slice(0, 32) : null,
   }
 }

@@ -10,7 +10,7 @@ import {
   type QuietHours,
   type SkippedCounts,
 } from '#shared/bulkTexts.ts'
-import { listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
+import { booleanOrNull, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
 
 const DEFAULT_DAILY_LIMIT = 2000
 
@@ -47,7 +47,7 @@ export function toPreview(value: unknown): BulkTextPreview {
     quiet_hours_exception: row.quiet_hours_exception === true || recordOf(row.quiet_hours_exception).applies === true,
     group_ready: ['sample', 'would_cancel', 'quiet_hours_exception'].some((key) => key in row),
     placeholders: Array.isArray(row.placeholders) ? textsIn(row.placeholders) : null,
-    cancel_allowed: typeof row.cancel_allowed === 'boolean' ? row.cancel_allowed : null,
+    cancel_allowed: booleanOrNull(row.cancel_allowed),
     cancel_without_text: count(row.cancel_without_text),
   }
 }

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-import { idOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { idOf, numberOrNull, oneOf, RECORD_ID, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import {
   SECURE_CHAT_IMAGE_MAX_BYTES,
   SECURE_CHAT_STATUSES,
@@ -23,7 +23,7 @@ export const maskPhone = (phone: string): string => (phone.length < 4 ? '***' : 
 
 const edge = z.int().min(1).max(SECURE_CHAT_IMAGE_MAX_EDGE)
 const receivedImage = z.object({
-  blob_id: z.string().regex(/^[\w-]{1,128}$/),
+  blob_id: z.string().regex(RECORD_ID),
   mime: z.enum(['image/jpeg', 'image/png']),
   size: z.int().min(1).max(SECURE_CHAT_IMAGE_MAX_BYTES),
   width: edge,

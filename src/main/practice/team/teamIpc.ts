@@ -2,7 +2,7 @@ import { z } from 'zod'
 
 import { checkedByFirstIssue, memberId, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { team } from '#shared/ipcChannels/practice.ts'
-import { textsIn } from '#shared/read.ts'
+import { RECORD_ID, textsIn } from '#shared/read.ts'
 import { isEmailAddress, TEAM_ROLES } from '#shared/team.ts'
 
 const service = async () => (await import('./teamService.ts')).teamService
@@ -11,7 +11,7 @@ const role = z.enum(TEAM_ROLES, 'Choose Admin, Provider or Front desk')
 const email = z.string('Enter a valid email').trim().refine(isEmailAddress, 'Enter a valid email')
 const successors = z
   .array(
-    z.object({ sender_id: z.string('Invalid id').regex(/^[\w-]{1,128}$/, 'Invalid id'), successor_sub: memberId }),
+    z.object({ sender_id: z.string('Invalid id').regex(RECORD_ID, 'Invalid id'), successor_sub: memberId }),
     'Choose who gets each address',
   )
   .min(1, 'Choose who gets each address')

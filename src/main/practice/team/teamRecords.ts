@@ -1,4 +1,4 @@
-import { listOf, oneOf, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
+import { listOf, oneOf, RECORD_ID, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
 import type { DeviceRemoval, MemberDevice, PersonalAddress, TeamInvite, TeamMember } from '#shared/team.ts'
 
 const roleOf = (value: unknown): string => textOf(value).toLowerCase() || 'member'
@@ -40,7 +40,7 @@ export const invitesFrom = (body: unknown): TeamInvite[] =>
 export const addressesFrom = (body: unknown): PersonalAddress[] =>
   sound(recordOf(body).addresses, (row) => {
     const [id, localPart] = [textOf(row.sender_id), textOrNull(row.local_part)]
-    if (!/^[\w-]{1,128}$/.test(id) || !localPart) return null
+    if (!RECORD_ID.test(id) || !localPart) return null
     return {
       sender_id: id,
       local_part: localPart,

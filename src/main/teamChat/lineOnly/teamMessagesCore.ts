@@ -2,8 +2,7 @@ import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
-import { timeOf } from '#main/teamChat/teamChatRecords.ts'
-import { errorMessageIn, numberOrNull, recordOf, textOf, textOr, textOrNull } from '#shared/read.ts'
+import { errorMessageIn, numberOrNull, recordOf, textOf, textOr, textOrNull, timeOrNull } from '#shared/read.ts'
 import type { DmContact, LineChannel, TeamMessageQuery, TeamMessageRecord } from '#shared/teamMessages.ts'
 
 import type { ChannelRow, TeamMessagesStore } from './teamMessagesStore.ts'
@@ -44,7 +43,7 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
       line_id: textOrNull(line_id),
       visibility: textOrNull(visibility) ?? 'general',
       created_by: textOrNull(created_by),
-      created_at: timeOf(created_at, now()),
+      created_at: timeOrNull(created_at) ?? now(),
     }
   }
 
@@ -108,7 +107,7 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
       sender_id: textOf(payload.sender_id),
       sender_name: textOf(payload.sender_name),
       body_enc,
-      created_at: timeOf(item.created_at, numberOrNull(payload.ts) ?? now()),
+      created_at: timeOrNull(item.created_at) ?? numberOrNull(payload.ts) ?? now(),
       channel_id: textOrNull(item.channel_id) ?? textOrNull(payload.channel_id),
       recipient_id: textOrNull(item.recipient_id) ?? textOrNull(payload.recipient_id),
     })
