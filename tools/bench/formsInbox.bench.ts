@@ -91,12 +91,13 @@ const exporting = () =>
       inbox,
       practiceTimeZone: async () => null,
       htmlToPdf: async (html) => Buffer.from(html),
-      saveAs: async ({ name, bytes }) => {
-        if (bytes.length < FILE_BYTES) return { error: 'FILE_MISSING' }
-        await writePrivateFile(join(folder, name), bytes)
-        return { path: name }
-      },
-      epochGuard: () => () => true,
+      startSaving:
+        () =>
+        async ({ name, bytes }) => {
+          if (bytes.length < FILE_BYTES) return { error: 'FILE_MISSING' }
+          await writePrivateFile(join(folder, name), bytes)
+          return { path: name }
+        },
       now: Date.now,
     })
 

@@ -1,6 +1,6 @@
 import { bodyOrThrow, byStatus } from '#main/core/api/bodyOrThrow.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
-import { requireSession } from '#main/core/session/requireSession.ts'
+import { requireSession } from '#main/core/session/currentSession.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import type { HandlersOf } from '#main/ipc/handlers.ts'
 import type { Areas } from '#shared/ipcChannels/index.ts'

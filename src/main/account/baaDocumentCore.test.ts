@@ -5,8 +5,7 @@ import { join } from 'node:path'
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
-import type { Download } from '#main/core/api/apiDownload.ts'
-import type { HttpAnswer } from '#main/core/api/httpRequest.ts'
+import type { FileAnswer } from '#main/core/signedInDownload.ts'
 
 import { createBaaDocument } from './baaDocumentCore.ts'
 
@@ -22,16 +21,16 @@ beforeEach(async () => {
 })
 afterEach(() => rm(parent, { recursive: true }))
 
-function play(answer: Partial<HttpAnswer>, { token = 'token' as string | null, sameSession = true } = {}) {
-  const download = vi.fn<(path: string, download: Download) => Promise<HttpAnswer>>(async () => ({
+function play(answer: Partial<FileAnswer>, { sameSession = true } = {}) {
+  const download = vi.fn<(path: string, accept: string) => Promise<FileAnswer>>(async () => ({
     status: 200,
     headers: pdf,
     bytes,
+    data: null,
     ...answer,
   }))
   const open = vi.fn<(path: string) => Promise<void>>(async () => {})
   const openBaaDocument = createBaaDocument({
-    token: async () => token,
     download,
     folder: () => folder,
     epochGuard: () => () => sameSession,
@@ -45,10 +44,7 @@ function play(answer: Partial<HttpAnswer>, { token = 'token' as string | null, s
 test('only the most recently opened agreement is kept, in a private folder', async () => {
   const first = play({ headers: { ...pdf, 'x-kivo-baa-version': '2/1' } })
   await first.openBaaDocument(' 2 1 ')
-  expect(first.download).toHaveBeenCalledWith('/legal/baa/document?version=2%201', {
-    token: 'token',
-    accept: 'application/pdf',
-  })
+  expect(first.download).toHaveBeenCalledWith('/legal/baa/document?version=2%201', 'application/pdf')
   expect(await readdir(folder)).toEqual(['Kivo-BAA-vcurrent.pdf'])
 
   const { openBaaDocument, open } = play({ headers: { ...pdf, 'x-kivo-baa-version': '2.1' } })
@@ -59,12 +55,17 @@ test('only the most recently opened agreement is kept, in a private folder', asy
   expect([(await stat(folder)).mode & 0o777, (await stat(file)).mode & 0o777]).toEqual([0o700, 0o600])
 })
 
-const refusal = Buffer.from('{"error":{"message":"There is no agreement yet."}}')
+const refusal = { error: { message: 'There is no agreement yet.' } }
 
 test.each([
-  { why: 'nobody is signed in', answer: {}, who: { token: null }, says: 'Sign in to read the agreement.' },
+  {
+    why: 'nobody is signed in',
+    answer: { status: 401, data: { error: { code: 'NO_SESSION' } } },
+    says: 'Sign in to read the agreement.',
+  },
   { why: 'the session ended meanwhile', answer: {}, who: { sameSession: false }, says: 'Sign in to read' },
-  { why: 'the service refuses', answer: { status: 404, bytes: refusal }, says: 'There is no agreement yet.' },
+  { why: 'the service refuses', answer: { status: 404, data: refusal }, says: 'There is no agreement yet.' },
+  { why: 'the connection breaks', answer: { status: 0 }, says: 'Check your connection' },
   { why: 'the service is down', answer: { status: 502 }, says: 'Couldn’t open the agreement (HTTP 502).' },
   { why: 'it is no PDF', answer: { headers: { ...pdf, 'content-type': 'text/html' } }, says: 'didn’t send a PDF' },
   { why: 'it was changed', answer: { bytes: Buffer.from('%PDF-1.7 other') }, says: 'failed its integrity check' },

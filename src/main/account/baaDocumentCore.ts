@@ -2,17 +2,16 @@ import { createHash } from 'node:crypto'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 
-import type { Download } from '#main/core/api/apiDownload.ts'
-import type { HttpAnswer } from '#main/core/api/httpRequest.ts'
+import { succeeded } from '#main/core/api/succeeded.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
+import { isPdf, type FileAnswer, type signedInDownload } from '#main/core/signedInDownload.ts'
 import { removePrivateFile } from '#main/core/writePrivateFile.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { errorCodeIn, errorMessageIn } from '#shared/read.ts'
 
 const SIGN_IN = 'Sign in to read the agreement.'
 
 export interface BaaDocumentDeps {
-  token: () => Promise<string | null>
-  download: (path: string, download: Download) => Promise<HttpAnswer>
+  download: typeof signedInDownload
   /** Removed at sign-out. */
   folder: () => string
   epochGuard: () => () => boolean
@@ -23,13 +22,12 @@ export interface BaaDocumentDeps {
 }
 
 /** The practice's Business Associate Agreement (BAA), as the service signed it. */
-export function createBaaDocument({ token, download, folder, epochGuard, open, info, warn }: BaaDocumentDeps) {
+export function createBaaDocument({ download, folder, epochGuard, open, info, warn }: BaaDocumentDeps) {
   async function fetchBaa(version: string | null) {
-    const signedInAs = await token()
-    if (!signedInAs) throw new Error(SIGN_IN)
     const wanted = version?.trim()
     const path = `/legal/baa/document${wanted ? `?version=${encodeURIComponent(wanted)}` : ''}`
-    const answer = await download(path, { token: signedInAs, accept: 'application/pdf' })
+    const answer = await download(path, 'application/pdf')
+    if (errorCodeIn(answer.data) === 'NO_SESSION') throw new Error(SIGN_IN)
     checkPdf(answer)
     const named = answer.headers['x-kivo-baa-version']
     return {
@@ -59,20 +57,12 @@ export function createBaaDocument({ token, download, folder, epochGuard, open, i
 }
 
 /** Nothing is written before the document is known to be the one that the service holds. */
-function checkPdf({ status, headers, bytes }: HttpAnswer): void {
-  if (status < 200 || status >= 300)
-    throw new Error(serviceMessage(bytes) ?? `Couldn’t open the agreement (HTTP ${status}).`)
-  if (!headers['content-type']?.toLowerCase().startsWith('application/pdf'))
-    throw new Error('Couldn’t open the agreement: the server didn’t send a PDF.')
+function checkPdf(answer: FileAnswer): void {
+  const { status, headers, bytes, data } = answer
+  if (status === 0) throw new Error('Couldn’t open the agreement. Check your connection and try again.')
+  if (!succeeded(answer)) throw new Error(errorMessageIn(data) ?? `Couldn’t open the agreement (HTTP ${status}).`)
+  if (!isPdf(answer)) throw new Error('Couldn’t open the agreement: the server didn’t send a PDF.')
   const digest = createHash('sha256').update(bytes).digest('hex')
   if (String(headers['x-kivo-baa-sha256']).toLowerCase() !== digest)
     throw new Error('Couldn’t open the agreement: it failed its integrity check.')
-}
-
-function serviceMessage(bytes: Buffer): string | null {
-  try {
-    return textOrNull(recordOf(recordOf(JSON.parse(bytes.toString('utf8'))).error).message)
-  } catch {
-    return null
-  }
 }

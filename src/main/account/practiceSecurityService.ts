@@ -1,4 +1,4 @@
-import { requireSession } from '#main/core/session/requireSession.ts'
+import { requireSession } from '#main/core/session/currentSession.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 
 import { createPracticeSecurity } from './practiceSecurityCore.ts'

@@ -2,7 +2,7 @@ import { z } from 'zod'
 
 import { getDb } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
-import { requireSession } from '#main/core/session/requireSession.ts'
+import { requireSession } from '#main/core/session/currentSession.ts'
 import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
 import { E164_RE } from '#shared/contactPayments.ts'
 import { isDay } from '#shared/day.ts'

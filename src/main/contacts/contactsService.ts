@@ -6,18 +6,12 @@ import { attempt } from '#main/core/async/attempt.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
-import {
-  contactEvents,
-  contactNameFor,
-  getActiveSession,
-  reconcileContacts,
-  syncTeamChat,
-} from '#main/core/lateBound.ts'
+import { contactEvents, contactNameFor, reconcileContacts, syncTeamChat } from '#main/core/lateBound.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { decryptField, encryptField } from '#main/core/secrets/fieldEncryption.ts'
-import { tokenSub } from '#main/core/session/sessionClaims.ts'
+import { currentSub } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { createSignedInRequest, signedInRequest } from '#main/core/signedInRequest.ts'
 import { practiceKeys } from '#main/keys/keysService.ts'
@@ -62,7 +56,7 @@ export const peopleApi = createPeopleApi({
   practiceScope,
   people,
   keyState: () => practiceKeys.status().state,
-  mySub: async () => tokenSub((await getActiveSession.run())?.token),
+  mySub: currentSub,
   afterEdit: async (before, after) =>
     (await import('./payments/contactPaymentsService.ts')).contactPayments.afterEdit(before, after),
   now,

@@ -1,16 +1,15 @@
 import { keepTrying } from '#main/core/async/keepTrying.ts'
 import { oneRun } from '#main/core/async/oneRun.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
-import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { decryptField, encryptField, ensureDbMasterKey } from '#main/core/secrets/fieldEncryption.ts'
+import { currentPracticeId } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest, type ApiRequest } from '#main/core/signedInRequest.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { practiceKeys } from '#main/keys/keysService.ts'
 import { notifyRenderer } from '#main/lines/signal/screenEvents.ts'
-import { practiceOrNull } from '#shared/session.ts'
 
 import { createDeletionNotes } from './deletionNotes.ts'
 import { createMoveFaxes } from './moveFaxes.ts'
@@ -42,7 +41,7 @@ function makeStore() {
       meta,
       fields: { encryptField, decryptField },
       deletions: deletionNotes,
-      practiceId: async () => practiceOrNull((await getActiveSession.run())?.practiceId),
+      practiceId: currentPracticeId,
       isCurrent,
       warn: logger.warn,
     }),

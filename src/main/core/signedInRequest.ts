@@ -5,7 +5,7 @@ import { AnswerLostError, NotSentError } from './api/httpRequest.ts'
 import { isLegalAnswer } from './api/legalHold.ts'
 import type { ApiClient, ApiResponse, CallOptions } from './api/makeClient.ts'
 import { succeeded } from './api/succeeded.ts'
-import { getActiveSession } from './lateBound.ts'
+import { currentToken } from './session/currentSession.ts'
 
 /**
  * What is known of the work that was asked for.
@@ -42,7 +42,7 @@ export interface SignedInRequestDeps {
 export function createSignedInRequest({ client, token }: SignedInRequestDeps): ApiRequest {
   return async (path, { refusals = [], usable = () => true, ...call } = {}) => {
     const signedInAs = await token().catch(() => null)
-    if (!signedInAs) return withoutAnswer(401, 'refused', 'NO_SESSION', 'No active session')
+    if (!signedInAs) return NO_SESSION_ANSWER
     try {
       const answer = await client(path, { ...call, token: signedInAs })
       return { ...answer, outcome: outcomeOf(answer, refusals, usable) }
@@ -60,6 +60,7 @@ function withoutAnswer(status: number, outcome: Outcome, code: string, message: 
   return { status, outcome, data: { error: { code, message, details: {} } } }
 }
 
+export const NO_SESSION_ANSWER = withoutAnswer(401, 'refused', 'NO_SESSION', 'No active session')
 export const UNKNOWN_ANSWER = withoutAnswer(0, 'unknown', 'UNKNOWN', '')
 
 function outcomeOf(
@@ -99,7 +100,4 @@ export function refusalOf({ status, outcome, data }: ServiceAnswer): Refusal {
 }
 
 /** A request for the current session. A network failure doesn't reject: `outcome` says what is known. */
-export const signedInRequest = createSignedInRequest({
-  client: apiClient,
-  token: async () => (await getActiveSession.run())?.token || null,
-})
+export const signedInRequest = createSignedInRequest({ client: apiClient, token: currentToken })

@@ -1,4 +1,4 @@
-import type { FileToSave, Saved } from '#main/core/desktop/saveAs.ts'
+import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import { dayOf } from '#shared/day.ts'
 import { MAX_FAX_PAGES, MAX_PRINT_PAGES, type FaxAnswer } from '#shared/fax.ts'
@@ -7,7 +7,7 @@ import { refused } from './faxApi.ts'
 import type { FaxCore } from './faxCore.ts'
 
 export interface FaxFilesDeps extends Pick<FaxCore, 'open' | 'openConfirmation'> {
-  saveAs: (file: FileToSave) => Promise<Saved>
+  startSaving: typeof startSaving
   htmlToPdf: (html: string) => Promise<Uint8Array>
   showPrintDialog: (html: string) => Promise<void>
   now: () => number
@@ -33,14 +33,15 @@ const printHtml = (images: readonly string[], mode: keyof typeof LAYOUTS) =>
 ${images.map((image) => `<img src="${image}" alt="">`).join('')}`
 
 /** Saving, printing and composing. Only the save dialog ever puts a fax on the disk. */
-export function createFaxFiles({ saveAs, htmlToPdf, showPrintDialog, now, log, warn, ...core }: FaxFilesDeps) {
+export function createFaxFiles({ startSaving, htmlToPdf, showPrintDialog, now, log, warn, ...core }: FaxFilesDeps) {
   const downloadOf =
     (open: FaxCore['open'], title: string, name: string, event: string) =>
     async (faxId: string): Promise<FaxAnswer<{ saved: boolean }>> => {
+      const save = startSaving()
       const opened = await open(faxId)
       if (!opened.ok) return opened
       const bytes = Buffer.from(opened.pdfB64, 'base64')
-      const result = await saveAs({ title, name: `${name} ${dayOf(now())}.pdf`, bytes })
+      const result = await save({ title, name: `${name} ${dayOf(now())}.pdf`, bytes })
       if ('error' in result) {
         warn('fax_save_failed', { faxId, error: result.error })
         return refused('FAX_SAVE_FAILED')

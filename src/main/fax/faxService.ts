@@ -1,12 +1,12 @@
 import { peopleApi } from '#main/contacts/contactsService.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { notify } from '#main/core/desktop/notify.ts'
-import { saveAs } from '#main/core/desktop/saveAs.ts'
-import { getActiveSession } from '#main/core/lateBound.ts'
+import { startSaving } from '#main/core/desktop/startSaving.ts'
+import { shortError } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
-import { tokenSub } from '#main/core/session/sessionClaims.ts'
+import { currentSub } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'
@@ -18,8 +18,6 @@ import { refused, type FaxCoreDeps } from './faxApi.ts'
 import { createFaxCore } from './faxCore.ts'
 import { createFaxFiles } from './faxFiles.ts'
 import { faxNotice } from './faxNotice.ts'
-
-const me = async () => tokenSub((await getActiveSession.run())?.token)
 
 const createPerson: FaxCoreDeps['createPerson'] = async (input, faxId) => {
   const fields = {
@@ -34,7 +32,7 @@ const createPerson: FaxCoreDeps['createPerson'] = async (input, faxId) => {
     if (!made.ok) return refused('CONTACT_EXISTS', `${displayName(made.existing)} already has that number.`)
     return { ok: true, personId: made.contact.person_id, name: displayName(made.contact) }
   } catch (error) {
-    logger.warn('fax_create_contact_failed', { error: String(error).slice(0, 80) })
+    logger.warn('fax_create_contact_failed', { error: shortError(error) })
     return refused('CONTACT_CREATE_FAILED')
   }
 }
@@ -44,7 +42,7 @@ const faxCore = createFaxCore({
   open: (ciphertext, keyVersion) => practiceKeys.open(ciphertext, keyVersion),
   seal: (value) => practiceKeys.seal(value),
   matchHash: practiceKeys.matchHashOf,
-  me,
+  me: currentSub,
   createPerson,
   sendOnce: unsettled.send,
   earliestAt: serviceClock.earliestAt,
@@ -57,7 +55,7 @@ export const faxService = {
   ...createFaxFiles({
     open: faxCore.open,
     openConfirmation: faxCore.openConfirmation,
-    saveAs,
+    startSaving,
     htmlToPdf: (html) => runtime().shell.htmlToPdf(html),
     showPrintDialog: (html) => runtime().shell.printHtml(html),
     now: () => runtime().now(),
@@ -66,7 +64,7 @@ export const faxService = {
   }),
   async showNotice(frame: Record<string, unknown>): Promise<void> {
     const isCurrent = sessionEpoch.guard()
-    const notice = await faxNotice(frame, { get: faxCore.get, me })
+    const notice = await faxNotice(frame, { get: faxCore.get, me: currentSub })
     if (notice && isCurrent()) notify(notice)
   },
 }

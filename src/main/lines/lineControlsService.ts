@@ -1,5 +1,5 @@
+import { requireSession } from '#main/core/session/currentSession.ts'
 import { practicePlace } from '#main/core/session/practicePlace.ts'
-import { requireSession } from '#main/core/session/requireSession.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'
 

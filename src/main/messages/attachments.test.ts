@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 
 import { openPrivately, opensSafely, removeOpenedFiles } from '#main/core/desktop/openPrivately.ts'
-import { saveAs } from '#main/core/desktop/saveAs.ts'
+import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { installTestRuntime } from '#main/core/testRuntime.ts'
 
 import { createAttachments } from './attachments.ts'
@@ -26,7 +26,7 @@ function attachments() {
       },
     },
   })
-  const service = createAttachments({ openPrivately, opensSafely, saveAs, info: () => {}, error: () => {} })
+  const service = createAttachments({ openPrivately, opensSafely, startSaving, info: () => {}, error: () => {} })
   return { ...service, temp, opened, asked, choose: (name: string) => (answer = join(temp, name)) }
 }
 

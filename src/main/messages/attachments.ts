@@ -1,5 +1,5 @@
 import type { openPrivately, opensSafely } from '#main/core/desktop/openPrivately.ts'
-import type { saveAs } from '#main/core/desktop/saveAs.ts'
+import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { ATTACHMENTS_FOLDER } from '#main/core/wipeClasses.ts'
 import type { SavedAttachment } from '#shared/messages.ts'
@@ -9,16 +9,16 @@ const LONGEST_DATA = 50 * 1024 * 1024
 export interface AttachmentsDeps {
   openPrivately: typeof openPrivately
   opensSafely: typeof opensSafely
-  saveAs: typeof saveAs
+  startSaving: typeof startSaving
   info: LogEvent
   error: LogEvent
 }
 
 /** The files that came with a text. Their names may identify a client, so they are never logged. */
-export function createAttachments({ openPrivately, opensSafely, saveAs, info, error }: AttachmentsDeps) {
+export function createAttachments({ openPrivately, opensSafely, startSaving, info, error }: AttachmentsDeps) {
   async function saveAttachment(data_b64: unknown, mime: string, filename: string): Promise<SavedAttachment> {
     const bytes = bytesOf(data_b64)
-    const saved = await saveAs({ title: 'Save Attachment', name: nameOf(mime, filename), bytes })
+    const saved = await startSaving()({ title: 'Save Attachment', name: nameOf(mime, filename), bytes })
     const meta = { size: bytes.length }
     if ('path' in saved) {
       info('attachment_saved', meta)

@@ -5,12 +5,12 @@ import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { notify } from '#main/core/desktop/notify.ts'
 import { openPrivately, opensSafely } from '#main/core/desktop/openPrivately.ts'
-import { saveAs } from '#main/core/desktop/saveAs.ts'
+import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { contactEvents, getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { decryptField, decryptFieldFor, encryptField, encryptFieldFor } from '#main/core/secrets/fieldEncryption.ts'
-import { requireSession } from '#main/core/session/requireSession.ts'
+import { requireSession } from '#main/core/session/currentSession.ts'
 import { onSessionEnd } from '#main/core/session/sessionEnd.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
@@ -103,7 +103,7 @@ export const messagesService = {
     readFeed: async (lineId) => (await lineSyncService.sync(lineId)).ok,
   }),
   ...createScheduledTexts(deps),
-  ...createAttachments({ openPrivately, opensSafely, saveAs, info, error }),
+  ...createAttachments({ openPrivately, opensSafely, startSaving, info, error }),
   uploadMedia,
   optOutHints: smsStore.listOpenOptOuts,
   markOptOutHandled,

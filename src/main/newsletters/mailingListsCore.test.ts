@@ -1,27 +1,23 @@
 import { expect, test, vi } from 'vitest'
 
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
-import type { FileToSave, Saved } from '#main/core/desktop/saveAs.ts'
+import type { SaveFile } from '#main/core/desktop/startSaving.ts'
+import type { FileAnswer } from '#main/core/signedInDownload.ts'
 import type { MailingList } from '#shared/mailingLists.ts'
 
 import { exportFileName, filenameFromDisposition } from './exportFileName.ts'
-import { createMailingListsService, type CsvAnswer } from './mailingListsCore.ts'
+import { createMailingListsService } from './mailingListsCore.ts'
 import { listSignupNotice } from './mailingListsListeners.ts'
 
 const MARCH_5 = new Date(2026, 2, 5, 12).getTime()
 
-function service(routes: Parameters<typeof createTestRequest>[0], csv: Partial<CsvAnswer> = {}) {
+function service(routes: Parameters<typeof createTestRequest>[0], csv: Partial<FileAnswer> = {}) {
   const { request, seen } = createTestRequest(routes)
-  const saveAs = vi.fn<(file: FileToSave) => Promise<Saved>>(async () => ({ path: '/x.csv' }))
+  const saveFile = vi.fn<SaveFile>(async () => ({ path: '/x.csv' }))
   const warn = vi.fn<() => void>()
-  const fetchCsv = async () => ({ status: 200, body: 'email\n', disposition: null, ...csv })
-  let epoch = 0
-  const epochGuard = () => {
-    const taken = epoch
-    return () => taken === epoch
-  }
-  const deps = { request, epochGuard, practiceScope: true, fetchCsv, saveAs, now: () => MARCH_5, warn }
-  return { lists: createMailingListsService(deps), seen, saveAs, warn, signOut: () => (epoch += 1) }
+  const download = async () => ({ status: 200, headers: {}, bytes: Buffer.from('email\n'), data: null, ...csv })
+  const deps = { request, practiceScope: true, download, startSaving: () => saveFile, now: () => MARCH_5, warn }
+  return { lists: createMailingListsService(deps), seen, saveFile, warn }
 }
 
 test('lists and members: junk becomes a sound record, and an unknown status is nobody’s subscription', async () => {
@@ -76,25 +72,19 @@ test('newsletters are off where the service says so, and unknown during an outag
   await expect(stateOf(refuses(502))).rejects.toThrow('Try again')
 })
 
-test('an export is written under a name that says what it holds, and never when refused or after a sign-out', async () => {
-  const { lists, saveAs, signOut } = service({
+test('an export is written under a name that says what it holds, and never when refused', async () => {
+  const { lists, saveFile } = service({
     'GET /mailing-lists': gives([{ list_id: 'a', name: 'Monthly newsletter' }]),
   })
   expect(await lists.exportCsv('a')).toEqual({ ok: true, saved: true })
-  expect(saveAs.mock.lastCall?.[0].name).toBe('Monthly-newsletter-subscribers-personal-data-2026-03-05.csv')
+  expect(saveFile.mock.lastCall?.[0].name).toBe('Monthly-newsletter-subscribers-personal-data-2026-03-05.csv')
 
-  const gone = service({}, { status: 404, body: '{"error":{"code":"LIST_NOT_FOUND"}}' })
+  const gone = service({}, { status: 404, data: { error: { code: 'LIST_NOT_FOUND' } } })
   expect(await gone.lists.exportCsv('a')).toMatchObject({ ok: false, error: 'This list was deleted.' })
-  expect(gone.saveAs).not.toHaveBeenCalled()
+  expect(gone.saveFile).not.toHaveBeenCalled()
 
-  saveAs.mockResolvedValueOnce({ error: 'ENOSPC' })
+  saveFile.mockResolvedValueOnce({ error: 'ENOSPC' })
   await expect(lists.exportCsv('a')).rejects.toThrow('ENOSPC')
-
-  saveAs.mockClear()
-  const late = lists.exportCsv('a')
-  signOut()
-  await late
-  expect(saveAs).not.toHaveBeenCalled()
 })
 
 test.each([

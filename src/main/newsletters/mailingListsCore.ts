@@ -1,5 +1,7 @@
-import type { FileToSave, Saved } from '#main/core/desktop/saveAs.ts'
+import { succeeded } from '#main/core/api/succeeded.ts'
+import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
+import type { signedInDownload } from '#main/core/signedInDownload.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type {
   ListChanged,
@@ -27,27 +29,19 @@ import {
 } from './mailingListRecords.ts'
 import { NEWSLETTERS_OFF, toNewsletterState } from './newsletterRecords.ts'
 
-export interface CsvAnswer {
-  /** 0 without an answer, 401 without a session. */
-  status: number
-  body: string
-  disposition: string | null
-}
-
 export interface MailingListsDeps {
   request: ApiRequest
-  epochGuard: () => () => boolean
   /** The line-only build has no lists. */
   practiceScope: boolean
-  fetchCsv: (path: string) => Promise<CsvAnswer>
-  saveAs: (file: FileToSave) => Promise<Saved>
+  download: typeof signedInDownload
+  startSaving: typeof startSaving
   now: () => number
   warn: LogEvent
 }
 
 /** Lists hint at who is a client, so the server shows them to owners and admins only. */
 export function createMailingListsService(deps: MailingListsDeps) {
-  const { request, epochGuard, practiceScope, fetchCsv, saveAs, now, warn } = deps
+  const { request, practiceScope, download, startSaving, now, warn } = deps
 
   function refused(what: string, { status, data }: ServiceAnswer): ListRefusal {
     const code = errorCodeIn(data)
@@ -101,26 +95,25 @@ export function createMailingListsService(deps: MailingListsDeps) {
 
   /** The file's content is personal data: it is neither logged nor kept. */
   async function exportCsv(listId: string): Promise<ListExported> {
-    const isCurrent = epochGuard()
-    const { status, body, disposition } = await fetchCsv(`${listPath(listId)}/export`).catch(() => ({
-      status: 0,
-      body: '',
-      disposition: null,
-    }))
-    if (status < 200 || status >= 300) {
+    const save = startSaving()
+    const answer = await download(`${listPath(listId)}/export`, 'text/csv')
+    if (!succeeded(answer)) {
+      const { status } = answer
       warn('mailing_lists_failed', { what: 'export', status })
-      const code = codeIn(body)
+      const code = errorCodeIn(answer.data)
       return { ok: false, ...listErrorFrom(status, code), ...(code && { code }) }
     }
     const lists = await list().catch(() => null)
     const name = lists?.available && lists.lists.find(({ list_id }) => list_id === listId)?.name
-    // Whoever has the computer by now must not be offered these people.
-    if (!isCurrent()) return { ok: true, saved: false }
-    const written = await saveAs({
+    const written = await save({
       title: 'Export subscribers',
-      name: exportFileName(filenameFromDisposition(disposition), name || 'list', now()),
+      name: exportFileName(
+        filenameFromDisposition(answer.headers['content-disposition'] ?? null),
+        name || 'list',
+        now(),
+      ),
       filterName: 'CSV file',
-      bytes: Buffer.from(body),
+      bytes: answer.bytes,
     })
     if ('error' in written) throw new Error(`EXPORT_NOT_WRITTEN: ${written.error}`)
     return { ok: true, saved: 'path' in written }
@@ -145,13 +138,5 @@ export function createMailingListsService(deps: MailingListsDeps) {
     removeMember: (listId: string, memberId: string) =>
       change('remove_member', memberPath(listId, memberId), { method: 'DELETE' }),
     markSeen: (listId: string) => change('seen', `${listPath(listId)}/seen`, { method: 'POST', body: {} }),
-  }
-}
-
-function codeIn(body: string): string | null {
-  try {
-    return errorCodeIn(JSON.parse(body))
-  } catch {
-    return null
   }
 }

@@ -1,4 +1,6 @@
-import type { Saved, FileToSave } from '#main/core/desktop/saveAs.ts'
+import { succeeded } from '#main/core/api/succeeded.ts'
+import type { startSaving } from '#main/core/desktop/startSaving.ts'
+import { isPdf, type signedInDownload } from '#main/core/signedInDownload.ts'
 import { dataOf, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import {
   PAYMENTS_ACTIONS,
@@ -41,8 +43,8 @@ export interface PaymentsCoreDeps extends RequestReadsDeps, RequestWritesDeps, P
   /** Copies what mustn't stay on the clipboard. */
   copy: (text: string) => Promise<void>
   /** Rejects without an answer. */
-  fetchPdf: (path: string) => Promise<Pdf>
-  saveAs: (file: FileToSave) => Promise<Saved>
+  download: typeof signedInDownload
+  startSaving: typeof startSaving
   now: () => number
 }
 
@@ -98,14 +100,14 @@ export function createPaymentsCore(deps: PaymentsCoreDeps) {
     async (requestId: string): Promise<PaymentsResult<{ saved: boolean }>> => {
       if (!(await deps.signedIn())) return failure('NOT_ALLOWED')
       const path = `${requestPath(requestId)}/${file}`
-      const pdf = await deps.fetchPdf(path).catch(() => null)
-      if (!pdf) return refuse(op, { status: 0, outcome: 'notSent', data: null }, path)
-      const { status, contentType, bytes, data } = pdf
-      if (status < 200 || status > 299) return refuse(op, { status, outcome: 'refused', data }, path, { requestId })
-      if (!contentType.toLowerCase().startsWith('application/pdf'))
-        return refuse(op, { status: 502, outcome: 'refused', data: null }, path, { requestId })
+      const save = deps.startSaving()
+      const pdf = await deps.download(path, 'application/pdf')
+      const { status, data } = pdf
+      if (status === 0) return refuse(op, { status, outcome: 'notSent', data }, path)
+      if (!succeeded(pdf)) return refuse(op, { status, outcome: 'refused', data }, path, { requestId })
+      if (!isPdf(pdf)) return refuse(op, { status: 502, outcome: 'refused', data: null }, path, { requestId })
       const day = new Date(deps.now()).toISOString().slice(0, 10)
-      const answer = await deps.saveAs({ title, name: `${name} ${day}.pdf`, bytes })
+      const answer = await save({ title, name: `${name} ${day}.pdf`, bytes: pdf.bytes })
       if ('error' in answer) throw new Error(answer.error)
       const saved = 'path' in answer
       info(`payments_${op}`, { request_id: requestId, saved })

@@ -1,16 +1,15 @@
 import { people } from '#main/contacts/peopleService.ts'
-import { apiDownload } from '#main/core/api/apiDownload.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { openExternalLink } from '#main/core/desktop/openExternalLink.ts'
-import { saveAs } from '#main/core/desktop/saveAs.ts'
+import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
-import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { decryptFieldFor, encryptFieldFor } from '#main/core/secrets/fieldEncryption.ts'
-import { tokenSub } from '#main/core/session/sessionClaims.ts'
+import { currentToken, currentMember } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { sessionStore } from '#main/core/session/sessionService.ts'
+import { signedInDownload } from '#main/core/signedInDownload.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'
 import { practiceKeys } from '#main/keys/keysService.ts'
@@ -18,35 +17,15 @@ import { idleLockService } from '#main/signIn/lockService.ts'
 import { stepUpProof } from '#main/signIn/stepUp/stepUpProofService.ts'
 import { displayName } from '#shared/contacts.ts'
 import { matchPeopleByName } from '#shared/nameSearch.ts'
-import { practiceOrNull } from '#shared/session.ts'
 import { consentBasisFor } from '#shared/textingConsent.ts'
 
 import { createCopySensitive } from './copySensitive.ts'
 import { paymentLinks } from './paymentLinks.ts'
 import { createPaymentsCache } from './paymentsCacheCore.ts'
-import { createPaymentsCore, type Pdf } from './paymentsCore.ts'
+import { createPaymentsCore } from './paymentsCore.ts'
 import { createProcessorLinks } from './processorLinks.ts'
 
 const now = () => runtime().now()
-
-async function member() {
-  const session = await getActiveSession.run()
-  const [practiceId, sub] = [practiceOrNull(session?.practiceId ?? null), tokenSub(session?.token)]
-  return session && practiceId && sub ? { practiceId, sub } : null
-}
-
-async function fetchPdf(path: string): Promise<Pdf> {
-  const token = (await getActiveSession.run())?.token ?? ''
-  const { status, headers, bytes } = await apiDownload(path, { token, accept: 'application/pdf' })
-  const contentType = String(headers['content-type'] ?? '')
-  let data: unknown = null
-  try {
-    if (status >= 300) data = JSON.parse(Buffer.from(bytes).toString('utf8'))
-  } catch {
-    // A refusal in HTML says no more than its status.
-  }
-  return { status, contentType, bytes, data }
-}
 
 async function names(personIds: string[]): Promise<Record<string, string>> {
   const found: [string, string][] = []
@@ -59,7 +38,7 @@ async function names(personIds: string[]): Promise<Record<string, string>> {
 
 export const paymentsService = createPaymentsCore({
   request: signedInRequest,
-  signedIn: async () => sessionStore.deviceIdForToken((await getActiveSession.run())?.token) !== null,
+  signedIn: async () => sessionStore.deviceIdForToken(await currentToken()) !== null,
   epochGuard: sessionEpoch.guard,
   unsettled,
   names,
@@ -77,7 +56,7 @@ export const paymentsService = createPaymentsCore({
   },
   cache: createPaymentsCache({
     getDb,
-    member,
+    member: currentMember,
     fields: { encryptFieldFor, decryptFieldFor },
     now,
     info: logger.info,
@@ -97,8 +76,8 @@ export const paymentsService = createPaymentsCore({
     },
   }),
   openBrowser: (url) => openExternalLink(url, { source: 'app' }),
-  fetchPdf,
-  saveAs,
+  download: signedInDownload,
+  startSaving,
   now,
   info: logger.info,
 })

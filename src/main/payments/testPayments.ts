@@ -44,8 +44,8 @@ export function createTestPayments(
       opened.push(url)
       return 'opened'
     },
-    fetchPdf: () => Promise.reject(new Error('not played')),
-    saveAs: async () => ({ canceled: true }),
+    download: () => Promise.reject(new Error('not played')),
+    startSaving: () => async () => ({ canceled: true }),
     now: () => 0,
     info: () => {},
     ...given,

@@ -1,6 +1,6 @@
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { logger } from '#main/core/logger.ts'
-import { requireSession } from '#main/core/session/requireSession.ts'
+import { requireSession } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'

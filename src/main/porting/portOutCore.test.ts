@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 
 import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
+import type { SaveFile } from '#main/core/desktop/startSaving.ts'
 
 import { createPortOut, type PortOutDeps } from './portOutCore.ts'
 
@@ -12,9 +13,8 @@ function newPortOut(routes: Parameters<typeof createTestRequest>[0], deps: Parti
   const played = createTestRequest(routes)
   const portOut = createPortOut({
     request: played.request,
-    download: async () => ({ status: 500, headers: {}, bytes: Buffer.from('down') }),
-    token: async () => 'token',
-    saveAs: async () => ({ canceled: true }),
+    download: async () => ({ status: 500, headers: {}, bytes: Buffer.from('down'), data: null }),
+    startSaving: () => async () => ({ canceled: true }),
     helpUrl: 'https://help.example/leaving',
     warn: () => {},
     ...deps,
@@ -65,16 +65,18 @@ test.each([
 })
 
 test('only a PDF is saved as the statement, and a failed save is told', async () => {
-  const saveAs = vi.fn<PortOutDeps['saveAs']>(async () => ({ error: 'EACCES' }))
-  const pdf = { status: 200, headers: { 'content-type': 'Application/PDF' }, bytes: Buffer.from('%PDF') }
-  const save = async (deps: Partial<PortOutDeps>) => newPortOut({}, { saveAs, ...deps }).portOut.saveStatement(LINE)
+  const saveFile = vi.fn<SaveFile>(async () => ({ error: 'EACCES' }))
+  const pdf = { status: 200, headers: { 'content-type': 'Application/PDF' }, bytes: Buffer.from('%PDF'), data: null }
+  const save = async (deps: Partial<PortOutDeps>) =>
+    newPortOut({}, { startSaving: () => saveFile, ...deps }).portOut.saveStatement(LINE)
   expect(await save({})).toMatchObject({ status: 500, message: 'Something went wrong. Try again.' })
   const page = { ...pdf, headers: { 'content-type': 'application/json' } }
   expect(await save({ download: async () => page })).toMatchObject({ status: 502 })
-  expect(await save({ token: async () => null })).toMatchObject({ status: 401 })
-  expect(saveAs).not.toHaveBeenCalled()
+  const signedOut = { ...page, status: 401, data: { error: { code: 'NO_SESSION' } } }
+  expect(await save({ download: async () => signedOut })).toMatchObject({ status: 401, message: 'Sign in again.' })
+  expect(saveFile).not.toHaveBeenCalled()
   expect(await save({ download: async () => pdf })).toMatchObject({ ok: false, code: 'NOT_SAVED' })
-  expect(await save({ download: async () => pdf, saveAs: async () => ({ path: '/p' }) })).toEqual({
+  expect(await save({ download: async () => pdf, startSaving: () => async () => ({ path: '/p' }) })).toEqual({
     ok: true,
     value: { saved: true },
   })

@@ -1,7 +1,7 @@
-import type { apiDownload } from '#main/core/api/apiDownload.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
-import type { saveAs } from '#main/core/desktop/saveAs.ts'
+import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
+import { isPdf, type signedInDownload } from '#main/core/signedInDownload.ts'
 import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import type { MovedAwayNumber, MoveDetails, PortOutRequest, PortOutResult, PortOutTarget } from '#shared/portOut.ts'
 import { errorIn, recordOf, textOrNull } from '#shared/read.ts'
@@ -10,10 +10,8 @@ import { toMoveDetails, toMovedAway, toPortOutRequest } from './portOutRecords.t
 
 export interface PortOutDeps {
   request: ApiRequest
-  download: typeof apiDownload
-  /** The active session's token; null when nobody is signed in. */
-  token: () => Promise<string | null>
-  saveAs: typeof saveAs
+  download: typeof signedInDownload
+  startSaving: typeof startSaving
   /** The help page on leaving the service. */
   helpUrl: string
   warn: LogEvent
@@ -52,7 +50,7 @@ const targetQuery = (target: PortOutTarget) => new URLSearchParams(targetBody(ta
 const requestPath = (id: string, rest = '') => `/port-outs/${encodeURIComponent(id)}${rest}`
 
 /** Requests to move the practice's numbers to another provider, and what such a provider needs. */
-export function createPortOut({ request, download, token, saveAs, helpUrl, warn }: PortOutDeps) {
+export function createPortOut({ request, download, startSaving, helpUrl, warn }: PortOutDeps) {
   async function ask<Value>(
     tag: string,
     path: string,
@@ -120,29 +118,18 @@ export function createPortOut({ request, download, token, saveAs, helpUrl, warn 
       }),
 
     async saveStatement(target: PortOutTarget): Promise<PortOutResult<{ saved: boolean }>> {
-      const signedInAs = await token()
-      if (!signedInAs) return SIGNED_OUT
-      const path = `/port-out/statement?${targetQuery(target)}`
-      const answer = await download(path, { token: signedInAs, accept: 'application/pdf' }).catch(() => null)
-      if (!answer) return NOT_REACHED
-      if (!succeeded(answer)) return refusalIn(answer.status, jsonIn(answer.bytes))
-      if (!answer.headers['content-type']?.toLowerCase().startsWith('application/pdf')) {
-        return refused(502, 'BAD_RESPONSE', NO_PDF)
-      }
-      const saved = await saveAs({
+      const save = startSaving()
+      const answer = await download(`/port-out/statement?${targetQuery(target)}`, 'application/pdf')
+      if (errorIn(answer.data).code === 'NO_SESSION') return SIGNED_OUT
+      if (answer.status === 0) return NOT_REACHED
+      if (!succeeded(answer)) return refusalIn(answer.status, answer.data)
+      if (!isPdf(answer)) return refused(502, 'BAD_RESPONSE', NO_PDF)
+      const saved = await save({
         title: 'Save phone service statement',
         name: 'Kivo-phone-service-statement.pdf',
         bytes: answer.bytes,
       })
       return 'error' in saved ? refused(0, 'NOT_SAVED', NOT_SAVED) : { ok: true, value: { saved: 'path' in saved } }
     },
-  }
-}
-
-function jsonIn(bytes: Buffer): unknown {
-  try {
-    return JSON.parse(bytes.toString('utf8'))
-  } catch {
-    return null
   }
 }

@@ -114,7 +114,7 @@ function setUp() {
       getFromStorage: async () => ({ status: 200, headers: {}, bytes: Buffer.from(uploads[0] ?? '') }),
     }),
     chooseFiles: async () => [picture],
-    saveAs: async () => ({ canceled: true }),
+    startSaving: () => async () => ({ canceled: true }),
     notify: ({ body }) => notices.push(body),
     changed: silent,
     now: () => NOW,

@@ -3,7 +3,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
 
 import { attempt } from '#main/core/async/attempt.ts'
-import type { Saved, FileToSave } from '#main/core/desktop/saveAs.ts'
+import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { dataOf, refusalOf } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
@@ -69,7 +69,7 @@ export interface TeamChatAppDeps extends TeamChatDeps {
   unsettled: Pick<ReturnType<typeof createUnsettled>, 'send'>
   lineNames: () => { id: string; display_name: string }[]
   chooseFiles: () => Promise<string[]>
-  saveAs: (file: FileToSave) => Promise<Saved>
+  startSaving: typeof startSaving
 }
 
 interface LocalFile extends Omit<PickedFile, 'token' | 'image'> {
@@ -322,9 +322,10 @@ export function createTeamChat(deps: TeamChatAppDeps) {
   }
 
   async function saveFile(messageId: string, blobId: string): Promise<boolean> {
+    const save = deps.startSaving()
     const file = await storedFile(messageId, blobId)
     if (!file) throw failed('File not found')
-    const saved = await deps.saveAs({ title: 'Save file', name: file.name, bytes: await files.open(file) })
+    const saved = await save({ title: 'Save file', name: file.name, bytes: await files.open(file) })
     if ('error' in saved) throw failed('Couldn’t save the file')
     return 'path' in saved
   }

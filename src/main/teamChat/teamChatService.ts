@@ -3,13 +3,12 @@ import { getFromStorage, putToStorage } from '#main/core/api/storageUpload.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { notify } from '#main/core/desktop/notify.ts'
-import { saveAs } from '#main/core/desktop/saveAs.ts'
+import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
-import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { decryptFieldFor, encryptFieldFor } from '#main/core/secrets/fieldEncryption.ts'
-import { tokenSub } from '#main/core/session/sessionClaims.ts'
+import { currentMember } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'
@@ -17,7 +16,6 @@ import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { practiceKeys } from '#main/keys/keysService.ts'
 import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
 import { notifyRenderer } from '#main/lines/signal/screenEvents.ts'
-import { practiceOrNull } from '#shared/session.ts'
 
 import type { Member } from './teamChatContext.ts'
 import { createTeamChat } from './teamChatCore.ts'
@@ -26,10 +24,8 @@ import { createTeamFiles } from './teamFiles.ts'
 
 async function member(): Promise<Member | null> {
   const isCurrent = sessionEpoch.guard()
-  const session = await getActiveSession.run()
-  const practiceId = practiceOrNull(session?.practiceId ?? null)
-  const sub = tokenSub(session?.token)
-  return practiceId && sub ? { practiceId, sub, isCurrent } : null
+  const member = await currentMember()
+  return member && { ...member, isCurrent }
 }
 
 const lines = createLinesStore(getDb)
@@ -52,7 +48,7 @@ export const teamChat = createTeamChat({
   store: createTeamChatStore(getDb),
   files: createTeamFiles({ request: signedInRequest, putToStorage, getFromStorage }),
   chooseFiles: () => runtime().shell.chooseFiles({ title: 'Choose files', filters: [], several: true }),
-  saveAs,
+  startSaving,
   notify,
   changed: () => notifyRenderer({ type: 'team-messages', lineId: null }),
   now: serviceClock.now,

@@ -5,7 +5,7 @@ import { createCallsStore } from '#main/calls/feed/callsStore.ts'
 import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
-import type { Saved } from '#main/core/desktop/saveAs.ts'
+import type { Saved } from '#main/core/desktop/startSaving.ts'
 
 import { createCallHistory } from './callHistoryCore.ts'
 import { createCallHistoryStore } from './callHistoryStore.ts'
@@ -45,7 +45,7 @@ function setUp(outcome = 'voicemail', audio = '{"audio_b64":"c291bmQ="}') {
     encryptField: async (_practice: string, text: string | Uint8Array) => Buffer.from(text).reverse(),
     decryptField: async (_practice: string, bytes: Uint8Array) => Buffer.from(bytes).reverse(),
     now: () => 1000,
-    saveAs,
+    startSaving: () => saveAs,
     merge: log,
     changed: log,
     info: log,

@@ -1,10 +1,10 @@
 import { callbacksStore, callsStore, mergeLocalCalls } from '#main/calls/feed/callFeedService.ts'
 import { getDb } from '#main/core/database/db.ts'
-import { saveAs } from '#main/core/desktop/saveAs.ts'
+import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { decryptField, encryptField } from '#main/core/secrets/fieldEncryption.ts'
-import { requireSession } from '#main/core/session/requireSession.ts'
+import { requireSession } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { createSessionRowsStore } from '#main/core/session/sessionRowsStore.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
@@ -55,7 +55,7 @@ export const voicemailAudioService = createVoicemailAudio({
   verifyPassword: (password) => lineKeyManager.verifyPassword(password),
   encryptField,
   decryptField,
-  saveAs,
+  startSaving,
 })
 
 export const callbacksService = createCallbacks({ ...deps, decryptField })

@@ -1,4 +1,4 @@
-import type { FileToSave, Saved } from '#main/core/desktop/saveAs.ts'
+import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
@@ -17,7 +17,7 @@ export interface VoicemailAudioDeps extends Pick<FieldEncryption, 'encryptField'
   activePractice: () => string | null
   /** Rejects when the password couldn't be checked. */
   verifyPassword: (password: string) => Promise<boolean>
-  saveAs: (file: FileToSave) => Promise<Saved>
+  startSaving: typeof startSaving
   info: LogEvent
   warn: LogEvent
   error: LogEvent
@@ -54,13 +54,14 @@ export function createVoicemailAudio({ voicemails, open, info, warn, error, ...d
 
   async function downloadAudio(voicemailId: string, password: string) {
     if (!voicemailId || !password) throw new Error('voicemail_id and password required')
+    const save = deps.startSaving()
     if (!(await deps.verifyPassword(password))) throw new Error('incorrect_password')
     const stored = voicemails.audio(voicemailId)
     if (!stored?.audio) throw new Error('voicemail_not_found')
     const bytes = Buffer.from(decryptAudioPayload(stored), 'base64')
     if (bytes.length === 0) throw new Error('voicemail_audio_empty')
     const name = `voicemail-${voicemailId}.mp3`
-    const saved = await deps.saveAs({ title: 'Save Voicemail', name, filterName: 'Audio', bytes })
+    const saved = await save({ title: 'Save Voicemail', name, filterName: 'Audio', bytes })
     if ('error' in saved) throw new Error(saved.error)
     if ('canceled' in saved) return { saved: false } as const
     info('voicemail_downloaded', { voicemail_id: voicemailId })

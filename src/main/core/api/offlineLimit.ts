@@ -1,7 +1,8 @@
 import { meta as localMeta } from '#main/core/database/db.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
-import { getActiveSession, revoke } from '#main/core/lateBound.ts'
+import { revoke } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
+import { currentToken } from '#main/core/session/currentSession.ts'
 import { endsByRemoval, sessionEndReason } from '#main/core/session/sessionEndReason.ts'
 import type { OfflineLimit } from '#shared/ipcChannels/core.ts'
 import { errorIn } from '#shared/read.ts'
@@ -63,7 +64,7 @@ interface CheckDeps {
 }
 
 const live: CheckDeps = {
-  token: async () => (await getActiveSession.run().catch(() => null))?.token || null,
+  token: () => currentToken().catch(() => null),
   request: (token) => apiClient('/me', { token }).catch(() => null),
   revoked: () => revoke.run('session_revoked', { practiceId: null }),
   now: Date.now,

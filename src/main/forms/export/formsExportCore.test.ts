@@ -43,11 +43,12 @@ async function withPacket() {
     },
     practiceTimeZone: async () => 'Asia/Tokyo',
     htmlToPdf: async (html) => Buffer.from(html),
-    saveAs: async ({ name, bytes }) => {
-      writeFileSync(join(folder, name), bytes)
-      return { path: join(folder, name) }
-    },
-    epochGuard: () => () => true,
+    startSaving:
+      () =>
+      async ({ name, bytes }) => {
+        writeFileSync(join(folder, name), bytes)
+        return { path: join(folder, name) }
+      },
     now: Date.now,
     info: () => {},
     warn: () => {},

@@ -1,4 +1,4 @@
-import type { FileToSave, Saved } from '#main/core/desktop/saveAs.ts'
+import type { FileToSave, startSaving } from '#main/core/desktop/startSaving.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { FormsInbox } from '#main/forms/inbox/formsInboxCore.ts'
 import type { LoadedSubmission } from '#main/forms/inbox/inboxReadingCore.ts'
@@ -23,8 +23,7 @@ export interface FormsExportDeps {
   /** Never rejects. */
   practiceTimeZone: () => Promise<string | null>
   htmlToPdf: (html: string) => Promise<Uint8Array>
-  saveAs: (file: FileToSave) => Promise<Saved>
-  epochGuard: () => () => boolean
+  startSaving: typeof startSaving
   now: () => number
   info: LogEvent
   warn: LogEvent
@@ -106,16 +105,15 @@ export function createFormsExport({ inbox, info, warn, ...deps }: FormsExportDep
 
   type Save = (file: FileToSave, event: string, meta: Record<string, unknown>) => Promise<ExportResult>
 
-  /** No save dialog opens for whoever has signed in meanwhile. */
   async function exporting(
     failedEvent: string,
     error: string,
     work: (save: Save) => Promise<ExportResult>,
   ): Promise<ExportResult> {
-    const isCurrent = deps.epochGuard()
+    const save = deps.startSaving()
     try {
       return await work(async (file, event, meta) => {
-        const saved = isCurrent() ? await deps.saveAs(file) : { canceled: true }
+        const saved = await save(file)
         if ('canceled' in saved) return { ok: false, canceled: true }
         if ('error' in saved) throw new Error(saved.error)
         info(event, meta)

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-import { saveAs } from '#main/core/desktop/saveAs.ts'
+import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { FormPatch, NewForm } from '#shared/forms.ts'
 import type { forms } from '#shared/ipcChannels/forms.ts'
@@ -82,7 +82,7 @@ async function saveQrPng({ name, dataUrl }: z.output<typeof qrCode>): Promise<{ 
       .replace(/\s+/g, '-')
       .slice(0, 80) || 'form'
   const bytes = Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
-  const result = await saveAs({ title: 'Save QR code', name: `${stem}-qr.png`, filterName: 'PNG image', bytes })
+  const result = await startSaving()({ title: 'Save QR code', name: `${stem}-qr.png`, filterName: 'PNG image', bytes })
   if ('error' in result) throw new Error(result.error)
   return { saved: 'path' in result }
 }

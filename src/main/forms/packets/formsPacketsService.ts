@@ -1,5 +1,5 @@
 import { serviceClock } from '#main/core/api/serviceClock.ts'
-import { requireSession } from '#main/core/session/requireSession.ts'
+import { requireSession } from '#main/core/session/currentSession.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'
 

@@ -1,15 +1,15 @@
 import { legalHold } from '#main/core/api/legalHold.ts'
 import { notify } from '#main/core/desktop/notify.ts'
-import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { onQuit } from '#main/core/quitting.ts'
+import { currentToken } from '#main/core/session/currentSession.ts'
 import { deviceLinksService } from '#main/keys/keysService.ts'
 import { DESKTOP_PLATFORM } from '#shared/devices.ts'
 
 import { createLinkRequestWatcher } from './linkRequestWatcherCore.ts'
 
 export const linkRequestWatcher = createLinkRequestWatcher({
-  signedIn: async () => Boolean((await getActiveSession.run())?.token),
+  signedIn: async () => (await currentToken()) !== null,
   listPending: deviceLinksService.listPending,
   notify,
   legalHold,

@@ -1,14 +1,14 @@
 import { sealPayload } from '#main/core/crypto/lineSealedBox.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
-import { getActiveSession, syncLines } from '#main/core/lateBound.ts'
+import { syncLines } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
+import { currentPracticeId } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { lineKeyCache, updateLineKeys } from '#main/keys/keysService.ts'
 import { notifyStored } from '#main/lines/signal/screenEvents.ts'
-import { practiceOrNull } from '#shared/session.ts'
 
 import { onLineSync } from './feedSteps.ts'
 import { createFeedStore } from './feedStore.ts'
@@ -25,10 +25,7 @@ export function sealToLine(lineId: string, payload: unknown): string | null {
 
 export const lineSyncService = createLineSync({
   request: signedInRequest,
-  practiceId: async () => {
-    const session = await getActiveSession.run()
-    return session?.token ? practiceOrNull(session.practiceId) : null
-  },
+  practiceId: currentPracticeId,
   store: createFeedStore(getDb),
   lineIds: createLinesStore(getDb).ids,
   keyVersions: (lineId) => lineKeyCache.getAllKeypairs(lineId).map((pair) => pair.version),

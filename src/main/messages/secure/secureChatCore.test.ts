@@ -67,7 +67,7 @@ function computer() {
       linePublicKey: () => line.publicKey,
       lineIds: () => ['l1'],
       verifyPassword: async () => true,
-      saveAs: async () => ({ canceled: true }),
+      startSaving: () => async () => ({ canceled: true }),
       now: () => NOW,
       newId: () => `own${(ids += 1)}`,
       secureChatStarted: log,

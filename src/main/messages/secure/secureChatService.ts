@@ -5,17 +5,17 @@ import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { notify } from '#main/core/desktop/notify.ts'
-import { saveAs } from '#main/core/desktop/saveAs.ts'
-import { contactEvents, getActiveSession } from '#main/core/lateBound.ts'
+import { startSaving } from '#main/core/desktop/startSaving.ts'
+import { contactEvents } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { decryptFieldFor, encryptFieldFor } from '#main/core/secrets/fieldEncryption.ts'
+import { currentPracticeId } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { lineKeyCache, lineKeyManager } from '#main/keys/keysService.ts'
 import { openSealedBytesForLine } from '#main/lines/feed/lineSyncService.ts'
 import { notifyStored } from '#main/lines/signal/screenEvents.ts'
-import { practiceOrNull } from '#shared/session.ts'
 
 import { rebuildImage } from './photos/imageRebuild.ts'
 import { createPractice } from './secureChatContext.ts'
@@ -24,8 +24,7 @@ import { createSecureChatStore } from './secureChatStore.ts'
 
 async function practice() {
   const isCurrent = sessionEpoch.guard()
-  const session = await getActiveSession.run()
-  const practiceId = session?.token ? practiceOrNull(session.practiceId) : null
+  const practiceId = await currentPracticeId()
   return practiceId ? createPractice(practiceId, isCurrent, { encryptFieldFor, decryptFieldFor }) : null
 }
 
@@ -40,7 +39,7 @@ export const secureChatService = createSecureChat({
   verifyPassword: lineKeyManager.verifyPassword,
   secureChatStarted: (phone, at) => contactEvents.run()?.secureChatStarted(phone, at),
   rebuildImage,
-  saveAs,
+  startSaving,
   notify,
   notifyStored,
   now: serviceClock.now,

@@ -1,6 +1,5 @@
-import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
-import { tokenSub } from '#main/core/session/sessionClaims.ts'
+import { currentSub } from '#main/core/session/currentSession.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { practiceKeys, updateLineKeys } from '#main/keys/keysService.ts'
 
@@ -16,7 +15,7 @@ async function replaceFlaggedKeys(): Promise<void> {
 
 export const teamService = createTeam({
   request: signedInRequest,
-  mySub: async () => tokenSub((await getActiveSession.run())?.token),
+  mySub: currentSub,
   replaceKeys: replaceFlaggedKeys,
   warn: logger.warn,
 })

@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 
 import { AnswerTooLargeError, type HttpRequest } from '#main/core/api/httpRequest.ts'
-import type { FileToSave, Saved } from '#main/core/desktop/saveAs.ts'
+import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import { shortError } from '#main/core/logEvent.ts'
 import { dataOf } from '#main/core/signedInRequest.ts'
 import type { Practice, SecureChatContext } from '#main/messages/secure/secureChatContext.ts'
@@ -26,7 +26,7 @@ export interface ReceivePhotosDeps extends SecureChatContext {
   rebuildImage: RebuildImage
   /** Rejects when the password couldn't be checked. */
   verifyPassword: (password: string) => Promise<boolean>
-  saveAs: (file: FileToSave) => Promise<Saved>
+  startSaving: typeof startSaving
 }
 
 type Photo = { ok: true; bytes: Buffer; meta: SecureChatImageMeta } | { ok: false; state: 'pending' | FinalImageState }
@@ -162,12 +162,13 @@ export function createReceivePhotos(deps: ReceivePhotosDeps, keys: SessionKeys) 
 
   async function saveImage(sessionId: string, messageId: string, password: string) {
     if (!sessionId || !messageId || !password) throw new Error('session_id, message_id and password required')
+    const save = deps.startSaving()
     if (!(await deps.verifyPassword(password))) throw new Error('incorrect_password')
     const photo = await ensureImage(sessionId, messageId)
     if (!photo.ok) throw new Error(`image_${photo.state}`)
     const { name, mime } = photo.meta
     const filterName = mime === 'image/png' ? 'PNG image' : 'JPEG image'
-    const saved = await deps.saveAs({ title: 'Save Photo', name, filterName, bytes: photo.bytes })
+    const saved = await save({ title: 'Save Photo', name, filterName, bytes: photo.bytes })
     if ('error' in saved) throw new Error(saved.error)
     if ('canceled' in saved) return { saved: false } as const
     info('secure_chat_image_saved', { message_id: messageId })

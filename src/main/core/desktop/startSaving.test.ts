@@ -1,0 +1,35 @@
+import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+import { afterEach, beforeEach, expect, test } from 'vitest'
+
+import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
+import { installTestRuntime } from '#main/core/testRuntime.ts'
+
+import { startSaving } from './startSaving.ts'
+
+const file = { title: 'Save receipt', name: 'Receipt.pdf', bytes: Buffer.from('%PDF') }
+
+let folder = ''
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'kivo-test-'))
+})
+afterEach(() => rm(folder, { recursive: true }))
+
+test.each([
+  { when: 'while the file is fetched', whileFetching: sessionEpoch.raise, whileChoosing: () => {}, dialogs: 0 },
+  { when: 'while the dialog is open', whileFetching: () => {}, whileChoosing: sessionEpoch.raise, dialogs: 1 },
+])('nothing is saved after a sign-out $when', async ({ whileFetching, whileChoosing, dialogs }) => {
+  let asked = 0
+  const chooseSavePath = async () => {
+    asked += 1
+    whileChoosing()
+    return join(folder, 'Receipt.pdf')
+  }
+  installTestRuntime({ shell: { chooseSavePath } })
+  const save = startSaving()
+  whileFetching()
+  expect(await save(file)).toEqual({ canceled: true })
+  expect([asked, await readdir(folder)]).toEqual([dialogs, []])
+})

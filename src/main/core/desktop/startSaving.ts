@@ -1,0 +1,40 @@
+import { extname } from 'node:path'
+
+import { runtime } from '#main/core/runtime.ts'
+import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
+import { writePrivateFile } from '#main/core/writePrivateFile.ts'
+
+export interface FileToSave {
+  title: string
+  name: string
+  bytes: Uint8Array
+  /** The dialog's name for the file type; by default the extension in capitals. */
+  filterName?: string
+}
+
+export type Saved = { path: string } | { canceled: true } | { error: string }
+
+export type SaveFile = (file: FileToSave) => Promise<Saved>
+
+/**
+ * Call before the content is fetched. The returned function shows a save dialog, and writes a file that only its owner can
+ * read. Once the session has changed it saves nothing, because whoever is at the computer by then must not get the file.
+ */
+export function startSaving(): SaveFile {
+  const isCurrent = sessionEpoch.guard()
+  return async ({ title, name, bytes, filterName }) => {
+    if (!isCurrent()) return { canceled: true }
+    const extension = extname(name).slice(1) || name
+    const filters = [{ name: filterName ?? extension.toUpperCase(), extensions: [extension] }]
+    // The sender chooses the file name, so strip path separators.
+    const path = await runtime().shell.chooseSavePath({ title, name: name.replace(/[\\/:]/g, '_'), filters })
+    if (!path || !isCurrent()) return { canceled: true }
+    try {
+      await writePrivateFile(path, bytes)
+      return { path }
+    } catch (error) {
+      // The error's message would contain the path.
+      return { error: (error as NodeJS.ErrnoException).code ?? 'WRITE_FAILED' }
+    }
+  }
+}
