@@ -1,7 +1,7 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import { isPdf, type signedInDownload } from '#main/core/signedInDownload.ts'
-import { dataOf, type ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { dataOf } from '#main/core/signedInRequest.ts'
 import {
   PAYMENTS_ACTIONS,
   type ConsentScript,
@@ -32,17 +32,11 @@ const ASK_REFUSALS = [
   'RATE_LIMITED',
 ] as const
 
-export interface Pdf extends Omit<ServiceAnswer, 'outcome'> {
-  contentType: string
-  bytes: Uint8Array
-}
-
 export interface PaymentsCoreDeps extends RequestReadsDeps, RequestWritesDeps, PayoutsDeps {
   links: RequestWritesDeps['links'] & { get: (requestId: string) => string | null }
   processor: ProcessorLinks
   /** Copies what mustn't stay on the clipboard. */
   copy: (text: string) => Promise<void>
-  /** Rejects without an answer. */
   download: typeof signedInDownload
   startSaving: typeof startSaving
   now: () => number
