@@ -105,8 +105,9 @@ test('faxes of a merged client move page by page, and a practice without fax has
   await createMoveFaxes(createTestRequest({}).request)('old', 'new')
 })
 
-test('bookings and chats update contacts, even when another step fails', async () => {
-  const told: unknown[] = []
+test('bookings and chats update contacts, and a visit is cancelled only once every line was read', async () => {
+  let told: unknown[] = []
+  let second: 'offline' | 'lines_failed:404' = 'offline'
   const visit = (caller_number: string, more: object) =>
     ({ line_id: 'l1', caller_number, caller_name: null, action_line_id: null, status: 'booked', ...more }) as never
   const ahead = { starts_at: '2026-06-12T12:00:00Z', created_at: '2026-06-01T00:00:00Z' }
@@ -123,7 +124,7 @@ test('bookings and chats update contacts, even when another step fails', async (
     syncTeamChat: () => Promise.reject(new Error('offline')),
     lineIds: () => ['l1', 'l2'],
     appointments: async (lineId) => {
-      if (lineId === 'l2') throw new Error('offline')
+      if (lineId === 'l2') throw new Error(second)
       return [
         visit(ANA, cancelled),
         visit('512 555 0143', ahead),
@@ -136,13 +137,16 @@ test('bookings and chats update contacts, even when another step fails', async (
     now: () => NOW,
     warn: (event) => void told.push(event),
   }
-  await createReconcileContacts(deps)()
-  expect(told).toEqual([
-    'team_chat_sync_failed',
+  const reconcile = createReconcileContacts(deps)
+  const [booked, chat] = [
     [ANA, 'booked', '2026-06-01'],
-    [BEN, 'booking_cancelled', '2026-06-02'],
     ['cleo@x.org', 'webchat', '2026-05-28'],
-  ])
+  ]
+  await reconcile()
+  expect(told).toEqual(['team_chat_sync_failed', booked, chat])
+  ;[told, second] = [[], 'lines_failed:404']
+  await reconcile()
+  expect(told).toEqual(['team_chat_sync_failed', booked, [BEN, 'booking_cancelled', '2026-06-02'], chat])
 })
 
 test('a merge keeps the texting consent of both numbers', async () => {

@@ -1,9 +1,10 @@
+import { serviceTime } from '#main/core/api/serviceTime.ts'
 import { attempt } from '#main/core/async/attempt.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { matchKey } from '#shared/contacts.ts'
 import { DAY_MS } from '#shared/day.ts'
 import type { LineAppointment } from '#shared/lines.ts'
-import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOrNull, timeOrNull } from '#shared/read.ts'
 import { cleanEmail } from '#shared/webChat.ts'
 
 import type { PeopleStore } from './peopleCore.ts'
@@ -20,14 +21,13 @@ export interface ReconcileContactsDeps {
   warn: LogEvent
 }
 
-/** Services send times as strings or as seconds. */
 function toIso(value: unknown): string | null {
-  const text = Date.parse(textOf(value))
-  const { _seconds, seconds } = recordOf(value)
-  const since = numberOrNull(_seconds) ?? numberOrNull(seconds)
-  if (!Number.isNaN(text)) return new Date(text).toISOString()
-  return since === null ? null : new Date(since * 1000).toISOString()
+  const at = timeOrNull(serviceTime(value))
+  return at === null ? null : new Date(at).toISOString()
 }
+
+/** A line that was given up, or that others use, has no visits to tell of. */
+const isRefused = (error: unknown) => /:(403|404)$/.test(String(error))
 
 const latest = (times: unknown[]): string | undefined =>
   times
@@ -44,8 +44,13 @@ export function createReconcileContacts({ people, warn, ...deps }: ReconcileCont
     const at = (days: number) => new Date(deps.now() + days * DAY_MS).toISOString()
     const range = { from: at(-30), to: at(365) }
     const byCaller = new Map<string, LineAppointment[]>()
+    let isComplete = true
     for (const lineId of deps.lineIds()) {
-      for (const appointment of await deps.appointments(lineId, range).catch(() => [])) {
+      const appointments = await deps.appointments(lineId, range).catch((error: unknown) => {
+        isComplete &&= isRefused(error)
+        return []
+      })
+      for (const appointment of appointments) {
         const key = matchKey(appointment.caller_number)
         if (key) byCaller.set(key, [...(byCaller.get(key) ?? []), appointment])
       }
@@ -55,6 +60,8 @@ export function createReconcileContacts({ people, warn, ...deps }: ReconcileCont
       const isAhead = ({ status, starts_at }: LineAppointment) =>
         status !== 'cancelled' && Date.parse(String(starts_at)) > deps.now()
       const ahead = visits.filter(isAhead)
+      // Whoever cancelled on one line may have a visit on the line that couldn't be read.
+      if (ahead.length === 0 && !isComplete) continue
       const cancelled = visits.filter(({ status }) => status === 'cancelled')
       const when =
         ahead.length > 0

@@ -1,3 +1,4 @@
+import { serviceTime } from '#main/core/api/serviceTime.ts'
 import type { FormConfig, FormDraft, FormList, FormRow, InboxPerson, PracticeWebsite } from '#shared/forms.ts'
 import {
   idOf,
@@ -19,14 +20,6 @@ const flag = (value: unknown, otherwise: boolean) =>
     : value === false || value === 0 || value === '0'
       ? false
       : otherwise
-
-/** A time in any of the service's shapes, as ISO text. */
-export function serviceTime(value: unknown): string | null {
-  if (typeof value === 'string') return value || null
-  const seconds = numberOrNull(recordOf(value)['_seconds'] ?? recordOf(value).seconds)
-  const date = new Date(seconds === null ? (numberOrNull(value) ?? Number.NaN) : seconds * 1000)
-  return Number.isNaN(date.getTime()) ? null : date.toISOString()
-}
 
 /** Some answers wrap their record in `data`. */
 export const unwrapped = (body: unknown) => recordOf([recordOf(body).data, body].find(isRecordObject))

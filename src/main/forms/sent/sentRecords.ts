@@ -1,4 +1,4 @@
-import { serviceTime } from '#main/forms/hosted/formRecords.ts'
+import { serviceTime } from '#main/core/api/serviceTime.ts'
 import { SENT_STATUSES, type SentDetail, type SentItem, type SentRow } from '#shared/formsSent.ts'
 import { listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
