@@ -1,8 +1,9 @@
 import { recordOf } from '#shared/read.ts'
+import { stableStringify } from '#shared/stableStringify.ts'
 
 /** Whether a record that was read back contains the requested change. Settles a lost response. */
 export function holds(shown: unknown, change: unknown): boolean {
-  if (Array.isArray(change)) return JSON.stringify(shown) === JSON.stringify(change)
+  if (Array.isArray(change)) return stableStringify(shown) === stableStringify(change)
   if (typeof change !== 'object' || change === null) return (shown ?? null) === (change ?? null)
   return Object.entries(change).every(([name, value]) => holds(recordOf(shown)[name], value))
 }

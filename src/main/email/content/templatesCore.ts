@@ -1,3 +1,4 @@
+import { holds } from '#main/core/api/holds.ts'
 import type { createPracticeCache } from '#main/core/practiceCache.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
@@ -15,7 +16,6 @@ import {
   type TemplateWriteResult,
 } from '#shared/emailTemplates.ts'
 import { errorIn, errorMessageIn, listOf, recordOf, textOf, textsIn } from '#shared/read.ts'
-import { stableStringify } from '#shared/stableStringify.ts'
 
 import { fieldsOf, templateOf, templatesOf } from './templateRecords.ts'
 import { safeServerText, WRITE_TEXT, writeProblemOf } from './writeProblems.ts'
@@ -44,10 +44,6 @@ function bodyOf({ version, name, sends_as, subject = null, spec = null, secure =
   const content = sends_as === 'regular' ? { subject, spec } : { secure }
   return { name, sends_as, ...content, ...(version !== undefined && { version }) }
 }
-
-/** Whether the service holds exactly what was sent. */
-const holds = (row: unknown, { version: _version, ...content }: Body): boolean =>
-  Object.entries(content).every(([key, value]) => stableStringify(recordOf(row)[key]) === stableStringify(value))
 
 export function createTemplates({ request, practiceId, cache, unsettled, earliestAt }: TemplatesDeps) {
   async function list(): Promise<TemplateList> {
@@ -100,6 +96,7 @@ export function createTemplates({ request, practiceId, cache, unsettled, earlies
     await practiceId()
     const { id } = input
     const body = bodyOf(input)
+    const { version: _version, ...content } = body
     const answer = await unsettled.send(
       { operation: 'save template', target: id ?? 'new', content: body },
       () => body,
@@ -118,7 +115,7 @@ export function createTemplates({ request, practiceId, cache, unsettled, earlies
             : row.id === id && row.version !== input.version
         const template = listOf(recordOf(found.data).templates)
           .map(recordOf)
-          .find((row) => isOurs(row) && holds(row, body))
+          .find((row) => isOurs(row) && holds(row, content))
         return template ? { ...found, data: { template } } : null
       },
     )
