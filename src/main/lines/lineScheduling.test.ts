@@ -15,7 +15,7 @@ function newScheduling(routes: Parameters<typeof createTestRequest>[0]) {
   const scheduling = createLineScheduling({
     request: played.request,
     requireSession: async () => ({ practiceId: 'p' }),
-    openSealedForLine: async (lineId, { ciphertext_b64 }) => {
+    openSealedForLine: (lineId, { ciphertext_b64 }) => {
       opened.push(lineId)
       const box = JSON.parse(ciphertext_b64) as { line: string; contact: unknown }
       if (box.line !== lineId) throw new Error('sealed_open_failed')

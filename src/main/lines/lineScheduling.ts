@@ -2,22 +2,19 @@ import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, idInPath, linePath, recordIn, settingsFrom, type AskDeps } from '#main/core/api/lineAnswers.ts'
 import type { CancelWho } from '#shared/cancelWho.ts'
 import type { LineAppointment, LineScheduling } from '#shared/lines.ts'
-import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
-const NAME_LENGTH = 120
+import type { OpenSealed } from './feed/openSealed.ts'
+import { openSealedCaller, type SealedCaller } from './feed/sealedCaller.ts'
 
 export interface LineSchedulingDeps extends AskDeps {
   requireSession: () => Promise<{ practiceId: string }>
-  openSealedForLine: (lineId: string, sealed: { ciphertext_b64: string }, keyVersion: number | null) => unknown
+  openSealedForLine: OpenSealed['openSealedForLine']
   /** The practice's own name for a number. */
   nameFor: (practiceId: string, phone: string) => Promise<string | null>
 }
 
-interface Caller {
-  lineId: string
-  number: string
-  bookedAs: string | null
-}
+type Caller = SealedCaller & { number: string }
 
 /** A line's booking calendar. */
 export function createLineScheduling(deps: LineSchedulingDeps) {
@@ -81,13 +78,13 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
     }
     return Promise.all(
       appointments.map(async (appointment) => {
-        const caller = await callerOf(appointment, lineId)
+        const caller = callerOf(appointment, lineId)
         const { contact_sealed_b64: _own, alert_contact_sealed_b64: _alert, from_hash: _hash, ...rest } = appointment
         return {
           ...rest,
           line_id: lineId,
           caller_number: caller?.number ?? null,
-          caller_name: caller && ((await nameFor(caller.number)) ?? caller.bookedAs),
+          caller_name: caller && ((await nameFor(caller.number)) ?? caller.name),
           action_line_id: caller?.lineId ?? null,
         }
       }),
@@ -95,32 +92,21 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
   }
 
   /** The line that was alerted about the booking comes first: it is the one to call back from. */
-  async function callerOf(appointment: Record<string, unknown>, lineId: string): Promise<Caller | null> {
+  function callerOf(appointment: Record<string, unknown>, lineId: string): Caller | null {
     const { alert_line_id, alert_contact_sealed_b64, alert_key_version, contact_sealed_b64, key_version } = appointment
     return (
-      (await openCaller(alert_line_id, alert_contact_sealed_b64, alert_key_version)) ??
-      (await openCaller(lineId, contact_sealed_b64, key_version))
+      openCaller(alert_line_id, alert_contact_sealed_b64, alert_key_version) ??
+      openCaller(lineId, contact_sealed_b64, key_version)
     )
   }
 
-  async function openCaller(line: unknown, sealed: unknown, version: unknown): Promise<Caller | null> {
-    const [lineId, ciphertext_b64] = [textOrNull(line), textOrNull(sealed)]
-    if (!lineId || !ciphertext_b64) return null
-    const key = `${lineId}|${ciphertext_b64}`
-    const known = opened.get(key)
-    if (known) return known
-    try {
-      const contact = recordOf(await deps.openSealedForLine(lineId, { ciphertext_b64 }, numberOrNull(version)))
-      const number = textOrNull(contact.from_number)
-      if (!number) return null
-      const bookedAs = textOrNull(contact.name)?.trim().slice(0, NAME_LENGTH) || null
-      const caller = { lineId, number, bookedAs }
-      opened.set(key, caller)
-      return caller
-    } catch {
-      // No key of that version, or a damaged box: the appointment stands without its caller.
-      return null
-    }
+  function openCaller(line: unknown, sealed: unknown, version: unknown): Caller | null {
+    const key = `${textOf(line)}|${textOf(sealed)}`
+    const caller = opened.get(key) ?? openSealedCaller(deps.openSealedForLine, line, sealed, version)
+    if (!caller?.number) return null
+    const known = { ...caller, number: caller.number }
+    opened.set(key, known)
+    return known
   }
 
   /** Frees the time; the caller isn't told. */

@@ -1,16 +1,18 @@
 import { asApiError, bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, type AskDeps } from '#main/core/api/lineAnswers.ts'
-import { errorCodeIn, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { within } from '#main/core/async/within.ts'
+import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
+import { openSealedCaller } from '#main/lines/feed/sealedCaller.ts'
+import { errorCodeIn, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import type { OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
 
 import { offerResultFromApi, waitlistEntryFromApi, type Contact } from './scheduleRecords.ts'
 import { cleanOfferOpening, requiredId } from './scheduleRequests.ts'
 
 const INBOX_WAIT_MS = 8000
-const NAME_LENGTH = 120
 
 export interface WaitlistDeps extends AskDeps {
-  openSealedForLine: (lineId: string, sealed: { ciphertext_b64: string }, keyVersion: number | null) => unknown
+  openSealedForLine: OpenSealed['openSealedForLine']
   localSubmissionContact: (submissionId: string) => Promise<Contact | null>
   syncFormsInbox: () => Promise<unknown>
 }
@@ -34,22 +36,17 @@ export function createWaitlist(deps: WaitlistDeps) {
     const isNew = missing.some((id) => !waitedFor.has(id))
     waitedFor = new Set(missing)
     if (!isNew) return found
-    const timeout = new Promise((done) => setTimeout(done, INBOX_WAIT_MS).unref())
-    await Promise.race([deps.syncFormsInbox().catch(() => {}), timeout])
+    await within(
+      INBOX_WAIT_MS,
+      deps.syncFormsInbox().catch(() => {}),
+    )
     await lookUp(missing)
     return found
   }
 
-  async function sealedContact({ line_id, contact_sealed_b64, key_version }: Record<string, unknown>) {
-    const [lineId, ciphertext_b64] = [textOrNull(line_id), textOrNull(contact_sealed_b64)]
-    if (!lineId || !ciphertext_b64) return null
-    try {
-      const contact = recordOf(await deps.openSealedForLine(lineId, { ciphertext_b64 }, numberOrNull(key_version)))
-      return { phone: textOrNull(contact.from_number), name: textOf(contact.name).trim().slice(0, NAME_LENGTH) || null }
-    } catch {
-      // This computer lacks the line's key, which the row then says.
-      return null
-    }
+  function sealedContact({ line_id, contact_sealed_b64, key_version }: Record<string, unknown>) {
+    const caller = openSealedCaller(deps.openSealedForLine, line_id, contact_sealed_b64, key_version)
+    return caller && { phone: caller.number, name: caller.name }
   }
 
   async function waitlist(): Promise<WaitlistEntry[]> {
@@ -58,11 +55,7 @@ export function createWaitlist(deps: WaitlistDeps) {
     if (answer.status === 404) return []
     const rows = listOf(recordOf(bodyOrThrow('schedule_waitlist_failed', answer)).entries).map(recordOf)
     const local = await localContacts(rows.flatMap((row) => textOrNull(row.submission_id) ?? []))
-    return Promise.all(
-      rows.map(async (row) =>
-        waitlistEntryFromApi(row, await sealedContact(row), local.get(textOf(row.submission_id))),
-      ),
-    )
+    return rows.map((row) => waitlistEntryFromApi(row, sealedContact(row), local.get(textOf(row.submission_id))))
   }
 
   async function offerWaitlist(id: string, text: unknown) {
