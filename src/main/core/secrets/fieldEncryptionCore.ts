@@ -1,5 +1,6 @@
-import { createCipheriv, createDecipheriv, createHmac, randomFillSync } from 'node:crypto'
+import { createCipheriv, createDecipheriv, randomFillSync } from 'node:crypto'
 
+import { hkdf32 } from '#main/core/crypto/hkdf32.ts'
 import { secretBuffer, secretFromB64, secretToB64, zero } from '#main/core/crypto/secretBytes.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { ONBOARDING_PRACTICE } from '#shared/session.ts'
@@ -91,7 +92,7 @@ export function createFieldEncryption({ keychain, practiceWritesAreClosed, info 
     const keys = keysOf(practiceId)
     const master = await keys.master
     if (practices.get(practiceId) !== keys) throw new Error('practice_keys_forgotten')
-    const key = keys.fields.get(purpose) ?? deriveFieldKey(master, practiceId, purpose)
+    const key = keys.fields.get(purpose) ?? hkdf32(master, `brisk-orb-${practiceId}`, purpose)
     keys.fields.set(purpose, key)
     return work(key, master)
   }
@@ -138,14 +139,6 @@ export function createFieldEncryption({ keychain, practiceWritesAreClosed, info 
   }
 
   return { ensureDbMasterKey, encryptField, decryptField, encryptFieldFor, decryptFieldFor, forgetPracticeKeys }
-}
-
-/** HKDF-SHA256 with one block of output. Node's `hkdf` keeps a copy of its input until the garbage collector runs. */
-function deriveFieldKey(master: Buffer, practiceId: string, purpose: FieldPurpose): Buffer {
-  const extracted = createHmac('sha256', `brisk-orb-${practiceId}`).update(master).digest()
-  const key = createHmac('sha256', extracted).update(purpose).update(Uint8Array.of(1)).digest()
-  zero(extracted)
-  return key
 }
 
 function seal(key: Uint8Array, nonce: Buffer, plaintext: string | Uint8Array): Buffer {

@@ -1,7 +1,8 @@
-import { createHmac, hkdfSync } from 'node:crypto'
+import { createHmac } from 'node:crypto'
 
 import sodium from 'sodium-native'
 
+import { hkdf32 } from '#main/core/crypto/hkdf32.ts'
 import { zero } from '#main/core/crypto/secretBytes.ts'
 
 /** Identifies the proof and its version; the service uses the same label. */
@@ -40,7 +41,7 @@ function ringLoginProof(
   transcript: string,
 ): string {
   const salt = Buffer.concat([serverPublicKey, devicePublicKey])
-  const key = Buffer.from(hkdfSync('sha256', shared, salt, RING_LOGIN_LABEL, 32))
+  const key = hkdf32(shared, salt, RING_LOGIN_LABEL)
   try {
     return createHmac('sha256', key).update(transcript).digest('base64url')
   } finally {

@@ -1,5 +1,6 @@
 import { createListeners } from '#main/core/async/listeners.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import type { JsonFile } from '#main/core/jsonFile.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import {
   type ComputerPrefs,
   type ComputerPrefsPatch,
@@ -9,36 +10,24 @@ import {
 } from '#shared/computerPrefs.ts'
 
 export interface ComputerPrefsDeps {
-  /** The file's content; throws when there is none. */
-  read: () => string
-  write: (text: string) => Promise<void>
+  file: Pick<JsonFile, 'read' | 'write'>
   /** Tells the screens. */
   push: (prefs: ComputerPrefs) => void
   info: LogEvent
   warn: LogEvent
 }
 
-export function createComputerPrefs({ read, write, push, info, warn }: ComputerPrefsDeps) {
+export function createComputerPrefs({ file, push, info, warn }: ComputerPrefsDeps) {
   const changed = createListeners<[ComputerPrefs]>()
   let held: ComputerPrefs | null = null
 
   function save(prefs: ComputerPrefs) {
-    write(JSON.stringify(prefs, null, 2)).catch((error: unknown) =>
-      warn('computer_prefs_write_failed', { error: String(error) }),
-    )
-  }
-
-  function stored(): unknown {
-    try {
-      return JSON.parse(read())
-    } catch {
-      return {}
-    }
+    file.write(prefs).catch(warnOf(warn, 'computer_prefs_write_failed'))
   }
 
   function get(): ComputerPrefs {
     if (held) return held
-    const found = mergePrefs(DEFAULT_PREFS, stored())
+    const found = mergePrefs(DEFAULT_PREFS, file.read())
     held = { ...found, lock_minutes: normalizeLockMinutes(found.lock_minutes) }
     if (held.lock_minutes !== found.lock_minutes) {
       info('computer_prefs_lock_minutes_migrated', { from: found.lock_minutes, to: held.lock_minutes })

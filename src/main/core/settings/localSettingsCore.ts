@@ -1,3 +1,4 @@
+import type { JsonFile } from '#main/core/jsonFile.ts'
 import type { LocalSettings } from '#shared/ipcChannels/core.ts'
 import { recordOf } from '#shared/read.ts'
 
@@ -8,29 +9,19 @@ const DEFAULTS: LocalSettings = {
 }
 
 export interface LocalSettingsDeps {
-  /** The file's content; throws when there is none. */
-  read: () => string
-  write: (text: string) => Promise<void>
+  file: Pick<JsonFile, 'read' | 'write'>
 }
 
 const keyOf = (practiceId?: string | null, userId?: string | null) =>
   `${practiceId || 'unknown'}::${userId || 'unknown'}`
 
 /** Small preferences of a person in a practice that stay on this computer. */
-export function createLocalSettings({ read, write }: LocalSettingsDeps) {
-  function stored(): Record<string, unknown> {
-    try {
-      return recordOf(JSON.parse(read()))
-    } catch {
-      return {}
-    }
-  }
-
+export function createLocalSettings({ file }: LocalSettingsDeps) {
   // Cached from the first read: a second update must build on the first while that is still being written.
   let all: Record<string, unknown> | null = null
 
   function get(practiceId?: string | null, userId?: string | null): LocalSettings {
-    all ??= stored()
+    all ??= recordOf(file.read())
     return merged(DEFAULTS, all[keyOf(practiceId, userId)])
   }
 
@@ -44,7 +35,7 @@ export function createLocalSettings({ read, write }: LocalSettingsDeps) {
     all = { ...all, [keyOf(practiceId, userId)]: settings }
     const mine = all
     try {
-      await write(JSON.stringify(all, null, 2))
+      await file.write(all)
     } catch (error) {
       if (all === mine) all = before
       throw error

@@ -123,14 +123,16 @@ test.each([
 })
 
 test('local settings keep what a patch leaves out, and what is still being written', async () => {
-  const written: string[] = []
-  const settings = createLocalSettings({ read: () => '[', write: async (text) => void written.push(text) })
+  const written: unknown[] = []
+  const settings = createLocalSettings({
+    file: { read: () => null, write: async (value) => void written.push(value) },
+  })
   await Promise.all([
     settings.update('p', 'ada', { local: { auto_lock_minutes: 5 }, other: {} }),
     settings.update(undefined, undefined, { ui: { theme_mode: 'dark' } }),
   ])
   expect(settings.get('p', 'ada')).toMatchObject({ local: { auto_lock_minutes: 5, debug_logs_enabled: false } })
-  expect(JSON.parse(written[1] ?? '')).toMatchObject({
+  expect(written[1]).toMatchObject({
     'p::ada': { local: { auto_lock_minutes: 5 }, ui: { theme_mode: 'system' } },
     'unknown::unknown': { ui: { theme_mode: 'dark' } },
   })

@@ -1,15 +1,12 @@
 import { randomUUID } from 'node:crypto'
-import { readFileSync } from 'node:fs'
-import { join } from 'node:path'
 
+import { jsonFile } from '#main/core/jsonFile.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
-import { runtime } from '#main/core/runtime.ts'
 import { requireSession } from '#main/core/session/currentSession.ts'
 import { practicePlace } from '#main/core/session/practicePlace.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { LOCAL_SETTINGS_FILE, onFilePurged } from '#main/core/wipeClasses.ts'
-import { writePrivateFile } from '#main/core/writePrivateFile.ts'
 
 import { createClientLocation } from './clientLocationCore.ts'
 import { createLocalSettings } from './localSettingsCore.ts'
@@ -28,11 +25,6 @@ export const messagingSettingsService = createMessagingSettings({ request: signe
 
 export const clientLocationService = createClientLocation({ request: signedInRequest, requireSession })
 
-const localSettingsFile = () => join(runtime().userData, LOCAL_SETTINGS_FILE)
-
-export const localSettingsService = createLocalSettings({
-  read: () => readFileSync(localSettingsFile(), 'utf8'),
-  write: (text) => writePrivateFile(localSettingsFile(), text),
-})
+export const localSettingsService = createLocalSettings({ file: jsonFile(LOCAL_SETTINGS_FILE) })
 
 onFilePurged(LOCAL_SETTINGS_FILE, localSettingsService.forget)
