@@ -1,4 +1,4 @@
-import './conversationList.css'
+import './conversationColumn.css'
 import type { TeamChatThreadSummary } from '#shared/teamChat.ts'
 import { plural } from '#shared/words.ts'
 import { Avatar } from '#ui/Avatar.tsx'
