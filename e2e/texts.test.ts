@@ -155,6 +155,13 @@ test('a text written without a connection goes out by itself once there is one',
   service.signal.drop()
   await vi.waitFor(async () => expect(await thread(page)).toMatchObject([{ status: 'sent' }]), soon)
   expect(sentTexts(service.world)).toHaveLength(1)
+
+  // The signal socket outlasts a short outage.
+  service.router.reachOnly((path) => !path.endsWith('/sms/send'))
+  expect(await run(page, `messages.send('${FRONT}', '${MAYA}', 'Nearly there')`)).toMatchObject({ status: 'failed' })
+  service.router.reachOnly(() => true)
+  await vi.waitFor(async () => expect((await thread(page)).at(-1)).toMatchObject({ status: 'sent' }), soon)
+  expect(sentTexts(service.world)).toHaveLength(2)
 })
 
 test('a text goes out once though the application ends while it is on its way', async () => {

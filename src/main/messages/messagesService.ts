@@ -89,6 +89,12 @@ function markOptOutHandled(conversationId: string, handled: boolean): number {
   return rows
 }
 
+const retryTexts = createRetryTexts({
+  ...deps,
+  changed: (lineId) => notifyStored({ type: 'sms', lineId }),
+  readFeed: async (lineId) => (await lineSyncService.sync(lineId)).ok,
+})
+
 /** Clients' texts: what the screens read and send. */
 export const messagesService = {
   ...createThreads({ ...deps, changes, repairText: textFeed.repairText }),
@@ -96,12 +102,9 @@ export const messagesService = {
     ...deps,
     newId: randomUUID,
     textSent: (to, at) => contactEvents.run()?.textSent(to, at),
+    unreached: () => void retryTexts.catchUpAfterOutage().catch(() => {}),
   }),
-  ...createRetryTexts({
-    ...deps,
-    changed: (lineId) => notifyStored({ type: 'sms', lineId }),
-    readFeed: async (lineId) => (await lineSyncService.sync(lineId)).ok,
-  }),
+  ...retryTexts,
   ...createScheduledTexts(deps),
   ...createAttachments({ openPrivately, opensSafely, startSaving, info, error }),
   uploadMedia,
@@ -109,7 +112,7 @@ export const messagesService = {
   markOptOutHandled,
 }
 
-const catchUp = () => messagesService.catchUp().catch(() => {})
+const catchUp = () => retryTexts.catchUp().catch(() => {})
 signalOpened.add(() => void catchUp())
 // Signing out removes every text from this computer, also those that wait to go out.
 onSessionEnd('leaving', 'queued texts', catchUp)

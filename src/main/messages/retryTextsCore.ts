@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 
+import { keepTrying } from '#main/core/async/keepTrying.ts'
 import { oneRun } from '#main/core/async/oneRun.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { DAY_MS } from '#shared/day.ts'
@@ -10,6 +11,7 @@ import { messageIdOf, type TextDelivery } from './textDelivery.ts'
 const RETRY_BATCH = 5
 const RETRY_PAUSE_MS = 500
 const NO_LIMIT = -1
+const OUTAGE_MS = 5000
 
 export interface RetryTextsDeps {
   store: Pick<MessagesStore, 'pending' | 'failed' | 'failedOne' | 'settle'>
@@ -33,12 +35,19 @@ export interface RetryOptions {
   unasked?: boolean | undefined
 }
 
+interface Retried {
+  sent: number
+  /** False when the service couldn't be reached. */
+  reached: boolean
+}
+
 /** Sends what didn't go out, or may not have, once more. */
 export function createRetryTexts({ store, delivery, requireSession, now, info, warn, ...deps }: RetryTextsDeps) {
   /** Returns the number of texts that were sent. */
-  function retryFailed({ messageId, unasked = false }: RetryOptions = {}): Promise<number> {
-    if (messageId) return retry(() => [store.failedOne(messageId) ?? []].flat())
-    return unasked ? retryRecent() : retryAll()
+  async function retryFailed({ messageId, unasked = false }: RetryOptions = {}): Promise<number> {
+    const one = messageId && retry(() => [store.failedOne(messageId) ?? []].flat())
+    const { sent } = await (one || (unasked ? retryRecent() : retryAll()))
+    return sent
   }
 
   const retryAll = oneRun(() => retry(() => store.failed(0, RETRY_BATCH)))
@@ -46,20 +55,22 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
   /** In one go: by batches, a few that never go out would hold back all after them. */
   const retryAllRecent = oneRun(() => retry(() => store.failed(now() - DAY_MS, NO_LIMIT)))
 
-  async function retry(pick: () => OutgoingRow[]): Promise<number> {
+  async function retry(pick: () => OutgoingRow[]): Promise<Retried> {
     const isCurrent = deps.epochGuard()
     const { practiceId } = await requireSession()
     const rows = pick()
     let retried = 0
+    let reached = true
     for (const [index, row] of rows.entries()) {
       if (!isCurrent()) break
       const result = await sendAgain(practiceId, row, isCurrent)
-      if (result === 'stop') break
+      if (result === 'unreached' || result === 'unknown') reached = false
+      if (result === 'unreached' || result === 'stop') break
       if (result === 'sent') retried += 1
       if (result !== 'refused' && index < rows.length - 1) await wait(RETRY_PAUSE_MS)
     }
     if (retried > 0) info('sms_retry_completed', { retried, total: rows.length })
-    return retried
+    return { sent: retried, reached }
   }
 
   async function sendAgain(practiceId: string, row: OutgoingRow, isCurrent: () => boolean) {
@@ -75,31 +86,41 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
     }
     if (answer.status === 429) warn('sms_retry_rate_limited', { msg_id })
     // The cause of this failure would fail the others too.
-    return answer.outcome === 'notSent' || answer.status === 401 ? 'stop' : 'failed'
+    if (answer.outcome === 'notSent') return 'unreached'
+    if (answer.status === 0) return 'unknown'
+    return answer.status === 401 ? 'stop' : 'failed'
   }
 
   /**
    * Runs when Kivo reaches the service again: people were told that failed texts go out then, and a text that was in
-   * flight when the last run ended would otherwise stay "sending" for ever.
+   * flight when the last run ended would otherwise stay "sending" for ever. Returns false when the service is out of
+   * reach again.
    */
-  async function catchUp(): Promise<void> {
+  async function catchUp(): Promise<boolean> {
     const isCurrent = deps.epochGuard()
     const { practiceId } = await requireSession()
     for (const row of store.pending()) {
-      if (!isCurrent()) return
+      if (!isCurrent()) return false
       if (delivery.isOnItsWay(row.id)) continue
       if (row.send_at !== null && row.send_at > now()) await sendAgain(practiceId, row, isCurrent)
       else {
         // A copy on the feed proves that the service has the text.
         const isRead = await deps.readFeed(row.line_id).catch(() => false)
-        if (!isCurrent()) return
+        if (!isCurrent()) return false
         if (row.send_at === null) store.settle(row.id, 'failed')
         else if (isRead) store.settle(row.id, 'rejected')
       }
       deps.changed(row.line_id)
     }
-    if (isCurrent()) await retryAllRecent()
+    return isCurrent() && (await retryAllRecent()).reached
   }
 
-  return { retryFailed, catchUp }
+  /** The signal socket survives a short outage, and without a reconnect nothing else would send the text. */
+  const catchUpAfterOutage = oneRun(async () => {
+    const isCurrent = deps.epochGuard()
+    await wait(OUTAGE_MS, null, { ref: false })
+    await keepTrying(catchUp, isCurrent)
+  })
+
+  return { retryFailed, catchUp, catchUpAfterOutage }
 }

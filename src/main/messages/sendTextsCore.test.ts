@@ -55,7 +55,7 @@ function computer(...answers: Played[]) {
       warn: () => {},
     }
     return {
-      ...createSendTexts({ ...deps, textSent: () => {}, newId: () => `m${(ids += 1)}` }),
+      ...createSendTexts({ ...deps, textSent: () => {}, unreached: () => {}, newId: () => `m${(ids += 1)}` }),
       ...createRetryTexts({ ...deps, changed: (lineId) => changed.push(lineId), readFeed: async () => true }),
     }
   }

@@ -27,6 +27,8 @@ export interface SendTextsDeps {
   requireSession: () => Promise<{ practiceId: string }>
   epochGuard: () => () => boolean
   textSent: (to: string, at: number) => void
+  /** There was no response. */
+  unreached: () => void
   now: () => number
   newId: () => string
   warn: LogEvent
@@ -67,6 +69,7 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
     const { answer, outcome, status } = await delivery.deliver(text, isNew, isCurrent)
     const scheduled = text.sendAt !== null
     if (answer.outcome === 'done' && !scheduled && isCurrent()) deps.textSent(toPhone, now())
+    if (answer.status === 0) deps.unreached()
     // Its copy on the feed may have confirmed meanwhile that it was sent.
     const failure = status === outcome && answer.outcome !== 'done' ? failureOf(answer, scheduled) : null
     if (failure) logFailure(text, answer)
