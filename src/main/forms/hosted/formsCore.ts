@@ -58,10 +58,12 @@ export function createForms({ request, formsUrl, warn, ...deps }: FormsCoreDeps)
 
   const list = async () => formListFromApi(await read('/forms', 'Forms couldn’t load. Try again.'), formsUrl)
 
-  async function getConfig(formId: string) {
+  async function configOf(formId: string, ownText: string) {
     const answer = await request(formPath(formId, '/config'))
-    return answer.status === 404 ? null : formConfigFromApi(bodyOf(answer, 'This form couldn’t load. Try again.'))
+    return answer.status === 404 ? null : formConfigFromApi(bodyOf(answer, ownText))
   }
+
+  const getConfig = (formId: string) => configOf(formId, 'This form couldn’t load. Try again.')
 
   const setEnabled = (formId: string, enabled: boolean) =>
     change(
@@ -73,9 +75,10 @@ export function createForms({ request, formsUrl, warn, ...deps }: FormsCoreDeps)
 
   /** Steps that succeeded stay done when a later one fails. */
   async function publish(formId: string, { form_spec, theme_spec, config_version: begun, ...names }: FormToPublish) {
-    const { config_version: current, ...source } = (await getConfig(formId)) ?? formConfigFromApi({})
+    const failed = 'The form couldn’t be published. Try again.'
+    const { config_version: current, ...source } = (await configOf(formId, failed)) ?? formConfigFromApi({})
     if (begun !== undefined && begun !== (current ?? 0)) throw new Error('NEWER_VERSION')
-    await change('PATCH', formPath(formId), names, 'The form couldn’t be published. Try again.')
+    await change('PATCH', formPath(formId), names, failed)
     const config = { ...source, form_spec: specForService(form_spec), theme_spec }
     await change('PUT', formPath(formId, '/config'), config, 'The questions couldn’t be published. Try again.')
     await setEnabled(formId, true)
