@@ -35,7 +35,13 @@ export function PracticePicker({ practices, onSelect, onCancel }: PracticePicker
     try {
       await beforeLeaving()
       telnyxBridge.destroy()
-      await replaceSession(() => window.kivo.auth.switchPractice(id))
+      const { getSession, switchPractice } = window.kivo.auth
+      // Whoever stays keeps the texts they haven't sent yet.
+      if ((await getSession())?.practice_id === id) await switchPractice(id)
+      else {
+        await replaceSession(() => switchPractice(id))
+        resetPage()
+      }
     } catch (error) {
       const failure = switchFailureFromError(error)
       toast.error(switchFailureText(failure, name), { key: 'switch-practice' })
@@ -44,7 +50,6 @@ export function PracticePicker({ practices, onSelect, onCancel }: PracticePicker
       if (failure === 'sign_in_required') onCancel()
       return
     }
-    resetPage()
     onSelect()
   }
 
