@@ -20,8 +20,8 @@ afterEach(() => {
 
 const FORM = { form_id: 'form', name: 'Contact us', question_count: 3, publishable: true }
 
-function detail(flowId: string): AutomationDetail {
-  const steps = [{ id: 's1', type: 'action.tag', position: { x: 0, y: 0 }, data: { tag: 'New' } }]
+function detail(flowId: string, tags = ['New']): AutomationDetail {
+  const steps = tags.map((tag, at) => ({ id: `s${at}`, type: 'action.tag', position: { x: 0, y: 0 }, data: { tag } }))
   const spec = buildSpec({ flowId, practiceId: 'p', name: 'Welcome', formId: 'form', steps, enabled: true })
   return {
     flow_id: flowId,
@@ -112,23 +112,26 @@ test('Off waits for a slower save, needs no finished steps, and later saves keep
   await waitFor(() => expect(log.at(-1)).toBe('save false Family'))
 })
 
-test('an edit doesn’t turn on again what a colleague has turned off, nor bring back what they deleted', async () => {
-  const saved: boolean[] = []
-  const save = async (flowId: string, { enabled }: AutomationSave) => {
-    saved.push(enabled)
-    return detail(flowId)
+test('an edit keeps what a colleague changed, leaves off what they turned off, and doesn’t bring back what they deleted', async () => {
+  const saved: unknown[] = []
+  const save = async (flowId: string, { name, enabled, spec }: AutomationSave) => {
+    const tags = spec.nodes.slice(1).map(({ data }) => String(data.tag))
+    saved.push([name, enabled, ...tags])
+    return detail(flowId, tags)
   }
-  let stored: AutomationDetail | null = detail('f2')
+  let stored: AutomationDetail | null = detail('f2', ['New', 'Phone', 'Old'])
   open('f2', { get: async () => stored, save })
-  await screen.findByLabelText('Tag')
-  stored = { ...detail('f2'), enabled: false }
-  type('Tag', 'Couples')
+  const [first] = await screen.findAllByLabelText('Tag')
+  stored = { ...detail('f2', ['New', 'Email', 'Old', 'Theirs']), name: 'Hello', enabled: false }
+  fireEvent.change(first as HTMLElement, { target: { value: 'Couples' } })
+  await press(/^Remove.*3/)
   await screen.findByRole('switch', { name: 'Automation is off' }, { timeout: 4000 })
-  await waitFor(() => expect(saved).toEqual([false]))
+  await waitFor(() => expect(saved).toEqual([['Hello', false, 'Couples', 'Email', 'Theirs']]))
+  await screen.findByDisplayValue('Theirs')
   stored = null
-  type('Tag', 'Family')
+  fireEvent.change(screen.getByDisplayValue('Couples'), { target: { value: 'Family' } })
   await screen.findByText('This automation was deleted.', {}, { timeout: 4000 })
-  expect(saved).toEqual([false])
+  expect(saved).toHaveLength(1)
 })
 
 test('the first save of a new automation keeps its editor, and the next "new" is another one', async () => {

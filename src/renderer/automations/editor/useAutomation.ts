@@ -14,7 +14,8 @@ import { buildSpec, cleanSpec } from '#shared/automations/flowSteps.ts'
 import { useMounted } from '#ui/useMounted.ts'
 import { useToast } from '#ui/useToast.ts'
 
-import { createdFlows, type AutomationDraft, type StoredFlow } from './useStoredFlow.ts'
+import { mergeDrafts } from './mergeDrafts.ts'
+import { createdFlows, storedFrom, type AutomationDraft, type StoredFlow } from './useStoredFlow.ts'
 
 const SAVE_DELAY_MS = 1200
 const NOT_SAVED = repeatable('Couldn’t save. Try again.')
@@ -41,6 +42,10 @@ export function saveErrorTarget(tag: string | undefined): Pick<StepError, 'nodeI
   const [, nodeId, field = ''] = /^automation_save_failed:([^:]+):([^:]*)$/.exec(tag ?? '') ?? []
   return nodeId ? { nodeId, field: FIELDS.get(field) ?? null } : null
 }
+
+/** For each unsaved draft, the stored one that its edits began from. Edits in a row share the record. */
+const origins = new WeakMap<AutomationDraft, { stored: AutomationDraft }>()
+const originOf = (draft: AutomationDraft) => origins.get(draft) ?? { stored: draft }
 
 interface AutomationOptions {
   flowId: string
@@ -74,21 +79,27 @@ export function useAutomation({ flowId, practiceId, stored, set, reload, onCreat
     )
   const blockerOf = (draft: AutomationDraft) => saveBlocker(specOf(draft))
 
-  /** A save carries the switch, too: it must not turn on again what a colleague has turned off, or deleted. */
-  async function followColleagues() {
+  /**
+   * A save replaces the whole automation. It must not undo a colleague's changes, nor turn on again what they have
+   * turned off, or deleted.
+   */
+  async function followColleagues(draft: AutomationDraft): Promise<AutomationDraft> {
     const found = await readBeforeWrite(window.kivo.formsAutomations.get(flowId))
     if (!found) throw new Error('NOT_FOUND')
-    if (found.enabled === enabled.current) return
-    enabled.current = found.enabled
-    update({ enabled: found.enabled })
+    if (found.enabled !== enabled.current) {
+      enabled.current = found.enabled
+      update({ enabled: found.enabled })
+    }
+    return mergeDrafts(originOf(draft).stored, draft, storedFrom(found).draft)
   }
 
   async function save(draft: AutomationDraft) {
     const isCurrent = sameSession()
+    let merged = draft
     try {
       await inFlow(flowId, async () => {
-        if (stored.onServer) await followColleagues()
-        const input = { name: draft.name, enabled: enabled.current, spec: specOf(draft) }
+        if (stored.onServer) merged = await followColleagues(draft)
+        const input = { name: merged.name, enabled: enabled.current, spec: specOf(merged) }
         await window.kivo.formsAutomations.save(flowId, input)
       })
     } catch (error) {
@@ -102,7 +113,9 @@ export function useAutomation({ flowId, practiceId, stored, set, reload, onCreat
       throw error
     }
     setStepError(null)
-    update({ draft, onServer: true })
+    // What was typed meanwhile goes on from here.
+    originOf(draft).stored = draft
+    update({ draft: merged, onServer: true })
     // The list opened before this was stored.
     if (!isMounted()) void reloadQueries(LIST_KEY)
     if (createdFlows.has(flowId) || stored.onServer) return
@@ -132,9 +145,15 @@ export function useAutomation({ flowId, practiceId, stored, set, reload, onCreat
   const switching = useAction(switchTo, { ...AUTOMATION_FAILURE, check: reload })
   const blocker = blockerOf(saver.value)
 
+  function change(changes: Partial<AutomationDraft>) {
+    const next = { ...saver.value, ...changes }
+    origins.set(next, originOf(saver.value))
+    saver.change(next)
+  }
+
   return {
     draft: saver.value,
-    change: (change: Partial<AutomationDraft>) => saver.change({ ...saver.value, ...change }),
+    change,
     clearStepError: (id: string) => setStepError((error) => (error?.nodeId === id ? null : error)),
     discard: saver.discard,
     retry: saver.flush,

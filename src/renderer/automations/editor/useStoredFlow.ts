@@ -3,6 +3,7 @@ import { useId } from 'react'
 import { inFlow } from '#renderer/automations/flowRequests.ts'
 import { onReset } from '#renderer/data/resets.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import type { AutomationDetail } from '#shared/automations/automation.ts'
 import type { FlowNode } from '#shared/automations/flowSpec.ts'
 import { orderedSteps } from '#shared/automations/flowSteps.ts'
 import { textOf } from '#shared/read.ts'
@@ -50,7 +51,10 @@ function coerceLegacyStatuses(steps: readonly FlowNode[]) {
 
 async function readFlow(flowId: string): Promise<StoredFlow | null> {
   const detail = await inFlow(flowId, () => window.kivo.formsAutomations.get(flowId))
-  if (!detail) return null
+  return detail && storedFrom(detail)
+}
+
+export function storedFrom(detail: AutomationDetail): StoredFlow {
   const { name, trigger_form_id: formId, enabled, branched, spec } = detail
   const { steps, formerStatuses } = coerceLegacyStatuses(orderedSteps(spec))
   return {
