@@ -6,7 +6,6 @@ import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
 import { OFFICES } from '#standin/demo/faxDemo.ts'
-import { seededDemos } from '#standin/demo/seedWhenReady.ts'
 import { invitations } from '#standin/forms/sends.ts'
 
 import { clientBrowser } from './support/clientBrowser.ts'
@@ -40,7 +39,7 @@ test('a caller of last night becomes a client, and everything about her is done 
   const { world, telephony } = service
   page.setDefaultTimeout(soon.timeout)
   await page.setViewportSize({ width: 1440, height: 900 })
-  await vi.waitUntil(() => seededDemos(world).length > 0, soon)
+  await vi.waitUntil(service.hasPast, soon)
   const lena = await (await outsidePhones(service))(LENA.phone)
 
   // Overnight.

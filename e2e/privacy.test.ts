@@ -8,7 +8,6 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { CLIENTS, DEMO } from '#standin/demo/demoPractice.ts'
 import { OFFICES } from '#standin/demo/faxDemo.ts'
-import { seededDemos } from '#standin/demo/seedWhenReady.ts'
 import { textFromClient } from '#standin/messages.ts'
 
 import { readFeeds } from './support/atTheDesk.ts'
@@ -121,8 +120,7 @@ test('what clients say and the practice writes is readable in no file and no not
   const kivo = await launchKivo({ service })
   const page = await signIn(kivo)
   await page.setViewportSize({ width: 1440, height: 900 })
-  const seeded = () => seededDemos(service.world)
-  await vi.waitUntil(() => ['Payments', 'Sent forms'].every((title) => seeded().includes(title)), soon)
+  await vi.waitUntil(service.hasPast, soon)
   // What was read before the records existed is read anew.
   await run(page, 'session.lockNow()')
   await page.getByPlaceholder('Enter your password').fill(PASSWORD)

@@ -5,7 +5,6 @@ import { expect, test, vi } from 'vitest'
 import { GROUPS, settingsPath } from '#renderer/account/settings/settingsCatalogue.ts'
 import { visibleRoutes } from '#renderer/frame/shell/navRoutes.ts'
 import { demoForm } from '#standin/demo/demoForms.ts'
-import { seededDemos } from '#standin/demo/seedWhenReady.ts'
 
 import { readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
@@ -49,7 +48,7 @@ test.each(['practice', 'line-only'] as const)(
     const page = await signIn(kivo)
     await page.setViewportSize({ width: 1440, height: 900 })
     await page.getByRole('navigation').first().waitFor()
-    if (build === 'practice') await vi.waitUntil(() => seededDemos(service.world).length > 0, soon)
+    if (build === 'practice') await vi.waitUntil(service.hasPast, soon)
     await readFeeds(page)
 
     const faults: string[] = []

@@ -18,7 +18,7 @@ import { contactRoutes } from './contacts/people.ts'
 import { textingConsentRoutes } from './contacts/textingConsent.ts'
 import { demoPageRoutes } from './demo/demoPage.ts'
 import { demosOf } from './demo/demos.ts'
-import { seedWhenReady } from './demo/seedWhenReady.ts'
+import { seededDemos, seedWhenReady } from './demo/seedWhenReady.ts'
 import { addressKeyRoutes } from './email/addressKeys.ts'
 import { emailContentRoutes } from './email/emailContent.ts'
 import { emailDomainRoutes } from './email/emailDomains.ts'
@@ -209,6 +209,8 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
     signal,
     telephony,
     offerReleases: releases.offer,
+    /** Whether the demo practice has all of its past. */
+    hasPast: () => demos.every(({ title }) => seededDemos(world).includes(title)),
     /** The run-time variables that send the application here. */
     environment: {
       KIVO_API_URL: origin,
