@@ -85,15 +85,23 @@ async function runInPage<T>(portFile: string, expression: string): Promise<T> {
     }
     const socket = new WebSocket(address)
     await once(socket, 'open')
-    const params = { expression, awaitPromise: true, returnByValue: true }
-    socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params }))
-    const [answer] = (await once(socket, 'message')) as [Buffer]
+    // The list names the page's address while the window still shows the document before it.
+    const hasCome = await evaluate<boolean>(socket, `location.href.startsWith('${PAGE}')`)
+    const answer = hasCome?.value ? await evaluate<T>(socket, expression) : null
     socket.close()
-    const { result } = JSON.parse(answer.toString()) as { result?: { result: { value: T }; exceptionDetails?: object } }
-    // Without a result, the page was only just coming.
-    if (result?.exceptionDetails) throw new Error(JSON.stringify(result.exceptionDetails))
-    if (result) return result.result.value
+    if (answer) return answer.value
   }
+}
+
+/** Null if the document went away meanwhile. */
+async function evaluate<T>(socket: WebSocket, expression: string): Promise<{ value: T } | null> {
+  const params = { expression, awaitPromise: true, returnByValue: true }
+  socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params }))
+  const [answer] = (await Promise.race([once(socket, 'message'), once(socket, 'close')])) as [Buffer | number]
+  if (typeof answer === 'number') return null
+  const { result } = JSON.parse(answer.toString()) as { result?: { result: { value: T }; exceptionDetails?: object } }
+  if (result?.exceptionDetails) throw new Error(JSON.stringify(result.exceptionDetails))
+  return result?.result ?? null
 }
 
 async function addressOfPage(portFile: string): Promise<string | undefined> {
