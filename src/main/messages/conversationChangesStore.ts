@@ -63,10 +63,17 @@ export function createConversationChanges(getDb: () => Database) {
     if (reset)
       column('SELECT c.id FROM conversations c JOIN lines l ON l.id = c.line_id WHERE l.practice_id = ?').forEach(note)
 
-    const changed = [...revisions].filter(([, at]) => at > after)
-    const page = changed.slice(0, limit)
-    const next = { scope, revision: page.at(-1)?.[1] ?? after }
-    return { ids: page.map(([id]) => id), cursor: next, reset, more: changed.length > limit }
+    const ids: string[] = []
+    let more = false
+    let last = after
+    for (const [id, at] of revisions) {
+      if (at <= after) continue
+      more = ids.length === limit
+      if (more) break
+      ids.push(id)
+      last = at
+    }
+    return { ids, cursor: { scope, revision: last }, reset, more }
   }
 
   return { changedSince, forget }

@@ -23,8 +23,9 @@ import type { MessagesStore, ThreadRow } from './messagesStore.ts'
 import { readOptOut } from './optOutHints.ts'
 
 const PAGE_SIZE = 100
-/** Opening this many previews holds up the main process for a few milliseconds. */
 const CHANGES_AT_ONCE = 400
+/** Reading and opening this many previews holds up the main process for a few milliseconds. */
+const PREVIEWS_PER_STEP = 100
 const LARGEST_MEDIA = 25 * 1024 * 1024
 
 export interface ThreadsDeps {
@@ -83,10 +84,16 @@ export function createThreads({
     const practiceId = await requirePractice()
     const { ids, ...position } = changes.changedSince(practiceId, cursor, CHANGES_AT_ONCE)
     const changed: ListedConversation[] = []
-    for (const { body_enc, direction, status, automatic, ...conversation } of store.listed(practiceId, ids)) {
-      const body = body_enc && (await bodyOf(practiceId, body_enc).catch(() => UNREADABLE_TEXT))
-      changed.push({ ...conversation, preview: body === null ? null : { body, direction, status, automatic } })
+    for (let from = 0; from < ids.length; from += PREVIEWS_PER_STEP) {
+      if (from > 0) await setImmediate()
+      const step = ids.slice(from, from + PREVIEWS_PER_STEP)
+      for (const { body_enc, direction, status, automatic, ...conversation } of store.listed(practiceId, step)) {
+        const body = body_enc && (await bodyOf(practiceId, body_enc).catch(() => UNREADABLE_TEXT))
+        changed.push({ ...conversation, preview: body === null ? null : { body, direction, status, automatic } })
+      }
     }
+    // Once the keys are gone, every preview looks unreadable.
+    if ((await practice()) !== practiceId) throw new Error('No active session')
     const present = new Set(changed.map(({ id }) => id))
     return { ...position, changed, removed: ids.filter((id) => !present.has(id)) }
   }
