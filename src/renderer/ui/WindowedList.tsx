@@ -49,8 +49,12 @@ export function WindowedList<Item extends { key: string }>(props: WindowedListPr
     const rows = [...(scroller.current?.querySelectorAll<HTMLElement>('.kivo-windowed-list__row') ?? [])]
     const rowOf = (key: string | null | undefined) => rows.find(({ dataset }) => dataset.key === key)
     const stop = rowOf(focusedKey) ?? rowOf(revealKey) ?? rows[0]
-    for (const row of rows)
-      for (const control of row.querySelectorAll<HTMLElement>(FOCUSABLE)) control.tabIndex = row === stop ? 0 : -1
+    for (const row of rows) {
+      const tabIndex = row === stop ? 0 : -1
+      // On the focused control, even an unchanged value makes the browser lay out the page at once.
+      for (const control of row.querySelectorAll<HTMLElement>(FOCUSABLE))
+        if (control.tabIndex !== tabIndex) control.tabIndex = tabIndex
+    }
   })
 
   const from = Math.max(0, (step - 1) * SPARE_ROWS)

@@ -28,13 +28,16 @@ export function MessagesTabs({ tab, onTab, groupAvailable, allItems }: MessagesT
   useEffect(() => {
     const element = strip.current
     if (!element) return
-    const observer = new ResizeObserver(() => markCutSides(element))
+    let isRevealed = false
+    // It first reports once the tabs have their places: asking for those any sooner would hold up the page.
+    const observer = new ResizeObserver(() => {
+      if (!isRevealed)
+        element.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+      isRevealed = true
+      markCutSides(element)
+    })
     for (const box of [element, ...element.children]) observer.observe(box)
     return () => observer.disconnect()
-  }, [])
-
-  useEffect(() => {
-    strip.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [tab])
 
   const items = messagesTabs(groupAvailable).map((value) => ({
