@@ -55,6 +55,13 @@ test.each([
   expect(loadDraft(conversationDraftKey('c1'))).toBe(draft)
 })
 
+test('a letter typed before the opened thread was drawn goes to its composer', () => {
+  openThread([])
+  expect(document.activeElement).toBe(document.body)
+  fireEvent.keyDown(document.body, { key: 'H' })
+  expect(document.activeElement).toBe(field())
+})
+
 test('a refused text that had files is never sent again without them', async () => {
   const { send } = openThread([testText({ direction: 'outbound', status: 'rejected', files_pending: true })])
   fireEvent.click(await screen.findByRole('button', { name: 'Send again' }))

@@ -12,6 +12,7 @@ import { Banner } from '#ui/Banner.tsx'
 import { ChatPane } from '#ui/chat/ChatPane.tsx'
 import { ChatWall } from '#ui/chat/ChatWall.tsx'
 
+import { focusWhenDrawn } from './focusWhenDrawn.ts'
 import { TextComposer } from './TextComposer.tsx'
 import { ThreadHeader } from './ThreadHeader.tsx'
 import { ThreadLog } from './ThreadLog.tsx'
@@ -38,11 +39,15 @@ export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureCha
   const block = threadBlock({ refusal: textRefusalFor(phone) ?? serverRefusal, gate: textingGate(line, name) })
 
   const field = useRef<HTMLTextAreaElement>(null)
-  useEffect(() => {
-    const area = field.current
-    area?.focus()
-    area?.setSelectionRange(area.value.length, area.value.length)
-  }, [])
+  useEffect(
+    () =>
+      focusWhenDrawn(() => {
+        const area = field.current
+        area?.focus()
+        area?.setSelectionRange(area.value.length, area.value.length)
+      }),
+    [],
+  )
 
   return (
     <ChatPane>
