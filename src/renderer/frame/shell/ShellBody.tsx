@@ -5,7 +5,7 @@ import { useLocation, useNavigate } from 'react-router'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useSessionExpiryWarning } from '#renderer/frame/lock/useSessionExpiryWarning.ts'
 import { KeyBackupPrompt } from '#renderer/frame/recovery/KeyBackupPrompt.tsx'
-import { parts, searchSources } from '#renderer/frame/routes.tsx'
+import { searchSources } from '#renderer/frame/routes.tsx'
 import { NewPasswordBanner } from '#renderer/frame/unlock/NewPasswordBanner.tsx'
 import { groupTotal } from '#ui/navCounts.ts'
 import { OfflineBanner } from '#ui/states/OfflineBanner.tsx'
@@ -13,6 +13,7 @@ import { OfflineBanner } from '#ui/states/OfflineBanner.tsx'
 import { readCollapsed, writeCollapsed } from './collapsedSidebar.ts'
 import { ContactDrawer } from './ContactDrawer.tsx'
 import type { ShellProps } from './feature.ts'
+import { LoadAhead } from './LoadAhead.tsx'
 import { openDialer } from './navigation.ts'
 import { navRequests } from './navRequests.ts'
 import { routeForPath, visibleRoutes, type NavRoute } from './navRoutes.ts'
@@ -29,8 +30,6 @@ import { useShellKeys } from './useShellKeys.ts'
 import type { ShellLines } from './useShellLines.ts'
 
 const { practiceScope } = kivoConfig
-/** After the first page has had its turn. */
-const PRELOAD_SEARCH_MS = 500
 
 export interface ShellBodyProps {
   shell: ShellProps
@@ -72,12 +71,6 @@ export function ShellBody({ shell, linesStatus, lock, onLogout, onSessionCheck }
   useEffect(() => navRequests.serve((path) => go(path)), [])
 
   const search = () => setSearchEpoch((before) => (before === lock.epoch ? null : lock.epoch))
-  // Loaded on first use, the palette would miss the letters typed right after its shortcut.
-  useEffect(() => {
-    const timer = window.setTimeout(() => parts.SearchPalette.preload(), PRELOAD_SEARCH_MS)
-    return () => window.clearTimeout(timer)
-  }, [])
-
   const keys = useShellKeys({ off: lock.locked, search, call: () => openDialer() })
 
   useEffect(() => {
@@ -157,6 +150,7 @@ export function ShellBody({ shell, linesStatus, lock, onLogout, onSessionCheck }
           )}
         </main>
       </div>
+      <LoadAhead />
       {/* A lock closes what is open above the page. */}
       <Fragment key={lock.epoch}>
         {!lock.locked && <Part name="ClosedLineReminder" props={shell} />}
