@@ -9,8 +9,10 @@ import {
 import { recordOf, textOf } from '#shared/read.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 
-import { Group, Hint, MasterSwitch } from './FormParts.tsx'
+import { MasterSwitch } from './FormParts.tsx'
 import { LineDialog, type LineModalProps } from './LineDialog.tsx'
 
 const problemOf = ({ enabled, consent_message }: CallRecording) =>
@@ -44,7 +46,7 @@ export function CallRecordingModal(props: LineModalProps) {
           />
           {recording.enabled && (
             <>
-              <Group label="Recording notice">
+              <Labelled label="Recording notice">
                 <Hint>
                   Always played to callers before recording starts, including when the AI receptionist answers. You can
                   reword it.
@@ -59,7 +61,7 @@ export function CallRecordingModal(props: LineModalProps) {
                   onChange={({ target }) => change({ consent_message: target.value })}
                 />
                 <ErrorLine>{problemOf(recording)}</ErrorLine>
-              </Group>
+              </Labelled>
               <Banner>
                 Many states require every party's consent to record a call, and callers may be in another state. Check
                 the laws where you and your callers are before turning this on.

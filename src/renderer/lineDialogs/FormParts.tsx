@@ -3,31 +3,13 @@ import './lineForm.css'
 import { Switch } from 'antd'
 import type { ReactNode } from 'react'
 
+import { Hint } from '#ui/Hint.tsx'
+
 interface Content {
   children?: ReactNode
 }
 
-export const Stack = ({ children }: Content) => <div className="kivo-line-form">{children}</div>
-
 export const Row = ({ children }: Content) => <div className="kivo-line-form__row">{children}</div>
-
-export const Hint = ({ icon, children }: Content & { icon?: ReactNode }) => (
-  <p className="kivo-line-form__hint">
-    {icon}
-    <span>{children}</span>
-  </p>
-)
-
-/** A caption above controls that carry their own accessible names. */
-export const Group = ({ label, action, children }: Content & { label: string; action?: ReactNode }) => (
-  <div className="kivo-line-form__group">
-    <div className="kivo-line-form__label">
-      {label}
-      {action}
-    </div>
-    {children}
-  </div>
-)
 
 /** A title and a note on the left, a control on the right. */
 export const ControlRow = ({ title, note, children }: Content & { title: ReactNode; note?: ReactNode }) => (

@@ -5,11 +5,11 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Fields } from '#ui/Field.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { useToast } from '#ui/useToast.ts'
 
-import { Stack } from './FormParts.tsx'
 import { UNSURE_SAVE } from './unsureSave.ts'
 import { useLineRecord } from './useLineRecord.ts'
 
@@ -79,7 +79,7 @@ export function LineDialog<Value extends object>(props: LineDialogProps<Value>) 
     >
       <div className="kivo-line-dialog__body">
         {value ? (
-          <Stack>{props.children(value, change)}</Stack>
+          <Fields>{props.children(value, change)}</Fields>
         ) : failed ? (
           <LoadError what="these settings" onRetry={reload} />
         ) : (

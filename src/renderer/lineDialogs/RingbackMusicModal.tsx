@@ -5,11 +5,13 @@ import { useState } from 'react'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { TRACKS, type HoldMusic } from '#shared/lineSettings.ts'
 import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { CheckIcon, LinkIcon, PlayIcon, StopIcon } from '#ui/icons/icons.ts'
 import { usePreview } from '#ui/playUrl.ts'
 import { TabBar } from '#ui/TabBar.tsx'
 
-import { Group, Hint, MasterSwitch } from './FormParts.tsx'
+import { MasterSwitch } from './FormParts.tsx'
 import { LineDialog, type LineModalProps } from './LineDialog.tsx'
 
 const CDN_BASE = `${kivoConfig.tunesUrl}/v1`
@@ -75,7 +77,7 @@ function Sources({ music, change }: EditorProps) {
       {source === 'track' ? (
         <Tracks music={music} change={change} />
       ) : (
-        <Group label="Audio file URL (HTTPS, MP3)">
+        <Labelled label="Audio file URL (HTTPS, MP3)">
           <Input
             aria-label="Audio file URL (HTTPS, MP3)"
             prefix={<LinkIcon size={14} />}
@@ -84,7 +86,7 @@ function Sources({ music, change }: EditorProps) {
             onChange={({ target }) => change({ audio_url: target.value.trim(), track_id: undefined })}
           />
           <Hint>Must be publicly accessible. Kivo streams it during calls.</Hint>
-        </Group>
+        </Labelled>
       )}
     </>
   )

@@ -1,12 +1,13 @@
-// Days, times and spans of time in the line dialogs.
 import { Input, Select, Tooltip } from 'antd'
 
 import { dayOf, formatDate } from '#shared/day.ts'
 import { DAY_KEYS } from '#shared/practiceHours.ts'
 import { capitalize } from '#shared/words.ts'
+// Days, times and spans of time in the line dialogs.
+import { Labelled } from '#ui/Field.tsx'
 import { InfoIcon } from '#ui/icons/icons.ts'
 
-import { Group, Row } from './FormParts.tsx'
+import { Row } from './FormParts.tsx'
 
 export function DayButtons({ days, onChange }: { days: string[]; onChange: (days: string[]) => void }) {
   return (
@@ -51,14 +52,14 @@ export const TimeField = ({ label, value, whenEmpty, onChange }: TimeFieldProps)
 export function Moment({ label, value, onChange }: { label: string; value: string; onChange: (iso: string) => void }) {
   const at = Date.parse(value)
   return (
-    <Group label={label}>
+    <Labelled label={label}>
       <Input
         type="datetime-local"
         aria-label={label}
         defaultValue={at ? `${dayOf(at)}T${formatDate(at, 'clock24')}` : ''}
         onChange={({ target }) => onChange(new Date(target.value).toJSON() ?? '')}
       />
-    </Group>
+    </Labelled>
   )
 }
 

@@ -1,6 +1,6 @@
 import { Input } from 'antd'
 
-import { Group, Hint, MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
+import { MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { CooldownRow } from '#renderer/lineDialogs/TimeFields.tsx'
 import {
@@ -10,6 +10,8 @@ import {
   type MissedCallText,
 } from '#shared/lineSettings.ts'
 import { recordOf } from '#shared/read.ts'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 
 const MAX_LENGTH = 1600
 const emptyConfig: MissedCallText = {
@@ -43,7 +45,7 @@ export function MissedCallTextModal(props: LineModalProps) {
           />
           {config.enabled && (
             <>
-              <Group label="Message">
+              <Labelled label="Message">
                 <Input.TextArea
                   aria-label="Message"
                   rows={3}
@@ -52,8 +54,8 @@ export function MissedCallTextModal(props: LineModalProps) {
                   value={config.message}
                   onChange={({ target }) => change({ message: target.value })}
                 />
-              </Group>
-              <Group label="During quiet hours">
+              </Labelled>
+              <Labelled label="During quiet hours">
                 <Hint>Sent instead, right away. {'{practice}'} becomes your practice’s name.</Hint>
                 <Input.TextArea
                   aria-label="Message during quiet hours"
@@ -63,7 +65,7 @@ export function MissedCallTextModal(props: LineModalProps) {
                   value={config.after_hours_message ?? ''}
                   onChange={({ target }) => change({ after_hours_message: target.value })}
                 />
-              </Group>
+              </Labelled>
               <CooldownRow
                 label="Don't text the same person more than once every"
                 tip="Prevents sending multiple texts if the same person calls several times in a short period"

@@ -2,12 +2,13 @@ import './spamFilter.css'
 import { Button } from 'antd'
 import { useState } from 'react'
 
-import { Group, MasterSwitch, Row } from '#renderer/lineDialogs/FormParts.tsx'
+import { MasterSwitch, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { formatPhone, readDialled } from '#shared/phone.ts'
 import { recordOf, textsIn } from '#shared/read.ts'
 import { plural } from '#shared/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Labelled } from '#ui/Field.tsx'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
 import { PhoneField } from '#ui/PhoneField.tsx'
 import { useToast } from '#ui/useToast.ts'
@@ -64,7 +65,7 @@ function Numbers({ blocked, onChange }: { blocked: string[]; onChange: (blocked:
 
   return (
     <>
-      <Group label="Block a number">
+      <Labelled label="Block a number">
         <Row>
           <div className="kivo-spam-filter__field">
             <PhoneField
@@ -85,11 +86,11 @@ function Numbers({ blocked, onChange }: { blocked: string[]; onChange: (blocked:
           </Button>
         </Row>
         <ErrorLine>{unreadable && 'Only US numbers of ten digits can be blocked.'}</ErrorLine>
-      </Group>
+      </Labelled>
       {blocked.length === 0 ? (
         <p className="kivo-spam-filter__none">No numbers blocked yet</p>
       ) : (
-        <Group label={`${plural(blocked.length, 'number')} blocked`}>
+        <Labelled label={`${plural(blocked.length, 'number')} blocked`}>
           <ul className="kivo-spam-filter__list">
             {blocked.map((number) => (
               <li key={number}>
@@ -105,7 +106,7 @@ function Numbers({ blocked, onChange }: { blocked: string[]; onChange: (blocked:
               </li>
             ))}
           </ul>
-        </Group>
+        </Labelled>
       )}
     </>
   )

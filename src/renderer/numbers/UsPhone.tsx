@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
-import { Group } from '#renderer/lineDialogs/FormParts.tsx'
 import { toUsE164 } from '#shared/phone.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Labelled } from '#ui/Field.tsx'
 import { PhoneField } from '#ui/PhoneField.tsx'
 
 interface UsPhoneProps {
@@ -16,7 +16,7 @@ export function UsPhone({ label, value, onChange }: UsPhoneProps) {
   const [left, setLeft] = useState(false)
   const missing = left && !toUsE164(value)
   return (
-    <Group label={label}>
+    <Labelled label={label}>
       <PhoneField
         aria-label={label}
         placeholder="(555) 123-4567"
@@ -26,6 +26,6 @@ export function UsPhone({ label, value, onChange }: UsPhoneProps) {
         onChange={onChange}
       />
       <ErrorLine>{missing && 'Enter a 10-digit US number.'}</ErrorLine>
-    </Group>
+    </Labelled>
   )
 }

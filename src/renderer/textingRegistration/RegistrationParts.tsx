@@ -6,6 +6,7 @@ import { useId, type ReactNode } from 'react'
 import { Banner } from '#ui/Banner.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, type FieldProps } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { CheckCircleIcon } from '#ui/icons/icons.ts'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 
@@ -73,12 +74,10 @@ export interface SectionProps extends Content {
 export const Section = ({ id, title, note, children }: SectionProps) => (
   <section id={id} aria-label={title}>
     <h3>{title}</h3>
-    {note && <p className="kivo-registration__note">{note}</p>}
+    {note && <Hint>{note}</Hint>}
     {children}
   </section>
 )
-
-export const Note = ({ children }: Content) => <p className="kivo-registration__note">{children}</p>
 
 export const Buttons = ({ children }: Content) => <div className="kivo-registration__buttons">{children}</div>
 
@@ -127,9 +126,7 @@ export function Passage({
   return (
     <div role="group" aria-labelledby={id} aria-describedby={`${id}-hint`} aria-busy={loading}>
       <strong id={id}>{label}</strong>
-      <Note>
-        <span id={`${id}-hint`}>{hint}</span>
-      </Note>
+      <Hint id={`${id}-hint`}>{hint}</Hint>
       <blockquote className="kivo-registration__passage">
         {loading ? <Skeleton active title={false} paragraph={{ rows: 2, width: ['100%', '70%'] }} /> : text}
       </blockquote>

@@ -1,6 +1,8 @@
 import './field.css'
 import { useId, type ReactNode } from 'react'
 
+import { Hint } from './Hint.tsx'
+
 export interface FieldControl {
   id: string
   status: 'error' | ''
@@ -15,8 +17,8 @@ export interface FieldProps {
   action?: ReactNode
   required?: boolean
   /** Shown while there is no error. */
-  hint?: string
-  error?: string | false
+  hint?: string | false | null | undefined
+  error?: string | false | null | undefined
   /** Screen readers read the error out as soon as it shows. */
   announce?: boolean
   /** Spread the argument on the control, which ties it to the label and the error. */
@@ -55,5 +57,25 @@ export function Field({ label, action, required = false, hint, error, announce =
   )
 }
 
+export interface LabelledProps {
+  label: string
+  action?: ReactNode
+  hint?: ReactNode
+  children?: ReactNode
+}
+
+/** A caption above controls that carry their own accessible names. */
+export const Labelled = ({ label, action, hint, children }: LabelledProps) => (
+  <div className="kivo-field">
+    <div className="kivo-field__head">
+      <span className="kivo-field__label">{label}</span>
+      {action}
+    </div>
+    {children}
+    {hint && <Hint>{hint}</Hint>}
+  </div>
+)
+
+/** Spaces the fields and notes of a form or a dialog. */
 export const Fields = ({ children }: { children: ReactNode }) => <div className="kivo-field-list">{children}</div>
 export const FieldPair = ({ children }: { children: ReactNode }) => <div className="kivo-field-pair">{children}</div>

@@ -1,6 +1,5 @@
 import { useState, type ReactNode } from 'react'
 
-import { FormStack } from '#renderer/account/settings/SectionLayout.tsx'
 import { settingsPath } from '#renderer/account/settings/settingsCatalogue.ts'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { useAction } from '#renderer/data/useAction.ts'
@@ -11,6 +10,7 @@ import type { DeletionRequest } from '#shared/account.ts'
 import { firstName } from '#shared/words.ts'
 import { ConfirmDanger } from '#ui/ConfirmDanger.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Fields } from '#ui/Field.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
@@ -126,13 +126,13 @@ function OwnerModal({ name, practiceName, isOpenPractice, onClose }: OwnerModalP
       }
       onClose={onClose}
     >
-      <FormStack>
+      <Fields>
         <p>
           {first ? `${first}, you` : 'You'} own {practiceName}. A practice can’t be left without its owner, so it has to
           be closed before your account can be deleted.
         </p>
         {!isOpenPractice && <p>Switch to that practice, then open Settings › Data and BAA.</p>}
-      </FormStack>
+      </Fields>
     </Dialog>
   )
 }

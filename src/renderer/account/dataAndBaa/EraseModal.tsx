@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
 
-import { FormStack } from '#renderer/account/settings/SectionLayout.tsx'
 import { DangerDialog } from '#ui/DangerDialog.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Fields } from '#ui/Field.tsx'
 
 import { eraseThisComputer, type Erased } from './eraseThisComputer.ts'
 
@@ -37,10 +37,10 @@ export function EraseModal({ onClose }: { onClose: () => void }) {
         action={{ label: 'OK', onClick: onClose }}
         onClose={onClose}
       >
-        <FormStack>
+        <Fields>
           {erased.removedFromAccount === false && <p role="alert">{ERASE_NOT_REMOVED_TEXT}</p>}
           <p>{erased.onCall ? 'Kivo restarts when your call ends.' : 'Kivo restarts with nobody signed in.'}</p>
-        </FormStack>
+        </Fields>
       </Dialog>
     )
   }

@@ -1,12 +1,12 @@
 import { Button } from 'antd'
 import { useId } from 'react'
 
-import { FormStack } from '#renderer/account/settings/SectionLayout.tsx'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { AccountDevice } from '#shared/account.ts'
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Fields } from '#ui/Field.tsx'
 import { useNow } from '#ui/useNow.ts'
 
 import { useAnswerLinkRequest } from './approveLinkRequest.ts'
@@ -65,12 +65,12 @@ function ApproveRequest({ request, onClose, onDone }: Callbacks & { request: Pen
       footer={buttons}
       onClose={onClose}
     >
-      <FormStack>
+      <Fields>
         <p>
           {copy.title}. {copy.check}
         </p>
         <VerificationCode code={request.verification_code} />
-      </FormStack>
+      </Fields>
     </Dialog>
   )
 }

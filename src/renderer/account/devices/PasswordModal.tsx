@@ -1,11 +1,13 @@
 import { useState } from 'react'
 
-import { Field, FormStack, Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Field, Fields } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { PasswordField } from '#ui/PasswordField.tsx'
 
 const MIN_LENGTH = 8
+const TOO_SHORT = 'At least 8 characters.'
 
 export function PasswordModal({ onClose, onDone }: { onClose: () => void; onDone: () => void }) {
   const [typed, setTyped] = useState({ current: '', next: '', repeat: '' })
@@ -34,16 +36,16 @@ export function PasswordModal({ onClose, onDone }: { onClose: () => void; onDone
       action={{ label: 'Change password', busyLabel: 'Changing…', disabled: !complete, onClick: change.run }}
       onClose={onClose}
     >
-      <FormStack>
+      <Fields>
         <Field label="Current password">{input('current')}</Field>
-        <Field label="New password" hint="At least 8 characters." invalid={next !== '' && next.length < MIN_LENGTH}>
+        <Field label="New password" hint={TOO_SHORT} error={next !== '' && next.length < MIN_LENGTH && TOO_SHORT}>
           {input('next')}
         </Field>
-        <Field label="New password again" hint={mismatch && 'Doesn’t match.'} invalid={mismatch}>
+        <Field label="New password again" error={mismatch && 'Doesn’t match.'}>
           {input('repeat')}
         </Field>
         <Hint>Your messages stay readable. Your other devices ask for the new password next time.</Hint>
-      </FormStack>
+      </Fields>
     </Dialog>
   )
 }

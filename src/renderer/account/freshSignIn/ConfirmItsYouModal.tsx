@@ -1,9 +1,10 @@
 import './confirmItsYou.css'
 import type { ReactNode } from 'react'
 
-import { FormStack, Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Fields } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { PasskeyIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -28,7 +29,7 @@ export function ConfirmItsYouModal({ open, text, footnote, phase, onSignIn, onCa
   )
   return (
     <Dialog open={open} title={title} width={440} centered closeButton={false} onClose={onCancel}>
-      <FormStack>
+      <Fields>
         <p>{text}</p>
         <button type="button" className="kivo-btn-filled kivo-btn-large" disabled={waiting} onClick={onSignIn}>
           <PasskeyIcon size={18} />
@@ -39,7 +40,7 @@ export function ConfirmItsYouModal({ open, text, footnote, phase, onSignIn, onCa
         </LinkButton>
         <ErrorLine>{freshFailText(phase)}</ErrorLine>
         {footnote && <Hint>{footnote}</Hint>}
-      </FormStack>
+      </Fields>
     </Dialog>
   )
 }

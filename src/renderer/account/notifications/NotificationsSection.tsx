@@ -1,7 +1,7 @@
 import { Select, Switch } from 'antd'
 import { useState } from 'react'
 
-import { CardLabel, Column, Columns, Hint, RowEnd, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
+import { CardLabel, Column, Columns, RowEnd, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
 import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
 import { usePrefs } from '#renderer/account/settings/usePrefs.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
@@ -10,6 +10,7 @@ import type { ComputerPrefsPatch, NotificationPrefs } from '#shared/computerPref
 import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { BellIcon, InfoIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
@@ -50,10 +51,7 @@ export function NotificationsSection({ lines }: SectionProps) {
               <MainSwitchCard notices={notices} change={change} />
               <CardLabel>Tell me about</CardLabel>
               <KindsCard notices={notices} change={change} />
-              <Hint>
-                <InfoIcon size={16} />
-                Calls always ring. To stop them, use Pause my calls.
-              </Hint>
+              <Hint icon={<InfoIcon size={16} />}>Calls always ring. To stop them, use Pause my calls.</Hint>
             </Column>
             <Column>
               {lines.length > 0 && <LinesCard lines={lines} notices={notices} change={change} />}

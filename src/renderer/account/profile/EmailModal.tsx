@@ -1,9 +1,9 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { FormStack } from '#renderer/account/settings/SectionLayout.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Fields } from '#ui/Field.tsx'
 
 const TITLE = 'Change your email'
 const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
@@ -25,11 +25,11 @@ export function EmailModal({ current, onClose }: { current: string; onClose: () 
         action={{ label: 'Done', onClick: onClose }}
         onClose={onClose}
       >
-        <FormStack>
+        <Fields>
           <p role="status">
             We sent a link to <strong>{address}</strong>. Open it to finish. Until then you sign in with {current}.
           </p>
-        </FormStack>
+        </Fields>
       </Dialog>
     )
   }
@@ -42,7 +42,7 @@ export function EmailModal({ current, onClose }: { current: string; onClose: () 
       action={{ label: 'Send confirmation', busyLabel: 'Sending…', disabled: !valid, onClick: send.run }}
       onClose={onClose}
     >
-      <FormStack>
+      <Fields>
         <p>You sign in with {current} today. We’ll send a link to the new address to confirm it.</p>
         <Input
           type="email"
@@ -54,7 +54,7 @@ export function EmailModal({ current, onClose }: { current: string; onClose: () 
           value={typed}
           onChange={({ target }) => setTyped(target.value)}
         />
-      </FormStack>
+      </Fields>
     </Dialog>
   )
 }

@@ -1,13 +1,14 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { FormStack, Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { formatPhone, readDialled, toUsE164 } from '#shared/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Fields } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { PhoneField } from '#ui/PhoneField.tsx'
 
@@ -55,7 +56,7 @@ export function MobileModal({ current, canText, onClose, onDone }: MobileModalPr
           onClick: verify.run,
         }}
       >
-        <FormStack>
+        <Fields>
           <p>We texted a 6-digit code to {formatPhone(number)}. It expires in 10 minutes.</p>
           <Input
             aria-label="Code"
@@ -69,7 +70,7 @@ export function MobileModal({ current, canText, onClose, onDone }: MobileModalPr
           <LinkButton disabled={shared.busy} onClick={sendCode}>
             Text a new code
           </LinkButton>
-        </FormStack>
+        </Fields>
       </Dialog>
     )
   }
@@ -80,7 +81,7 @@ export function MobileModal({ current, canText, onClose, onDone }: MobileModalPr
       error={send.error}
       action={{ label: 'Text me a code', busyLabel: 'Sending…', disabled: !canText || !number, onClick: sendCode }}
     >
-      <FormStack>
+      <Fields>
         <p>
           Calls passed to you, like an AI receptionist transfer or a crisis call, ring this number. We’ll text it a code
           to confirm it’s yours.
@@ -104,7 +105,7 @@ export function MobileModal({ current, canText, onClose, onDone }: MobileModalPr
           </span>
         </Hint>
         <ErrorLine>{!canText && 'Texting codes isn’t set up yet. Try again later.'}</ErrorLine>
-      </FormStack>
+      </Fields>
     </Dialog>
   )
 }

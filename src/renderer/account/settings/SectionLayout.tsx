@@ -1,6 +1,6 @@
 // The building blocks of a settings section, besides the cards and rows of the design system.
 import './settings.css'
-import { useId, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
 
 import { cx } from '#ui/cx.ts'
 
@@ -45,41 +45,3 @@ export const CardBody = ({ children }: Children) => <div className="kivo-setting
 
 /** Several controls at the end of a row. */
 export const RowEnd = ({ children }: Children) => <div className="kivo-settings__end">{children}</div>
-
-export const Hint = ({ id, children }: Children & { id?: string }) => (
-  <p id={id} className="kivo-settings__hint">
-    {children}
-  </p>
-)
-
-/** Spaces the paragraphs and fields of a dialog. */
-export const FormStack = ({ children }: Children) => <div className="kivo-settings__form">{children}</div>
-
-interface FieldProps {
-  label: string
-  hint?: string | false
-  invalid?: boolean
-  children: (input: {
-    id: string
-    'aria-describedby': string
-    'aria-invalid': boolean
-    status: 'error' | ''
-  }) => ReactNode
-}
-
-/** A labelled input with a line beneath it, which turns into an error while the input is invalid. */
-export function Field({ label, hint, invalid = false, children }: FieldProps) {
-  const id = useId()
-  const hintId = `${id}-hint`
-  return (
-    <div className="kivo-settings__field">
-      <label htmlFor={id}>{label}</label>
-      {children({ id, 'aria-describedby': hintId, 'aria-invalid': invalid, status: invalid ? 'error' : '' })}
-      {hint && (
-        <p id={hintId} className={invalid ? 'kivo-error-line' : 'kivo-settings__hint'}>
-          {hint}
-        </p>
-      )}
-    </div>
-  )
-}

@@ -19,7 +19,7 @@ export function PacketPicker({ builtin: { settings }, disabled, onChange }: Buil
       label="Packet"
       hint="The packet’s link goes to everyone who books a first visit. Make packets in Forms › Packets."
     >
-      {({ 'aria-required': _required, ...control }) => (
+      {(control) => (
         <Select
           {...control}
           disabled={disabled}

@@ -7,6 +7,7 @@ import type { StepProblems } from '#shared/automations/flowProblems.ts'
 import type { FlowNode } from '#shared/automations/flowSpec.ts'
 import { textOf, textsIn } from '#shared/read.ts'
 import { Field, Fields } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 
 import { EmailChips } from './EmailChips.tsx'
@@ -24,8 +25,6 @@ export interface StepFieldsProps {
   secretOf: string | undefined
   onChange: (step: FlowNode) => void
 }
-
-const Hint = ({ children }: { children: string }) => <p className="kivo-step-fields__hint">{children}</p>
 
 /** The body of a step's card. */
 export function StepFields(props: StepFieldsProps) {
@@ -55,16 +54,16 @@ export function StepFields(props: StepFieldsProps) {
       return (
         <>
           <Fields>
-            <Field label="From name" error={problems.from ?? false}>
+            <Field label="From name" error={problems.from}>
               {(control) => <Input {...control} {...text('from_name')} maxLength={120} />}
             </Field>
-            <Field label="Replies go to (optional)" error={problems.reply_to ?? false}>
+            <Field label="Replies go to (optional)" error={problems.reply_to}>
               {(control) => <Input {...control} {...text('reply_to')} type="email" maxLength={254} />}
             </Field>
-            <Field label="Subject" hint="You can use {practice}." error={problems.subject ?? false}>
+            <Field label="Subject" hint="You can use {practice}." error={problems.subject}>
               {(control) => <Input {...control} {...text('subject')} maxLength={200} />}
             </Field>
-            <Field label="Message" hint="You can use {first_name} and {practice}." error={problems.body ?? false}>
+            <Field label="Message" hint="You can use {first_name} and {practice}." error={problems.body}>
               {(control) => (
                 <Input.TextArea
                   {...control}
@@ -100,14 +99,14 @@ export function StepFields(props: StepFieldsProps) {
       )
     case 'action.tag':
       return (
-        <Field label="Tag" error={problems.tag ?? false}>
+        <Field label="Tag" error={problems.tag}>
           {(control) => <Input {...control} {...text('tag')} maxLength={60} placeholder="New client" />}
         </Field>
       )
     case 'action.webhook_notify':
       return (
         <>
-          <Field label="Web address" error={problems.url ?? false}>
+          <Field label="Web address" error={problems.url}>
             {(control) => <Input {...control} {...text('url')} type="url" maxLength={2000} placeholder="https://" />}
           </Field>
           <Hint>Sends their name, email and phone, signed by Kivo. Never the answers.</Hint>
@@ -121,7 +120,7 @@ export function StepFields(props: StepFieldsProps) {
         return <Hint>Texts from automations aren’t sent yet. This step makes live runs stop, so remove it.</Hint>
       return (
         <>
-          <Field label="Message" error={problems.body ?? false}>
+          <Field label="Message" error={problems.body}>
             {(control) => (
               <Input.TextArea
                 {...control}

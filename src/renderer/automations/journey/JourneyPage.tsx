@@ -185,7 +185,7 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
               <Field
                 label="Subject"
                 hint={`{practice} becomes ${practice}. Names stay out of the subject.`}
-                error={journey.problemOf('reply_subject') ?? false}
+                error={journey.problemOf('reply_subject')}
               >
                 {(control) => (
                   <Input
@@ -200,7 +200,7 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
               <Field
                 label="Message"
                 hint={`{first_name} becomes their first name and {practice} becomes ${practice}. The Book a time button goes under your message.`}
-                error={journey.problemOf('reply_body') ?? false}
+                error={journey.problemOf('reply_body')}
               >
                 {(control) => (
                   <Input.TextArea
@@ -225,7 +225,7 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
               label="Who gets it"
               hint={`It shows on their Dashboard: an inquiry with no email to reply to, a reply that couldn’t be sent, or someone who hasn’t booked after ${hours} business ${hours === 1 ? 'hour' : 'hours'}.`}
             >
-              {({ 'aria-required': _required, ...control }) => (
+              {(control) => (
                 <Select
                   {...control}
                   disabled={!admin}
@@ -316,7 +316,7 @@ function BookingField({ pages, chosen, disabled, error, onChange }: BookingField
   return (
     <Field
       label="Booking page to send"
-      error={error ?? false}
+      error={error}
       hint={
         !pages
           ? 'Your booking pages couldn’t load. Open this page again to pick one.'
@@ -325,7 +325,7 @@ function BookingField({ pages, chosen, disabled, error, onChange }: BookingField
             : 'Publish a form with a booking step in My forms, and it shows here.'
       }
     >
-      {({ 'aria-required': _required, ...control }) => (
+      {(control) => (
         <Select
           {...control}
           disabled={disabled}

@@ -1,9 +1,11 @@
 import { Button, Input, Select } from 'antd'
 import { useState } from 'react'
 
-import { CardBody, Field, Hint } from '#renderer/account/settings/SectionLayout.tsx'
+import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import type { SenderChange } from '#shared/emailSenders.ts'
 import type { TeamMember } from '#shared/team.ts'
+import { Field } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 
@@ -70,13 +72,13 @@ export function AddAddress({ domains, members, busy, onAdd }: AddAddressProps) {
               </div>
             )}
           </Field>
-          <Field label="Name clients see" hint={problem ?? false} invalid={problem !== null}>
+          <Field label="Name clients see" error={problem}>
             {(input) => (
               <Input {...input} value={name} maxLength={200} onChange={(event) => setName(event.target.value)} />
             )}
           </Field>
           <Field label="Belongs to">
-            {({ status: _status, ...input }) => (
+            {(input) => (
               <Select
                 {...input}
                 options={[{ value: PRACTICE, label: 'The whole practice' }, ...owners]}

@@ -1,11 +1,11 @@
 import { Button, Input, Select } from 'antd'
 import { useId, useState } from 'react'
 
-import { Field } from '#renderer/account/settings/SectionLayout.tsx'
 import { SAMPLE_CLIENT } from '#shared/email.ts'
 import type { EmailSender } from '#shared/emailSenders.ts'
 import type { TeamMember } from '#shared/team.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Field } from '#ui/Field.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 
@@ -113,7 +113,7 @@ function NameField({ sender, busy, onAction }: AddressRowProps) {
   const problem = name === before ? null : displayNameProblem(name)
   return (
     <div className="kivo-addresses__field">
-      <Field label="Name clients see" hint={problem ?? false} invalid={problem !== null}>
+      <Field label="Name clients see" error={problem}>
         {(input) => (
           <Input
             {...input}
@@ -140,7 +140,7 @@ function SignatureField({ sender, starter, busy, onAction }: AddressRowProps) {
   const problem = signatureProblem(text)
   return (
     <div className="kivo-addresses__field">
-      <Field label="Your signature" hint={problem ?? false} invalid={problem !== null}>
+      <Field label="Your signature" error={problem}>
         {(input) => (
           <Input.TextArea {...input} rows={4} value={text} onChange={(event) => setText(event.target.value)} />
         )}

@@ -1,10 +1,10 @@
 import { Select } from 'antd'
 import { useState } from 'react'
 
-import { Field, FormStack } from '#renderer/account/settings/SectionLayout.tsx'
 import type { EmailSender } from '#shared/emailSenders.ts'
 import type { TeamMember } from '#shared/team.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Field, Fields } from '#ui/Field.tsx'
 
 import { giveAddressText } from './addressCopy.ts'
 import { nameOf, staffOf, type Viewer } from './addressRules.ts'
@@ -31,14 +31,14 @@ export function GiveModal({ sender, viewer, members, onClose, onDone }: GiveModa
       action={{ label: 'Continue', disabled: !picked || picked !== owner_sub, onClick: () => onDone(owner) }}
       onClose={onClose}
     >
-      <FormStack>
+      <Fields>
         <Field label={`Who should get ${local_part}@?`}>
-          {({ status: _status, ...input }) => (
+          {(input) => (
             <Select {...input} placeholder="Choose someone" options={options} value={picked} onChange={setPicked} />
           )}
         </Field>
         {picked && <p>{giveAddressText(sender, owner, nameOf(picked, members, viewer))}</p>}
-      </FormStack>
+      </Fields>
     </Dialog>
   )
 }

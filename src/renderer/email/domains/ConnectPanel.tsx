@@ -1,9 +1,9 @@
 import './connectPanel.css'
 import type { Dispatch } from 'react'
 
-import { Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { StepPanel } from '#renderer/email/StepPanel.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { RadioCardGroup, type RadioCardOption } from '#ui/RadioCardGroup.tsx'

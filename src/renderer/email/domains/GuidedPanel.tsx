@@ -1,11 +1,11 @@
 import './guidedPanel.css'
 import type { Dispatch } from 'react'
 
-import { Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { StepPanel } from '#renderer/email/StepPanel.tsx'
 import type { DomainRecord } from '#shared/emailDomains.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 

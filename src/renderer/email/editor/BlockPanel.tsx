@@ -178,7 +178,7 @@ function ButtonEdit({ block, uid, editor }: PanelProps<BlockOf<'button'>>) {
         <SegmentedControl aria-label="Button goes to" options={TARGET_CHOICES} value={to} onChange={setTo} />
       </div>
       {to === 'url' && (
-        <Field label="Web address" error={address.error ?? false} announce>
+        <Field label="Web address" error={address.error} announce>
           {(control) => (
             <Input
               {...control}
@@ -259,7 +259,7 @@ function ImageEdit({ block, editor, library }: PanelProps<BlockOf<'image'>> & { 
         )}
       </Field>
       {own?.kind !== 'field' && (
-        <Field label="Link when someone clicks the image (optional)" error={address.error ?? false} announce>
+        <Field label="Link when someone clicks the image (optional)" error={address.error} announce>
           {(control) => (
             <Input
               {...control}

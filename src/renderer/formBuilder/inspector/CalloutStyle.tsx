@@ -1,8 +1,8 @@
-import { ColorField, Labelled, NumberField } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { ColorField, NumberField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { SIDES } from '#renderer/formspec/look/themeVars.ts'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
 import { capitalize } from '#shared/words.ts'
-import { FieldPair } from '#ui/Field.tsx'
+import { FieldPair, Labelled } from '#ui/Field.tsx'
 import { BoldIcon, ItalicIcon, UnderlineIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 

@@ -1,9 +1,9 @@
 import { Input } from 'antd'
 
-import { ChoiceField, Labelled, SwitchField, TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { ChoiceField, SwitchField, TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { addOption, moveOption, removeOptionWithRules, renameOption } from '#renderer/formspec/edit/elementEdits.ts'
 import type { ChoiceElement, ElementOf } from '#shared/formspec/formSpec.ts'
-import { FieldPair } from '#ui/Field.tsx'
+import { FieldPair, Labelled } from '#ui/Field.tsx'
 import { GripVerticalIcon, PlusIcon, XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useKeepFocus, useReorder } from '#ui/useReorder.ts'

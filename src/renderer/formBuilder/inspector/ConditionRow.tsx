@@ -1,7 +1,6 @@
 import { Input, InputNumber, Select } from 'antd'
 import { useState } from 'react'
 
-import { Hint } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import {
   boolLabels,
   changeField,
@@ -16,6 +15,7 @@ import { elementTitle } from '#renderer/formspec/edit/elementTitle.ts'
 import { isChoice } from '#shared/formspec/elementTypes.ts'
 import type { Condition, FormElement, FormSpec } from '#shared/formspec/formSpec.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 

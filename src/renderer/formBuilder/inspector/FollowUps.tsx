@@ -1,12 +1,12 @@
 import { Button, Select } from 'antd'
 import { useState } from 'react'
 
-import { Hint } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { setFollowUp } from '#renderer/formspec/edit/elementEdits.ts'
 import { elementTitle } from '#renderer/formspec/edit/elementTitle.ts'
 import { dependentsOf, dropFieldFrom, prerequisitesOf } from '#renderer/formspec/edit/visibilityRules.ts'
 import { isQuestion } from '#shared/formspec/elementTypes.ts'
 import type { ChoiceElement } from '#shared/formspec/formSpec.ts'
+import { Hint } from '#ui/Hint.tsx'
 import { BranchIcon, PlusIcon, XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 

@@ -1,10 +1,10 @@
 import { useId } from 'react'
 
-import { Hint } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { newCondition } from '#renderer/formspec/edit/conditionEdits.ts'
 import { controllersFor, readRules, setRules, type RuleSet } from '#renderer/formspec/edit/visibilityRules.ts'
 import { isQuestion, isRow, KIND_LABEL } from '#shared/formspec/elementTypes.ts'
 import type { FormElement } from '#shared/formspec/formSpec.ts'
+import { Hint } from '#ui/Hint.tsx'
 import { BranchIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'

@@ -1,6 +1,7 @@
-import { Hint, NumberField, SelectField } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { NumberField, SelectField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
 import { FieldPair } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 
 import { hasTextRules, rangeProblem, setRules, STEPS, type RuledElement } from './answerRules.ts'
 import { patcherOf, type ElementEditorProps } from './editorProps.ts'

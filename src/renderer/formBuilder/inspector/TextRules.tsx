@@ -103,7 +103,7 @@ function TryAnswer({ pattern, message, example }: { pattern: string; message: st
       label="Try an answer"
       announce
       hint={verdict === 'matches' ? 'Accepted.' : 'See if an answer would be accepted.'}
-      {...(error && { error })}
+      error={error}
     >
       {(control) => (
         <Input

@@ -3,7 +3,8 @@ import './panel.css'
 import { Checkbox, ColorPicker, Input, InputNumber, Select, Switch } from 'antd'
 import { useId, type ReactNode } from 'react'
 
-import { Field } from '#ui/Field.tsx'
+import { Field, Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { ResetIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SegmentedControl, type SegmentedOption } from '#ui/SegmentedControl.tsx'
@@ -14,12 +15,7 @@ interface FieldWords {
   error?: string | false | null | undefined
 }
 
-const wordsOf = ({ label, hint, error }: FieldWords) => ({
-  label,
-  announce: true,
-  ...(hint && { hint }),
-  ...(error && { error }),
-})
+const wordsOf = ({ label, hint, error }: FieldWords) => ({ label, hint, error, announce: true })
 
 interface TextFieldProps extends FieldWords {
   value: string | undefined
@@ -135,38 +131,12 @@ export function SwitchField({ label, hint, checked, onChange, disabled = false }
         disabled={disabled}
         onChange={onChange}
       />
-      {hint && (
-        <div id={`${id}-hint`} className="kivo-panel__hint">
-          {hint}
-        </div>
-      )}
+      {hint && <Hint id={`${id}-hint`}>{hint}</Hint>}
     </div>
   )
 }
 
-interface LabelledProps {
-  label: string
-  hint?: string | false | undefined
-  /** Takes the chosen value away. */
-  onReset?: (() => void) | false | undefined
-  children: ReactNode
-}
-
-/** For controls that name themselves. */
-export function Labelled({ label, hint, onReset, children }: LabelledProps) {
-  return (
-    <div className="kivo-panel__labelled">
-      <div className="kivo-panel__label">
-        <span>{label}</span>
-        {onReset && <ResetButton label={label} onClick={onReset} />}
-      </div>
-      {children}
-      {hint && <p className="kivo-panel__hint">{hint}</p>}
-    </div>
-  )
-}
-
-function ResetButton({ label, onClick }: { label: string; onClick: () => void }) {
+export function ResetButton({ label, onClick }: { label: string; onClick: () => void }) {
   return (
     <button type="button" className="kivo-btn-icon" aria-label={`Reset ${label}`} title="Reset" onClick={onClick}>
       <ResetIcon size={13} />
@@ -254,7 +224,7 @@ export function ColorField({
       <span id={id}>{label}</span>
       <span className="kivo-panel__color">
         {canReset && !resetWords && <ResetButton label={label} onClick={reset} />}
-        <span className="kivo-panel__hint">{value?.toUpperCase() ?? 'Default'}</span>
+        <span className="kivo-panel__hex">{value?.toUpperCase() ?? 'Default'}</span>
         <ColorPicker
           aria-labelledby={id}
           size="small"
@@ -266,12 +236,10 @@ export function ColorField({
         />
       </span>
       {(hint || (canReset && resetWords)) && (
-        <p className="kivo-panel__hint">
+        <Hint>
           {hint} {canReset && resetWords && <LinkButton onClick={reset}>{resetWords}</LinkButton>}
-        </p>
+        </Hint>
       )}
     </div>
   )
 }
-
-export const Hint = ({ children }: { children: ReactNode }) => <p className="kivo-panel__hint">{children}</p>

@@ -1,7 +1,9 @@
 import { InputNumber, Slider } from 'antd'
 import { useState } from 'react'
 
-import { Labelled } from './PanelFields.tsx'
+import { Labelled } from '#ui/Field.tsx'
+
+import { ResetButton } from './PanelFields.tsx'
 
 interface SliderFieldProps {
   label: string
@@ -18,7 +20,7 @@ interface SliderFieldProps {
 export function SliderField({ label, hint, value, range: [min, max], step = 1, onChange, onReset }: SliderFieldProps) {
   const [dragged, setDragged] = useState<number | null>(null)
   return (
-    <Labelled label={label} hint={hint} onReset={onReset}>
+    <Labelled label={label} hint={hint} action={onReset && <ResetButton label={label} onClick={onReset} />}>
       <div className="kivo-panel__size">
         <Slider
           min={min}

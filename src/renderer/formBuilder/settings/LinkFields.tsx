@@ -2,11 +2,11 @@ import { Button, Input } from 'antd'
 import { useState } from 'react'
 
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
-import { Hint } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { displayLink } from '#renderer/formspec/edit/formSharing.ts'
 import type { FormRow } from '#shared/forms.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { Field } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { normalizeSlug, slugProblem } from './formSettings.ts'

@@ -1,7 +1,7 @@
 import { Select } from 'antd'
 import { useState, type ReactNode } from 'react'
 
-import { ColorField, Hint, Labelled, SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { ColorField, ResetButton, SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { PanelGroup } from '#renderer/formBuilder/panel/PanelGroup.tsx'
 import { SliderField } from '#renderer/formBuilder/panel/SliderField.tsx'
 import { isTransparentBackground } from '#renderer/formspec/look/pageChrome.ts'
@@ -9,6 +9,8 @@ import { isOutlineButton, SIDES } from '#renderer/formspec/look/themeVars.ts'
 import type { ThemeSpec } from '#shared/formspec/formSpec.ts'
 import { numberOrNull, textOr } from '#shared/read.ts'
 import { dots } from '#shared/words.ts'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { AlertTriangleIcon } from '#ui/icons/icons.ts'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 
@@ -254,7 +256,7 @@ function FontRows({ theme, onTheme }: ThemeEditorProps) {
       <Labelled
         label="Font"
         hint="Uses fonts already on your clients’ devices, so nothing is downloaded from another company."
-        onReset={key !== 'kivo' && (() => setFont(undefined))}
+        action={key !== 'kivo' && <ResetButton label="Font" onClick={() => setFont(undefined)} />}
       >
         <Select
           aria-label="Font"

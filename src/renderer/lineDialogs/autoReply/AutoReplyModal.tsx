@@ -2,13 +2,14 @@ import './autoReply.css'
 import { Switch } from 'antd'
 import type { ReactNode } from 'react'
 
-import { Box, ControlRow, Group, MasterSwitch, Row, type SwitchProps } from '#renderer/lineDialogs/FormParts.tsx'
+import { Box, ControlRow, MasterSwitch, Row, type SwitchProps } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { CooldownRow, DayButtons, Moment, TimeField } from '#renderer/lineDialogs/TimeFields.tsx'
 import { DEFAULT_COOLDOWN_MINUTES, DEFAULT_REPLIES, type AutoReplyRules, type HourSlot } from '#shared/lineSettings.ts'
 import { DAY_KEYS } from '#shared/practiceHours.ts'
 import { recordOf } from '#shared/read.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Labelled } from '#ui/Field.tsx'
 
 import { CustomRules } from './CustomRules.tsx'
 import { ReplyField } from './ReplyField.tsx'
@@ -157,7 +158,7 @@ const ReplySection = ({ title, note, checked, onChange, children }: SwitchProps 
 
 function BusinessHours({ slot, onChange }: { slot: HourSlot; onChange: (slot: HourSlot) => void }) {
   return (
-    <Group label="Business hours (reply sent outside these times)">
+    <Labelled label="Business hours (reply sent outside these times)">
       <DayButtons days={slot.days} onChange={(days) => onChange({ ...slot, days })} />
       <Row>
         <TimeField
@@ -175,6 +176,6 @@ function BusinessHours({ slot, onChange }: { slot: HourSlot; onChange: (slot: Ho
         />
       </Row>
       <ErrorLine>{slotReversed(slot) && 'These hours end before they start.'}</ErrorLine>
-    </Group>
+    </Labelled>
   )
 }

@@ -2,8 +2,9 @@ import './autoReply.css'
 import { Button, Input, Select, Switch, Tag } from 'antd'
 import { useState } from 'react'
 
-import { Box, Hint, Row } from '#renderer/lineDialogs/FormParts.tsx'
+import { Box, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import type { CustomRule } from '#shared/lineSettings.ts'
+import { Hint } from '#ui/Hint.tsx'
 import { ChevronDownIcon, ChevronUpIcon, PlusIcon, TrashIcon } from '#ui/icons/icons.ts'
 
 import { ReplyField } from './ReplyField.tsx'

@@ -3,10 +3,12 @@ import { useState } from 'react'
 
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useAction } from '#renderer/data/useAction.ts'
-import { Group, Hint, Row } from '#renderer/lineDialogs/FormParts.tsx'
+import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import type { LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { roleLabel } from '#shared/roles.ts'
 import { isEmailAddress } from '#shared/team.ts'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useToast } from '#ui/useToast.ts'
 
@@ -48,7 +50,7 @@ export function InviteToLine({ line, othersLeft, onClose }: InviteToLineProps) {
         if (isEmailAddress(email)) invite.run(email)
       }}
     >
-      <Group
+      <Labelled
         label={othersLeft ? 'Need to invite someone new?' : 'All team members are on this line. Invite someone new:'}
         action={
           <LinkButton
@@ -86,7 +88,7 @@ export function InviteToLine({ line, othersLeft, onClose }: InviteToLineProps) {
         <Hint>
           {`They join the practice with that role and get ${name} when they accept. The email tells them to sign in on the desktop, then link their phone.`}
         </Hint>
-      </Group>
+      </Labelled>
     </form>
   )
 }

@@ -3,7 +3,7 @@ import './lineMembers.css'
 import { Button, Select } from 'antd'
 import { useState } from 'react'
 
-import { Box, ControlRow, Hint, Row, Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import { Box, ControlRow, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import type { LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { formatPhone } from '#shared/phone.ts'
 import { roleLabel } from '#shared/roles.ts'
@@ -11,6 +11,8 @@ import { dots } from '#shared/words.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Fields } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
@@ -40,7 +42,7 @@ export function LineMembersModal({ line, onClose, onChanged }: LineModalProps) {
     >
       <div className="kivo-line-dialog__body">
         {data ? (
-          <Stack>
+          <Fields>
             {team.hasTeam && <Sharing team={team} />}
             {!team.shared && (
               <>
@@ -54,7 +56,7 @@ export function LineMembersModal({ line, onClose, onChanged }: LineModalProps) {
                 <PersonRow key={person.ids[0]} person={person} team={team} />
               ))}
             </ul>
-          </Stack>
+          </Fields>
         ) : failed ? (
           <LoadError what="members" title="Failed to load members" onRetry={reload} />
         ) : (

@@ -2,7 +2,6 @@ import './newLine.css'
 import { Button } from 'antd'
 import { useState } from 'react'
 
-import { Hint, Stack } from '#renderer/lineDialogs/FormParts.tsx'
 import { ForwardingSheet } from '#renderer/lines/forwarding/ForwardingSheet.tsx'
 import { forwardingFooter, TurnOnForwarding } from '#renderer/lines/forwarding/TurnOnForwarding.tsx'
 import { useForwardingCheck, type ForwardingLine } from '#renderer/lines/forwarding/useForwardingCheck.ts'
@@ -13,6 +12,8 @@ import { KeepNumber } from '#renderer/porting/flow/KeepNumber.tsx'
 import { StepHeading } from '#renderer/porting/flow/StepHeading.tsx'
 import { useKeepNumber } from '#renderer/porting/flow/useKeepNumber.ts'
 import type { SessionContext } from '#shared/session.ts'
+import { Fields } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { InfoIcon } from '#ui/icons/icons.ts'
 import { BrandMoment } from '#ui/moments/BrandMoment.tsx'
 import { showLineLiveMoment } from '#ui/moments/showLineLiveMoment.ts'
@@ -234,7 +235,7 @@ function Drawer({ form, firstRun, session, phone, onClose, onChanged }: DrawerPr
       }
     >
       <fieldset className="kivo-new-line__fields" disabled={form.locked}>
-        <Stack>
+        <Fields>
           {ways}
           {isKept ? (
             <>
@@ -256,7 +257,7 @@ function Drawer({ form, firstRun, session, phone, onClose, onChanged }: DrawerPr
               <Hint icon={<InfoIcon size={14} />}>{form.carrierNote}</Hint>
             </>
           )}
-        </Stack>
+        </Fields>
       </fieldset>
     </Sheet>
   )

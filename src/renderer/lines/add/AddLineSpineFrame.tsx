@@ -1,7 +1,7 @@
 import './stepFrame.css'
 import { useEffect, useRef, type ReactNode } from 'react'
 
-import { Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import { Fields } from '#ui/Field.tsx'
 import { CheckIcon, ChevronLeftIcon, XIcon } from '#ui/icons/icons.ts'
 import { isEnterInField } from '#ui/isEnterInField.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -84,7 +84,7 @@ export function AddLineSpineFrame(props: AddLineSpineFrameProps) {
           tabIndex={-1}
           onKeyDown={(event) => isEnterInField(event) && props.onEnter?.()}
         >
-          <Stack>
+          <Fields>
             {(eyebrow || heading) && (
               <header className="kivo-step-frame__head">
                 {eyebrow && <SectionMarker variant="eyebrow">{eyebrow}</SectionMarker>}
@@ -93,7 +93,7 @@ export function AddLineSpineFrame(props: AddLineSpineFrameProps) {
               </header>
             )}
             {props.children}
-          </Stack>
+          </Fields>
           {props.aside && <aside>{props.aside}</aside>}
         </div>
         {props.footerActions && (

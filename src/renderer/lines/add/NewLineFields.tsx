@@ -3,12 +3,14 @@ import './newLine.css'
 import { Input, Select, Switch } from 'antd'
 import { useState } from 'react'
 
-import { Box, ControlRow, Group, Hint, Row } from '#renderer/lineDialogs/FormParts.tsx'
+import { Box, ControlRow, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { AddressesUnread } from '#renderer/lines/emergency/AddressesUnread.tsx'
 import { EmergencyAddressModal } from '#renderer/lines/emergency/EmergencyAddressModal.tsx'
 import { LINE_NAME_MAX, ownerWords } from '#renderer/lines/lineWords.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { Banner } from '#ui/Banner.tsx'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { InfoIcon, LockIcon, XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { PhoneField } from '#ui/PhoneField.tsx'
@@ -24,7 +26,7 @@ interface Props<Used extends keyof NewLine = keyof NewLine> {
 }
 
 export const NameField = ({ form, autoFocus = false }: Props & { autoFocus?: boolean }) => (
-  <Group label="Name">
+  <Labelled label="Name">
     <Input
       aria-label="Name"
       autoFocus={autoFocus}
@@ -34,7 +36,7 @@ export const NameField = ({ form, autoFocus = false }: Props & { autoFocus?: boo
       onChange={({ target }) => form.change({ name: target.value })}
     />
     <Hint>Only your team sees it.</Hint>
-  </Group>
+  </Labelled>
 )
 
 export function OwnerChoice({
@@ -42,7 +44,7 @@ export function OwnerChoice({
 }: Props<'users' | 'me' | 'owner' | 'labelOf' | 'chooseOwner'>) {
   const people = users.map(({ user_id }) => user_id).toSorted((a, b) => Number(b === me) - Number(a === me))
   return (
-    <Group label="Whose line is it?">
+    <Labelled label="Whose line is it?">
       <RadioCardGroup
         aria-label="Whose line is it?"
         value={owner ? 'person' : 'shared'}
@@ -72,7 +74,7 @@ export function OwnerChoice({
           <Hint>They’ll be on this line from the start. Their share card is gold.</Hint>
         </>
       )}
-    </Group>
+    </Labelled>
   )
 }
 
@@ -82,7 +84,7 @@ export function NumberFields({ form: { how, oldNumber, draft, search, change } }
     <>
       {how === 'forward' && (
         <>
-          <Group label="Your number">
+          <Labelled label="Your number">
             <PhoneField
               aria-label="Your number"
               aria-invalid={invalid}
@@ -92,11 +94,11 @@ export function NumberFields({ form: { how, oldNumber, draft, search, change } }
               onChange={(typed) => change({ oldNumber: typed })}
             />
             <Hint>It stays with your phone company. You forward its calls to the new number below.</Hint>
-          </Group>
+          </Labelled>
           <strong>New Kivo number to forward to</strong>
         </>
       )}
-      <Group label="Area code">
+      <Labelled label="Area code">
         <Row>
           <Input
             className="kivo-new-line__area"
@@ -115,7 +117,7 @@ export function NumberFields({ form: { how, oldNumber, draft, search, change } }
           )}
         </Row>
         {search.offersTollFree && <Hint>{TOLL_FREE_SECOND_LINE_REASON}</Hint>}
-      </Group>
+      </Labelled>
       <div aria-busy={search.searching}>
         <Numbers search={search} />
       </div>
@@ -188,7 +190,7 @@ export function WhoAnswers({
 }: Props<'users' | 'me' | 'owner' | 'people' | 'members' | 'labelOf' | 'change'>) {
   const others = users.map(({ user_id }) => user_id).filter((userId) => !members.includes(userId))
   return (
-    <Group label="Who answers">
+    <Labelled label="Who answers">
       <Row>
         {members.map((userId) => {
           const isLocked = userId === owner && userId !== me
@@ -225,6 +227,6 @@ export function WhoAnswers({
           />
         )}
       </Row>
-    </Group>
+    </Labelled>
   )
 }

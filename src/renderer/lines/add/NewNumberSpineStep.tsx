@@ -1,7 +1,8 @@
 import { usePracticeCallerId } from '#renderer/frame/practice/usePractice.ts'
-import { Group, Hint } from '#renderer/lineDialogs/FormParts.tsx'
 import { ownerWords } from '#renderer/lines/lineWords.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
@@ -18,14 +19,14 @@ export function NewNumberSpineStep({ form }: { form: NewLine }) {
         <>
           <NameField form={form} autoFocus />
           <OwnerChoice form={form} />
-          <Group label="Your number">
+          <Labelled label="Your number">
             <RadioCardGroup
               aria-label="Your number"
               options={HOW_CHOICES}
               value={form.how}
               onChange={(how) => form.change({ how })}
             />
-          </Group>
+          </Labelled>
         </>
       )
     case 'number':

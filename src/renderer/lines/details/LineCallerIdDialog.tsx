@@ -5,9 +5,10 @@ import { CALLER_ID_COPY } from '#renderer/frame/practice/callerIdCopy.ts'
 import { CallerIdField, nextFoldNote } from '#renderer/frame/practice/CallerIdField.tsx'
 import { callerIdFromPerson, checkCallerId } from '#renderer/frame/practice/callerIdRules.ts'
 import { usePracticeCallerId } from '#renderer/frame/practice/usePractice.ts'
-import { Hint, Stack } from '#renderer/lineDialogs/FormParts.tsx'
 import { nameOfLine, ownerIdOf } from '#renderer/lines/lineWords.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Fields } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { InfoIcon } from '#ui/icons/icons.ts'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 import { useToast } from '#ui/useToast.ts'
@@ -80,7 +81,7 @@ export function LineCallerIdDialog({ line, onSaved, onClose }: DetailModalProps)
         onClick: () => save.run(name),
       }}
     >
-      <Stack>
+      <Fields>
         <p>What people see when someone calls from this line.</p>
         <RadioCardGroup
           aria-label={CALLER_ID_COPY.label}
@@ -94,7 +95,7 @@ export function LineCallerIdDialog({ line, onSaved, onClose }: DetailModalProps)
         <Hint icon={<InfoIcon size={14} />}>
           For one person’s direct line. Every other line keeps {practiceWords}. Carriers take 1–3 days to show a change.
         </Hint>
-      </Stack>
+      </Fields>
     </Dialog>
   )
 }

@@ -2,10 +2,11 @@ import { Input } from 'antd'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { Hint, Stack } from '#renderer/lineDialogs/FormParts.tsx'
 import { LINE_NAME_MAX } from '#renderer/lines/lineWords.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Fields } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 
 export interface DetailModalProps {
   line: ServerLine
@@ -33,7 +34,7 @@ export function NameModal({ line, onSaved, onClose }: DetailModalProps) {
       error={save.error}
       action={{ label: 'Save', disabled: !name.trim(), onClick: () => save.run(name.trim()) }}
     >
-      <Stack>
+      <Fields>
         <Input
           autoFocus
           aria-label="Line name"
@@ -42,7 +43,7 @@ export function NameModal({ line, onSaved, onClose }: DetailModalProps) {
           onChange={({ target }) => setName(target.value)}
         />
         <Hint>Only your team sees it.</Hint>
-      </Stack>
+      </Fields>
     </Dialog>
   )
 }

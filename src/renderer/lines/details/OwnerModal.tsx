@@ -2,11 +2,12 @@ import { useState } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
-import { Hint, Stack } from '#renderer/lineDialogs/FormParts.tsx'
 import { ownerIdOf, ownerWords } from '#renderer/lines/lineWords.ts'
 import { useRinging } from '#renderer/lines/useRinging.ts'
 import type { LineOwner } from '#shared/lines.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Fields } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 
 import type { DetailModalProps } from './NameModal.tsx'
@@ -39,7 +40,7 @@ export function OwnerModal({ line, onSaved, onClose }: DetailModalProps) {
     >
       <Loaded from={ringing} what="the people on this line">
         {() => (
-          <Stack>
+          <Fields>
             <RadioCardGroup
               aria-label="Whose line is this?"
               value={choice}
@@ -58,7 +59,7 @@ export function OwnerModal({ line, onSaved, onClose }: DetailModalProps) {
                 ? 'Only people on this line can own it. To give it to someone else, add them in Who answers first.'
                 : 'Add someone to this line first to make it their direct line.'}
             </Hint>
-          </Stack>
+          </Fields>
         )}
       </Loaded>
     </Dialog>

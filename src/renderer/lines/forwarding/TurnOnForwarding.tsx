@@ -1,9 +1,9 @@
 import './forwarding.css'
 import { Button } from 'antd'
 
-import { Hint } from '#renderer/lineDialogs/FormParts.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { ArrowRightIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 

@@ -2,14 +2,13 @@ import { Input } from 'antd'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { Group, Stack } from '#renderer/lineDialogs/FormParts.tsx'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { reloadServerLines } from '#renderer/lines/useServerLines.ts'
 import { sidesOf } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { formatPhoneTyping, toUsE164 } from '#shared/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
-import { Field, FieldPair } from '#ui/Field.tsx'
+import { Field, FieldPair, Fields, Labelled } from '#ui/Field.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 
@@ -65,11 +64,11 @@ export function CloseLineSheet({ line, onClose }: { line: ServerLine; onClose: (
         onClick: close.run,
       }}
     >
-      <Stack>
+      <Fields>
         <p>Calls follow what you choose below while it’s closed.</p>
-        <Group label="Until">
+        <Labelled label="Until">
           <SegmentedControl aria-label="Until" block options={ENDS} value={ends} onChange={setEnds} />
-        </Group>
+        </Labelled>
         {ends === 'set' && (
           <FieldPair>
             <Field label="Date">
@@ -84,7 +83,7 @@ export function CloseLineSheet({ line, onClose }: { line: ServerLine; onClose: (
             </Field>
           </FieldPair>
         )}
-        <Group label="While closed">
+        <Labelled label="While closed">
           <RadioCardGroup
             aria-label="While closed"
             compact
@@ -97,7 +96,7 @@ export function CloseLineSheet({ line, onClose }: { line: ServerLine; onClose: (
               { value: 'forward', label: 'Forward to a number' },
             ]}
           />
-        </Group>
+        </Labelled>
         {mode === 'forward' && (
           <ForwardField
             value={typed}
@@ -116,7 +115,7 @@ export function CloseLineSheet({ line, onClose }: { line: ServerLine; onClose: (
             />
           )}
         </Field>
-      </Stack>
+      </Fields>
     </Dialog>
   )
 }

@@ -4,7 +4,7 @@ import { useState } from 'react'
 
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useAction } from '#renderer/data/useAction.ts'
-import { Group, Hint, Row } from '#renderer/lineDialogs/FormParts.tsx'
+import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { useLineRecord } from '#renderer/lineDialogs/useLineRecord.ts'
 import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { formatDay, isDay } from '#shared/day.ts'
@@ -24,6 +24,8 @@ import { recordOf } from '#shared/read.ts'
 import { capitalize, dots } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
@@ -129,7 +131,7 @@ function Week({ hours, notSaved, admin, date, onDate, onChange }: WeekProps) {
           />
         ))}
       </div>
-      <Group label="Days closed">
+      <Labelled label="Days closed">
         {hours.closed_days.length === 0 && <Hint>None set</Hint>}
         {hours.closed_days.map((day) => (
           <div key={day.date} className="kivo-hours-sheet__closed">
@@ -163,7 +165,7 @@ function Week({ hours, notSaved, admin, date, onDate, onChange }: WeekProps) {
             </Button>
           </Row>
         )}
-      </Group>
+      </Labelled>
     </>
   )
 }

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 
-import { Stack } from '#renderer/lineDialogs/FormParts.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Fields } from '#ui/Field.tsx'
 import { DrawerPanel, type DrawerPanelProps } from '#ui/page/DrawerPanel.tsx'
 import { useFocusBack } from '#ui/useFocusBack.ts'
 
@@ -10,10 +10,10 @@ export function Sheet({ error, children, ...panel }: Omit<DrawerPanelProps, 'ope
   useFocusBack()
   return (
     <DrawerPanel open {...panel}>
-      <Stack>
+      <Fields>
         {children}
         <ErrorLine>{error}</ErrorLine>
-      </Stack>
+      </Fields>
     </DrawerPanel>
   )
 }

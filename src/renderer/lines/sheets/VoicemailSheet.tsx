@@ -2,7 +2,7 @@ import { Button, Input, Select } from 'antd'
 import { useState } from 'react'
 
 import { useSaver } from '#renderer/data/useSaver.ts'
-import { Group, Hint, MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
+import { MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { spokenUrl } from '#renderer/lines/spokenUrl.ts'
 import { showLineChange } from '#renderer/lines/useServerLines.ts'
@@ -10,6 +10,8 @@ import type { ServerLine } from '#shared/lines.ts'
 import { DEFAULT_VOICE, STANDARD, VOICE_TIERS } from '#shared/lineSettings.ts'
 import { lowerFirst } from '#shared/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { CheckIcon, PlayIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { usePreview } from '#ui/playUrl.ts'
@@ -83,7 +85,7 @@ export function VoicemailSheet({ line, onClose }: { line: ServerLine; onClose: (
         checked={!off}
         onChange={(voicemail_enabled) => change({ voicemail_enabled })}
       />
-      <Group
+      <Labelled
         label="What it says"
         action={<LinkButton onClick={() => setGreeting(STANDARD)}>Use the standard greeting</LinkButton>}
       >
@@ -97,8 +99,8 @@ export function VoicemailSheet({ line, onClose }: { line: ServerLine; onClose: (
           onChange={({ target }) => setGreeting(target.value)}
         />
         <Hint>Read aloud by the voice below</Hint>
-      </Group>
-      <Group label="Voice">
+      </Labelled>
+      <Labelled label="Voice">
         <Select
           aria-label="Voice"
           disabled={off}
@@ -106,7 +108,7 @@ export function VoicemailSheet({ line, onClose }: { line: ServerLine; onClose: (
           value={voice}
           onChange={(voicemail_voice) => change({ voicemail_voice })}
         />
-      </Group>
+      </Labelled>
       <div>
         <Button
           icon={<PlayIcon size={14} />}

@@ -1,8 +1,9 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { Hint, Stack } from '#renderer/lineDialogs/FormParts.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Fields } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 
 const MAX_LENGTH = 320
 
@@ -25,7 +26,7 @@ export function MessageEditor({ message, onClose }: { message: EditedMessage; on
       onClose={onClose}
       action={{ label: 'Save', disabled: !text.trim(), onClick: save }}
     >
-      <Stack>
+      <Fields>
         <Input.TextArea
           autoFocus
           aria-label="Message"
@@ -37,7 +38,7 @@ export function MessageEditor({ message, onClose }: { message: EditedMessage; on
         <Hint>
           {text.length} of {MAX_LENGTH} characters. Sent as one text up to 160. {message.note}
         </Hint>
-      </Stack>
+      </Fields>
     </Dialog>
   )
 }

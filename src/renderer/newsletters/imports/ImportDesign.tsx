@@ -193,7 +193,7 @@ function Changes({ check, name, busy, error, onName, onUse }: ChangesProps) {
       </ul>
       {imageWarning && <p className="kivo-card__sub">{imageWarning}</p>}
       <ForeignHtmlFrame className="kivo-import-design__frame" html={check.cleanedHtml} title="The cleaned design" />
-      <Field label="Name" announce error={error ?? false}>
+      <Field label="Name" announce error={error}>
         {(control) => (
           <Input
             {...control}

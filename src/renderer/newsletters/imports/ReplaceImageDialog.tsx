@@ -84,7 +84,7 @@ export function ReplaceImageDialog({ design, area, onClose, onReplaced }: Replac
         <Field
           label="Description for people who can’t see images (required)"
           announce
-          error={(tried && problem) || false}
+          error={tried && problem}
           hint={`Up to ${IMAGE_ALT_MAX} characters. Screen readers read it, and it shows when images are off.`}
         >
           {(control) => (

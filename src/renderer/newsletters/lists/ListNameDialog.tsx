@@ -78,7 +78,7 @@ export function ListNameDialog({ list, onClose, onSaved }: ListNameDialogProps) 
       onClose={onClose}
     >
       <Fields>
-        <Field label="Name" announce error={(tried && problem) || saving.error || false}>
+        <Field label="Name" announce error={(tried && problem) || saving.error}>
           {(control) => (
             <Input
               {...control}

@@ -100,7 +100,7 @@ export function ListSettings({ list }: { list: MailingList }) {
             <Fields>
               <Field
                 label="Subject"
-                error={problems.confirm_subject ?? false}
+                error={problems.confirm_subject}
                 hint={`{practice} becomes ${practice}. Names stay out of the subject.`}
               >
                 {(control) => (
@@ -114,7 +114,7 @@ export function ListSettings({ list }: { list: MailingList }) {
               </Field>
               <Field
                 label="Message"
-                error={problems.confirm_body ?? false}
+                error={problems.confirm_body}
                 hint={`{first_name} becomes their first name, {list} ${list.name}, {practice} ${practice}. The Confirm button and an Unsubscribe link go under your message.`}
               >
                 {(control) => (
@@ -129,7 +129,7 @@ export function ListSettings({ list }: { list: MailingList }) {
               </Field>
               <Field
                 label="After they click Confirm"
-                error={problems.confirmed_message ?? false}
+                error={problems.confirmed_message}
                 hint="What the page says once they’re in. {list} and {practice} are filled in."
               >
                 {(control) => (
@@ -222,8 +222,8 @@ function NotifySetting({ list }: { list: MailingList }) {
   const value = saving.busy ? wanted : list.notify
   return (
     <section className="kivo-card kivo-list-settings__card">
-      <Field label="Notify me" announce error={saving.error ?? false} hint={NOTIFY_WORDS[value].hint}>
-        {({ 'aria-required': _required, ...control }) => (
+      <Field label="Notify me" announce error={saving.error} hint={NOTIFY_WORDS[value].hint}>
+        {(control) => (
           <Select
             {...control}
             loading={saving.busy}

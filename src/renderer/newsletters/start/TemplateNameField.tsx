@@ -11,7 +11,7 @@ interface TemplateNameFieldProps {
 }
 
 export const TemplateNameField = ({ name, error, hint, onChange }: TemplateNameFieldProps) => (
-  <Field label="Name" announce error={error ?? false} {...(hint && { hint })}>
+  <Field label="Name" announce error={error} hint={hint}>
     {(control) => (
       <Input
         {...control}

@@ -6,11 +6,13 @@ import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
-import { Box, ControlRow, Group, Hint, MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
+import { Box, ControlRow, MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { Tiles } from '#renderer/numbers/Tiles.tsx'
 import { oneOf, recordOf, textOf } from '#shared/read.ts'
 import { Banner } from '#ui/Banner.tsx'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { CheckIcon, ExternalLinkIcon, LinkIcon } from '#ui/icons/icons.ts'
 import { usePolling } from '#ui/usePolling.ts'
 import { useToast } from '#ui/useToast.ts'
@@ -107,7 +109,7 @@ function CalendarFields({ lineId, config, change }: CalendarFieldsProps) {
       />
       {config.enabled && (
         <>
-          <Group label="Provider">
+          <Labelled label="Provider">
             <Tiles
               aria-label="Provider"
               columns={1}
@@ -118,7 +120,7 @@ function CalendarFields({ lineId, config, change }: CalendarFieldsProps) {
               value={provider}
               onChange={(chosen) => change({ provider: chosen })}
             />
-          </Group>
+          </Labelled>
           {(provider === 'google' || provider === 'microsoft') &&
             (tokenIn(config, provider) ? (
               <Connected
@@ -145,7 +147,7 @@ function CalendarFields({ lineId, config, change }: CalendarFieldsProps) {
           {provider === 'webhook' && (
             <Webhook webhook={recordOf(config.webhook)} onChange={(webhook) => change({ webhook })} />
           )}
-          <Group label={bookingLink}>
+          <Labelled label={bookingLink}>
             <Input
               aria-label={bookingLink}
               prefix={<LinkIcon size={14} />}
@@ -165,7 +167,7 @@ function CalendarFields({ lineId, config, change }: CalendarFieldsProps) {
               <strong>Forms in Kivo</strong> include built-in online scheduling — create booking pages, intake forms,
               and appointment requests your clients can fill out.
             </Banner>
-          </Group>
+          </Labelled>
         </>
       )}
     </>
@@ -245,7 +247,7 @@ function Webhook({ webhook, onChange }: WebhookProps) {
     <Box>
       <Hint>Your scheduling tool's support team can provide these URLs.</Hint>
       {WEBHOOK_FIELDS.map(({ field, label, placeholder }) => (
-        <Group key={field} label={label}>
+        <Labelled key={field} label={label}>
           <Input
             aria-label={label}
             prefix={<LinkIcon size={14} />}
@@ -253,16 +255,16 @@ function Webhook({ webhook, onChange }: WebhookProps) {
             value={textOf(webhook[field])}
             onChange={({ target }) => change({ [field]: target.value })}
           />
-        </Group>
+        </Labelled>
       ))}
-      <Group label="Access key (if required)">
+      <Labelled label="Access key (if required)">
         <Input.Password
           aria-label="Access key (if required)"
           autoComplete="off"
           value={textOf(webhook.api_key)}
           onChange={({ target }) => change({ api_key: target.value })}
         />
-      </Group>
+      </Labelled>
     </Box>
   )
 }

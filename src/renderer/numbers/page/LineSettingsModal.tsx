@@ -2,12 +2,14 @@ import { Button, Input, Select } from 'antd'
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { Box, ControlRow, Group, Hint, Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import { Box, ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { UNSURE_SAVE } from '#renderer/lineDialogs/unsureSave.ts'
 import { SmsVerificationCard } from '#renderer/textingRegistration/status/SmsVerificationCard.tsx'
 import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Fields, Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 import type { CardDialogProps } from './cardDialog.ts'
@@ -92,8 +94,8 @@ export function LineSettingsModal({ line, admin, onClose, onChanged, onOpen }: C
       error={save.error}
       action={{ label: 'Save', disabled: !name.trim(), onClick: save.run }}
     >
-      <Stack>
-        <Group label="Display name">
+      <Fields>
+        <Labelled label="Display name">
           <Input
             aria-label="Display name"
             autoFocus
@@ -107,8 +109,8 @@ export function LineSettingsModal({ line, admin, onClose, onChanged, onOpen }: C
               {name.length > CALLER_ID_MAX && ' (truncated)'}
             </Hint>
           )}
-        </Group>
-        <Group label="Time zone">
+        </Labelled>
+        <Labelled label="Time zone">
           <Select
             aria-label="Time zone"
             showSearch={{ optionFilterProp: 'label' }}
@@ -117,7 +119,7 @@ export function LineSettingsModal({ line, admin, onClose, onChanged, onOpen }: C
             onChange={(value: string) => setTimezone(value)}
           />
           <Hint>Used for call routing schedules and after-hours auto-replies</Hint>
-        </Group>
+        </Labelled>
         <Box>
           <ControlRow title="Repair number services" note="Re-configure voice, SMS, and caller ID on the carrier">
             <Button size="small" loading={repair.busy} onClick={repair.run}>
@@ -132,7 +134,7 @@ export function LineSettingsModal({ line, admin, onClose, onChanged, onOpen }: C
           onRefresh={() => refresh.run(true)}
           onSubmit={() => onOpen('registration')}
         />
-      </Stack>
+      </Fields>
     </Dialog>
   )
 }

@@ -2,7 +2,7 @@ import './routing.css'
 import { useState, type ReactNode } from 'react'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { ControlRow, Group, Hint } from '#renderer/lineDialogs/FormParts.tsx'
+import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { hasLinkedPhone } from '#renderer/lines/useThisComputer.ts'
 import { Tiles } from '#renderer/numbers/Tiles.tsx'
@@ -12,6 +12,8 @@ import { formatPhone } from '#shared/phone.ts'
 import { listOf, recordOf, textOf } from '#shared/read.ts'
 import { dots, plural } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import {
   AiIcon,
   ChevronDownIcon,
@@ -68,7 +70,7 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
       {(routing, change) => (
         <>
           <ActiveForward routing={routing} />
-          <Group label="Default Mode">
+          <Labelled label="Default Mode">
             <Hint>How calls are handled when no schedule rule applies.</Hint>
             <Tiles
               aria-label="Default mode"
@@ -76,7 +78,7 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
               value={routing.default_mode}
               onChange={(mode) => change({ default_mode: mode, ...(mode !== 'forward' && { default_forward_to: '' }) })}
             />
-          </Group>
+          </Labelled>
           <AiWarning lineId={id} routing={routing} admin={admin} onSetUp={onSetUpAi} />
           {routing.default_mode === 'ring' && phoneLinked === false && (
             <Hint>
@@ -84,7 +86,7 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
             </Hint>
           )}
           {routing.default_mode === 'ring' && phoneLinked !== false && (
-            <Group label="Ring on">
+            <Labelled label="Ring on">
               <Tiles
                 aria-label="Ring on"
                 columns={3}
@@ -92,7 +94,7 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
                 value={routing.ring_targets}
                 onChange={(ring_targets) => change({ ring_targets })}
               />
-            </Group>
+            </Labelled>
           )}
           {routing.default_mode === 'forward' && (
             <UsPhone

@@ -1,8 +1,10 @@
 import { Button, Input } from 'antd'
 
-import { Group, Hint, Row } from '#renderer/lineDialogs/FormParts.tsx'
+import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { Moment } from '#renderer/lineDialogs/TimeFields.tsx'
 import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { TrashIcon } from '#ui/icons/icons.ts'
 
 import { newTemporaryForward, type TemporaryForward } from './routingRule.ts'
@@ -15,14 +17,14 @@ interface TemporaryForwardEditorProps {
 export function TemporaryForwardEditor({ forward, onChange }: TemporaryForwardEditorProps) {
   const change = (fields: Partial<TemporaryForward>) => forward && onChange({ ...forward, ...fields })
   const text = (field: 'forward_to_name' | 'reason', label: string, placeholder: string) => (
-    <Group label={label}>
+    <Labelled label={label}>
       <Input
         aria-label={label}
         placeholder={placeholder}
         value={forward?.[field]}
         onChange={({ target }) => change({ [field]: target.value })}
       />
-    </Group>
+    </Labelled>
   )
   return (
     <>

@@ -3,7 +3,7 @@ import { Button, Input, Select } from 'antd'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { Group, Hint, Row, Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { skipReasonText } from '#renderer/messages/newText/newTextWords.ts'
 import { skippedPeople, type SkippedPerson } from '#renderer/messages/newText/recipients.ts'
 import { noteSendRefusal, textingPausedNotice, currentTextingPause } from '#renderer/messages/texting/textingPause.ts'
@@ -13,6 +13,8 @@ import { andList, dots, plural } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Fields, Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { MessageGroupIcon, PlusIcon, SendIcon, TrashIcon, XIcon } from '#ui/icons/icons.ts'
 import { useToast } from '#ui/useToast.ts'
 
@@ -85,11 +87,11 @@ export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
         onClick: () => lineId && send.run(lineId),
       }}
     >
-      <Stack>
-        <Group label="Send from">
+      <Fields>
+        <Labelled label="Send from">
           <Select aria-label="Send from" options={options} value={lineId} onChange={setLineId} />
-        </Group>
-        <Group
+        </Labelled>
+        <Labelled
           label={`Recipients (${count}/${MAX_RECIPIENTS})`}
           action={
             count > 0 && (
@@ -128,8 +130,8 @@ export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
               })}
             </ul>
           )}
-        </Group>
-        <Group label="Message">
+        </Labelled>
+        <Labelled label="Message">
           <Input.TextArea
             aria-label="Message"
             rows={4}
@@ -140,7 +142,7 @@ export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
             onChange={({ target }) => setMessage(target.value)}
           />
           <Hint>{NOT_ENCRYPTED}</Hint>
-        </Group>
+        </Labelled>
         {count > MANY && (
           <Banner>
             Sending to {count} people. Carrier limits may apply. Messages are sent one at a time with a short delay to
@@ -148,7 +150,7 @@ export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
           </Banner>
         )}
         {count > 0 && <Hint>{dots(plural(count, 'recipient'), `~${count} SMS`)}</Hint>}
-      </Stack>
+      </Fields>
     </Dialog>
   )
 }

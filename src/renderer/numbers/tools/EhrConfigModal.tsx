@@ -3,12 +3,13 @@ import { Button, Input } from 'antd'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { Group, Hint, Stack } from '#renderer/lineDialogs/FormParts.tsx'
 import { UNSURE_SAVE } from '#renderer/lineDialogs/unsureSave.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Fields, Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { CheckIcon } from '#ui/icons/icons.ts'
 import { useToast } from '#ui/useToast.ts'
 
@@ -77,13 +78,13 @@ export function EhrConfigModal({ line, onClose }: EhrConfigModalProps) {
           <p>We're building EHR integrations based on what our users need most. Your feedback helps us prioritize.</p>
         </div>
       ) : (
-        <Stack>
+        <Fields>
           <Banner tone="info" title="Coming soon">
             We're building EHR integrations, designed with HIPAA in mind, that will let Kivo look up callers, sync
             appointments, and create new client records automatically. Each integration needs careful work to keep your
             clients' data safe.
           </Banner>
-          <Group label="Which EHR does your practice use?">
+          <Labelled label="Which EHR does your practice use?">
             <Hint>Select all that apply — this helps us build what you need first.</Hint>
             {EHR_OPTIONS.map(({ value, label }) => (
               <button
@@ -97,7 +98,7 @@ export function EhrConfigModal({ line, onClose }: EhrConfigModalProps) {
                 {chosen.includes(value) && <CheckIcon size={16} />}
               </button>
             ))}
-          </Group>
+          </Labelled>
           {chosen.includes('other') && (
             <Input
               aria-label="Which EHR?"
@@ -106,7 +107,7 @@ export function EhrConfigModal({ line, onClose }: EhrConfigModalProps) {
               onChange={({ target }) => setOther(target.value)}
             />
           )}
-        </Stack>
+        </Fields>
       )}
     </Dialog>
   )

@@ -3,12 +3,13 @@ import { Input, Select } from 'antd'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { Group, Hint, Stack } from '#renderer/lineDialogs/FormParts.tsx'
 import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone, toUsE164 } from '#shared/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Fields, Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { BellIcon, PersonIcon, SendIcon } from '#ui/icons/icons.ts'
 import { useToast } from '#ui/useToast.ts'
 
@@ -62,14 +63,14 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
   )
 
   const field = (name: keyof typeof NO_VALUES, label: string, props: object) => (
-    <Group label={label}>
+    <Labelled label={label}>
       <Input
         aria-label={label}
         value={typed[name]}
         onChange={({ target }) => setTyped({ ...typed, [name]: target.value })}
         {...props}
       />
-    </Group>
+    </Labelled>
   )
 
   return (
@@ -94,14 +95,14 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
         onClick: () => lineId && number && send.run(lineId, number),
       }}
     >
-      <Stack>
+      <Fields>
         <div className="kivo-reminder__pair">
-          <Group label="Send from">
+          <Labelled label="Send from">
             <Select aria-label="Send from" options={options} value={lineId} onChange={setLineId} />
-          </Group>
+          </Labelled>
           <UsPhone label="Client phone" value={phone} onChange={setPhone} />
         </div>
-        <Group label="Message template">
+        <Labelled label="Message template">
           <Select
             aria-label="Message template"
             options={TEMPLATES.map(({ label }, value) => ({ value, label }))}
@@ -111,7 +112,7 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
               setText(TEMPLATES[chosen]?.text ?? '')
             }}
           />
-        </Group>
+        </Labelled>
         <div className="kivo-reminder__pair">
           {field('name', 'Client name', { prefix: <PersonIcon size={14} />, placeholder: 'Maya' })}
           {field('therapist', 'Therapist', { placeholder: 'Dr. Rivera' })}
@@ -119,7 +120,7 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
           {field('time', 'Time', { type: 'time', step: 15 * 60 })}
         </div>
         {template === CUSTOM && (
-          <Group
+          <Labelled
             label={`Custom message (use ${REMINDER_FIELDS.map((name) => `{{${name}}}`).join(', ')} as placeholders)`}
           >
             <Input.TextArea
@@ -129,9 +130,9 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
               value={text}
               onChange={({ target }) => setText(target.value)}
             />
-          </Group>
+          </Labelled>
         )}
-        <Group label="Message preview">
+        <Labelled label="Message preview">
           <p className="kivo-reminder__preview">
             {message
               .split(/(\{\{.*?\}\})/)
@@ -139,9 +140,9 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
           </p>
           <ErrorLine>{unfinished && 'Fill in all highlighted fields above before sending.'}</ErrorLine>
           <p className="kivo-reminder__count">{message.length} / 1,600 characters</p>
-        </Group>
+        </Labelled>
         <Hint>{NOT_ENCRYPTED}</Hint>
-      </Stack>
+      </Fields>
     </Dialog>
   )
 }

@@ -4,7 +4,7 @@ import { useState } from 'react'
 
 import { onReset } from '#renderer/data/resets.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { ControlRow, Group, Hint, MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
+import { ControlRow, MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { spokenUrl } from '#renderer/lines/spokenUrl.ts'
 import { Tiles } from '#renderer/numbers/Tiles.tsx'
@@ -18,6 +18,8 @@ import {
 import { numberOrNull, recordOf, textOf } from '#shared/read.ts'
 import { dots } from '#shared/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { PlayIcon, StopIcon } from '#ui/icons/icons.ts'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { usePreview } from '#ui/playUrl.ts'
@@ -157,7 +159,7 @@ function Voices({ voice, greeting, onChange }: VoicesProps) {
   }
 
   return (
-    <Group label="Voice">
+    <Labelled label="Voice">
       <Hint>Choose a voice for your greeting. Tap play to preview.</Hint>
       <div className="kivo-voices">
         {VOICE_TIERS.map(({ tierLabel, voices }) => (
@@ -179,7 +181,7 @@ function Voices({ voice, greeting, onChange }: VoicesProps) {
         ))}
       </div>
       <ErrorLine>{failed && (step === 'fetching' ? 'Voice preview not available' : 'Failed to play audio')}</ErrorLine>
-    </Group>
+    </Labelled>
   )
 }
 
@@ -194,7 +196,7 @@ function Greeting({ greeting, onChange }: { greeting: string; onChange: (greetin
   const templates = greetingTemplates(practice.data ?? 'our practice')
   const chosen = templates.find(({ value }) => value === greeting)?.label ?? 'Custom'
   return (
-    <Group
+    <Labelled
       label="Greeting"
       action={
         <Select
@@ -215,6 +217,6 @@ function Greeting({ greeting, onChange }: { greeting: string; onChange: (greetin
         value={greeting}
         onChange={({ target }) => onChange(target.value)}
       />
-    </Group>
+    </Labelled>
   )
 }

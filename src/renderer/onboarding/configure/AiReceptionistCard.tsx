@@ -1,11 +1,11 @@
 import { Input, Select, Switch } from 'antd'
 import { useState } from 'react'
 
-import { ControlRow, Group } from '#renderer/lineDialogs/FormParts.tsx'
+import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { AI_LANGUAGES, PRACTICE_PRESETS } from '#renderer/receptionist/practicePresets.ts'
 import { textOf } from '#shared/read.ts'
 import type { AiAssistantConfig } from '#shared/receptionist.ts'
-import { FieldPair } from '#ui/Field.tsx'
+import { FieldPair, Labelled } from '#ui/Field.tsx'
 
 import { CardSave } from './CardSave.tsx'
 import { assistantConfig, type AssistantChoice, type EditedInfo, type PracticeInfo } from './practiceInfo.ts'
@@ -38,7 +38,7 @@ export function AiReceptionistCard({ lineId, from, practice, onSaved }: AiRecept
 
   return (
     <>
-      <Group label="Practice Type">
+      <Labelled label="Practice Type">
         <div className="kivo-configure-line-step__types">
           {PRACTICE_PRESETS.map((preset) => (
             <button
@@ -57,7 +57,7 @@ export function AiReceptionistCard({ lineId, from, practice, onSaved }: AiRecept
             </button>
           ))}
         </div>
-      </Group>
+      </Labelled>
       {isReady && (
         <ControlRow title={ENABLE} note="AI answers calls when you're unavailable">
           <Switch aria-label={ENABLE} checked={choice.enabled} onChange={(enabled) => change({ enabled })} />
@@ -65,7 +65,7 @@ export function AiReceptionistCard({ lineId, from, practice, onSaved }: AiRecept
       )}
       {isReady && choice.enabled && (
         <>
-          <Group label="Greeting message">
+          <Labelled label="Greeting message">
             <Input.TextArea
               aria-label="Greeting message"
               rows={2}
@@ -73,24 +73,24 @@ export function AiReceptionistCard({ lineId, from, practice, onSaved }: AiRecept
               value={choice.greeting}
               onChange={({ target }) => change({ greeting: target.value })}
             />
-          </Group>
+          </Labelled>
           <FieldPair>
-            <Group label="Voice">
+            <Labelled label="Voice">
               <Select
                 aria-label="Voice"
                 options={VOICES}
                 value={choice.voice}
                 onChange={(voice) => change({ voice })}
               />
-            </Group>
-            <Group label="Language">
+            </Labelled>
+            <Labelled label="Language">
               <Select
                 aria-label="Language"
                 options={AI_LANGUAGES}
                 value={choice.language}
                 onChange={(language) => change({ language })}
               />
-            </Group>
+            </Labelled>
           </FieldPair>
         </>
       )}

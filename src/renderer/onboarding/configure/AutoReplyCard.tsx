@@ -2,9 +2,10 @@ import { Switch } from 'antd'
 import { useState } from 'react'
 
 import { ReplyField } from '#renderer/lineDialogs/autoReply/ReplyField.tsx'
-import { Box, ControlRow, Hint } from '#renderer/lineDialogs/FormParts.tsx'
+import { Box, ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import type { DayHours } from '#renderer/receptionist/hoursString.ts'
 import { DEFAULT_REPLIES, type AutoReplyRules } from '#shared/lineSettings.ts'
+import { Hint } from '#ui/Hint.tsx'
 
 import { CardSave } from './CardSave.tsx'
 import { endsTooEarly, replyRules, type Replies } from './practiceInfo.ts'

@@ -1,14 +1,14 @@
 import { Select } from 'antd'
 import { useState } from 'react'
 
-import { Group, Hint } from '#renderer/lineDialogs/FormParts.tsx'
 import { hasLinkedPhone } from '#renderer/lines/useThisComputer.ts'
 import type { DayHours } from '#renderer/receptionist/hoursString.ts'
 import { sidesOf, type CallFlowMode, type ForwardingRule, type Side } from '#shared/lineRouting.ts'
 import { formatPhoneTyping, toUsE164 } from '#shared/phone.ts'
 import type { AiAssistantConfig } from '#shared/receptionist.ts'
 import { Banner } from '#ui/Banner.tsx'
-import { Field } from '#ui/Field.tsx'
+import { Field, Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { PhoneField } from '#ui/PhoneField.tsx'
 
 import { CardSave } from './CardSave.tsx'
@@ -50,14 +50,14 @@ export function CallRoutingCard({ lineId, from, hours, assistant, onSaved }: Cal
   return (
     <>
       {SIDES.map(({ side, label }) => (
-        <Group key={side} label={label}>
+        <Labelled key={side} label={label}>
           <Select
             aria-label={label}
             options={MODE_OPTIONS}
             value={modes[side]}
             onChange={(mode) => setModes({ ...modes, [side]: mode })}
           />
-        </Group>
+        </Labelled>
       ))}
       {forwards.length > 0 && (
         <Field label="Forward to number" error={typed !== null && missing && 'Enter a 10-digit number'}>

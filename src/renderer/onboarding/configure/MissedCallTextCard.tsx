@@ -2,8 +2,10 @@ import { Select, Switch } from 'antd'
 import { useState } from 'react'
 
 import { ReplyField } from '#renderer/lineDialogs/autoReply/ReplyField.tsx'
-import { ControlRow, Group, Hint } from '#renderer/lineDialogs/FormParts.tsx'
+import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { DEFAULT_COOLDOWN_MINUTES, DEFAULT_REPLIES, type MissedCallText } from '#shared/lineSettings.ts'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 
 import { CardSave } from './CardSave.tsx'
 import type { CardProps } from './StoredForm.tsx'
@@ -42,22 +44,22 @@ export function MissedCallTextCard({ lineId, from, tollFree, onSaved }: MissedCa
       </Hint>
       {text.enabled && (
         <>
-          <Group label="Message">
+          <Labelled label="Message">
             <ReplyField
               label="Message"
               placeholder={DEFAULT_REPLIES.missed}
               value={text.message}
               onChange={(message) => change({ message })}
             />
-          </Group>
-          <Group label={COOLDOWN}>
+          </Labelled>
+          <Labelled label={COOLDOWN}>
             <Select
               aria-label={COOLDOWN}
               options={COOLDOWN_OPTIONS}
               value={text.cooldown_minutes}
               onChange={(cooldown_minutes) => change({ cooldown_minutes })}
             />
-          </Group>
+          </Labelled>
         </>
       )}
       <CardSave

@@ -1,12 +1,14 @@
 import { Checkbox, Input, Select } from 'antd'
 
 import type { Load } from '#renderer/data/useLoad.ts'
-import { Group, Hint, Row } from '#renderer/lineDialogs/FormParts.tsx'
+import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { brandRegisteredNote } from '#renderer/onboarding/number/brandRegisteredNote.ts'
 import { changedBusinessInfo, type BusinessDetails } from '#shared/businessDetails.ts'
 import { DAY_KEYS, OPENING_TIMES, openingTimeLabel } from '#shared/practiceHours.ts'
 import { capitalize } from '#shared/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 
 import { CardSave } from './CardSave.tsx'
@@ -65,7 +67,7 @@ export function PracticeInfoCard({ info, business, onChange, onSaved }: Practice
     options: typeof SERVICE_OPTIONS,
     placeholder: string,
   ) => (
-    <Group label={label}>
+    <Labelled label={label}>
       <Select
         mode="tags"
         aria-label={label}
@@ -80,12 +82,12 @@ export function PracticeInfoCard({ info, business, onChange, onSaved }: Practice
           onChange({ [name]: withoutDoubles(list.map((one) => one.trim()).filter(Boolean)) })
         }
       />
-    </Group>
+    </Labelled>
   )
 
   return (
     <>
-      <Group label="Business hours">
+      <Labelled label="Business hours">
         <Checkbox.Group
           options={DAYS}
           value={[...hours.days]}
@@ -95,8 +97,8 @@ export function PracticeInfoCard({ info, business, onChange, onSaved }: Practice
           {time('start', 'Opens')} to {time('end', 'Closes')}
         </Row>
         <ErrorLine>{tooEarly}</ErrorLine>
-      </Group>
-      <Group label="Practice address">
+      </Labelled>
+      <Labelled label="Practice address">
         {business.failed ? (
           <LoadError what="your practice’s address" onRetry={business.reload} />
         ) : (
@@ -114,7 +116,7 @@ export function PracticeInfoCard({ info, business, onChange, onSaved }: Practice
             </div>
           </>
         )}
-      </Group>
+      </Labelled>
       {tags('services', 'Services offered', SERVICE_OPTIONS, 'Select or type custom services...')}
       {tags('insurance', 'Insurance accepted', INSURANCE_OPTIONS, 'Select or type custom providers...')}
       <CardSave

@@ -1,10 +1,11 @@
 import { Switch } from 'antd'
 import { useState } from 'react'
 
-import { ControlRow, Hint } from '#renderer/lineDialogs/FormParts.tsx'
+import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { isBuiltIn, remoteCopy, Tracks } from '#renderer/lineDialogs/RingbackMusicModal.tsx'
 import type { HoldMusic } from '#shared/lineSettings.ts'
 import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { Hint } from '#ui/Hint.tsx'
 
 import { CardSave } from './CardSave.tsx'
 import type { CardProps } from './StoredForm.tsx'

@@ -1,7 +1,7 @@
 import { Input, Select, Switch } from 'antd'
 import { useState } from 'react'
 
-import { ControlRow, Group } from '#renderer/lineDialogs/FormParts.tsx'
+import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import {
   DEFAULT_RING_SECONDS,
   DEFAULT_VOICE,
@@ -9,7 +9,7 @@ import {
   RING_OPTIONS,
   VOICE_TIERS,
 } from '#shared/lineSettings.ts'
-import { FieldPair } from '#ui/Field.tsx'
+import { FieldPair, Labelled } from '#ui/Field.tsx'
 
 import { CardSave } from './CardSave.tsx'
 import type { CardProps } from './StoredForm.tsx'
@@ -53,7 +53,7 @@ export function VoicemailCard({
       </ControlRow>
       {on && (
         <>
-          <Group label="Greeting template">
+          <Labelled label="Greeting template">
             <Select
               aria-label="Greeting template"
               options={templates.map(({ label }) => ({ value: label, label }))}
@@ -62,8 +62,8 @@ export function VoicemailCard({
                 change({ voicemail_greeting: templates.find((one) => one.label === label)?.value ?? '' })
               }
             />
-          </Group>
-          <Group label="Greeting message">
+          </Labelled>
+          <Labelled label="Greeting message">
             <Input.TextArea
               aria-label="Greeting message"
               rows={3}
@@ -71,24 +71,24 @@ export function VoicemailCard({
               value={greeting}
               onChange={({ target }) => change({ voicemail_greeting: target.value })}
             />
-          </Group>
+          </Labelled>
           <FieldPair>
-            <Group label="Voice">
+            <Labelled label="Voice">
               <Select
                 aria-label="Voice"
                 options={withStored(VOICES, form.voicemail_voice, 'Current voice')}
                 value={form.voicemail_voice}
                 onChange={(voicemail_voice) => change({ voicemail_voice })}
               />
-            </Group>
-            <Group label="Ring before voicemail">
+            </Labelled>
+            <Labelled label="Ring before voicemail">
               <Select
                 aria-label="Ring before voicemail"
                 options={withStored(RING_OPTIONS, seconds, `${seconds} seconds`)}
                 value={seconds}
                 onChange={(voicemail_ring_seconds) => change({ voicemail_ring_seconds })}
               />
-            </Group>
+            </Labelled>
           </FieldPair>
         </>
       )}

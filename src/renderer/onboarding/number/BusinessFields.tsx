@@ -1,8 +1,8 @@
 import { Input, Select } from 'antd'
 
-import { Hint } from '#renderer/lineDialogs/FormParts.tsx'
 import { einOnFile, ENTITY_TYPE_OPTIONS, isWholeEin, maskEin } from '#shared/businessDetails.ts'
 import { Field, FieldPair, Fields } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { CheckIcon } from '#ui/icons/icons.ts'
 
 import { brandRegisteredNote } from './brandRegisteredNote.ts'

@@ -1,11 +1,11 @@
 import { Input } from 'antd'
 
-import { Hint } from '#renderer/lineDialogs/FormParts.tsx'
 import { BusinessFields } from '#renderer/onboarding/number/BusinessFields.tsx'
 import { callerIdPreview, isCallerIdCut } from '#renderer/onboarding/number/numberRules.ts'
 import type { BusinessIdentityForm } from '#renderer/onboarding/number/useBusinessIdentity.ts'
 import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
 import { Field } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 
 export interface NameStepProps {
   number: string | null

@@ -2,13 +2,13 @@ import './reviewProvisionStep.css'
 import { Button } from 'antd'
 
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
-import { Hint } from '#renderer/lineDialogs/FormParts.tsx'
 import { E911Row } from '#renderer/lines/add/NewLineFields.tsx'
 import { callerIdPreview } from '#renderer/onboarding/number/numberRules.ts'
 import { OrderProblem } from '#renderer/onboarding/number/OrderProblem.tsx'
 import type { NumberOrder } from '#renderer/onboarding/number/useNumberOrder.ts'
 import type { NewLine } from '#shared/lines.ts'
 import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
+import { Hint } from '#ui/Hint.tsx'
 import {
   BuildingIcon,
   CheckCircleIcon,

@@ -24,7 +24,7 @@ export function AccountStep({ keep, compact }: { keep: KeepNumberState; compact:
   const isMobile = port.wireless || hints?.pinRequired
   return (
     <>
-      <Field label="Company you pay for this number" error={errors.carrierName ?? false} announce>
+      <Field label="Company you pay for this number" error={errors.carrierName} announce>
         {(control) => (
           <>
             <Input
@@ -99,11 +99,7 @@ export function AccountStep({ keep, compact }: { keep: KeepNumberState; compact:
       >
         {(control) => <PhoneField {...control} value={account.btn} onChange={(btn) => change({ btn })} />}
       </HowToField>
-      <Field
-        label="Do other numbers on this account stay with your carrier?"
-        error={errors.otherNumbersStay ?? false}
-        announce
-      >
+      <Field label="Do other numbers on this account stay with your carrier?" error={errors.otherNumbersStay} announce>
         {() => (
           <RadioCardGroup
             aria-label="Do other numbers on this account stay with your carrier?"
@@ -120,7 +116,7 @@ export function AccountStep({ keep, compact }: { keep: KeepNumberState; compact:
         <Field
           label="New main number for the account"
           hint="The main number moves, so one of those that stay takes its place."
-          error={errors.newBtn ?? false}
+          error={errors.newBtn}
           announce
         >
           {(control) => <PhoneField {...control} value={account.newBtn} onChange={(newBtn) => change({ newBtn })} />}

@@ -31,7 +31,7 @@ export function HowToField({ keep, about, error, compact, ...field }: HowToField
     <>
       <Field
         {...field}
-        error={error ?? false}
+        error={error}
         announce
         action={isExplained && <HowToLink onClick={() => send({ type: 'howTo', field: about })} />}
       />

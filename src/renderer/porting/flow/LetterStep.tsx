@@ -46,14 +46,14 @@ export function LetterStep({ keep: { flow, send } }: { keep: KeepNumberState }) 
       <Field
         label="Type the authorized person’s name"
         hint={`${preview.must_sign_as} signs this letter.`}
-        error={errors.typed ?? false}
+        error={errors.typed}
         announce
       >
         {(control) => (
           <Input {...control} value={typedName} onChange={({ target }) => change({ typedName: target.value })} />
         )}
       </Field>
-      <Field label="Signature" error={errors.signature ?? false} announce>
+      <Field label="Signature" error={errors.signature} announce>
         {() => (
           <>
             <SegmentedControl
@@ -73,7 +73,7 @@ export function LetterStep({ keep: { flow, send } }: { keep: KeepNumberState }) 
           </>
         )}
       </Field>
-      <Field label="Confirmation" error={errors.consent ?? false} announce>
+      <Field label="Confirmation" error={errors.consent} announce>
         {({ id }) => (
           <Checkbox id={id} checked={consent} onChange={({ target }) => change({ consent: target.checked })}>
             I’m {preview.must_sign_as}. I may move this number, and this is my signature.

@@ -31,7 +31,7 @@ export function NumberStep({ keep: { flow, send, edit } }: { keep: KeepNumberSta
       <Field
         label={fax ? 'Your fax number' : 'Your number'}
         hint="The number that your clients know. It keeps working while it moves."
-        error={errors.phone ?? false}
+        error={errors.phone}
         announce
       >
         {(control) => (
@@ -55,7 +55,7 @@ export function NumberStep({ keep: { flow, send, edit } }: { keep: KeepNumberSta
         )}
       </Field>
       {check && <CheckResult check={check} />}
-      <Field label={nameLabel} hint="Only your team sees it." error={errors.name ?? false} announce>
+      <Field label={nameLabel} hint="Only your team sees it." error={errors.name} announce>
         {(control) => (
           <Input
             {...control}

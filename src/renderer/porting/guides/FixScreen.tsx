@@ -43,7 +43,7 @@ export function FixScreen({ rows, nothing, team, values, onValue, onGo, errors }
               {item && <ShotThumb item={item} />}
             </div>
             {inline && (
-              <Field label={inline.label} error={errors[inline.field] ?? false} announce>
+              <Field label={inline.label} error={errors[inline.field]} announce>
                 {(control) => {
                   const input = {
                     ...control,

@@ -1,9 +1,10 @@
 import './brand.css'
 import { Input } from 'antd'
 
-import { CardBody, Hint } from '#renderer/account/settings/SectionLayout.tsx'
+import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { BRAND_SWATCHES } from '#shared/brand.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { AlertCircleIcon, CheckIcon } from '#ui/icons/icons.ts'
 
 import type { BrandColor } from './useBrandColor.ts'
@@ -38,10 +39,7 @@ export function ColorRow({ color }: { color: BrandColor }) {
         />
       </div>
       {color.readable ? (
-        <Hint>
-          <CheckIcon size={14} />
-          Easy to read with white text
-        </Hint>
+        <Hint icon={<CheckIcon size={14} />}>Easy to read with white text</Hint>
       ) : (
         <ErrorLine>
           <AlertCircleIcon size={14} /> Too light for white text. Choose a darker colour.

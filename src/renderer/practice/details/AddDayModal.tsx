@@ -1,10 +1,11 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { Field, FormStack, Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { isDay } from '#shared/day.ts'
 import { addClosedDay, type PracticeHours } from '#shared/practiceHours.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Field, Fields } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 
 interface AddDayModalProps {
   hours: PracticeHours
@@ -28,16 +29,16 @@ export function AddDayModal({ hours, onAdd, onClose }: AddDayModalProps) {
       action={{ label: 'Add', disabled: !isDay(date), onClick: add }}
       onClose={onClose}
     >
-      <FormStack>
+      <Fields>
         <Field label="Date">
-          {({ id }) => (
-            <Input id={id} type="date" autoFocus value={date} onChange={({ target }) => setDate(target.value)} />
+          {(control) => (
+            <Input {...control} type="date" autoFocus value={date} onChange={({ target }) => setDate(target.value)} />
           )}
         </Field>
         <Field label="Reason (optional)">
-          {({ id }) => (
+          {(control) => (
             <Input
-              id={id}
+              {...control}
               maxLength={80}
               placeholder="Thanksgiving"
               value={reason}
@@ -46,7 +47,7 @@ export function AddDayModal({ hours, onAdd, onClose }: AddDayModalProps) {
           )}
         </Field>
         <Hint>Lines, automatic texts and website chat treat it as closed all day.</Hint>
-      </FormStack>
+      </Fields>
     </Dialog>
   )
 }

@@ -56,7 +56,7 @@ function DetailsForm({ value, onChange, showErrors, requireWebsite }: BusinessDe
   const change = (name: keyof BusinessDetailsForm, text: string) => onChange({ ...value, [name]: text })
 
   const text = (name: Exclude<keyof BusinessDetailsForm, 'ein_last4'>, label: string, placeholder = '') => (
-    <Field label={label} error={errors[name] ?? false}>
+    <Field label={label} error={errors[name]}>
       {(control) => (
         <Input
           {...control}
@@ -71,7 +71,7 @@ function DetailsForm({ value, onChange, showErrors, requireWebsite }: BusinessDe
     <Fields>
       <FieldPair>
         {text('legal_name', 'Legal company name')}
-        <Field label="Entity type" error={errors.entity_type ?? false}>
+        <Field label="Entity type" error={errors.entity_type}>
           {({ id, status }) => (
             <Select
               id={id}
@@ -92,7 +92,7 @@ function DetailsForm({ value, onChange, showErrors, requireWebsite }: BusinessDe
       <FieldPair>
         {text('city', 'City')}
         <FieldPair>
-          <Field label="State" error={errors.state ?? false}>
+          <Field label="State" error={errors.state}>
             {(control) => (
               <Input
                 {...control}

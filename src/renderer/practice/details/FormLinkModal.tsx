@@ -1,10 +1,11 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { Field, FormStack, Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Field, Fields } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 
 import { finishedSlug, formLink, formLinkStep, normalizeSlug, slugProblem } from './formLink.ts'
 
@@ -44,7 +45,7 @@ export function FormLinkModal({ current, onClose, onDone }: FormLinkModalProps) 
         closeOnOutsideClick
         onClose={onClose}
       >
-        <FormStack>
+        <Fields>
           <p>
             Your form link becomes <strong>{linkOf(slug)}</strong>. The old link
             {current && (
@@ -58,7 +59,7 @@ export function FormLinkModal({ current, onClose, onDone }: FormLinkModalProps) 
             <li>Forms on your website stop loading until you update the embed code.</li>
             <li>Links you’ve already shared, in emails, texts or your profiles, stop opening.</li>
           </ul>
-        </FormStack>
+        </Fields>
       </Dialog>
     )
   }
@@ -71,8 +72,8 @@ export function FormLinkModal({ current, onClose, onDone }: FormLinkModalProps) 
       action={{ label: 'Continue', disabled: step !== 'edit', onClick: () => setConfirming(true) }}
       onClose={onClose}
     >
-      <FormStack>
-        <Field label="Link" invalid={!!problem} hint={problem || 'Lowercase letters, numbers and dashes.'}>
+      <Fields>
+        <Field label="Link" error={problem} hint="Lowercase letters, numbers and dashes.">
           {(control) => (
             <Input
               {...control}
@@ -86,7 +87,7 @@ export function FormLinkModal({ current, onClose, onDone }: FormLinkModalProps) 
           )}
         </Field>
         <Hint>Links you’ve already shared, and forms on your website, stop working until you update them.</Hint>
-      </FormStack>
+      </Fields>
     </Dialog>
   )
 }

@@ -1,7 +1,7 @@
 import { Button, Input, Select } from 'antd'
 import { useState, type FormEvent } from 'react'
 
-import { CardBody, Hint } from '#renderer/account/settings/SectionLayout.tsx'
+import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { editedSince } from '#renderer/practice/editedSince.ts'
 import { BUSINESS_SAVE_WORDS } from '#renderer/practice/useBusinessDetails.ts'
@@ -15,6 +15,7 @@ import {
   type BusinessDetails,
 } from '#shared/businessDetails.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 

@@ -1,7 +1,7 @@
 import { Select, Switch } from 'antd'
 import { useState } from 'react'
 
-import { CardBody, Hint } from '#renderer/account/settings/SectionLayout.tsx'
+import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { dayOf, formatDay } from '#shared/day.ts'
 import {
   DAY_KEYS,
@@ -17,6 +17,7 @@ import {
 } from '#shared/practiceHours.ts'
 import { capitalize } from '#shared/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'

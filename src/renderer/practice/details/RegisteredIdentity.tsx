@@ -1,4 +1,4 @@
-import { CardBody, Hint } from '#renderer/account/settings/SectionLayout.tsx'
+import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import {
   einOnFile,
@@ -7,6 +7,7 @@ import {
   maskEin,
   type BusinessDetails,
 } from '#shared/businessDetails.ts'
+import { Hint } from '#ui/Hint.tsx'
 import { BadgeCheckIcon } from '#ui/icons/icons.ts'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
@@ -32,9 +33,8 @@ export function RegisteredIdentity({ details }: { details: BusinessDetails }) {
       />
       <SettingsRow label="Address" value={formatAddressLine(details) || '—'} />
       <CardBody>
-        <Hint>
-          <BadgeCheckIcon size={16} />
-          <span>Registered with the carriers. Email {kivoConfig.supportEmail} to change.</span>
+        <Hint icon={<BadgeCheckIcon size={16} />}>
+          Registered with the carriers. Email {kivoConfig.supportEmail} to change.
         </Hint>
       </CardBody>
     </SettingsSection>

@@ -1,10 +1,11 @@
 import { Select } from 'antd'
 
-import { CardBody, Hint, RowEnd } from '#renderer/account/settings/SectionLayout.tsx'
+import { CardBody, RowEnd } from '#renderer/account/settings/SectionLayout.tsx'
 import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
 import { clockLabel, zoneLabel } from '#renderer/practice/reminders/reminderWording.ts'
 import { HALF_HOURS } from '#shared/day.ts'
 import type { MessagingSettings } from '#shared/messagingSettings.ts'
+import { Hint } from '#ui/Hint.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 

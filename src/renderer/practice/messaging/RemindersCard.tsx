@@ -1,6 +1,6 @@
 import { Checkbox, Dropdown } from 'antd'
 
-import { CardBody, Hint } from '#renderer/account/settings/SectionLayout.tsx'
+import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
 import {
   addTiming,
@@ -10,6 +10,7 @@ import {
   timingLabel,
 } from '#renderer/practice/reminders/reminderWording.ts'
 import type { ReminderSettings } from '#shared/messagingSettings.ts'
+import { Hint } from '#ui/Hint.tsx'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 

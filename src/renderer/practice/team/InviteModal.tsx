@@ -1,12 +1,11 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { FormStack } from '#renderer/account/settings/SectionLayout.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { isEmailAddress, type TeamRole } from '#shared/team.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
-import { Field } from '#ui/Field.tsx'
+import { Field, Fields } from '#ui/Field.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 
 import { LineChecks } from './LineChecks.tsx'
@@ -41,7 +40,7 @@ export function InviteModal({ lines, onClose, onSent }: InviteModalProps) {
       action={{ label: send.busy ? 'Sending…' : 'Send invite', disabled: send.busy, onClick: submit }}
       onClose={onClose}
     >
-      <FormStack>
+      <Fields>
         <Field
           label="Email"
           announce={!!send.error}
@@ -79,7 +78,7 @@ export function InviteModal({ lines, onClose, onSent }: InviteModalProps) {
           </div>
         )}
         <p className="kivo-team__note">The link lasts 7 days.</p>
-      </FormStack>
+      </Fields>
     </Dialog>
   )
 }

@@ -5,12 +5,14 @@ import { createStore, useStore } from '#renderer/data/createStore.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { Box, Group, Hint, Stack } from '#renderer/lineDialogs/FormParts.tsx'
+import { Box } from '#renderer/lineDialogs/FormParts.tsx'
 import type { LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { formatPhone } from '#shared/phone.ts'
 import { lineFaqsOf, type LineFaq } from '#shared/receptionist.ts'
 import { dots } from '#shared/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { Fields, Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { useToast } from '#ui/useToast.ts'
@@ -58,14 +60,14 @@ export function AiLearningModal({ line, onClose }: Pick<LineModalProps, 'line' |
 
   return (
     <Dialog title="Teach AI" width={560} onClose={onClose} footer={<Button onClick={onClose}>Close</Button>}>
-      <Stack>
+      <Fields>
         <Hint>{dots(line.display_name, formatPhone(line.telnyx_number))}</Hint>
         <Hint>
           FAQs specific to this line only — included in every phone AI call on this number. For practice-wide FAQs
           shared across all lines and the chatbot, use Settings → AI Knowledge.
         </Hint>
         <Box>
-          <Group label="Add a FAQ">
+          <Labelled label="Add a FAQ">
             <Input aria-label="Question" placeholder="e.g., Do you accept Blue Cross?" {...field('question')} />
             <Input.TextArea
               aria-label="Answer"
@@ -74,14 +76,14 @@ export function AiLearningModal({ line, onClose }: Pick<LineModalProps, 'line' |
               {...field('answer')}
             />
             <Input aria-label="Category" size="small" placeholder="Category (optional)" {...field('category')} />
-          </Group>
+          </Labelled>
           <Button type="primary" icon={<PlusIcon size={14} />} loading={add.busy} disabled={isBlank} onClick={add.run}>
             Add FAQ
           </Button>
         </Box>
         <Loaded from={learned} what="FAQs" placeholder={<KivoLoader size={32} label="Loading FAQs" />}>
           {(faqs) => (
-            <Group label={`FAQs (${faqs.length})`}>
+            <Labelled label={`FAQs (${faqs.length})`}>
               {faqs.length === 0 && (
                 <Hint>
                   No FAQs yet
@@ -109,10 +111,10 @@ export function AiLearningModal({ line, onClose }: Pick<LineModalProps, 'line' |
                   </li>
                 ))}
               </ul>
-            </Group>
+            </Labelled>
           )}
         </Loaded>
-      </Stack>
+      </Fields>
     </Dialog>
   )
 }

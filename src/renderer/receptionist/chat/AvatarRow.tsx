@@ -1,12 +1,12 @@
 import './avatarRow.css'
 import { useId, useState } from 'react'
 
-import { Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { CHAT_AVATAR_DEFAULT } from '#shared/chatPictures.ts'
 import type { ChatWidgetConfig } from '#shared/webChat.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { PersonIcon, UploadIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'

@@ -57,7 +57,7 @@ export function TextField({ field, label, value, maxLength, multiline = false, .
   useBeforeLeaving(commit)
 
   return (
-    <Field label={label} hint={hint} error={problem ?? errorAt(error, field) ?? ''} announce>
+    <Field label={label} hint={hint} error={problem ?? errorAt(error, field)} announce>
       {(control) => {
         const shared = {
           ...control,

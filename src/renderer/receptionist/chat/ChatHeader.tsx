@@ -1,9 +1,9 @@
-import { Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
 import { plural } from '#shared/words.ts'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 
 import { FieldError } from './ChatFields.tsx'

@@ -1,10 +1,10 @@
-import { Hint } from '#renderer/account/settings/SectionLayout.tsx'
 import { readBookingPages } from '#renderer/automations/bookingPages.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { Labelled } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { webLink } from '#shared/links.ts'
 import { hoursSummary } from '#shared/practiceHours.ts'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 

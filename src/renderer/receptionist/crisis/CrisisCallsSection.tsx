@@ -2,7 +2,6 @@ import './crisisCalls.css'
 import { Button, Input, InputNumber } from 'antd'
 import { useState } from 'react'
 
-import { Hint, Labelled } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { Box } from '#renderer/lineDialogs/FormParts.tsx'
 import {
   CONTACT_NAME_MAX,
@@ -19,6 +18,8 @@ import {
 import { formatPhone } from '#shared/phone.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { PhoneIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { PhoneField } from '#ui/PhoneField.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'

@@ -1,6 +1,6 @@
-import { Hint } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { ringsOnCall, type CrisisMode } from '#shared/crisis.ts'
 import { Banner } from '#ui/Banner.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'

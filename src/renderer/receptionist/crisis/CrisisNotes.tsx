@@ -1,5 +1,5 @@
-import { Hint } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { Banner } from '#ui/Banner.tsx'
+import { Hint } from '#ui/Hint.tsx'
 
 /** What holds for every crisis setting, in both builds. */
 export const CrisisNotes = ({ testNumber }: { testNumber: boolean }) => (

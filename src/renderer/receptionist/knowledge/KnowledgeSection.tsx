@@ -1,7 +1,8 @@
-import { Hint, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
+import { SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Hint } from '#ui/Hint.tsx'
 
 import { Answers } from './Answers.tsx'
 import { helpVideos } from './helpVideos.ts'

@@ -3,9 +3,11 @@ import { Button, Input, Select, Switch } from 'antd'
 import type { ComponentType, ReactNode } from 'react'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { Box, Group, Hint } from '#renderer/lineDialogs/FormParts.tsx'
+import { Box } from '#renderer/lineDialogs/FormParts.tsx'
 import { recordOf, textOf } from '#shared/read.ts'
 import type { LinkAction, TeamContact } from '#shared/receptionist.ts'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { DocumentIcon, GlobeIcon, LinkIcon, MapPinIcon, PlusIcon, SendIcon, TrashIcon } from '#ui/icons/icons.ts'
 
 import type { TabProps } from './assistantRecord.ts'
@@ -80,7 +82,7 @@ export function ActionsTab({ record, change }: TabProps) {
 
   return (
     <>
-      <Group
+      <Labelled
         label="Sendable links"
         action={
           <Select<string | null>
@@ -133,8 +135,8 @@ export function ActionsTab({ record, change }: TabProps) {
             </EntryCard>
           )
         })}
-      </Group>
-      <Group
+      </Labelled>
+      <Labelled
         label="Team callback routing"
         action={
           <Button
@@ -174,7 +176,7 @@ export function ActionsTab({ record, change }: TabProps) {
             />
           </EntryCard>
         ))}
-      </Group>
+      </Labelled>
     </>
   )
 }

@@ -1,6 +1,6 @@
 import { TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
-import { Hint as Note } from '#renderer/lineDialogs/FormParts.tsx'
 import { PRACTICE_PRESETS } from '#renderer/receptionist/practicePresets.ts'
+import { Hint } from '#ui/Hint.tsx'
 import { ShieldIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -27,11 +27,11 @@ export function AdvancedTab({ record, change }: TabProps) {
         value={record.system_prompt}
         onChange={setPrompt}
       />
-      <Note icon={<ShieldIcon size={16} />}>
+      <Hint icon={<ShieldIcon size={16} />}>
         The AI always says it is an AI, is told not to collect health details, and gives the 988 Suicide & Crisis
         Lifeline number if a caller mentions a crisis. The AI receptionist runs on a telephony provider that has not
         signed a BAA with Kivo.
-      </Note>
+      </Hint>
     </>
   )
 }

@@ -1,8 +1,8 @@
 import { Input, Select, Tag } from 'antd'
 import { useState } from 'react'
 
-import { Hint } from '#renderer/lineDialogs/FormParts.tsx'
 import type { LinkAction } from '#shared/receptionist.ts'
+import { Hint } from '#ui/Hint.tsx'
 
 /** A form or a packet of the practice. */
 export interface SendableLink {

@@ -2,12 +2,11 @@ import './addTransfer.css'
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { Labelled } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import type { AiTransferOptions, TransferTarget } from '#shared/receptionist.ts'
 import { andList, dots, firstName, searchFor } from '#shared/words.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
-import { Field, Fields } from '#ui/Field.tsx'
+import { Field, Fields, Labelled } from '#ui/Field.tsx'
 import { RadioCardGroup, type RadioCardOption } from '#ui/RadioCardGroup.tsx'
 import { SearchField } from '#ui/SearchField.tsx'
 

@@ -1,9 +1,9 @@
 import { useState, type ReactNode } from 'react'
 
 import type { Load } from '#renderer/data/useLoad.ts'
-import { Labelled } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { AiTransferOptions, LinkAction } from '#shared/receptionist.ts'
+import { Labelled } from '#ui/Field.tsx'
 import { CalendarIcon, LinkIcon, PhoneCallbackIcon, PhoneTransferIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 
-import { Hint } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { PanelGroup } from '#renderer/formBuilder/panel/PanelGroup.tsx'
 import { lineAnswersSummary, useLineAnswers } from '#renderer/receptionist/answers/useLineAnswers.ts'
 import { CrisisChoice } from '#renderer/receptionist/crisis/CrisisChoice.tsx'
@@ -9,6 +8,7 @@ import type { Crisis } from '#renderer/receptionist/crisis/useCrisis.ts'
 import { KNOWS_TITLE, practiceKnowledgeSummary } from '#renderer/receptionist/knowledge/knowledgeSummary.ts'
 import { usePracticeKnowledge } from '#renderer/receptionist/knowledge/usePracticeKnowledge.ts'
 import { crisisSummary } from '#shared/crisis.ts'
+import { Hint } from '#ui/Hint.tsx'
 import {
   BookOpenIcon,
   ChevronRightIcon,

@@ -5,7 +5,6 @@ import { useRef, useState } from 'react'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
-import { Stack } from '#renderer/lineDialogs/FormParts.tsx'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { LineAnswers } from '#renderer/receptionist/answers/LineAnswers.tsx'
 import { CrisisPage } from '#renderer/receptionist/crisis/CrisisPage.tsx'
@@ -15,6 +14,7 @@ import { activeClosure, aiWhenOf } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { AiMark } from '#ui/ai/AiMark.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Fields } from '#ui/Field.tsx'
 import { CheckIcon, ChevronLeftIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
@@ -134,7 +134,7 @@ export function OpenAiPanel({ line, admin, startPage, expanded, onToggle, onClos
         </Button>
       }
     >
-      <Stack>
+      <Fields>
         {page === 'crisis' ? (
           <CrisisPage crisis={crisis} admin={admin} test={test} options={options.data ?? null} />
         ) : page === 'knows' ? (
@@ -160,7 +160,7 @@ export function OpenAiPanel({ line, admin, startPage, expanded, onToggle, onClos
             }}
           </Loaded>
         )}
-      </Stack>
+      </Fields>
     </DrawerPanel>
   )
 }

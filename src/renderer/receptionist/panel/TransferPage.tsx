@@ -1,9 +1,9 @@
 import { useState } from 'react'
 
-import { Labelled } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import type { AiTransferOptions, TransferSettings, TransferTarget } from '#shared/receptionist.ts'
+import { Labelled } from '#ui/Field.tsx'
 import { PersonIcon, PhoneLineIcon, PlusIcon, SmartphoneCheckIcon } from '#ui/icons/icons.ts'
 import { RowMenu } from '#ui/RowMenu.tsx'
 

@@ -1,7 +1,6 @@
 import { Button, Input, Select } from 'antd'
 import { useState, type ReactNode } from 'react'
 
-import { Hint } from '#renderer/lineDialogs/FormParts.tsx'
 import { Sheet } from '#renderer/lines/sheets/Sheet.tsx'
 import {
   ACTIONS,
@@ -11,6 +10,7 @@ import {
   type ScreeningConfig,
 } from '#shared/callScreening.ts'
 import { Field, Fields } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 
 import { ACTION_LABEL, actionHint, canAdd, limitLine, newCategory } from './screeningRules.ts'
 

@@ -2,9 +2,9 @@ import { Button } from 'antd'
 import { useState } from 'react'
 
 import type { PartProps } from '#renderer/frame/shell/feature.ts'
-import { Hint } from '#renderer/lineDialogs/FormParts.tsx'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { Sheet } from '#renderer/lines/sheets/Sheet.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { CheckIcon, ChevronLeftIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 

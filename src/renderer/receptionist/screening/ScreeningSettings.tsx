@@ -2,12 +2,14 @@ import './screening.css'
 import { Button, Select, Switch } from 'antd'
 
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
-import { ControlRow, Group, Hint, MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
+import { ControlRow, MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
 import { CHOICE_SHORT, choiceOf, SCREEN_STEP, type ScreeningChoice } from '#renderer/lines/routing/screeningStep.ts'
 import { spokenUrl } from '#renderer/lines/spokenUrl.ts'
 import { AI_VOICES } from '#renderer/receptionist/voices.ts'
 import { ACTIONS, type ScreeningConfig, type ScreeningState } from '#shared/callScreening.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { InfoIcon, PencilIcon, PlayIcon, PlusIcon, SpeakerIcon } from '#ui/icons/icons.ts'
 import { usePreview } from '#ui/playUrl.ts'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
@@ -60,7 +62,7 @@ export function ScreeningSettings({ state, admin, onChange, onAdd, onLeave }: Sc
         onChange={(enabled) => change({ enabled })}
       />
       {modes && (
-        <Group label="How to screen">
+        <Labelled label="How to screen">
           <RadioCardGroup
             aria-label="How to screen"
             options={CHOICES.map(([value, description]) => ({
@@ -72,7 +74,7 @@ export function ScreeningSettings({ state, admin, onChange, onAdd, onLeave }: Sc
             value={choice}
             onChange={(next) => onChange(withChoice(config, next))}
           />
-        </Group>
+        </Labelled>
       )}
       {choice === 'ai' && <AiSettings config={config} admin={admin} onChange={onChange} onAdd={onAdd} />}
       <WhatCallersHear state={state} choice={choice} onLeave={onLeave} />
@@ -89,7 +91,7 @@ function AiSettings({
   return (
     <>
       <Hint icon={<InfoIcon size={14} />}>Callers in crisis are never screened out. Crisis calls settings apply.</Hint>
-      <Group label="Who gets through">
+      <Labelled label="Who gets through">
         <Hint>The AI sorts each caller into one of these.</Hint>
         <ul className="kivo-screening__categories">
           {config.categories.map((category) => {
@@ -124,8 +126,8 @@ function AiSettings({
           )}
           <Hint>{limitLine(config)}</Hint>
         </div>
-      </Group>
-      <Group label="When it can’t tell">
+      </Labelled>
+      <Labelled label="When it can’t tell">
         <RadioCardGroup
           aria-label="When it can’t tell"
           options={[
@@ -140,7 +142,7 @@ function AiSettings({
           value={config.unclear_action}
           onChange={(unclear_action) => onChange({ ...config, unclear_action })}
         />
-      </Group>
+      </Labelled>
       <ControlRow title="Whisper to whoever answers" note="Only they hear it, just before the call connects.">
         <Switch
           aria-label="Whisper to whoever answers"
@@ -168,7 +170,7 @@ function WhatCallersHear({ state, choice, onLeave }: WhatCallersHearProps) {
     navigateTo('/settings?tab=business')
   }
   return (
-    <Group label="What callers hear">
+    <Labelled label="What callers hear">
       <div>
         <Button
           icon={<PlayIcon size={14} />}
@@ -201,6 +203,6 @@ function WhatCallersHear({ state, choice, onLeave }: WhatCallersHearProps) {
         ))}
       </dl>
       {choice === 'ai' && <Hint>It never asks about health details.</Hint>}
-    </Group>
+    </Labelled>
   )
 }

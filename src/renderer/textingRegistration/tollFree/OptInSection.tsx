@@ -3,11 +3,12 @@ import { Button, Checkbox, Input } from 'antd'
 import { useRef, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { Note, Section } from '#renderer/textingRegistration/RegistrationParts.tsx'
+import { Section } from '#renderer/textingRegistration/RegistrationParts.tsx'
 import type { OptInMethod } from '#shared/textingRegistration.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field } from '#ui/Field.tsx'
 import { FileChooser } from '#ui/FileChooser.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { CheckIcon, LinkIcon, XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useToast } from '#ui/useToast.ts'
@@ -42,7 +43,7 @@ export function OptInSection({ setup }: SetupProps) {
           onChange={({ target }) => choose(value, target.checked)}
         >
           {title}
-          <Note>{hint}</Note>
+          <Hint>{hint}</Hint>
         </Checkbox>
       ))}
       <ErrorLine>{error}</ErrorLine>
@@ -77,10 +78,10 @@ function ConsentWording({ text }: { text: string }) {
         <Checkbox disabled checked={false} aria-label="Texting consent box (unchecked on your form)" />
         <span>{text}</span>
       </div>
-      <Note>
+      <Hint>
         Put this wording, with an unchecked box, on your intake consent form (and online forms, if you use them). Texts
         go only to clients who tick it.
-      </Note>
+      </Hint>
     </div>
   )
 }
@@ -91,10 +92,10 @@ function BlankForm({ setup }: SetupProps) {
   return (
     <div role="group" aria-label="Your blank consent form" className="kivo-opt-in-section__form">
       <strong>Your blank consent form</strong>
-      <Note>
+      <Hint>
         Optional, recommended. A blank template only: it's public, so it must not contain any client's information. PDF,
         PNG or JPEG, up to 700 KB.
-      </Note>
+      </Hint>
       {file ? (
         <div className="kivo-opt-in-section__row">
           <CheckIcon size={16} />
@@ -138,7 +139,7 @@ function OwnLinks({ setup: { form, edit, leave, errorOf } }: SetupProps) {
       <summary>Your own links (optional)</summary>
       <div className="kivo-opt-in-section__form">
         <strong>Extra opt-in links</strong>
-        <Note>Your website's intake or booking page, if it shows the consent box. Must start with https://.</Note>
+        <Hint>Your website's intake or booking page, if it shows the consent box. Must start with https://.</Hint>
         {links.map((link, index) => (
           <div key={index} className="kivo-opt-in-section__row">
             <Input

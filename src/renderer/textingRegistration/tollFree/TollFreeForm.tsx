@@ -5,7 +5,6 @@ import {
   BusinessUnread,
   Buttons,
   LongText,
-  Note,
   Section,
   StepTrail,
   StillMissing,
@@ -15,6 +14,7 @@ import { moneyWords } from '#shared/moneyWords.ts'
 import type { TollFreeForm as Form } from '#shared/textingRegistration.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { Field, FieldPair } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 
 import { CheckResult } from './CheckResult.tsx'
 import { OptInSection } from './OptInSection.tsx'
@@ -55,7 +55,7 @@ export function TollFreeForm({ setup, number, onClose }: TollFreeFormProps) {
     <LongText
       label={label}
       max={max}
-      {...(hint && { hint })}
+      hint={hint}
       error={errorOf(name)}
       value={form[name]}
       onChange={(value) => edit({ [name]: value })}
@@ -104,10 +104,10 @@ export function TollFreeForm({ setup, number, onClose }: TollFreeFormProps) {
           requireWebsite
         />
         {!registered && (
-          <Note>
+          <Hint>
             Use your <strong>legal</strong> name exactly as on your IRS EIN letter (including LLC, PLLC or Inc.), and a
             website that's live and shows your practice's name.
-          </Note>
+          </Hint>
         )}
       </div>
       <OptInSection setup={setup} />

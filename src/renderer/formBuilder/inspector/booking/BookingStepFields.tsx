@@ -1,5 +1,5 @@
 import type { BuilderBooking } from '#renderer/formBuilder/page/panelProps.ts'
-import { Hint, SelectField } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { SelectField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import {
   calendarHoursLine,
@@ -11,6 +11,7 @@ import {
 } from '#shared/bookingStep.ts'
 import { dots } from '#shared/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { BookingPageOptions } from './BookingPageOptions.tsx'

@@ -1,8 +1,8 @@
 import { Button, DatePicker } from 'antd'
 import { useState } from 'react'
 
-import { Labelled } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { dayOf, formatDay } from '#shared/day.ts'
+import { Labelled } from '#ui/Field.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
 import { useNow } from '#ui/useNow.ts'
 

@@ -1,6 +1,6 @@
 import { Select, Switch } from 'antd'
 
-import { ChoiceField, Hint, Labelled, SelectField, SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
+import { ChoiceField, SelectField, SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import {
   BOOKING_DAY_NAMES,
   BOOKING_WEEK,
@@ -15,7 +15,8 @@ import {
 } from '#shared/booking.ts'
 import { bookingHoursProblems, setBookingDay, setBookingRange } from '#shared/bookingStep.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
-import { FieldPair } from '#ui/Field.tsx'
+import { FieldPair, Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
 
 import {
