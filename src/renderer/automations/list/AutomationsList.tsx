@@ -16,6 +16,7 @@ import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { AlertCircleIcon, ArrowRightIcon, PlusIcon, WorkflowIcon } from '#ui/icons/icons.ts'
 import { Page } from '#ui/page/Page.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
+import { Table, TableName } from '#ui/page/Table.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
 import { PageEmptyState } from '#ui/states/PageEmptyState.tsx'
@@ -121,73 +122,64 @@ function AutomationsTable({ rows, list, admin, onNavigate, onDelete }: Automatio
 
   return (
     <>
-      <table className="kivo-automations-list" aria-label="Automations">
-        <thead>
-          <tr>
-            <th>Automation</th>
-            <th>When</th>
-            <th>Then</th>
-            <th aria-label="On or off" />
-            <th aria-label="More" />
-          </tr>
-        </thead>
-        <tbody>
-          {rows.map((row) => {
-            const { flow_id: id, name } = row
-            const saving = toggle.isBusy(id)
-            const enabled = saving ? (wanted[id] ?? row.enabled) : row.enabled
-            const status = listStatus({ ...row, enabled })
-            const open = () => onNavigate(`${PATH}/${encodeURIComponent(id)}`)
-            return (
-              <tr key={id} data-off={!enabled}>
-                <td>
-                  <span className="kivo-automations-list__name">
-                    <WorkflowIcon size={18} />
-                    <span>
-                      <button type="button" onClick={open}>
-                        {name}
-                      </button>
-                      <small data-tone={status.tone}>
-                        {status.tone === 'urgent' && <AlertCircleIcon size={14} />}
-                        {status.text}
-                      </small>
-                    </span>
+      <Table
+        className="kivo-automations-list"
+        label="Automations"
+        columns={['Automation', 'When', 'Then', { spoken: 'On or off' }, { spoken: 'More' }]}
+      >
+        {rows.map((row) => {
+          const { flow_id: id, name } = row
+          const saving = toggle.isBusy(id)
+          const enabled = saving ? (wanted[id] ?? row.enabled) : row.enabled
+          const status = listStatus({ ...row, enabled })
+          const open = () => onNavigate(`${PATH}/${encodeURIComponent(id)}`)
+          return (
+            <tr key={id} data-off={!enabled}>
+              <td>
+                <span className="kivo-automations-list__name">
+                  <WorkflowIcon size={18} />
+                  <span>
+                    <TableName onClick={open}>{name}</TableName>
+                    <small data-tone={status.tone}>
+                      {status.tone === 'urgent' && <AlertCircleIcon size={14} />}
+                      {status.text}
+                    </small>
                   </span>
-                </td>
-                <td>{triggerFormLabel(row.trigger_form_id)}</td>
-                <td>
-                  <StepChips types={row.step_types} />
-                </td>
-                <td>
-                  {admin ? (
-                    <BusySwitch
-                      size="small"
-                      checked={enabled}
-                      loading={saving}
-                      aria-label={`${name}: ${enabled ? 'on' : 'off'}`}
-                      onChange={(on) => toggle.run(row, on)}
-                    />
-                  ) : enabled ? (
-                    'On'
-                  ) : (
-                    'Off'
-                  )}
-                </td>
-                <td>
-                  <RowMenu
-                    label={`More for ${name}`}
-                    items={[
-                      { label: admin ? 'Edit' : 'View', onSelect: open },
-                      admin && 'divider',
-                      admin && { label: 'Delete', danger: true, onSelect: () => onDelete(row) },
-                    ]}
+                </span>
+              </td>
+              <td>{triggerFormLabel(row.trigger_form_id)}</td>
+              <td>
+                <StepChips types={row.step_types} />
+              </td>
+              <td>
+                {admin ? (
+                  <BusySwitch
+                    size="small"
+                    checked={enabled}
+                    loading={saving}
+                    aria-label={`${name}: ${enabled ? 'on' : 'off'}`}
+                    onChange={(on) => toggle.run(row, on)}
                   />
-                </td>
-              </tr>
-            )
-          })}
-        </tbody>
-      </table>
+                ) : enabled ? (
+                  'On'
+                ) : (
+                  'Off'
+                )}
+              </td>
+              <td>
+                <RowMenu
+                  label={`More for ${name}`}
+                  items={[
+                    { label: admin ? 'Edit' : 'View', onSelect: open },
+                    admin && 'divider',
+                    admin && { label: 'Delete', danger: true, onSelect: () => onDelete(row) },
+                  ]}
+                />
+              </td>
+            </tr>
+          )
+        })}
+      </Table>
       <p className="kivo-card__sub">
         Automations only ever send a name, email and phone number. Answers stay sealed in Kivo.
       </p>

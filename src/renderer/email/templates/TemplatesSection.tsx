@@ -10,6 +10,7 @@ import { MEMBER_NOTE, type EmailTemplate, type TemplateList } from '#shared/emai
 import { Hint } from '#ui/Hint.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { Table } from '#ui/page/Table.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { useNow } from '#ui/useNow.ts'
 
@@ -121,32 +122,26 @@ function Templates({ list, admin, onOpen, onSetUp, onRetry }: TemplatesProps) {
         </div>
       )}
       {templates && templates.length > 0 && (
-        <table className="kivo-templates-section__table">
-          <thead>
-            <tr>
-              <th scope="col">Name</th>
-              <th scope="col">Used in</th>
-              <th scope="col">Sends as</th>
-              <th scope="col">Edited</th>
+        <Table
+          className="kivo-templates-section__table"
+          label="Email templates"
+          columns={['Name', 'Used in', 'Sends as', 'Edited']}
+        >
+          {templates.map((template) => (
+            <tr key={template.id}>
+              <td>
+                {admin && !offline ? (
+                  <LinkButton onClick={() => onOpen(template)}>{template.name || 'Untitled'}</LinkButton>
+                ) : (
+                  template.name || 'Untitled'
+                )}
+              </td>
+              <td>{usedInLabel(template.used_in)}</td>
+              <td>{sendsAsLabel(template.sends_as)}</td>
+              <td>{editedLabel(template, now.getTime())}</td>
             </tr>
-          </thead>
-          <tbody>
-            {templates.map((template) => (
-              <tr key={template.id}>
-                <td>
-                  {admin && !offline ? (
-                    <LinkButton onClick={() => onOpen(template)}>{template.name || 'Untitled'}</LinkButton>
-                  ) : (
-                    template.name || 'Untitled'
-                  )}
-                </td>
-                <td>{usedInLabel(template.used_in)}</td>
-                <td>{sendsAsLabel(template.sends_as)}</td>
-                <td>{editedLabel(template, now.getTime())}</td>
-              </tr>
-            ))}
-          </tbody>
-        </table>
+          ))}
+        </Table>
       )}
     </>
   )

@@ -2,6 +2,7 @@ import { goesTo, whereUsed } from '#renderer/formspec/edit/formSharing.ts'
 import type { FormRow } from '#shared/forms.ts'
 import { FormIcon, GlobeIcon, LinkIcon, PacketIcon, PencilIcon } from '#ui/icons/icons.ts'
 import { onActivateKey } from '#ui/onActivateKey.ts'
+import { Table } from '#ui/page/Table.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
 
@@ -17,24 +18,15 @@ export interface FormActions {
 
 export function FormsTable({ forms, ...actions }: FormActions & { forms: FormRow[] }) {
   return (
-    <table className="kivo-my-forms__table" aria-label="Forms">
-      <thead>
-        <tr>
-          <th scope="col">Form</th>
-          <th scope="col">Where it’s used</th>
-          <th scope="col">This month</th>
-          <th scope="col">Goes to</th>
-          <th scope="col">
-            <span className="kivo-spoken">Actions</span>
-          </th>
-        </tr>
-      </thead>
-      <tbody>
-        {forms.map((form) => (
-          <FormTableRow key={form.form_id} form={form} {...actions} />
-        ))}
-      </tbody>
-    </table>
+    <Table
+      className="kivo-my-forms__table"
+      label="Forms"
+      columns={['Form', 'Where it’s used', 'This month', 'Goes to', { spoken: 'Actions' }]}
+    >
+      {forms.map((form) => (
+        <FormTableRow key={form.form_id} form={form} {...actions} />
+      ))}
+    </Table>
   )
 }
 

@@ -13,6 +13,7 @@ import { CrumbPage } from '#ui/page/CrumbPage.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
+import { Table, TableName } from '#ui/page/Table.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { Tinted } from '#ui/states/Tinted.tsx'
@@ -136,58 +137,55 @@ interface ListsTableProps extends Pick<ListsPageProps, 'newsletters' | 'onNaviga
 }
 
 const ListsTable = ({ lists, newsletters, onNavigate }: ListsTableProps) => (
-  <table className="kivo-lists-page" aria-label="Lists">
-    <thead>
-      <tr>
-        <th>List</th>
-        <th>Subscribed</th>
-        <th>Waiting to confirm</th>
-        <th>Unsubscribed</th>
-        {newsletters && <th aria-label="Newsletter" />}
-        <th aria-label="Open" />
-      </tr>
-    </thead>
-    <tbody>
-      {lists.map((list) => {
-        const { list_id: id, counts, new_count: fresh } = list
-        return (
-          <tr key={id} onClick={() => onNavigate(listPath(id))}>
-            <td>
-              <button type="button" className="kivo-lists-page__name">
-                {list.name}
-              </button>
-              {fresh > 0 && (
-                <span
-                  className="kivo-lists-page__new"
-                  role="img"
-                  aria-label={`${newCountText(fresh)} since you last opened it`}
-                >
-                  {newCountText(fresh)}
-                </span>
-              )}
-              <small>{list.description ?? (list.confirm_required ? 'Confirmation email on' : 'No description')}</small>
-            </td>
-            <td>
-              <strong>{formatCount(counts.subscribed)}</strong>
-            </td>
-            <td>{formatCount(counts.pending)}</td>
-            <td>{formatCount(counts.unsubscribed)}</td>
-            {newsletters && (
-              <td onClick={(event) => event.stopPropagation()}>
-                <LinkButton
-                  label={`Send a newsletter to ${list.name}`}
-                  onClick={() => onNavigate(newNewsletterPath([id]))}
-                >
-                  Send a newsletter
-                </LinkButton>
-              </td>
+  <Table
+    className="kivo-lists-page"
+    label="Lists"
+    columns={[
+      'List',
+      'Subscribed',
+      'Waiting to confirm',
+      'Unsubscribed',
+      ...(newsletters ? [{ spoken: 'Newsletter' }] : []),
+      { spoken: 'Open' },
+    ]}
+  >
+    {lists.map((list) => {
+      const { list_id: id, counts, new_count: fresh } = list
+      return (
+        <tr key={id} onClick={() => onNavigate(listPath(id))}>
+          <td>
+            <TableName>{list.name}</TableName>
+            {fresh > 0 && (
+              <span
+                className="kivo-lists-page__new"
+                role="img"
+                aria-label={`${newCountText(fresh)} since you last opened it`}
+              >
+                {newCountText(fresh)}
+              </span>
             )}
-            <td>
-              <ArrowRightIcon size={16} />
+            <small>{list.description ?? (list.confirm_required ? 'Confirmation email on' : 'No description')}</small>
+          </td>
+          <td>
+            <strong>{formatCount(counts.subscribed)}</strong>
+          </td>
+          <td>{formatCount(counts.pending)}</td>
+          <td>{formatCount(counts.unsubscribed)}</td>
+          {newsletters && (
+            <td onClick={(event) => event.stopPropagation()}>
+              <LinkButton
+                label={`Send a newsletter to ${list.name}`}
+                onClick={() => onNavigate(newNewsletterPath([id]))}
+              >
+                Send a newsletter
+              </LinkButton>
             </td>
-          </tr>
-        )
-      })}
-    </tbody>
-  </table>
+          )}
+          <td>
+            <ArrowRightIcon size={16} />
+          </td>
+        </tr>
+      )
+    })}
+  </Table>
 )

@@ -14,6 +14,7 @@ import { MailStackIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
+import { Table } from '#ui/page/Table.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
 import { SearchField } from '#ui/SearchField.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
@@ -106,23 +107,15 @@ export function Subscribers({ list }: { list: MailingList }) {
     }
     return (
       <>
-        <table className="kivo-subscribers" aria-label={`Subscribers of ${name}`}>
-          <thead>
-            <tr>
-              <th>Contact</th>
-              <th>First name</th>
-              <th>Status</th>
-              <th>Joined</th>
-              <th>From</th>
-              <th aria-label="Actions" />
-            </tr>
-          </thead>
-          <tbody>
-            {members.map((member) => (
-              <MemberRow key={member.member_id} member={member} isNew={shown.isNew(member)} onAction={setAction} />
-            ))}
-          </tbody>
-        </table>
+        <Table
+          className="kivo-subscribers"
+          label={`Subscribers of ${name}`}
+          columns={['Contact', 'First name', 'Status', 'Joined', 'From', { spoken: 'Actions' }]}
+        >
+          {members.map((member) => (
+            <MemberRow key={member.member_id} member={member} isNew={shown.isNew(member)} onAction={setAction} />
+          ))}
+        </Table>
         {shown.hasMore && (
           <div>
             <LinkButton disabled={shown.showMore.busy} onClick={shown.showMore.run}>

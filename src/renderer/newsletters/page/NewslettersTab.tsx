@@ -14,6 +14,7 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
+import { Table, TableName } from '#ui/page/Table.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
@@ -148,53 +149,41 @@ function NewsletterRows({ data: { newsletters, timeZone }, reload, onNavigate }:
   return groups.map(({ title, time, when, rows }) => (
     <section key={title} aria-label={title}>
       <h2 className="kivo-card__title">{title}</h2>
-      <table className="kivo-newsletters-tab" aria-label={title}>
-        <thead>
-          <tr>
-            <th>Newsletter</th>
-            <th>Lists</th>
-            <th>{time}</th>
-            {when === 'sent_at' ? <th>Results</th> : <th aria-label="Actions" />}
+      <Table
+        className="kivo-newsletters-tab"
+        label={title}
+        columns={['Newsletter', 'Lists', time, when === 'sent_at' ? 'Results' : { spoken: 'Actions' }]}
+      >
+        {rows.map((row) => (
+          <tr key={row.id}>
+            <td>
+              {row.status === 'draft' ? (
+                <TableName onClick={() => onNavigate(draftPath(row.id))}>{row.name || 'Untitled newsletter'}</TableName>
+              ) : (
+                <strong>{row.name || 'Untitled newsletter'}</strong>
+              )}
+              <small>
+                {row.status === 'held' && <StatusTag tone="attention">Waiting</StatusTag>}
+                {dots(statusText(row), row.subject)}
+              </small>
+            </td>
+            <td>{listsText(row.list_count)}</td>
+            <td>{formatInZone(row[when], timeZone) ?? '—'}</td>
+            <td>
+              {row.status === 'scheduled' && (
+                <LinkButton
+                  label={`Cancel ${row.name || 'newsletter'}`}
+                  disabled={canceling.isBusy(row.id)}
+                  onClick={() => cancel(row)}
+                >
+                  Cancel
+                </LinkButton>
+              )}
+              {row.status === 'sent' && `${formatCount(row.results.sent)} sent`}
+            </td>
           </tr>
-        </thead>
-        <tbody>
-          {rows.map((row) => (
-            <tr key={row.id}>
-              <td>
-                {row.status === 'draft' ? (
-                  <button
-                    type="button"
-                    className="kivo-newsletters-tab__name"
-                    onClick={() => onNavigate(draftPath(row.id))}
-                  >
-                    {row.name || 'Untitled newsletter'}
-                  </button>
-                ) : (
-                  <strong>{row.name || 'Untitled newsletter'}</strong>
-                )}
-                <small>
-                  {row.status === 'held' && <StatusTag tone="attention">Waiting</StatusTag>}
-                  {dots(statusText(row), row.subject)}
-                </small>
-              </td>
-              <td>{listsText(row.list_count)}</td>
-              <td>{formatInZone(row[when], timeZone) ?? '—'}</td>
-              <td>
-                {row.status === 'scheduled' && (
-                  <LinkButton
-                    label={`Cancel ${row.name || 'newsletter'}`}
-                    disabled={canceling.isBusy(row.id)}
-                    onClick={() => cancel(row)}
-                  >
-                    Cancel
-                  </LinkButton>
-                )}
-                {row.status === 'sent' && `${formatCount(row.results.sent)} sent`}
-              </td>
-            </tr>
-          ))}
-        </tbody>
-      </table>
+        ))}
+      </Table>
     </section>
   ))
 }

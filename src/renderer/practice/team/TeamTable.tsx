@@ -9,6 +9,7 @@ import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { errText } from '#ui/errText.ts'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { Table } from '#ui/page/Table.tsx'
 import { useNow } from '#ui/useNow.ts'
 import { useToast } from '#ui/useToast.ts'
 
@@ -82,64 +83,52 @@ export function TeamTable({ head, myEmail, lines, onLinesChanged }: TeamTablePro
           Invite
         </Button>
       </div>
-      <table className="kivo-team__table" aria-label="Team">
-        <thead>
+      <Table className="kivo-team__table" label="Team" columns={['Person', 'Lines', 'Role', { spoken: 'Actions' }]}>
+        {team.loading && (
           <tr>
-            <th>Person</th>
-            <th>Lines</th>
-            <th>Role</th>
-            <th>
-              <span className="kivo-spoken">Actions</span>
-            </th>
+            <td colSpan={4}>Loading…</td>
           </tr>
-        </thead>
-        <tbody>
-          {team.loading && (
-            <tr>
-              <td colSpan={4}>Loading…</td>
-            </tr>
-          )}
-          {(team.failed || team.stale) && (
-            <tr>
-              <td colSpan={4}>
-                <ErrorLine>
-                  {errText(team.error, 'Could not load your team.')}{' '}
-                  <LinkButton onClick={() => void team.reload()}>Try again</LinkButton>
-                </ErrorLine>
-              </td>
-            </tr>
-          )}
-          {sortedMembers(members ?? []).map((member) => (
-            <MemberLine
-              key={member.user_id}
-              member={member}
-              me={isMe(member)}
-              lines={memberships.lineIdsOf ? lineNames(memberships.lineIdsOf(member.user_id)) : '…'}
-              linesKnown={memberships.lineIdsOf !== undefined}
-              busy={change.isBusy(member.user_id)}
-              onRole={(role) => changeRow(member.user_id, () => window.kivo.team.setRole(member.user_id, role))}
-              onAction={(action) => act(member, action)}
-            />
-          ))}
-          {invites?.map((invite) => (
-            <InviteLine
-              key={invite.invite_id}
-              invite={invite}
-              now={now}
-              lines={lineNames(invite.line_ids)}
-              busy={change.isBusy(invite.invite_id)}
-              onResend={() =>
-                changeRow(
-                  invite.invite_id,
-                  () => window.kivo.team.resendInvite(invite.invite_id),
-                  `Invite sent again to ${invite.email}`,
-                )
-              }
-              onCancel={() => changeRow(invite.invite_id, () => window.kivo.team.cancelInvite(invite.invite_id))}
-            />
-          ))}
-        </tbody>
-      </table>
+        )}
+        {(team.failed || team.stale) && (
+          <tr>
+            <td colSpan={4}>
+              <ErrorLine>
+                {errText(team.error, 'Could not load your team.')}{' '}
+                <LinkButton onClick={() => void team.reload()}>Try again</LinkButton>
+              </ErrorLine>
+            </td>
+          </tr>
+        )}
+        {sortedMembers(members ?? []).map((member) => (
+          <MemberLine
+            key={member.user_id}
+            member={member}
+            me={isMe(member)}
+            lines={memberships.lineIdsOf ? lineNames(memberships.lineIdsOf(member.user_id)) : '…'}
+            linesKnown={memberships.lineIdsOf !== undefined}
+            busy={change.isBusy(member.user_id)}
+            onRole={(role) => changeRow(member.user_id, () => window.kivo.team.setRole(member.user_id, role))}
+            onAction={(action) => act(member, action)}
+          />
+        ))}
+        {invites?.map((invite) => (
+          <InviteLine
+            key={invite.invite_id}
+            invite={invite}
+            now={now}
+            lines={lineNames(invite.line_ids)}
+            busy={change.isBusy(invite.invite_id)}
+            onResend={() =>
+              changeRow(
+                invite.invite_id,
+                () => window.kivo.team.resendInvite(invite.invite_id),
+                `Invite sent again to ${invite.email}`,
+              )
+            }
+            onCancel={() => changeRow(invite.invite_id, () => window.kivo.team.cancelInvite(invite.invite_id))}
+          />
+        ))}
+      </Table>
       <ErrorLine>{change.error}</ErrorLine>
 
       {dialog?.kind === 'invite' && (
