@@ -19,7 +19,8 @@ interface AddAddressProps {
   domains: readonly { id: string; domain: string }[]
   members: readonly TeamMember[]
   busy: boolean
-  onAdd: (change: SenderChange) => Promise<void>
+  /** Resolves whether the address was added. */
+  onAdd: (change: SenderChange) => Promise<boolean>
 }
 
 export function AddAddress({ domains, members, busy, onAdd }: AddAddressProps) {
@@ -43,8 +44,12 @@ export function AddAddress({ domains, members, busy, onAdd }: AddAddressProps) {
   async function add() {
     if (!domainId) return
     const what = { local_part: localPart, domain_id: domainId, display_name: name.trim() }
-    await onAdd({ op: 'add', ...what, ...(owner ? { kind: 'personal', owner_sub: owner } : { kind: 'practice' }) })
+    const whose = owner ? ({ kind: 'personal', owner_sub: owner } as const) : ({ kind: 'practice' } as const)
+    if (!(await onAdd({ op: 'add', ...what, ...whose }))) return
     setOpen(false)
+    setLocalPart('')
+    setName('')
+    setOwner(PRACTICE)
   }
 
   const owners = staffOf(members).map((member) => ({ value: member.user_id, label: labelOf(member) }))

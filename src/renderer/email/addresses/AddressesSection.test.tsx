@@ -113,3 +113,19 @@ test('a substance use program is asked first, and after a lost answer the list i
   await screen.findByText('Kivo couldn’t tell whether that was saved. Check the list.')
   await vi.waitFor(() => expect(list.mock.calls.length).toBeGreaterThan(readsBefore))
 })
+
+test('the form for a new address stays open after a refusal, and is empty after a success', async () => {
+  const { save } = open()
+  save.mockResolvedValueOnce({ ok: false, code: 'failed', message: 'That address is taken.' })
+  const fill = async (label: string, value: string) =>
+    fireEvent.change(await screen.findByLabelText(label), { target: { value } })
+  await press('Add an address')
+  await fill('Address', 'billing')
+  await fill('Name clients see', 'Willow Billing')
+  await press('Add address')
+  await screen.findByText('That address is taken.')
+  expect(screen.getByLabelText<HTMLInputElement>('Address').value).toBe('billing')
+  await press('Add address')
+  await press('Add an address')
+  expect(screen.getByLabelText<HTMLInputElement>('Address').value).toBe('')
+})

@@ -85,12 +85,14 @@ export function AddressesSection({ session }: SectionProps) {
     return runs > 1 ? { ok: false, code: 'sign_in_unfinished' } : null
   }
 
-  function settle(answer: Result | null, done: Notice | null = null): void {
-    if (!answer) return
+  /** Whether the change went through. */
+  function settle(answer: Result | null, done: Notice | null = null): boolean {
+    if (!answer) return false
     setNotice(answer.ok ? done : { tone: 'error', text: failureText(answer) })
     if (answer.ok) saved()
     // After a lost answer, only the list tells what became of the change.
     if (answer.ok || answer.code === 'unknown') void reloadAll()
+    return answer.ok
   }
 
   const save = async (change: SenderChange) => settle(await guarded(() => window.kivo.emailSenders.save(change)))
