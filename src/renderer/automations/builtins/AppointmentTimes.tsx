@@ -1,15 +1,7 @@
 import { Switch } from 'antd'
 import { useId, useLayoutEffect, useRef } from 'react'
 
-import {
-  addTiming,
-  MAX_REMINDER_TIMES,
-  REMINDER_PRESETS,
-  removeTiming,
-  timingLabel,
-} from '#renderer/practice/reminders/reminderWording.ts'
-import { XIcon } from '#ui/icons/icons.ts'
-import { RowMenu } from '#ui/RowMenu.tsx'
+import { ReminderTimes } from '#renderer/practice/reminders/ReminderTimes.tsx'
 
 import { timesOf, type BuiltinPartProps } from './builtinParts.ts'
 
@@ -18,7 +10,6 @@ const KEY = 'appointment_emails'
 export function AppointmentTimes({ builtin, disabled, onChange }: BuiltinPartProps) {
   const [timesId, switchId] = [useId(), useId()]
   const times = timesOf(builtin)
-  const left = REMINDER_PRESETS.filter((hours) => !times.includes(hours))
   const group = useRef<HTMLDivElement>(null)
   const isSaving = useRef(false)
 
@@ -37,32 +28,7 @@ export function AppointmentTimes({ builtin, disabled, onChange }: BuiltinPartPro
     <>
       <div ref={group} role="group" aria-labelledby={timesId}>
         <h3 id={timesId}>Reminder times</h3>
-        <div className="kivo-builtin-editor__chips">
-          {times.map((hours) => (
-            <span key={hours} className="kivo-builtin-editor__chip">
-              {timingLabel(hours)}
-              {!disabled && times.length > 1 && (
-                <button
-                  type="button"
-                  aria-label={`Remove ${timingLabel(hours)}`}
-                  onClick={() => save(removeTiming(times, hours))}
-                >
-                  <XIcon size={12} />
-                </button>
-              )}
-            </span>
-          ))}
-          {!disabled && times.length < MAX_REMINDER_TIMES && left.length > 0 && (
-            <RowMenu
-              look="link"
-              label="Add a time"
-              items={left.map((hours) => ({
-                label: timingLabel(hours),
-                onSelect: () => save(addTiming(times, hours)),
-              }))}
-            />
-          )}
-        </div>
+        <ReminderTimes times={times} disabled={disabled} onChange={save} />
       </div>
       <p className="kivo-card__sub">
         Up to 3. Texts keep your quiet hours; a reminder due in quiet hours goes the evening before. Emails go when due.

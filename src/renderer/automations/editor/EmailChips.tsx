@@ -3,8 +3,9 @@ import { Input } from 'antd'
 import { useId, useRef, useState } from 'react'
 
 import { validEmail } from '#shared/automations/flowSpec.ts'
+import { Chip, Chips } from '#ui/Chips.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
-import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
+import { PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 interface EmailChipsProps {
@@ -45,50 +46,47 @@ export function EmailChips({ value, readOnly, error, onChange }: EmailChipsProps
       <span id={labelId} className="kivo-email-chips__label">
         To
       </span>
-      <div className="kivo-email-chips__list">
+      <Chips>
         {[...new Set(value)].map((address) => (
-          <span key={address} className="kivo-email-chips__chip">
-            {address}
-            {!readOnly && (
-              <button
-                type="button"
-                aria-label={`Remove ${address}`}
-                onClick={() => onChange(value.filter((one) => one !== address))}
-              >
-                <XIcon size={12} />
-              </button>
-            )}
-          </span>
+          <Chip
+            key={address}
+            value={address}
+            onRemove={!readOnly && (() => onChange(value.filter((one) => one !== address)))}
+          />
         ))}
         {!readOnly && typed === null && (
-          <LinkButton icon={<PlusIcon size={14} />} onClick={open}>
-            Add email
-          </LinkButton>
+          <li>
+            <LinkButton icon={<PlusIcon size={14} />} onClick={open}>
+              Add email
+            </LinkButton>
+          </li>
         )}
         {typed !== null && (
-          <Input
-            size="small"
-            type="email"
-            autoFocus
-            className="kivo-email-chips__input"
-            aria-label="Email to add"
-            placeholder="office@yourpractice.com"
-            status={invalid ? 'error' : ''}
-            value={typed}
-            onChange={({ target }) => {
-              setTyped(target.value)
-              setInvalid(false)
-            }}
-            onKeyDown={(event) => {
-              if (event.key === 'Escape') close()
-              if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
-              event.preventDefault()
-              commit()
-            }}
-            onBlur={() => isOpen.current && commit()}
-          />
+          <li>
+            <Input
+              size="small"
+              type="email"
+              autoFocus
+              className="kivo-email-chips__input"
+              aria-label="Email to add"
+              placeholder="office@yourpractice.com"
+              status={invalid ? 'error' : ''}
+              value={typed}
+              onChange={({ target }) => {
+                setTyped(target.value)
+                setInvalid(false)
+              }}
+              onKeyDown={(event) => {
+                if (event.key === 'Escape') close()
+                if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+                event.preventDefault()
+                commit()
+              }}
+              onBlur={() => isOpen.current && commit()}
+            />
+          </li>
         )}
-      </div>
+      </Chips>
       {(invalid || error) && <ErrorLine>{invalid ? 'Enter an email address.' : error}</ErrorLine>}
     </div>
   )

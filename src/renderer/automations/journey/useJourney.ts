@@ -1,6 +1,7 @@
 import { useState } from 'react'
 
 import { createStore, useStore } from '#renderer/data/createStore.ts'
+import { editedSince } from '#renderer/data/editedSince.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
@@ -16,14 +17,6 @@ export const JOURNEY_KEY = ['automations', 'journey'] as const
 /** They survive a lock and a look at another page. */
 const unsaved = createStore<Edits>({})
 const setEdits = unsaved.set
-
-/** The edits that still differ from what was sent. */
-function editsSince(edits: Edits, sent: JourneyDraft): Edits {
-  const fields = Object.keys(edits) as (keyof JourneyDraft)[]
-  return Object.fromEntries(
-    fields.filter((field) => edits[field] !== sent[field]).map((field) => [field, edits[field]]),
-  )
-}
 
 /** Only touched fields are edits, so the others follow the record, and what is typed during a save stays. */
 export function useJourney(
@@ -53,7 +46,7 @@ export function useJourney(
       inline: true,
       onDone: ({ settings }, sent) => {
         set(settings)
-        setEdits((all) => editsSince(all, sent))
+        setEdits((all) => editedSince(all, sent))
       },
     },
   )
@@ -64,7 +57,7 @@ export function useJourney(
   }
 
   function change(fields: Edits) {
-    setEdits((all) => editsSince({ ...all, ...fields }, stored))
+    setEdits((all) => editedSince({ ...all, ...fields }, stored))
     setRefusal(null)
     saving.clear()
     if (fields.booking_form_id) setNeedsBooking(false)

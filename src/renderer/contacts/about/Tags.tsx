@@ -6,7 +6,7 @@ import { hasTag } from '#renderer/contacts/list/contactRules.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { TAG_LENGTH, TAGS_MAX, type PersonRecord } from '#shared/contacts.ts'
 import { searchFor } from '#shared/words.ts'
-import { XIcon } from '#ui/icons/icons.ts'
+import { Chip, Chips } from '#ui/Chips.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { AboutActions, AboutBlock } from './AboutBlock.tsx'
@@ -48,22 +48,17 @@ export function Tags({ contact, knownTags, onChange }: TagsProps) {
   return (
     <AboutBlock label={COPY.tags} error={change.error}>
       {contact.tags.length > 0 && (
-        <ul className="kivo-about-block__tags">
+        <Chips>
           {contact.tags.map((tag) => (
-            <li key={tag} className="kivo-about-block__tag">
-              {tag}
-              <button
-                type="button"
-                className="kivo-btn-icon"
-                aria-label={`Remove tag ${tag}`}
-                aria-busy={change.isBusy(tag)}
-                onClick={() => change.run(tag, false)}
-              >
-                <XIcon size={12} />
-              </button>
-            </li>
+            <Chip
+              key={tag}
+              value={tag}
+              removeLabel={`Remove tag ${tag}`}
+              busy={change.isBusy(tag)}
+              onRemove={() => change.run(tag, false)}
+            />
           ))}
-        </ul>
+        </Chips>
       )}
       {draft === null ? (
         <AboutActions>

@@ -4,6 +4,7 @@ import { useId, useState } from 'react'
 import { SAMPLE_CLIENT } from '#shared/email.ts'
 import type { EmailSender } from '#shared/emailSenders.ts'
 import type { TeamMember } from '#shared/team.ts'
+import { dots } from '#shared/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field } from '#ui/Field.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -52,7 +53,7 @@ export function AddressRow(props: AddressRowProps) {
     <div className="kivo-addresses__address" data-address={sender.id}>
       <SettingsRow
         label={address}
-        description={[whose, display_name].filter(Boolean).join(' · ')}
+        description={dots(whose, display_name)}
         control={
           <Button aria-label={`${open ? 'Done' : 'Edit'} ${address}`} aria-expanded={open} onClick={onToggle}>
             {open ? 'Done' : 'Edit'}

@@ -1,6 +1,7 @@
-// What Settings › Email shows, worked out from the service's answers.
 import type { SetupRequest } from '#renderer/email/setup/setupReducer.ts'
 import type { EmailSettings, EmailSettingsAnswer, EmailUsage, EmailUsageAnswer } from '#shared/emailSettings.ts'
+// What Settings › Email shows, worked out from the service's answers.
+import { dots, formatCount } from '#shared/words.ts'
 
 import { domainLine, EMAIL_COPY as COPY, SETTING_NAME } from './emailCopy.ts'
 
@@ -56,16 +57,12 @@ function kindOf({ status, sending_paused, domain }: EmailSettings): SettingsKind
   return domain.status === 'connected' ? 'ready' : 'domain_checking'
 }
 
-const counted = (count: number) => count.toLocaleString('en-US')
-
-function monthNumbers({ sent, didnt_arrive, marked_spam }: EmailUsage): string {
-  const parts = [
-    `${counted(sent)} sent`,
-    didnt_arrive !== null && `${counted(didnt_arrive)} didn’t arrive`,
-    marked_spam !== null && `${counted(marked_spam)} marked as spam`,
-  ]
-  return parts.filter(Boolean).join(' · ')
-}
+const monthNumbers = ({ sent, didnt_arrive, marked_spam }: EmailUsage): string =>
+  dots(
+    `${formatCount(sent)} sent`,
+    didnt_arrive !== null && `${formatCount(didnt_arrive)} didn’t arrive`,
+    marked_spam !== null && `${formatCount(marked_spam)} marked as spam`,
+  )
 
 const section = (label: string, name: 'email-addresses' | 'email-templates'): EmailPageButton => ({
   label,
@@ -109,7 +106,7 @@ function emailRows(settings: EmailSettings, readOnly: boolean, month: string | n
       trust_limits && {
         key: 'limit',
         label: 'Daily limit',
-        value: `${counted(trust_limits.emails_per_day)} emails a day from the Kivo address`,
+        value: `${formatCount(trust_limits.emails_per_day)} emails a day from the Kivo address`,
       },
     month !== null && { key: 'month', label: 'This month', value: month },
   ]

@@ -2,6 +2,7 @@ import './listSettings.css'
 import { Input, Select } from 'antd'
 import { useState } from 'react'
 
+import { editedSince } from '#renderer/data/editedSince.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { putList } from '#renderer/messages/useMailingLists.ts'
 import { EmailCard } from '#renderer/practice/EmailCard.tsx'
@@ -20,12 +21,6 @@ import { NOTIFY_WORDS } from './listWords.ts'
 const NOT_SAVED = { failure: 'That didn’t save. Try again.', codes: { UNKNOWN: 'That didn’t save. Try again.' } }
 const NOTIFY_OPTIONS = LIST_NOTIFY.map((value) => ({ value, label: NOTIFY_WORDS[value].label }))
 
-/** What still differs from the given settings. */
-function editsSince(edits: Partial<Settings>, given: Settings): Partial<Settings> {
-  const fields = Object.keys(edits) as (keyof Settings)[]
-  return Object.fromEntries(fields.filter((key) => edits[key] !== given[key]).map((key) => [key, edits[key]]))
-}
-
 /** Only touched fields are edits: the others follow the record, and what is typed during a save stays. */
 function useListSettings(list: MailingList) {
   const [edits, setEdits] = useState<Partial<Settings>>({})
@@ -37,7 +32,7 @@ function useListSettings(list: MailingList) {
     inline: true,
     onDone: (answer, sent) => {
       putList(answer.list)
-      setEdits((all) => editsSince(all, { ...settingsOf(answer.list), ...sent }))
+      setEdits((all) => editedSince(all, { ...settingsOf(answer.list), ...sent }))
       setSaved(true)
     },
   })
@@ -46,7 +41,7 @@ function useListSettings(list: MailingList) {
     if (Object.keys(listSettingsProblems({ ...stored, ...changes })).length === 0) saving.run(changes)
   }
   function change(fields: Partial<Settings>) {
-    setEdits((all) => editsSince({ ...all, ...fields }, stored))
+    setEdits((all) => editedSince({ ...all, ...fields }, stored))
     setSaved(false)
     saving.clear()
   }

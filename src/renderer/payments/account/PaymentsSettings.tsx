@@ -6,6 +6,7 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import { payoutRoleOf, usePaymentsCapability } from '#renderer/data/usePaymentsCapability.ts'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { timeLabel } from '#shared/day.ts'
+import { firstName } from '#shared/words.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
@@ -25,8 +26,7 @@ function useOwnerName(role: PayoutRole): string {
     enabled: role === 'admin',
   })
   const owner = members.data?.find((member) => member.role === 'owner')
-  const name = owner?.name?.trim() || owner?.email?.split('@')[0] || owner?.user_id
-  return name?.split(/\s+/)[0] || OWNER_FALLBACK
+  return firstName(owner?.name) ?? firstName(owner?.email?.split('@')[0] || owner?.user_id) ?? OWNER_FALLBACK
 }
 
 /** Settings › Payments: the practice's payout account. */

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 
 import type { PayoutAccountView } from '#shared/payments.ts'
+import { capitalize } from '#shared/words.ts'
 import { ExternalLinkIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
@@ -10,7 +11,6 @@ import { StatusTag } from '#ui/StatusTag.tsx'
 
 import { PayoutPath } from './PayoutPath.tsx'
 import {
-  cap,
   continueSetupWords,
   known,
   needsInfoWords,
@@ -112,7 +112,7 @@ function DetailsStep(props: PayoutBodyProps) {
   }
   if (role === 'admin')
     return (
-      <PayoutPath step={1} title={`${cap(owner)} adds these in Stripe`}>
+      <PayoutPath step={1} title={`${capitalize(owner)} adds these in Stripe`}>
         <p>Only the practice owner can set up payouts. It takes them about 10 minutes.</p>
         <RemindButton {...props} />
       </PayoutPath>

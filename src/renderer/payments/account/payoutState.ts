@@ -46,7 +46,6 @@ export function payoutStateOf(account: PayoutAccountView, role: PayoutRole, open
 
 export const OWNER_FALLBACK = 'the owner'
 export const known = (owner: string) => owner !== OWNER_FALLBACK
-export const cap = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
 const onlyOwner = (owner: string) => (known(owner) ? `Only ${owner}, the owner,` : 'Only the owner')
 
 const TRY_AGAIN = 'That didn’t work. Try again.'

@@ -5,6 +5,7 @@ import { readPayments } from '#renderer/payments/paymentCalls.ts'
 import { timeLabel } from '#shared/day.ts'
 import { moneyWords } from '#shared/moneyWords.ts'
 import type { PayoutRecord } from '#shared/payments.ts'
+import { dots } from '#shared/words.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 
@@ -13,7 +14,6 @@ import {
   askOwnerWords,
   bankWords,
   itemRows,
-  joined,
   lineRows,
   longDay,
   PAYOUTS_COPY as COPY,
@@ -68,7 +68,7 @@ export function PayoutDetail({ payoutId, role, ownerFirstName, onClose }: Payout
         <h2>{moneyWords(payout.amount_cents)}</h2>
         {close}
       </header>
-      <p>{joined(longDay(payout.arrival_date), bankWords(payout.bank_last4), statusWords(payout))}</p>
+      <p>{dots(longDay(payout.arrival_date), bankWords(payout.bank_last4), statusWords(payout))}</p>
       {read.stale && (
         <p role="status">
           Last updated {timeLabel(at)}. {retry}
@@ -129,7 +129,7 @@ function Totals({ payout }: { payout: PayoutRecord }) {
     <dl className="kivo-payout-detail__totals">
       {lineRows(payout.lines).map(({ key, label, cents }) => (
         <div key={key}>
-          <dt>{joined(label, key === 'other_stripe_payments_cents' ? COPY.otherStripeNote : null)}</dt>
+          <dt>{dots(label, key === 'other_stripe_payments_cents' ? COPY.otherStripeNote : null)}</dt>
           <dd>{moneyWords(cents)}</dd>
         </div>
       ))}

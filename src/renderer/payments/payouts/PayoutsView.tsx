@@ -9,6 +9,7 @@ import type { PaymentsViewProps } from '#renderer/payments/requests/RequestsView
 import { timeLabel } from '#shared/day.ts'
 import { moneyWords } from '#shared/moneyWords.ts'
 import type { PayoutSummary } from '#shared/payments.ts'
+import { firstName } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
@@ -55,8 +56,7 @@ function usePayouts(role: PayoutsRole) {
   const setUpBy = role === 'admin' ? (account.data?.set_up_by_sub ?? null) : null
   const users = usePracticeUsers(setUpBy !== null)
   const owner = setUpBy === null ? undefined : users.data?.find(({ user_id }) => user_id === setUpBy)
-  const ownerFirstName = owner?.name?.trim().split(/\s+/)[0] || null
-  return { list, account, more, ownerFirstName }
+  return { list, account, more, ownerFirstName: firstName(owner?.name) ?? null }
 }
 
 /** The money on its way to the practice's bank. Whatever changes it happens at the processor's. */

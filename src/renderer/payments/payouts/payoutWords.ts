@@ -10,6 +10,7 @@ import type {
   PayoutRecord,
   PayoutSummary,
 } from '#shared/payments.ts'
+import { dots } from '#shared/words.ts'
 
 const STRIPE_DASHBOARD = kivoConfig.processorDashboardUrl
 export const STRIPE_PAYOUTS = `${STRIPE_DASHBOARD}/payouts`
@@ -42,8 +43,6 @@ export function payoutsRole({ actions }: PaymentsCapability): PayoutsRole | null
   return actions.setup ? 'owner' : 'admin'
 }
 
-export const joined = (...parts: (string | null | undefined)[]): string => parts.filter(Boolean).join(' · ')
-
 export const shortDay = (day: string | null) => formatDay(day ?? '', 'monthDay')
 export const longDay = (day: string | null) => formatDay(day ?? '', 'weekdayMonthDay')
 
@@ -53,7 +52,7 @@ export function statusWords({ status, arrival_date }: Pick<PayoutSummary, 'statu
   if (status === 'failed') return "Failed · didn't reach your bank"
   if (status === 'canceled') return 'Canceled'
   const words = { paid: 'Paid', in_transit: 'On the way', pending: 'Pending', unknown: null }[status]
-  return words ? joined(words, shortDay(arrival_date)) : 'Status unavailable'
+  return words ? dots(words, shortDay(arrival_date)) : 'Status unavailable'
 }
 
 export function nextPayoutSentence({ next_payout: next, rows }: PayoutList): string | null {
@@ -148,7 +147,7 @@ export function itemRows(items: PayoutRecord['items']): ItemRow[] {
     item.kind === 'other'
       ? []
       : {
-          label: joined(KIND_LABELS[item.kind], item.request_number),
+          label: dots(KIND_LABELS[item.kind], item.request_number),
           client: item.person_name ?? (item.request_number ? '—' : ''),
           amount: moneyWords(item.amount_cents),
           stripeFee: feeWords(item.stripe_fee_cents),
@@ -158,6 +157,6 @@ export function itemRows(items: PayoutRecord['items']): ItemRow[] {
   )
   if (rows.length === items.length) return rows
   const others = moneyWords(sum(items.flatMap(({ kind, net_cents }) => (kind === 'other' ? net_cents : []))))
-  const label = joined(PAYOUTS_COPY.otherStripe, PAYOUTS_COPY.otherStripeNote)
+  const label = dots(PAYOUTS_COPY.otherStripe, PAYOUTS_COPY.otherStripeNote)
   return [...rows, { label, client: '', amount: others, stripeFee: '', kivoFee: '', net: others }]
 }

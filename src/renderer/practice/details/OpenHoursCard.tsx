@@ -16,9 +16,10 @@ import {
   type PracticeHours,
 } from '#shared/practiceHours.ts'
 import { capitalize } from '#shared/words.ts'
+import { Chip, Chips } from '#ui/Chips.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Hint } from '#ui/Hint.tsx'
-import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
+import { PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
@@ -134,23 +135,16 @@ function ClosedDays({ hours, onChange }: EditorProps) {
         </LinkButton>
       </div>
       {upcoming.length > 0 && (
-        <ul className="kivo-open-hours__chips" aria-label="Days closed">
-          {upcoming.map((day) => {
-            const label = closedDayLabel(day, now)
-            return (
-              <li key={day.date} className="kivo-open-hours__chip" title={day.reason}>
-                {label}
-                <button
-                  type="button"
-                  aria-label={`Remove ${label}`}
-                  onClick={() => onChange(removeClosedDay(hours, day.date))}
-                >
-                  <XIcon size={13} />
-                </button>
-              </li>
-            )
-          })}
-        </ul>
+        <Chips label="Days closed">
+          {upcoming.map((day) => (
+            <Chip
+              key={day.date}
+              value={closedDayLabel(day, now)}
+              title={day.reason}
+              onRemove={() => onChange(removeClosedDay(hours, day.date))}
+            />
+          ))}
+        </Chips>
       )}
       {adding && <AddDayModal hours={hours} onAdd={onChange} onClose={() => setAdding(false)} />}
     </>

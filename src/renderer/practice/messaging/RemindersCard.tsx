@@ -1,17 +1,11 @@
-import { Checkbox, Dropdown } from 'antd'
+import { Checkbox } from 'antd'
 
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
-import {
-  addTiming,
-  MAX_REMINDER_TIMES,
-  REMINDER_PRESETS,
-  removeTiming,
-  timingLabel,
-} from '#renderer/practice/reminders/reminderWording.ts'
+import { ReminderTimes } from '#renderer/practice/reminders/ReminderTimes.tsx'
+import { MAX_REMINDER_TIMES } from '#renderer/practice/reminders/reminderWording.ts'
 import type { ReminderSettings } from '#shared/messagingSettings.ts'
 import { Hint } from '#ui/Hint.tsx'
-import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 
 interface RemindersCardProps {
@@ -22,8 +16,6 @@ interface RemindersCardProps {
 
 export function RemindersCard({ reminders, canEdit, onChange }: RemindersCardProps) {
   const { enabled, hours_before: times, channels } = reminders
-  const presets = REMINDER_PRESETS.filter((hours) => !times.includes(hours))
-  const setTimes = (hours_before: readonly number[]) => onChange({ hours_before: [...hours_before] })
 
   const channel = (label: string, name: keyof typeof channels) => {
     const others = { ...channels, [name]: false }
@@ -51,39 +43,7 @@ export function RemindersCard({ reminders, canEdit, onChange }: RemindersCardPro
       {enabled && (
         <CardBody>
           <strong>When</strong>
-          <div className="kivo-messaging__chips">
-            {times.map((hours) => (
-              <span key={hours} className="kivo-messaging__chip">
-                {timingLabel(hours)}
-                {canEdit && times.length > 1 && (
-                  <button
-                    type="button"
-                    aria-label={`Remove ${timingLabel(hours)}`}
-                    onClick={() => setTimes(removeTiming(times, hours))}
-                  >
-                    <XIcon size={13} />
-                  </button>
-                )}
-              </span>
-            ))}
-            {canEdit && times.length < MAX_REMINDER_TIMES && presets.length > 0 && (
-              <Dropdown
-                trigger={['click']}
-                menu={{
-                  items: presets.map((hours) => ({
-                    key: hours,
-                    label: timingLabel(hours),
-                    onClick: () => setTimes(addTiming(times, hours)),
-                  })),
-                }}
-              >
-                <button type="button" className="kivo-link kivo-link--with-icon" aria-haspopup="menu">
-                  <PlusIcon size={14} />
-                  Add a time
-                </button>
-              </Dropdown>
-            )}
-          </div>
+          <ReminderTimes times={times} disabled={!canEdit} onChange={(hours_before) => onChange({ hours_before })} />
           <Hint>Up to {MAX_REMINDER_TIMES}. A reminder due in quiet hours goes out the evening before.</Hint>
           <strong>How</strong>
           <div className="kivo-messaging__chips">

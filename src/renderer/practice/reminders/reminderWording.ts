@@ -40,8 +40,8 @@ export const timingLabel = (hours: number): string => `${hoursWords(hours)} befo
 /** "1 week", "2 days", "24 h" */
 export const timingShort = (hours: number): string => hoursWords(hours).replace(/hours?$/, 'h')
 
-export function addTiming(times: number[], hours: number): number[] {
-  if (times.includes(hours) || times.length >= MAX_REMINDER_TIMES) return times
+export function addTiming(times: readonly number[], hours: number): number[] {
+  if (times.includes(hours) || times.length >= MAX_REMINDER_TIMES) return [...times]
   return [...times, hours].toSorted((one, other) => other - one)
 }
 

@@ -1,33 +1,31 @@
 // One line for each closed part of the setup, and the chat's week in numbers.
 import { DAY_MS } from '#shared/day.ts'
 import type { ChatWidgetConfig } from '#shared/webChat.ts'
+import { dots } from '#shared/words.ts'
 
 import { positionOf } from './chatLook.ts'
 import { afterHoursOf, bookingOf } from './closedHours.ts'
 
 const BOOKING_WORDS = { off: 'no booking', chat: 'book in the chat', page: 'book on your booking page' }
 
-export function summaries(config: ChatWidgetConfig) {
-  const join = (...words: (string | false)[]) => words.filter(Boolean).join(' · ')
-  return {
-    conversation: join(
-      config.greeting?.trim() ? 'First message' : 'No first message',
-      config.consent_text?.trim() ? 'notice before chatting' : 'no notice',
-      `ask for name: ${config.require_name ? 'on' : 'off'}`,
-    ),
-    look: join(
-      config.logo_url ? 'Logo and colour' : 'Colour',
-      `bubble ${positionOf(config).label.toLowerCase()}`,
-      !!config.teaser_text?.trim() && 'teaser',
-    ),
-    closed: join(
-      afterHoursOf(config) === 'close' ? 'Closed until you open' : 'Keeps answering after hours',
-      config.contact_form_enabled ? 'leave a message' : 'no messages',
-      BOOKING_WORDS[bookingOf(config)],
-    ),
-    install: 'On your website · help for Squarespace, Wix, WordPress',
-  }
-}
+export const summaries = (config: ChatWidgetConfig) => ({
+  conversation: dots(
+    config.greeting?.trim() ? 'First message' : 'No first message',
+    config.consent_text?.trim() ? 'notice before chatting' : 'no notice',
+    `ask for name: ${config.require_name ? 'on' : 'off'}`,
+  ),
+  look: dots(
+    config.logo_url ? 'Logo and colour' : 'Colour',
+    `bubble ${positionOf(config).label.toLowerCase()}`,
+    !!config.teaser_text?.trim() && 'teaser',
+  ),
+  closed: dots(
+    afterHoursOf(config) === 'close' ? 'Closed until you open' : 'Keeps answering after hours',
+    config.contact_form_enabled ? 'leave a message' : 'no messages',
+    BOOKING_WORDS[bookingOf(config)],
+  ),
+  install: 'On your website · help for Squarespace, Wix, WordPress',
+})
 
 /** How many were created within the last seven days. */
 export const chatsThisWeek = (rows: readonly { created_at: string }[], now = Date.now()): number =>

@@ -2,11 +2,11 @@ import './businessTab.css'
 import { Button, Input, Select } from 'antd'
 import { useState, type FormEvent, type ReactNode } from 'react'
 
+import { editedSince } from '#renderer/data/editedSince.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useAction } from '#renderer/data/useAction.ts'
-import { editedSince } from '#renderer/practice/editedSince.ts'
 import { BUSINESS_SAVE_WORDS, useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
 import {
   changedBusinessInfo,

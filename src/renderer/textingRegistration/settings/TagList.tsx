@@ -1,7 +1,7 @@
 import { Button, Input } from 'antd'
 import { useState, type FormEvent } from 'react'
 
-import { XIcon } from '#ui/icons/icons.ts'
+import { Chip, Chips } from '#ui/Chips.tsx'
 
 interface TagListProps {
   title: string
@@ -25,21 +25,11 @@ export function TagList({ title, placeholder, items, onChange }: TagListProps) {
     <form className="kivo-card kivo-ai-knowledge-tab__card" onSubmit={add}>
       <h4 className="kivo-card__title">{title}</h4>
       {items.length === 0 && <p className="kivo-card__sub">None added</p>}
-      <ul className="kivo-ai-knowledge-tab__tags" aria-label={title}>
+      <Chips label={title}>
         {items.map((item, index) => (
-          <li key={`${index} ${item}`}>
-            {item}
-            <button
-              type="button"
-              className="kivo-btn-icon"
-              aria-label={`Remove ${item}`}
-              onClick={() => onChange(items.toSpliced(index, 1))}
-            >
-              <XIcon size={12} />
-            </button>
-          </li>
+          <Chip key={`${index} ${item}`} value={item} onRemove={() => onChange(items.toSpliced(index, 1))} />
         ))}
-      </ul>
+      </Chips>
       <div className="kivo-ai-knowledge-tab__row">
         <Input
           aria-label={`Add to ${title}`}

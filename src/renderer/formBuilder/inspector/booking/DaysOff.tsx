@@ -2,8 +2,8 @@ import { Button, DatePicker } from 'antd'
 import { useState } from 'react'
 
 import { dayOf, formatDay } from '#shared/day.ts'
+import { Chip, Chips } from '#ui/Chips.tsx'
 import { Labelled } from '#ui/Field.tsx'
-import { XIcon } from '#ui/icons/icons.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { setBlockedDates, type BookingFieldsProps } from './bookingProperties.ts'
@@ -25,31 +25,22 @@ export function DaysOff({ config, onChange }: BookingFieldsProps) {
   return (
     <Labelled label="Days off" hint="No times are offered on these days.">
       {dates.length > 0 && (
-        <ul className="kivo-inspector__chips">
-          {dates.map((date) => {
-            const label = formatDay(date, 'weekdayDate')
-            return (
-              <li key={date}>
-                {label}
-                <button
-                  type="button"
-                  className="kivo-btn-icon"
-                  aria-label={`Remove ${label}`}
-                  onClick={() =>
-                    onChange(
-                      setBlockedDates(
-                        config,
-                        dates.filter((one) => one !== date),
-                      ),
-                    )
-                  }
-                >
-                  <XIcon size={12} />
-                </button>
-              </li>
-            )
-          })}
-        </ul>
+        <Chips>
+          {dates.map((date) => (
+            <Chip
+              key={date}
+              value={formatDay(date, 'weekdayDate')}
+              onRemove={() =>
+                onChange(
+                  setBlockedDates(
+                    config,
+                    dates.filter((one) => one !== date),
+                  ),
+                )
+              }
+            />
+          ))}
+        </Chips>
       )}
       <div className="kivo-inspector__range">
         <DatePicker
