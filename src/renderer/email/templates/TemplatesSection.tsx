@@ -9,8 +9,7 @@ import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { MEMBER_NOTE, type EmailTemplate, type TemplateList } from '#shared/emailTemplates.ts'
 import { Hint } from '#ui/Hint.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
-import { LinkButton } from '#ui/LinkButton.tsx'
-import { Table } from '#ui/page/Table.tsx'
+import { Table, TableName } from '#ui/page/Table.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { useNow } from '#ui/useNow.ts'
 
@@ -131,7 +130,7 @@ function Templates({ list, admin, onOpen, onSetUp, onRetry }: TemplatesProps) {
             <tr key={template.id}>
               <td>
                 {admin && !offline ? (
-                  <LinkButton onClick={() => onOpen(template)}>{template.name || 'Untitled'}</LinkButton>
+                  <TableName onClick={() => onOpen(template)}>{template.name || 'Untitled'}</TableName>
                 ) : (
                   template.name || 'Untitled'
                 )}
