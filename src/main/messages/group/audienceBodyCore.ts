@@ -1,7 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 
 import { quietly } from '#main/core/async/quietly.ts'
-import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
+import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import type { BulkTextAudience } from '#shared/bulkTexts.ts'
 import { DAY_MS, isDay } from '#shared/day.ts'
@@ -13,6 +13,17 @@ export interface AudienceBodyDeps {
   request: ApiRequest
   openSealedForLine: OpenSealed['openSealedForLine']
   now: () => number
+}
+
+/** Without this list, whoever booked by phone would be left out of the group text. */
+export class AudienceUnreadError extends Error {
+  override readonly name = 'AudienceUnreadError'
+  readonly answer: ServiceAnswer
+
+  constructor(answer: ServiceAnswer) {
+    super('audience_unread')
+    this.answer = answer
+  }
 }
 
 interface Span {
@@ -46,9 +57,12 @@ export function createAudienceBody({ request, openSealedForLine, now }: Audience
     return numbers.size > 0 ? { line_numbers: [...numbers] } : {}
   }
 
-  /** A failed read only leaves numbers out, and the count shows that. */
-  const rowsAt = async (path: string, field: string) =>
-    listOf(recordOf(dataOf(await request(path)))[field]).map(recordOf)
+  /** A service without bookings, or a member who may not see them, has none to add. */
+  async function rowsAt(path: string, field: string) {
+    const answer = await request(path)
+    if (answer.outcome === 'notSent' || answer.outcome === 'unknown') throw new AudienceUnreadError(answer)
+    return listOf(recordOf(dataOf(answer))[field]).map(recordOf)
+  }
 
   async function lineSealedNumbers(span: Span | null, lineId?: string | null) {
     if (!span) return {}

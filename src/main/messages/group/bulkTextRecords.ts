@@ -10,19 +10,27 @@ import {
   type QuietHours,
   type SkippedCounts,
 } from '#shared/bulkTexts.ts'
-import { booleanOrNull, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
+import {
+  booleanOrNull,
+  countOf,
+  listOf,
+  numberOrNull,
+  oneOf,
+  recordOf,
+  textOf,
+  textOrNull,
+  textsIn,
+} from '#shared/read.ts'
 
 const DEFAULT_DAILY_LIMIT = 2000
-
-const count = (value: unknown): number => numberOrNull(value) ?? 0
 
 function entriesWhere<T>(value: unknown, keeps: (entry: unknown) => entry is T): Record<string, T> {
   return Object.fromEntries(Object.entries(recordOf(value)).filter((entry): entry is [string, T] => keeps(entry[1])))
 }
-const countsAboveZero = (value: unknown) => entriesWhere(value, (entry): entry is number => count(entry) > 0)
+const countsAboveZero = (value: unknown) => entriesWhere(value, (entry): entry is number => countOf(entry) > 0)
 
 function toSkipped(value: unknown): SkippedCounts {
-  return Object.fromEntries(SKIP_REASONS.map((reason) => [reason, count(recordOf(value)[reason])])) as SkippedCounts
+  return Object.fromEntries(SKIP_REASONS.map((reason) => [reason, countOf(recordOf(value)[reason])])) as SkippedCounts
 }
 
 function toQuietHours(value: unknown): QuietHours | null {
@@ -33,11 +41,11 @@ function toQuietHours(value: unknown): QuietHours | null {
 export function toPreview(value: unknown): BulkTextPreview {
   const row = recordOf(value)
   return {
-    total: count(row.total),
-    sendable: count(row.sendable),
+    total: countOf(row.total),
+    sendable: countOf(row.sendable),
     skipped: toSkipped(row.skipped),
     phi_warning: row.phi_warning === true,
-    daily_limit: count(row.daily_limit) || DEFAULT_DAILY_LIMIT,
+    daily_limit: countOf(row.daily_limit) || DEFAULT_DAILY_LIMIT,
     quiet_hours: toQuietHours(row.quiet_hours),
     timezone: textOrNull(row.timezone),
     quiet_now: row.quiet_now === true,
@@ -48,7 +56,7 @@ export function toPreview(value: unknown): BulkTextPreview {
     group_ready: ['sample', 'would_cancel', 'quiet_hours_exception'].some((key) => key in row),
     placeholders: Array.isArray(row.placeholders) ? textsIn(row.placeholders) : null,
     cancel_allowed: booleanOrNull(row.cancel_allowed),
-    cancel_without_text: count(row.cancel_without_text),
+    cancel_without_text: countOf(row.cancel_without_text),
   }
 }
 
@@ -61,18 +69,18 @@ function toAudience(value: unknown, summary: unknown): BulkTextAudienceInfo | nu
     list_name: textOrNull(row.list_name),
     from: textOrNull(row.from),
     to: textOrNull(row.to),
-    count: count(row.count),
+    count: countOf(row.count),
     summary: textOrNull(row.summary) ?? textOrNull(summary),
     clinician_name: textOrNull(row.clinician_name),
     calendar_name: textOrNull(row.calendar_name),
     starts_at: textOrNull(row.starts_at),
-    appointment_count: count(row.appointment_count),
+    appointment_count: countOf(row.appointment_count),
   }
 }
 
 /** The server sends either a count or the appointments. */
 function toCancelled(value: unknown): CancelledAppointments {
-  if (!Array.isArray(value)) return { count: Math.max(0, count(value)), items: [] }
+  if (!Array.isArray(value)) return { count: countOf(value), items: [] }
   const items = value
     .map(recordOf)
     .flatMap(({ id, starts_at, client_name }) =>
@@ -96,13 +104,13 @@ export function toBulkText(value: unknown): BulkText | null {
     send_at: textOrNull(row.send_at),
     quiet_hours_delayed: row.quiet_hours_delayed === true,
     counts: {
-      total: count(counts.total),
-      sent: count(counts.sent),
-      delivered: count(counts.delivered),
-      failed: count(counts.failed),
-      skipped: count(counts.skipped),
+      total: countOf(counts.total),
+      sent: countOf(counts.sent),
+      delivered: countOf(counts.delivered),
+      failed: countOf(counts.failed),
+      skipped: countOf(counts.skipped),
     },
-    remaining: count(row.remaining),
+    remaining: countOf(row.remaining),
     skipped_reasons: countsAboveZero(row.skipped_reasons),
     failure_reasons: countsAboveZero(row.failure_reasons),
     failure_messages: entriesWhere(row.failure_messages, (entry) => typeof entry === 'string'),
@@ -113,14 +121,14 @@ export function toBulkText(value: unknown): BulkText | null {
     phi_warning: row.phi_warning === true,
     created_at: textOrNull(row.created_at),
     finished_at: textOrNull(row.finished_at),
-    replies: Array.isArray(row.replies) ? row.replies.length : count(row.replies),
+    replies: Array.isArray(row.replies) ? row.replies.length : countOf(row.replies),
     reply_conversation_ids: textsIn(row.reply_conversation_ids).filter(Boolean),
     cancelled_appointments: toCancelled(row.cancelled_appointments),
     cancel: {
       requested: row.cancel_appointments === true,
       state: oneOf(['pending', 'done'], row.cancel_state),
-      to_cancel: count(row.appointments_to_cancel),
-      failed: count(row.cancel_failed),
+      to_cancel: countOf(row.appointments_to_cancel),
+      failed: countOf(row.cancel_failed),
       ids: textsIn(row.cancelled_appointment_ids),
     },
     undo_until: textOrNull(row.undo_until),

@@ -55,6 +55,16 @@ test('a create sends the numbers that were counted, even if more could be opened
   expect(audiencesAt('POST /bulk-texts')).toEqual([{ kind: 'waitlist', line_id: 'l1', line_numbers: ['+1'] }])
 })
 
+test('nobody is texted while the people who booked by phone can’t be read', async () => {
+  const { service, audiencesAt } = computer({
+    'GET /scheduling/waitlist': refuses(503),
+    'POST /bulk-texts': gives({ bulk_text: MADE }),
+  })
+  expect(await service.preview('l1', WAITLIST)).toMatchObject({ ok: false })
+  expect(await service.create('l1', WAITLIST, 'Hi')).toMatchObject({ ok: false })
+  expect(audiencesAt('POST /bulk-texts')).toEqual([])
+})
+
 test('days go out as the bounds of local days, and one that doesn’t exist sends nothing', async () => {
   const { service, audiencesAt } = computer({ 'POST /bulk-texts/preview': gives({}) })
   const preview = (to: string) => service.preview('l1', { kind: 'appointments', from: '2026-02-27', to, line_id: null })

@@ -15,7 +15,7 @@ import {
 } from '#shared/bulkTexts.ts'
 import { errorIn, listOf, recordOf, textOrNull } from '#shared/read.ts'
 
-import { createAudienceBody, type AudienceBodyDeps } from './audienceBodyCore.ts'
+import { createAudienceBody, type AudienceBodyDeps, AudienceUnreadError } from './audienceBodyCore.ts'
 import { BULK_ERROR_CODES, bulkErrorFrom } from './bulkErrors.ts'
 import { toBulkText, toBulkTexts, toPreview } from './bulkTextRecords.ts'
 
@@ -72,6 +72,17 @@ export function createBulkTextsService(deps: BulkTextsDeps) {
     return answer.outcome === 'unknown' ? { ok: false, code: 'UNKNOWN', error: UNKNOWN_SENTENCES[what] } : refused
   }
 
+  /** The audience as the service gets it, or why there is none. */
+  async function counted(audience: BulkTextAudience): Promise<{ body: object } | BulkTextRefusal> {
+    try {
+      const body = await audienceBody(audience)
+      return body ? { body } : PICK_BOTH_DATES
+    } catch (error) {
+      if (error instanceof AudienceUnreadError) return refusal('audience', error.answer)
+      throw error
+    }
+  }
+
   /** Group texts are for owners and admins, and an older server has none. */
   async function list(): Promise<BulkTextList> {
     const answer = await request('/bulk-texts')
@@ -93,13 +104,16 @@ export function createBulkTextsService(deps: BulkTextsDeps) {
     opts?: BulkTextOptions,
   ): Promise<BulkPreviewAnswer> {
     const isCurrent = deps.epochGuard()
-    const counted = await audienceBody(audience)
-    if (!counted) return PICK_BOTH_DATES
+    const found = await counted(audience)
+    if ('ok' in found) return found
     if (!isCurrent()) throw new Error('Not authenticated')
-    const call = { method: 'POST', body: { line_id, audience: counted, ...(body && { body }), ...optionsBody(opts) } }
+    const call = {
+      method: 'POST',
+      body: { line_id, audience: found.body, ...(body && { body }), ...optionsBody(opts) },
+    }
     const answer = await request('/bulk-texts/preview', call)
     if (answer.outcome !== 'done') return refusal('preview', answer)
-    if (isCurrent()) lastCounted = { audience: JSON.stringify(audience), body: counted }
+    if (isCurrent()) lastCounted = { audience: JSON.stringify(audience), body: found.body }
     return { ok: true, ...toPreview(answer.data) }
   }
 
@@ -111,8 +125,8 @@ export function createBulkTextsService(deps: BulkTextsDeps) {
     opts?: BulkTextOptions,
   ): Promise<BulkCreateAnswer> {
     const isCurrent = deps.epochGuard()
-    const counted = lastCounted?.audience === JSON.stringify(audience) ? lastCounted.body : await audienceBody(audience)
-    if (!counted) return PICK_BOTH_DATES
+    const found = lastCounted?.audience === JSON.stringify(audience) ? lastCounted : await counted(audience)
+    if ('ok' in found) return found
     if (!isCurrent()) throw new Error('Not authenticated')
 
     const content = { line_id, audience, body, ...(sendAt && { send_at: sendAt }), ...optionsBody(opts) }
@@ -120,7 +134,7 @@ export function createBulkTextsService(deps: BulkTextsDeps) {
     const answer = await unsettled.send(
       { operation: 'group_text', target: line_id, content },
       (request_id) => request_id,
-      ({ id }) => post('/bulk-texts', { ...content, audience: counted, request_id: id }),
+      ({ id }) => post('/bulk-texts', { ...content, audience: found.body, request_id: id }),
       async ({ at }) => {
         lookFor = { lineId: line_id, kind: audience.kind, body, since: deps.earliestServiceTime(at) }
         const listed = await request('/bulk-texts')
