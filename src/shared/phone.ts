@@ -5,10 +5,13 @@ const digitsOf = (text: string) => text.replace(/\D/g, '')
 const groupsOfFour = (text: string) => text.replace(/(.{4})(?=.)/g, '$1 ')
 const usForm = (digits: string) => `(${digits.slice(0, 3)}) ${digits.slice(3, 6)}-${digits.slice(6)}`
 
+/** The number without its separators. Written without its country code it is another one. */
+export const bareNumber = (phone: string): string => phone.replace(/[^+\d]/g, '')
+
 /** What people read; never stored or sent. */
 export function formatPhone(phone: string | null | undefined): string {
   if (!phone) return ''
-  const kept = phone.replace(/[^\d+]/g, '')
+  const kept = bareNumber(phone)
   // "+47" and eight digits are ten digits too, and must not read as someone's number in the US.
   const us = /^(?:\+?1)?(\d{10})$/.exec(kept)?.[1]
   if (us) return usForm(us)

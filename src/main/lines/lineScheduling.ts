@@ -2,6 +2,7 @@ import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, idInPath, linePath, recordIn, settingsFrom, type AskDeps } from '#main/core/api/lineAnswers.ts'
 import type { CancelWho } from '#shared/cancelWho.ts'
 import type { LineAppointment, LineScheduling } from '#shared/lines.ts'
+import { bareNumber } from '#shared/phone.ts'
 import { listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import type { OpenSealed } from './feed/openSealed.ts'
@@ -71,7 +72,7 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
 
     const names = new Map<string, Promise<string | null>>()
     const nameFor = (number: string): Promise<string | null> => {
-      const phone = number.replace(/[^+\d]/g, '')
+      const phone = bareNumber(number)
       const name = names.get(phone) ?? deps.nameFor(practiceId, phone).catch(() => null)
       names.set(phone, name)
       return name

@@ -1,10 +1,8 @@
 import { AUTOMATIC_KINDS, type AutomaticKind, type MessageStatus, type TextDirection } from '#shared/messages.ts'
+import { bareNumber } from '#shared/phone.ts'
 import { oneOf } from '#shared/read.ts'
 
-/** The number without its separators. Written without its country code it is another one. */
-export const normalizePhone = (phone: string): string => phone.replace(/[^+\d]/g, '')
-
-export const conversationId = (lineId: string, phone: string): string => `${lineId}::${normalizePhone(phone)}`
+export const conversationId = (lineId: string, phone: string): string => `${lineId}::${bareNumber(phone)}`
 
 export const automaticKind = (value: unknown): AutomaticKind | null => oneOf(AUTOMATIC_KINDS, value)
 

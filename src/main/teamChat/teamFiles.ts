@@ -1,33 +1,16 @@
-import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
 
 import type { HttpAnswer } from '#main/core/api/httpRequest.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
+import { encryptBytes, decryptBytes } from '#main/core/crypto/aesGcm.ts'
+import { toB64 } from '#main/core/crypto/base64.ts'
 import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
 import { errorCodeIn, recordOf, textOrNull } from '#shared/read.ts'
 import type { TeamChatFile } from '#shared/teamChat.ts'
 
 import { failed } from './teamChatRecords.ts'
 
-const ALGORITHM = 'aes-256-gcm'
-const TAG_BYTES = 16
 const LONGEST_NAME = 200
-
-/** The ciphertext ends with its tag. */
-function encryptFile(bytes: Uint8Array): { ciphertext: Buffer; key: string; iv: string } {
-  const [key, iv] = [randomBytes(32), randomBytes(12)]
-  const cipher = createCipheriv(ALGORITHM, key, iv)
-  const ciphertext = Buffer.concat([cipher.update(bytes), cipher.final(), cipher.getAuthTag()])
-  return { ciphertext, key: key.toString('base64'), iv: iv.toString('base64') }
-}
-
-/** Throws when the file was changed or belongs to another key. */
-function decryptFile(ciphertext: Buffer, { key, iv }: Pick<TeamChatFile, 'key' | 'iv'>): Buffer {
-  const decipher = createDecipheriv(ALGORITHM, Buffer.from(key, 'base64'), Buffer.from(iv, 'base64'), {
-    authTagLength: TAG_BYTES,
-  })
-  decipher.setAuthTag(ciphertext.subarray(-TAG_BYTES))
-  return Buffer.concat([decipher.update(ciphertext.subarray(0, -TAG_BYTES)), decipher.final()])
-}
 
 export interface TeamFilesDeps {
   request: ApiRequest
@@ -46,17 +29,18 @@ export function createTeamFiles({ request, putToStorage, getFromStorage }: TeamF
     type: string
     bytes: Uint8Array
   }): Promise<TeamChatFile> {
-    const { ciphertext, key, iv } = encryptFile(bytes)
+    const key = randomBytes(32)
+    const { iv, encrypted } = encryptBytes(key, bytes)
     const answer = await request('/team/attachments/upload-url', {
       method: 'POST',
-      body: { size_bytes: ciphertext.length },
+      body: { size_bytes: encrypted.length },
     })
     const grant = recordOf(dataOf(answer))
     const blob_id = textOrNull(grant.blob_id)
     const isTooLarge = errorCodeIn(answer.data) === 'ATTACHMENT_TOO_LARGE'
     if (!blob_id) throw failed(isTooLarge ? 'Files must be 25 MB or smaller' : 'Couldn’t upload the file')
-    if (!(await putToStorage(grant, ciphertext).catch(() => false))) throw failed('Couldn’t upload the file')
-    return { blob_id, name: name.slice(0, LONGEST_NAME), size: bytes.length, type, key, iv }
+    if (!(await putToStorage(grant, encrypted).catch(() => false))) throw failed('Couldn’t upload the file')
+    return { blob_id, name: name.slice(0, LONGEST_NAME), size: bytes.length, type, key: toB64(key), iv: toB64(iv) }
   }
 
   async function open(file: TeamChatFile): Promise<Buffer> {
@@ -65,11 +49,9 @@ export function createTeamFiles({ request, putToStorage, getFromStorage }: TeamF
     if (!address) throw failed(answer.status === 404 ? 'This file is no longer available' : 'Couldn’t open the file')
     const stored = await getFromStorage(address).catch(() => null)
     if (!stored || !succeeded(stored)) throw failed('Couldn’t open the file')
-    try {
-      return decryptFile(stored.bytes, file)
-    } catch {
-      throw failed('Couldn’t open the file')
-    }
+    const bytes = decryptBytes(Buffer.from(file.key, 'base64'), Buffer.from(file.iv, 'base64'), stored.bytes)
+    if (!bytes) throw failed('Couldn’t open the file')
+    return bytes
   }
 
   return { upload, open }

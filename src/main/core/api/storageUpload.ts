@@ -12,19 +12,21 @@ function isStorageAddress(address: string): boolean {
 }
 
 /** Fetches a signed address that the service handed out, with none of our headers. Rejects like `httpRequest`. */
-export async function getFromStorage(address: string): Promise<HttpAnswer> {
+export async function getFromStorage(address: string, maxBytes = Infinity): Promise<HttpAnswer> {
   if (!isStorageAddress(address)) throw new Error('INVALID_STORAGE_URL')
-  return httpRequest(address)
+  return httpRequest(address, { maxBytes })
 }
 
 /**
- * Sends bytes to the signed address that the service handed out as `upload_url`, with its `upload_headers` and none of
+ * Sends bytes to the signed address that the service handed out as `upload_url`, with its method and headers and none of
  * ours. Resolves with whether the storage host took them; rejects like `httpRequest`.
  */
 export async function putToStorage(grant: unknown, bytes: Uint8Array, signal?: AbortSignal): Promise<boolean> {
-  const { upload_url: url, upload_headers: given } = recordOf(grant)
+  const { upload_url: url, upload_method: method, upload_headers: given } = recordOf(grant)
   const address = textOf(url)
   if (!isStorageAddress(address)) return false
   const headers = Object.fromEntries(Object.entries(recordOf(given)).map(([name, value]) => [name, String(value)]))
-  return succeeded(await httpRequest(address, { method: 'PUT', headers, body: bytes, ...(signal && { signal }) }))
+  return succeeded(
+    await httpRequest(address, { method: textOf(method) || 'PUT', headers, body: bytes, ...(signal && { signal }) }),
+  )
 }

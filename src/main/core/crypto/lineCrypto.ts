@@ -1,9 +1,10 @@
-import { createCipheriv, createDecipheriv, createHash, pbkdf2, randomBytes } from 'node:crypto'
+import { createHash, pbkdf2, randomBytes } from 'node:crypto'
 import { promisify } from 'node:util'
 
 import type { DeviceTransfer, WrappedPrivateKey } from '#shared/keyApi.ts'
 import { recordOf } from '#shared/read.ts'
 
+import { encryptBytes, decryptBytes } from './aesGcm.ts'
 import { fromB64, toB64 } from './base64.ts'
 import { readJson, secretFromB64, secretToB64, zero } from './secretBytes.ts'
 
@@ -14,8 +15,6 @@ export interface PasswordKey {
   forget: () => void
 }
 
-const TAG_BYTES = 16
-
 /** Takes the bytes over and zeroes them when it is forgotten. */
 function aesKey(key: Buffer): PasswordKey {
   let forgotten = false
@@ -25,24 +24,13 @@ function aesKey(key: Buffer): PasswordKey {
   }
   return {
     encrypt: (plaintext) => {
-      const nonce = randomBytes(12)
-      const cipher = createCipheriv('aes-256-gcm', usable(), nonce)
-      const ciphertext = Buffer.concat([cipher.update(plaintext), cipher.final(), cipher.getAuthTag()])
-      return { nonce: toB64(nonce), ciphertext: toB64(ciphertext) }
+      const { iv, encrypted } = encryptBytes(usable(), plaintext)
+      return { nonce: toB64(iv), ciphertext: toB64(encrypted) }
     },
     decrypt: ({ nonce, ciphertext }) => {
-      const sealed = fromB64(ciphertext)
-      if (sealed.length < TAG_BYTES) throw new Error('wrapped_key_too_short')
-      const decipher = createDecipheriv('aes-256-gcm', usable(), fromB64(nonce), { authTagLength: TAG_BYTES })
-      decipher.setAuthTag(sealed.subarray(-TAG_BYTES))
-      const plaintext = decipher.update(sealed.subarray(0, -TAG_BYTES))
-      try {
-        decipher.final()
-        return plaintext
-      } catch {
-        zero(plaintext)
-        throw new Error('wrapped_by_another_key')
-      }
+      const plaintext = decryptBytes(usable(), fromB64(nonce), fromB64(ciphertext))
+      if (!plaintext) throw new Error('wrapped_by_another_key')
+      return plaintext
     },
     forget: () => {
       forgotten = true

@@ -2,9 +2,10 @@ import { createSecretKey } from 'node:crypto'
 
 import { expect, test, vi } from 'vitest'
 
-import { AnswerLostError, AnswerTooLargeError, NotSentError, type HttpRequest } from '#main/core/api/httpRequest.ts'
+import { AnswerLostError, AnswerTooLargeError, NotSentError, type HttpAnswer } from '#main/core/api/httpRequest.ts'
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
+import { encryptBytes } from '#main/core/crypto/aesGcm.ts'
 import { generateLineKeypair, openSealedMessage, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { recordOf } from '#shared/read.ts'
@@ -12,7 +13,7 @@ import { recordOf } from '#shared/read.ts'
 import type { RebuildImage } from './photos/imageRebuildCore.ts'
 import { createPractice } from './secureChatContext.ts'
 import { createSecureChat } from './secureChatCore.ts'
-import { encryptBytes, encryptPayload } from './secureChatCrypto.ts'
+import { encryptPayload } from './secureChatCrypto.ts'
 import { createSecureChatStore } from './secureChatStore.ts'
 
 const NOW = 1_800_000_000_000
@@ -50,7 +51,8 @@ function computer() {
   const store = createSecureChatStore(createTestDatabase().getDb)
   const copy = async (_practice: string, _purpose: string, bytes: string | Uint8Array) => Buffer.from(bytes)
   const session = { current: true }
-  const httpRequest = vi.fn<HttpRequest>(async () => ({ status: 200, headers: {}, bytes: Buffer.alloc(0) }))
+  const putToStorage = vi.fn<() => Promise<boolean>>(async () => true)
+  const getFromStorage = vi.fn<() => Promise<HttpAnswer>>()
   const rebuildImage = vi.fn<RebuildImage>()
   const [notify, log] = [vi.fn<() => void>(), () => {}]
   let ids = 0
@@ -58,7 +60,8 @@ function computer() {
     createSecureChat({
       request,
       store,
-      httpRequest,
+      putToStorage,
+      getFromStorage,
       rebuildImage,
       notify,
       practice: async () =>
@@ -100,7 +103,8 @@ function computer() {
     seen,
     session,
     sendAnswers,
-    httpRequest,
+    putToStorage,
+    getFromStorage,
     rebuildImage,
     notify,
     relay,
@@ -221,7 +225,7 @@ test('a chat whose creation response was lost is ended, and a colleague’s is l
 })
 
 test('a photo left sending by a crash reads as failed; two retries at once upload it once', async () => {
-  const { service, restart, httpRequest, sendAnswers, messages } = computer()
+  const { service, restart, putToStorage, sendAnswers, messages } = computer()
   await expect(service.queueImage('s1', { ...PHOTO, mime: 'image/png' }, '')).rejects.toThrow('image_not_that_type')
   const { message_id } = await restart().queueImage('s1', PHOTO, ' Sign here ')
   expect(await messages()).toMatchObject([{ status: 'failed', body: 'Sign here' }])
@@ -234,7 +238,7 @@ test('a photo left sending by a crash reads as failed; two retries at once uploa
     { ok: true },
     { ok: true },
   ])
-  expect(httpRequest).toHaveBeenCalledTimes(2)
+  expect(putToStorage).toHaveBeenCalledTimes(2)
 })
 
 test.each([
@@ -246,10 +250,10 @@ test.each([
   { why: 'meets a sandbox that won’t start', final: false, state: 'pending' },
 ])('a received photo that $why is $state, and none of it is kept', async (row) => {
   const { ticket, download, plain = JPEG, final = true, state } = row
-  const { service, store, routes, httpRequest, rebuildImage, relay, messages } = computer()
+  const { service, store, routes, getFromStorage, rebuildImage, relay, messages } = computer()
   const { iv, encrypted } = encryptBytes(KEY, plain)
   if (ticket) routes[`GET ${CHAT}/attachments/b/download-url`] = ticket
-  httpRequest.mockImplementation(async () =>
+  getFromStorage.mockImplementation(async () =>
     download ? Promise.reject(download) : { status: 200, headers: {}, bytes: encrypted },
   )
   rebuildImage.mockResolvedValue({ ok: false, final, reason: 'why' })

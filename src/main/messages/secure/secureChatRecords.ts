@@ -1,5 +1,6 @@
 import { z } from 'zod'
 
+import { quietly } from '#main/core/async/quietly.ts'
 import { idOf, numberOrNull, oneOf, RECORD_ID, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import {
   SECURE_CHAT_IMAGE_MAX_BYTES,
@@ -41,17 +42,9 @@ export interface SecureChatPayload {
   image?: SecureChatImageMeta
 }
 
-function parseJson(json: string): unknown {
-  try {
-    return JSON.parse(json)
-  } catch {
-    return null
-  }
-}
-
 /** The client's page wrote this, so it may hold anything. */
 export function decodeSecureChatPayload(json: string): SecureChatPayload {
-  const payload = recordOf(parseJson(json))
+  const payload = recordOf(quietly((): unknown => JSON.parse(json)))
   const body = textOf(payload.body)
   if (payload.type !== 'image') return { body }
   const { data } = receivedImage.safeParse(payload)

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
-import { httpRequest } from '#main/core/api/httpRequest.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
+import { getFromStorage, putToStorage } from '#main/core/api/storageUpload.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { notify } from '#main/core/desktop/notify.ts'
@@ -30,7 +30,8 @@ async function practice() {
 
 export const secureChatService = createSecureChat({
   request: signedInRequest,
-  httpRequest,
+  putToStorage,
+  getFromStorage,
   store: createSecureChatStore(getDb),
   practice,
   lineIds: createLinesStore(getDb).ids,

@@ -1,11 +1,12 @@
 import { setImmediate } from 'node:timers/promises'
 
-import { AnswerTooLargeError, type HttpRequest } from '#main/core/api/httpRequest.ts'
+import { AnswerTooLargeError } from '#main/core/api/httpRequest.ts'
+import type { getFromStorage } from '#main/core/api/storageUpload.ts'
+import { decryptBytes, TAG_BYTES } from '#main/core/crypto/aesGcm.ts'
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import { shortError } from '#main/core/logEvent.ts'
 import { dataOf } from '#main/core/signedInRequest.ts'
 import type { Practice, SecureChatContext } from '#main/messages/secure/secureChatContext.ts'
-import { decryptBytes, TAG_BYTES } from '#main/messages/secure/secureChatCrypto.ts'
 import { saysOk, sessionPath, type SecureChatImageMeta } from '#main/messages/secure/secureChatRecords.ts'
 import type { SessionKeys } from '#main/messages/secure/sessionKeysCore.ts'
 import { imageKindOf } from '#shared/imageKinds.ts'
@@ -22,7 +23,7 @@ import type { RebuildImage } from './imageRebuildCore.ts'
 const PREFETCH_BATCH = 20
 
 export interface ReceivePhotosDeps extends SecureChatContext {
-  httpRequest: HttpRequest
+  getFromStorage: typeof getFromStorage
   rebuildImage: RebuildImage
   /** Rejects when the password couldn't be checked. */
   verifyPassword: (password: string) => Promise<boolean>
@@ -36,13 +37,13 @@ const PENDING: Photo = { ok: false, state: 'pending' }
 
 /** Only the rebuilt copy of a received photo is ever kept, shown or saved. */
 export function createReceivePhotos(deps: ReceivePhotosDeps, keys: SessionKeys) {
-  const { request, httpRequest, store, now, info, warn } = deps
+  const { request, store, now, info, warn } = deps
   const running = new Map<string, Promise<Photo>>()
   const prefetched = new Set<string>()
 
   async function download(url: string): Promise<Download> {
     try {
-      const { status, bytes } = await httpRequest(url, { maxBytes: SECURE_CHAT_IMAGE_MAX_BYTES + TAG_BYTES })
+      const { status, bytes } = await deps.getFromStorage(url, SECURE_CHAT_IMAGE_MAX_BYTES + TAG_BYTES)
       if (status === 404) return { final: 'missing' }
       return status === 200 ? { bytes } : { retryBecause: `download_${status}` }
     } catch (error) {

@@ -1,15 +1,14 @@
-import type { HttpRequest } from '#main/core/api/httpRequest.ts'
-import { succeeded } from '#main/core/api/succeeded.ts'
+import type { putToStorage } from '#main/core/api/storageUpload.ts'
+import { encryptBytes } from '#main/core/crypto/aesGcm.ts'
 import { shortError } from '#main/core/logEvent.ts'
 import { dataOf } from '#main/core/signedInRequest.ts'
 import { requirePractice, type Practice, type SecureChatContext } from '#main/messages/secure/secureChatContext.ts'
-import { encryptBytes } from '#main/messages/secure/secureChatCrypto.ts'
 import { saysOk, SECURE_CHAT_IMAGE_MAX_EDGE, sessionPath } from '#main/messages/secure/secureChatRecords.ts'
 import type { MessageRow } from '#main/messages/secure/secureChatStore.ts'
 import { failureOf, type SecureDelivery } from '#main/messages/secure/secureDeliveryCore.ts'
 import type { SessionKeys } from '#main/messages/secure/sessionKeysCore.ts'
 import { imageKindOf } from '#shared/imageKinds.ts'
-import { isRecordObject, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { isRecordObject, recordOf, textOrNull } from '#shared/read.ts'
 import {
   isSent,
   safeImageName,
@@ -19,8 +18,7 @@ import {
 } from '#shared/secureChat.ts'
 
 export interface SendPhotosDeps extends SecureChatContext {
-  /** For the storage, which must never see the API's headers. */
-  httpRequest: HttpRequest
+  putToStorage: typeof putToStorage
 }
 
 const isEdge = (pixels: unknown) =>
@@ -39,7 +37,7 @@ function checkOutgoingImage(image: unknown): string | null {
 const failed = (reason: string) => ({ ok: false, reason }) as const
 
 export function createSendPhotos(deps: SendPhotosDeps, keys: SessionKeys, delivery: SecureDelivery) {
-  const { request, httpRequest, store, now, newId, info, warn } = deps
+  const { request, store, now, newId, info, warn } = deps
 
   /** Keeps the photo, so that the thread shows it while it uploads. */
   async function queueImage(session_id: string, image: PreparedImage, caption: string) {
@@ -62,14 +60,11 @@ export function createSendPhotos(deps: SendPhotosDeps, keys: SessionKeys, delive
     const body = { kind: 'image', size_bytes: encrypted.length }
     const answer = await request(sessionPath(sessionId, '/attachments/upload-url'), { method: 'POST', body })
     const ticket = recordOf(dataOf(answer))
-    const [blob_id, url] = [textOrNull(ticket.blob_id), textOrNull(ticket.upload_url)]
-    if (!saysOk(ticket) || !blob_id || !url || !isRecordObject(ticket.upload_headers))
+    const blob_id = textOrNull(ticket.blob_id)
+    if (!saysOk(ticket) || !blob_id || !textOrNull(ticket.upload_url) || !isRecordObject(ticket.upload_headers))
       return failed(`upload_url_${failureOf(answer)}`)
-    const headers = Object.fromEntries(
-      Object.entries(ticket.upload_headers).map(([name, value]) => [name, String(value)]),
-    )
-    const stored = await httpRequest(url, { method: textOf(ticket.upload_method) || 'PUT', headers, body: encrypted })
-    return succeeded(stored) ? ({ ok: true, blob_id } as const) : failed(`upload_${stored.status}`)
+    const isStored = await deps.putToStorage(ticket, encrypted)
+    return isStored ? ({ ok: true, blob_id } as const) : failed('upload_refused')
   }
 
   /** Uploads the photo, and returns the payload of the message that points to it. */
