@@ -43,7 +43,8 @@ function computer({ fails = '', ...start }: { record?: RevokePending<Rows>; rene
     dropProofKey: () => {},
     forgetIdentity: step('forget identity'),
     snapshotDeviceRows: () => ['pin'],
-    practicesWithKeys: () => Promise.resolve(['willow', 'harbor']),
+    practicesWithKeys: () =>
+      fails === 'list keys' ? Promise.reject(new Error(fails)) : Promise.resolve(['willow', 'harbor']),
     cryptoErase: (practices, mode, keep) => {
       done.push(`erase ${practices.join('+')} ${mode} keeping ${keep?.join('+') ?? 'nothing'}`)
       return Promise.resolve({ ok: true })
@@ -89,6 +90,14 @@ test('a wipe that missed a step goes on at the next start, with the rows it had 
   expect(next.done).toContain('erase willow+harbor revoke keeping pin')
   expect(next.done).not.toContain('forget identity')
   expect(next.record()).toBeNull()
+})
+
+test('while the keychain cannot be listed, no wipe and no sign-out counts as complete', async () => {
+  const { revoke, afterSignOut, done, record } = computer({ fails: 'list keys' })
+  await expect(afterSignOut('willow', 'signout')).rejects.toThrow('KEYS_LEFT')
+  await revoke('session_revoked')
+  expect(done).toContain('erase willow revoke keeping pin')
+  expect(record()).not.toBeNull()
 })
 
 test('whoever signed in after a removal began loses nothing to it', async () => {

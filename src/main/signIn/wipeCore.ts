@@ -133,16 +133,12 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
       await pending.write({ ...record, device_rows: rows })
       record.device_rows = rows
     })
-    if (record.device_rows) {
-      const others = record.only_practice && practiceId ? [] : await deps.practicesWithKeys().catch(() => [])
-      const erased = await deps
-        .cryptoErase([...new Set([...(practiceId ? [practiceId] : []), ...others])], 'revoke', record.device_rows)
-        .catch((error: unknown) => {
-          warn('revoke_wipe_step_failed', { practice_id: practiceId, step: 'crypto_erase', error: shortError(error) })
-          return { ok: false }
-        })
-      complete &&= erased.ok
-    } else complete = false
+    await step('crypto_erase', async () => {
+      if (!record.device_rows) throw new Error('NO_DEVICE_ROWS')
+      const isOnlyOne = record.only_practice === true && practiceId !== null
+      if (!(await eraseKeys('revoke', { practiceId, isOnlyOne, keep: record.device_rows })))
+        throw new Error('KEYS_LEFT')
+    })
     dropProofKey()
     await step('clear_storage', deps.clearScreenStorage)
     await step('key_vault_wipe', () => deps.wipeKeyScopes('session_revoked'))
@@ -151,12 +147,22 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
     return complete
   }
 
+  /** Returns whether none are left. That is unknown when the keychain can't be listed. */
+  async function eraseKeys(
+    mode: 'signout' | 'revoke',
+    { practiceId, isOnlyOne = false, keep }: { practiceId: string | null; isOnlyOne?: boolean; keep?: DeviceRows },
+  ): Promise<boolean> {
+    const others = isOnlyOne ? [] : await deps.practicesWithKeys().catch(() => null)
+    const practices = new Set([...(practiceId ? [practiceId] : []), ...(others ?? [])])
+    const { ok } = await deps.cryptoErase([...practices], mode, keep)
+    return ok && others !== null
+  }
+
   /** Runs after the rows are purged. Returns whether all keys are gone and the database is compacted. */
   async function eraseKeysAndFiles(mode: 'signout' | 'switch', practiceId: string | null = null): Promise<boolean> {
-    const left = await deps.practicesWithKeys().catch(() => [])
-    const { ok } = await deps.cryptoErase([...new Set([...(practiceId ? [practiceId] : []), ...left])], 'signout')
+    const isErased = await eraseKeys('signout', { practiceId })
     await deps.deleteFiles(mode)
-    return ok
+    return isErased
   }
 
   /** A sign-out that was cut short, or couldn't purge, has left its rows or their traces. */

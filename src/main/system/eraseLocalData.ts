@@ -32,8 +32,9 @@ import { createEraseLocalData } from './eraseLocalDataCore.ts'
 const ALL = classesFor('erase_all')
 
 async function eraseKeys() {
-  const { ok } = await cryptoErase(await practicesWithKeys().catch(() => []), 'signout')
-  if (!ok) throw new Error('KEYS_LEFT')
+  const practices = await practicesWithKeys().catch(() => null)
+  const { ok } = await cryptoErase(practices ?? [], 'signout')
+  if (!ok || !practices) throw new Error('KEYS_LEFT')
 }
 
 /** Also what no other step knows of: every entry under our name goes. */
