@@ -1,4 +1,4 @@
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import { photoProblem, type AccountDevice, type MobileStatus } from '#shared/account.ts'
 import type { PictureFile } from '#shared/pictureFile.ts'
@@ -26,7 +26,7 @@ export function createProfile({ request, putToStorage, epochGuard, warn }: Profi
     const sameSession = epochGuard()
     const grant = bodyOf(await post('/me/avatar/initiate', { content_type: mime, size_bytes: bytes.length }))
     const stored = await putToStorage(grant, bytes).catch((error: unknown) => {
-      warn('avatar_upload_failed', { error })
+      warn('avatar_upload_failed', { error: shortError(error) })
       return false
     })
     // Finalized in a later session, the photo would become someone else's.

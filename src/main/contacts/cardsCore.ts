@@ -1,4 +1,4 @@
-import { linePath } from '#main/core/api/lineAnswers.ts'
+import { linePath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'

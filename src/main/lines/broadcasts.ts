@@ -1,5 +1,6 @@
 import { byStatus } from '#main/core/api/bodyOrThrow.ts'
-import { createAsk, linePath, type AskDeps } from '#main/core/api/lineAnswers.ts'
+import { createAsk, type AskDeps } from '#main/core/api/createAsk.ts'
+import { linePath } from '#main/core/api/paths.ts'
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import { isEmergencyTextRefusal } from '#shared/emergencyWording.ts'

@@ -1,4 +1,3 @@
-import { membership } from '#main/core/api/lineAnswers.ts'
 import { within } from '#main/core/async/within.ts'
 import type { LinesStore } from '#main/core/database/linesStore.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
@@ -8,6 +7,7 @@ import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { CallFromLine } from '#shared/lines.ts'
 
 import type { CallableLines } from './callableLines.ts'
+import { membership } from './lineMembers.ts'
 import {
   callFromLine,
   createdAt,

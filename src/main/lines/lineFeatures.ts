@@ -1,10 +1,11 @@
 import { byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
-import { createAsk, idInPath, linePath, recordIn, type AskDeps } from '#main/core/api/lineAnswers.ts'
+import { createAsk, recordIn, type AskDeps } from '#main/core/api/createAsk.ts'
+import { idInPath, linePath } from '#main/core/api/paths.ts'
 import { UNKNOWN_ANSWER, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import type { ReadBack } from '#main/core/unsettledCore.ts'
 import { samePhone } from '#shared/phone.ts'
-import { textsIn, listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { listOf, recordOf, textOrNull, textsIn } from '#shared/read.ts'
 
 import { calendarStartUrlPath, isCalendarConsentUrl } from './calendarConnect.ts'
 import type { SentCopies } from './sentCopies.ts'

@@ -1,8 +1,9 @@
 import { byStatus } from '#main/core/api/bodyOrThrow.ts'
-import { idInPath, linePath, membership } from '#main/core/api/lineAnswers.ts'
+import { idInPath, linePath } from '#main/core/api/paths.ts'
 import type { LinesStore } from '#main/core/database/linesStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { recordOf } from '#shared/read.ts'
 
 import { memberRecord } from './lineRecords.ts'
 
@@ -83,4 +84,12 @@ export function createLineMembers({
   }
 
   return { listMembers: store.members, addMember, removeMember }
+}
+
+/** Whether someone is a member of a line; null when it can't be determined. */
+export async function membership(request: ApiRequest, lineId: string, userId: string): Promise<boolean | null> {
+  const { outcome, data } = await request(linePath(lineId, '/members'))
+  const { members } = recordOf(data)
+  if (outcome !== 'done' || !Array.isArray(members)) return null
+  return userId !== '' && members.some((member) => recordOf(member).user_id === userId)
 }

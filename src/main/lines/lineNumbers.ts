@@ -1,5 +1,6 @@
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
-import { createAsk, linePath, type AskDeps } from '#main/core/api/lineAnswers.ts'
+import { createAsk, type AskDeps } from '#main/core/api/createAsk.ts'
+import { linePath } from '#main/core/api/paths.ts'
 import type { LinesStore } from '#main/core/database/linesStore.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'

@@ -1,10 +1,12 @@
 import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
-import { createAsk, idInPath, linePath, recordIn, settingsFrom, type AskDeps } from '#main/core/api/lineAnswers.ts'
+import { createAsk, recordIn, type AskDeps } from '#main/core/api/createAsk.ts'
+import { idInPath, linePath } from '#main/core/api/paths.ts'
 import type { CancelWho } from '#shared/cancelWho.ts'
 import type { LineAppointment, LineScheduling } from '#shared/lines.ts'
 import { bareNumber } from '#shared/phone.ts'
 import { listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
+import { checkedSettings } from './checkedSettings.ts'
 import type { OpenSealed } from './feed/openSealed.ts'
 import { openSealedCaller, type SealedCaller } from './feed/sealedCaller.ts'
 
@@ -50,7 +52,7 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
   }
 
   async function updateScheduling(lineId: string, settings: unknown): Promise<{ ok: boolean; data: unknown }> {
-    const call = { method: 'PATCH', body: settingsFrom(settings) }
+    const call = { method: 'PATCH', body: checkedSettings(settings) }
     const answer = recordOf(await ask(pathOf(lineId), 'scheduling_update_failed', inWords, call))
     return { ok: answer.ok === true, data: answer.data ?? settings }
   }

@@ -1,11 +1,13 @@
 import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
+import { createAsk, recordIn, type AskDeps } from '#main/core/api/createAsk.ts'
 import { holds } from '#main/core/api/holds.ts'
-import { createAsk, idInPath, linePath, recordIn, settingsFrom, type AskDeps } from '#main/core/api/lineAnswers.ts'
+import { idInPath, linePath } from '#main/core/api/paths.ts'
 import type { LinesStore } from '#main/core/database/linesStore.ts'
 import type { practicePlace } from '#main/core/session/practicePlace.ts'
 import { crisisConfigOf, crisisTestOf, type CrisisConfig, type CrisisTestStatus } from '#shared/crisis.ts'
 import { recordOf, textOf, textOrNull } from '#shared/read.ts'
 
+import { checkedSettings } from './checkedSettings.ts'
 import { ruleText } from './lineRecords.ts'
 
 export interface LineSettingsDeps extends AskDeps {
@@ -23,7 +25,7 @@ export function createLineSettings({ request, requireSession, epochGuard, store,
     return {
       read: async (lineId: string) => recordIn(await ask(linePath(lineId, path), `${tag}_get_failed`, byStatus)),
       save: async (lineId: string, settings: unknown) => {
-        const call = { method: 'PATCH', body: { [field]: settingsFrom(settings) } }
+        const call = { method: 'PATCH', body: { [field]: checkedSettings(settings) } }
         return recordIn(await ask(linePath(lineId, path), `${tag}_update_failed`, failing, call)) ?? settings
       },
     }
@@ -86,7 +88,7 @@ export function createLineSettings({ request, requireSession, epochGuard, store,
   async function saveBusinessInfo(info: unknown): Promise<void> {
     const path = '/practice/business-info'
     await requireSession()
-    const answer = await request(path, { method: 'PATCH', body: settingsFrom(info) })
+    const answer = await request(path, { method: 'PATCH', body: checkedSettings(info) })
     const given = recordOf(info)
     if (answer.outcome !== 'done') {
       const shown = answer.outcome === 'unknown' ? await request(path) : answer

@@ -1,5 +1,6 @@
 import { asApiError, byStatus } from '#main/core/api/bodyOrThrow.ts'
-import { createAsk, linePath, settingsFrom } from '#main/core/api/lineAnswers.ts'
+import { createAsk } from '#main/core/api/createAsk.ts'
+import { linePath } from '#main/core/api/paths.ts'
 import type { LinesStore, MirroredLine } from '#main/core/database/linesStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
@@ -7,6 +8,7 @@ import type { LineRecord } from '#shared/lines.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
 import type { CallableLines } from './callableLines.ts'
+import { checkedSettings } from './checkedSettings.ts'
 import { lineCanPlaceCalls, lineId, listedLines, listedMembers, ruleText, toLineRecord } from './lineRecords.ts'
 
 export interface LinesDeps {
@@ -41,7 +43,7 @@ export function createLines({ request, requireSession, epochGuard, store, callab
 
   async function update(id: string, patch: unknown): Promise<LineRecord | null> {
     const isCurrent = epochGuard()
-    await ask(linePath(id), 'line_update_failed', byStatus, { method: 'PATCH', body: settingsFrom(patch) })
+    await ask(linePath(id), 'line_update_failed', byStatus, { method: 'PATCH', body: checkedSettings(patch) })
     if (isCurrent()) store.mirror(id, mirrored(recordOf(patch)))
     return store.get(id)
   }

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
 import { bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
-import { linePath } from '#main/core/api/lineAnswers.ts'
+import { linePath } from '#main/core/api/paths.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'

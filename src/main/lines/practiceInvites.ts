@@ -1,5 +1,6 @@
 import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
-import { createAsk, idInPath, type AskDeps } from '#main/core/api/lineAnswers.ts'
+import { createAsk, type AskDeps } from '#main/core/api/createAsk.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { PracticeInvite } from '#shared/lines.ts'
 import { listOf, recordOf } from '#shared/read.ts'

@@ -1,5 +1,5 @@
 import { bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
-import { linePath } from '#main/core/api/lineAnswers.ts'
+import { linePath } from '#main/core/api/paths.ts'
 import type { ServiceClock } from '#main/core/api/serviceClockCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import { recordOf, textOf, textOrNull } from '#shared/read.ts'

@@ -1,5 +1,6 @@
 import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
-import { createAsk, linePath, type AskDeps } from '#main/core/api/lineAnswers.ts'
+import { createAsk, type AskDeps } from '#main/core/api/createAsk.ts'
+import { linePath } from '#main/core/api/paths.ts'
 import type { CampaignState, OptInPreview, TextingFee } from '#shared/lines.ts'
 import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import type { ConsentFormFile, TollFreeCheck, TollFreeVerificationRecord } from '#shared/textingRegistration.ts'

@@ -1,5 +1,6 @@
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
-import { idInPath, type AskDeps } from '#main/core/api/lineAnswers.ts'
+import { type AskDeps } from '#main/core/api/createAsk.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { PracticeUser } from '#shared/lines.ts'
 import { errorIn, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'

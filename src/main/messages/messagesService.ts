@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { linePath } from '#main/core/api/lineAnswers.ts'
+import { linePath } from '#main/core/api/paths.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { notify } from '#main/core/desktop/notify.ts'

@@ -1,4 +1,4 @@
-import { idInPath, linePath } from '#main/core/api/lineAnswers.ts'
+import { idInPath, linePath } from '#main/core/api/paths.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { CancelAnswer, CancelledTexts } from '#shared/messages.ts'
 import { errorIn } from '#shared/read.ts'

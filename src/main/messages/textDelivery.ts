@@ -1,4 +1,4 @@
-import { linePath } from '#main/core/api/lineAnswers.ts'
+import { linePath } from '#main/core/api/paths.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { MessageStatus } from '#shared/messages.ts'

@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 
-import { linePath } from '#main/core/api/lineAnswers.ts'
+import { linePath } from '#main/core/api/paths.ts'
 import { quietly } from '#main/core/async/quietly.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'

@@ -1,5 +1,6 @@
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
-import { idInPath, type AskDeps } from '#main/core/api/lineAnswers.ts'
+import { type AskDeps } from '#main/core/api/createAsk.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'

@@ -1,4 +1,4 @@
-import { idInPath } from '#main/core/api/lineAnswers.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import {
   errorCodeIn,

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
 import { asApiError, bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
-import { createAsk, linePath, recordIn, type AskDeps } from '#main/core/api/lineAnswers.ts'
+import { createAsk, recordIn, type AskDeps } from '#main/core/api/createAsk.ts'
+import { linePath } from '#main/core/api/paths.ts'
 import type { CancelWho } from '#shared/cancelWho.ts'
 import { idOf, listOf, recordOf, textOrNull } from '#shared/read.ts'
 import type { FormsBooking, OpenTimes } from '#shared/schedule.ts'

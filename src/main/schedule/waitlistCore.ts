@@ -1,5 +1,5 @@
 import { asApiError, bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
-import { createAsk, type AskDeps } from '#main/core/api/lineAnswers.ts'
+import { createAsk, type AskDeps } from '#main/core/api/createAsk.ts'
 import { within } from '#main/core/async/within.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { openSealedCaller } from '#main/lines/feed/sealedCaller.ts'

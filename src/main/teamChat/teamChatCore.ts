@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readFile, stat } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
 
+import { linePath } from '#main/core/api/paths.ts'
 import { attempt } from '#main/core/async/attempt.ts'
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import { warnOf } from '#main/core/logEvent.ts'
@@ -194,7 +195,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
       listOf(members).flatMap((member) => textOrNull(recordOf(member).user_id) ?? [])
     if (kind === 'dm') return [me.sub, dmPeer(thread, me.sub) ?? '']
     if (kind === 'line') {
-      const data = dataOf(await request(`/lines/${encodeURIComponent(threadTarget(thread))}/members`))
+      const data = dataOf(await request(linePath(threadTarget(thread), '/members')))
       return userIds(Array.isArray(data) ? data : recordOf(data).members).filter((id) => !id.includes('@'))
     }
     const channel = (await listChannels(me)).find(({ id }) => channelThread(id) === thread)
@@ -274,7 +275,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     const kind = threadKind(thread)
     if (!kind) throw failed('Unknown conversation')
     const draft = { ...given, body: given.body.slice(0, LONGEST_BODY) }
-    const path = kind === 'line' ? `/lines/${encodeURIComponent(threadTarget(thread))}/team/send` : '/team/messages'
+    const path = kind === 'line' ? linePath(threadTarget(thread), '/team/send') : '/team/messages'
     const answer = await deps.unsettled.send(
       { operation: 'team message', target: thread, content: draft },
       async (id) => ({
@@ -339,8 +340,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     const me = await requireMember()
     const thread = store.get(me.practiceId, messageId)?.thread
     if (!thread) return
-    const base =
-      threadKind(thread) === 'line' ? `/lines/${encodeURIComponent(threadTarget(thread))}/team` : '/team/messages'
+    const base = threadKind(thread) === 'line' ? linePath(threadTarget(thread), '/team') : '/team/messages'
     const answer = await request(`${base}/${encodeURIComponent(messageId)}`, { method: 'DELETE' })
     if (answer.outcome !== 'done' && answer.status !== 404)
       throw failed(errorMessageIn(answer.data) ?? 'Couldn’t delete')

@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 
+import { linePath } from '#main/core/api/paths.ts'
 import { shortError } from '#main/core/logEvent.ts'
 import { dataOf } from '#main/core/signedInRequest.ts'
 import { TEAM_CHAT_META_KEYS } from '#main/core/wipeClasses.ts'
@@ -165,7 +166,7 @@ export function createTeamSync(deps: TeamChatDeps) {
     const missing: SealedTeamMessage[] = []
     let cursor: string | null = null
     for (let pages = 0; pages < LINE_PAGES; pages += 1) {
-      const page = await fetchPage(`/lines/${encodeURIComponent(lineId)}/team`, 100, cursor)
+      const page = await fetchPage(linePath(lineId, '/team'), 100, cursor)
       // With the newest page alone stored, no later run would read on behind it.
       if (!me.isCurrent() || 'status' in page) return []
       const fresh = page.items.filter(({ message_id }) => !store.has(message_id))
@@ -214,7 +215,7 @@ export function createTeamSync(deps: TeamChatDeps) {
       if (!page.more) removed += store.keepOnly({ practiceId: me.practiceId, from, to }, listed)
     }
     for (const lineId of deps.lineIds()) {
-      const page = await fetchPage(`/lines/${encodeURIComponent(lineId)}/team`, 100, null)
+      const page = await fetchPage(linePath(lineId, '/team'), 100, null)
       if (!me.isCurrent()) return removed
       if ('status' in page) continue
       const oldest = Math.min(...page.items.map(({ created_at }) => timeOrNull(created_at) ?? now()))

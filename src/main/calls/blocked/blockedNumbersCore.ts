@@ -1,4 +1,4 @@
-import { idInPath } from '#main/core/api/lineAnswers.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import { BLOCK_SOURCES, type BlockedNumberList, type BlockedNumberRow } from '#shared/callHistory.ts'
 import { samePhone } from '#shared/phone.ts'

@@ -1,7 +1,7 @@
 import { allowedColumns, callLogColumns } from '#main/calls/feed/callColumns.ts'
 import type { CallsStore } from '#main/calls/feed/callsStore.ts'
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
-import { linePath } from '#main/core/api/lineAnswers.ts'
+import { linePath } from '#main/core/api/paths.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'

@@ -1,6 +1,6 @@
 import { allowedColumns, callDoneColumns, crisisHandledColumns, isCrisisReason } from '#main/calls/feed/callColumns.ts'
 import type { CallsStore } from '#main/calls/feed/callsStore.ts'
-import { idInPath, linePath } from '#main/core/api/lineAnswers.ts'
+import { idInPath, linePath } from '#main/core/api/paths.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { AllowResult, MarkResult } from '#shared/callHistory.ts'

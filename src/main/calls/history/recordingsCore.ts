@@ -1,5 +1,6 @@
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
-import { idInPath, linePath, recordIn } from '#main/core/api/lineAnswers.ts'
+import { recordIn } from '#main/core/api/createAsk.ts'
+import { idInPath, linePath } from '#main/core/api/paths.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { RecordingAnswer } from '#shared/ipcChannels/callHistory.ts'

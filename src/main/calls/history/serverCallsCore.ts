@@ -1,5 +1,6 @@
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
-import { linePath, type AskDeps } from '#main/core/api/lineAnswers.ts'
+import { type AskDeps } from '#main/core/api/createAsk.ts'
+import { linePath } from '#main/core/api/paths.ts'
 import type { CrisisCallback } from '#shared/ipcChannels/callHistory.ts'
 import { idOf, recordOf, textOr } from '#shared/read.ts'
 

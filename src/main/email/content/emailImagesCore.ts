@@ -1,6 +1,7 @@
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { BLOCK_IMAGE_ID_PATTERN } from '#shared/email.ts'
 import { EMAIL_IMAGE_ERRORS, EMAIL_IMAGE_MAX_BYTES, EMAIL_IMAGE_WARNING, type EmailImage } from '#shared/emailImages.ts'
+import { imageKindOf } from '#shared/imageKinds.ts'
 import { webLink } from '#shared/links.ts'
 import type { PictureFile } from '#shared/pictureFile.ts'
 import { errorIn, listOf, numberOrNull, recordOf, textOf, textOr, textOrNull } from '#shared/read.ts'
@@ -29,15 +30,10 @@ const REFUSALS = new Map([
   ['not_found', ALREADY_REMOVED],
 ])
 
-const startsWith = (bytes: Uint8Array, start: readonly number[], from = 0) =>
-  start.every((byte, at) => bytes[from + at] === byte)
-
 /** The type by the first bytes, whatever the file is called. */
-function sniffImageType(bytes: Uint8Array): EmailImage['type'] | null {
-  if (startsWith(bytes, [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])) return 'image/png'
-  if (startsWith(bytes, [0xff, 0xd8, 0xff])) return 'image/jpeg'
-  const isWebp = startsWith(bytes, [0x52, 0x49, 0x46, 0x46]) && startsWith(bytes, [0x57, 0x45, 0x42, 0x50], 8)
-  return isWebp ? 'image/webp' : null
+function typeOf(bytes: Buffer): EmailImage['type'] | null {
+  const isWebp = bytes.toString('latin1', 0, 4) === 'RIFF' && bytes.toString('latin1', 8, 12) === 'WEBP'
+  return isWebp ? 'image/webp' : imageKindOf(bytes)
 }
 
 const MAX_URL_CHARS = 2048
@@ -78,7 +74,7 @@ export function createEmailImages({ request }: { request: ApiRequest }) {
   async function upload({ mime, dataB64 }: PictureFile): Promise<{ image: EmailImage; warning: string }> {
     const bytes = Buffer.from(dataB64, 'base64')
     if (bytes.length > EMAIL_IMAGE_MAX_BYTES) throw new Error(ERRORS.size)
-    const type = sniffImageType(bytes)
+    const type = typeOf(bytes)
     if (!type || type !== mime) throw new Error(ERRORS.type)
     const form = new FormData()
     const ending = type === 'image/jpeg' ? 'jpg' : type.slice('image/'.length)

@@ -1,4 +1,4 @@
-import { linePath } from '#main/core/api/lineAnswers.ts'
+import { linePath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { keepTrying } from '#main/core/async/keepTrying.ts'
 import { sameKey, toB64 } from '#main/core/crypto/base64.ts'

@@ -1,4 +1,4 @@
-import { linePath } from '#main/core/api/lineAnswers.ts'
+import { linePath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { importPublicKey, sealKeys } from '#main/core/crypto/lineSealedBox.ts'
 import { zeroWithin } from '#main/core/crypto/secretBytes.ts'

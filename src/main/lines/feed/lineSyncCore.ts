@@ -1,4 +1,4 @@
-import { linePath } from '#main/core/api/lineAnswers.ts'
+import { linePath } from '#main/core/api/paths.ts'
 import { attempt } from '#main/core/async/attempt.ts'
 import { keepTrying } from '#main/core/async/keepTrying.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'

@@ -1,3 +1,4 @@
+import { linePath } from '#main/core/api/paths.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
@@ -31,7 +32,7 @@ interface Recipient {
 /** Staff messages of the line-only build. Each travels on a line's team feed, sealed to that line's key. */
 export function createTeamMessages(deps: TeamMessagesDeps) {
   const { request, store, fields, now, warn } = deps
-  const teamPath = (lineId: string) => `/lines/${encodeURIComponent(lineId)}/team`
+  const teamPath = (lineId: string) => linePath(lineId, '/team')
 
   function channelFromApi(value: unknown): ChannelRow | null {
     const { id, name, line_id, visibility, created_by, created_at } = recordOf(value)
