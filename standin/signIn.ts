@@ -1,12 +1,13 @@
 import { createCipheriv, createHash, createPublicKey, randomBytes, randomUUID, verify } from 'node:crypto'
 
+import { HOUR_MS } from '#shared/day.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
 import { portalPage } from './portalPage.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from './router.ts'
 import { endSessions, fullName, openSession, signedIn, withToken, type Session, type World } from './world.ts'
 
-const CODE_LIFETIME_MS = 2 * 60 * 60 * 1000
+const CODE_LIFETIME_MS = 2 * HOUR_MS
 
 interface DeviceCode {
   deviceCode: string

@@ -8,10 +8,9 @@ import { profileOf } from '#standin/personal/profile.ts'
 import { openSession, timestamp, type World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'
-import { DEMO, minutesAgo } from './demoPractice.ts'
+import { DAY, DEMO, minutesAgo } from './demoPractice.ts'
 
 const { owner, colleague, practiceId } = DEMO
-const DAY = 24 * 60
 
 const HISTORY: [minutesAgo: number, change: Change][] = [
   [95, { kind: 'practice.updated', actor: owner }],

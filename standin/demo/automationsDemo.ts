@@ -5,7 +5,7 @@ import type { World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'
 import { demoForm } from './demoForms.ts'
-import { DEMO, minutesAgo } from './demoPractice.ts'
+import { DAY, DEMO, minutesAgo } from './demoPractice.ts'
 
 const TEAM_MAIL = {
   subject: 'New Kivo inquiry received',
@@ -18,7 +18,7 @@ function seed(world: World): void {
   const { practiceId } = DEMO
   const contact = demoForm(world, 'contact-us').form_id
   const intake = demoForm(world, 'new-client-intake').form_id
-  const updated = (days: number) => ({ updated_at: minutesAgo(world, days * 24 * 60) })
+  const updated = (days: number) => ({ updated_at: minutesAgo(world, days * DAY) })
 
   addFlow(world, {
     ...updated(2),
@@ -74,7 +74,7 @@ function seed(world: World): void {
   Object.assign(journeySettings(world, practiceId), {
     enabled: true,
     booking_form_id: demoForm(world, 'request-a-visit').form_id,
-    updated_at: minutesAgo(world, 6 * 24 * 60),
+    updated_at: minutesAgo(world, 6 * DAY),
   })
 }
 

@@ -4,10 +4,9 @@ import { addAudio, callLogsOf, leaveVoicemail, logCall, requestCallback } from '
 import type { World } from '#standin/world.ts'
 
 import type { Demo, DemoAction, DemoService } from './demo.ts'
-import { clientField, CLIENTS, DEMO, minutesAgo, STRANGER } from './demoPractice.ts'
+import { clientField, CLIENTS, DAY, DEMO, minutesAgo, STRANGER } from './demoPractice.ts'
 
 const { frontDesk, ownersLine } = DEMO
-const DAY = 24 * 60
 const SALES = '+12065550117'
 const ROBOCALL = '+17025550128'
 

@@ -44,6 +44,10 @@ export const lineField = (world: World): DemoField => ({
   })),
 })
 
+/** In minutes, for `minutesAgo` and `worldAgo`. */
+export const HOUR = 60
+export const DAY = 24 * HOUR
+
 export const minutesAgo = (world: World, minutes: number): string =>
   new Date(world.now() - minutes * 60_000).toISOString()
 

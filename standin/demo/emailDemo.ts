@@ -1,4 +1,3 @@
-import { DAY_MS, MINUTE_MS } from '#shared/day.ts'
 import { approveAtDnsHost, findRecord, isConnected, loseRecord } from '#standin/email/emailDomains.ts'
 import { emailOf, sendMail } from '#standin/email/emailRecords.ts'
 import { makeAddress } from '#standin/email/emailSetup.ts'
@@ -6,9 +5,7 @@ import { askForFreshSignIn } from '#standin/freshSignIn.ts'
 
 import { addressActions } from './addressesDemo.ts'
 import type { Demo, DemoAction, DemoService } from './demo.ts'
-import { CLIENTS, DEMO, worldAgo } from './demoPractice.ts'
-
-const DAY = DAY_MS / MINUTE_MS
+import { CLIENTS, DAY, DEMO, worldAgo } from './demoPractice.ts'
 
 const DNS_HOSTS = {
   godaddy: { key: 'godaddy', name: 'GoDaddy', connectHost: 'dns-host.example' },

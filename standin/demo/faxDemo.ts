@@ -1,4 +1,3 @@
-import { DAY_MS, MINUTE_MS } from '#shared/day.ts'
 import { isSending } from '#shared/fax.ts'
 import { savePerson } from '#standin/contacts/people.ts'
 import { addFax, finishFax, type NewFax } from '#standin/fax/carrier.ts'
@@ -8,9 +7,8 @@ import type { World } from '#standin/world.ts'
 
 import { contactOf } from './contactsDemo.ts'
 import type { Demo, DemoField, DemoService } from './demo.ts'
-import { DEMO, minutesAgo, worldAgo } from './demoPractice.ts'
+import { DAY, DEMO, minutesAgo, worldAgo } from './demoPractice.ts'
 
-const DAY = DAY_MS / MINUTE_MS
 const { practiceId } = DEMO
 
 export const OFFICES = {

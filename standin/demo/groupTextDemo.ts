@@ -7,7 +7,7 @@ import { book, joinWaitlist } from '#standin/schedule/records.ts'
 import { timestamp, type World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'
-import { CLIENTS, DEMO, STRANGER, worldAgo } from './demoPractice.ts'
+import { CLIENTS, DAY, DEMO, STRANGER, worldAgo } from './demoPractice.ts'
 
 const LIST_ID = 'practice-news'
 const { maya, jordan, priya, theo, grace, noah } = CLIENTS
@@ -20,7 +20,7 @@ function seedAudiences(world: World): void {
   }
   for (const client of [priya, noah]) joinWaitlist(world, DEMO.frontDesk, caller(client))
 
-  const earlier = worldAgo(world, 30 * 24 * 60)
+  const earlier = worldAgo(world, 30 * DAY)
   const list = addList(earlier, DEMO.practiceId, {
     list_id: LIST_ID,
     name: 'Practice news',
@@ -41,7 +41,7 @@ function seedAudiences(world: World): void {
 }
 
 function seedSentGroupText(world: World): void {
-  const earlier = worldAgo(world, 20 * 24 * 60)
+  const earlier = worldAgo(world, 20 * DAY)
   createGroupText(earlier, DEMO.practiceId, DEMO.owner, {
     line_id: DEMO.frontDesk,
     moment: 'practice_update',

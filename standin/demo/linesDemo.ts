@@ -4,7 +4,7 @@ import { controlRecords, forwardingNumbers } from '#standin/lineControls.ts'
 import { changeLine, lineRecords, setFields } from '#standin/lines.ts'
 
 import type { Demo, DemoService } from './demo.ts'
-import { DEMO, minutesAgo } from './demoPractice.ts'
+import { DAY, DEMO, minutesAgo } from './demoPractice.ts'
 
 const DANAS_OLD_NUMBER = '+15035550128'
 const FULL_DAY = [{ start: '08:00', end: '18:00' }]
@@ -56,7 +56,7 @@ export function linesDemo({ world }: DemoService): Demo {
         closed_mode: 'voicemail',
         ring_targets: 'both',
       },
-      forwarded_from: { number: DANAS_OLD_NUMBER, check: { status: 'works', at: minutesAgo(world, 9 * 24 * 60) } },
+      forwarded_from: { number: DANAS_OLD_NUMBER, check: { status: 'works', at: minutesAgo(world, 9 * DAY) } },
       voicemail_greeting:
         'You’ve reached Dana. In an emergency, call 9 1 1. Otherwise leave a message and I’ll call you back.',
     },

@@ -4,7 +4,7 @@ import { addNewsletter, DESIGNS, newslettersOf, type NewsletterRow } from '#stan
 import { timestamp, type World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'
-import { DEMO, minutesAgo, worldAgo } from './demoPractice.ts'
+import { DAY, DEMO, minutesAgo, worldAgo } from './demoPractice.ts'
 
 const { practiceId } = DEMO
 const wordsOf = (designId: string): Pick<NewsletterRow, 'content' | 'origin'> => ({
@@ -13,7 +13,7 @@ const wordsOf = (designId: string): Pick<NewsletterRow, 'content' | 'origin'> =>
 })
 
 function seed(world: World): void {
-  const lastMonth = worldAgo(world, 20 * 24 * 60)
+  const lastMonth = worldAgo(world, 20 * DAY)
   const groups = addList(lastMonth, practiceId, { name: 'Evening groups', notify: 'off' })
   subscribe(lastMonth, groups, { first_name: 'Lena', email: 'lena.park@example.com' })
   subscribe(world, groups, { first_name: 'Omar', email: 'omar.haddad@example.com' })
@@ -26,7 +26,7 @@ function seed(world: World): void {
     subject: 'What’s new at Willow Therapy',
     status: 'sent',
     list_ids,
-    sent_at: minutesAgo(world, 24 * 24 * 60),
+    sent_at: minutesAgo(world, 24 * DAY),
     results: { sent: 6, delivered: 6 },
   })
   addNewsletter(world, practiceId, {

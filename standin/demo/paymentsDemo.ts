@@ -1,4 +1,4 @@
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/day.ts'
+import { DAY_MS, HOUR_MS } from '#shared/day.ts'
 import { PAYMENTS_ACCOUNT_STATUSES, type PaymentRequestItem } from '#shared/payments.ts'
 import { oneOf } from '#shared/read.ts'
 import { payOut, payOutByHand, payoutsOf, setAccount } from '#standin/payments/payouts.ts'
@@ -17,11 +17,9 @@ import type { World } from '#standin/world.ts'
 
 import { clientIds } from './contactsDemo.ts'
 import type { Demo, DemoField, DemoService } from './demo.ts'
-import { clientField, CLIENTS, DEMO, worldAgo } from './demoPractice.ts'
+import { clientField, CLIENTS, DAY, DEMO, HOUR, worldAgo } from './demoPractice.ts'
 
 const { practiceId } = DEMO
-const DAY = DAY_MS / MINUTE_MS
-const HOUR = HOUR_MS / MINUTE_MS
 
 const itemOf = (label: string, amount_cents: number, qty = 1): PaymentRequestItem => ({
   service_id: SERVICES.find((service) => service.label === label)?.id ?? null,

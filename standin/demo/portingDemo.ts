@@ -14,9 +14,8 @@ import {
 import { timestamp, type World } from '#standin/world.ts'
 
 import type { Demo, DemoAction, DemoService } from './demo.ts'
-import { DEMO, worldAgo } from './demoPractice.ts'
+import { DAY, DEMO, worldAgo } from './demoPractice.ts'
 
-const DAY = 24 * 60
 const { practiceId, owner, colleague } = DEMO
 
 /** A request that was filled in, signed and sent. */

@@ -8,7 +8,7 @@ import { unreachablePeople } from '#standin/receptionist/crisis.ts'
 import { knowledgeOf } from '#standin/receptionist/practiceKnowledge.ts'
 
 import type { Demo, DemoService } from './demo.ts'
-import { DEMO, minutesAgo } from './demoPractice.ts'
+import { DAY, DEMO, minutesAgo } from './demoPractice.ts'
 
 const ASSISTANT: AiAssistantConfig = {
   enabled: true,
@@ -86,7 +86,7 @@ export function receptionistDemo({ world }: DemoService): Demo {
       Object.assign(knowledgeOf(world, DEMO.practiceId), KNOWLEDGE)
       Object.assign(chatWidgetOf(world, DEMO.practiceId), {
         enabled: true,
-        created_at: minutesAgo(world, 40 * 24 * 60),
+        created_at: minutesAgo(world, 40 * DAY),
         widget_id: 'w_willow',
         avatar_id: 'avatar-2',
         bot_name: 'Willow',

@@ -8,11 +8,11 @@ import type { World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'
 import { demoForm } from './demoForms.ts'
-import { clientField, CLIENTS, DEMO, worldAgo } from './demoPractice.ts'
+import { clientField, CLIENTS, DAY, DEMO, worldAgo } from './demoPractice.ts'
 
 const { maya, jordan, priya, theo, grace, noah } = CLIENTS
 const VIDEO_LINK = 'https://video.example.com/willow-dana'
-const WEEK_MINUTES = 7 * 24 * 60
+const WEEK_MINUTES = 7 * DAY
 
 type Client = { name: string; phone: string }
 

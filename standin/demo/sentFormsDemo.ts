@@ -6,14 +6,12 @@ import { timestamp, type World } from '#standin/world.ts'
 
 import type { Demo, DemoAction, DemoService } from './demo.ts'
 import { demoForm, type DemoFormSlug } from './demoForms.ts'
-import { CLIENTS, DEMO, minutesAgo, worldAgo } from './demoPractice.ts'
+import { CLIENTS, DAY, DEMO, minutesAgo, worldAgo } from './demoPractice.ts'
 import { consentAnswers } from './formsDemo.ts'
-
-const DAY_MINUTES = 24 * 60
 
 function seed(world: World): void {
   const { practiceId } = DEMO
-  const daysAgo = (days: number) => worldAgo(world, days * DAY_MINUTES)
+  const daysAgo = (days: number) => worldAgo(world, days * DAY)
   const dueIn = (days: number) => new Date(new Date(addDays(world.now(), days)).setHours(17, 0, 0, 0)).toISOString()
   const packet = (name: string, slugs: DemoFormSlug[], rest: Partial<Bundle>) => {
     const items = slugs.map((slug, order_index) => ({
@@ -55,7 +53,7 @@ function seed(world: World): void {
   send(12, newClient, CLIENTS.jordan, { deadline_at: dueIn(-5), ended: 'expired' })
   const theo = send(6, newClient, CLIENTS.theo, {
     deadline_at: new Date(Math.ceil(world.now() / HOUR_MS + 19) * HOUR_MS).toISOString(),
-    reminders_sent: [{ sent_at: minutesAgo(world, 2 * DAY_MINUTES), type: 'auto', days_before_deadline: 3 }],
+    reminders_sent: [{ sent_at: minutesAgo(world, 2 * DAY), type: 'auto', days_before_deadline: 3 }],
   })
   sign(2, theo, CLIENTS.theo, 1)
   sign(1.1, send(3, consents, CLIENTS.grace, { deadline_at: dueIn(4) }), CLIENTS.grace, 2)

@@ -2,7 +2,7 @@ import { createTeamChannel, postTeamMessage, teamRecords } from '#standin/team/t
 import type { World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'
-import { DEMO, worldAgo } from './demoPractice.ts'
+import { DAY, DEMO, HOUR, worldAgo } from './demoPractice.ts'
 
 const SAM = { id: DEMO.colleague, name: 'Sam Okafor' }
 const DANA = { id: DEMO.owner, name: 'Dana Reyes' }
@@ -13,7 +13,7 @@ function seed(world: World): void {
     world.signal({ type: 'envelope:new', content_type: 'team_message' }, { practiceId: DEMO.practiceId }),
   )
   const channel = (name: string, visibility: 'general' | 'private', members: string[] = []) =>
-    createTeamChannel(worldAgo(world, 30 * 24 * 60), DEMO.practiceId, {
+    createTeamChannel(worldAgo(world, 30 * DAY), DEMO.practiceId, {
       name,
       visibility,
       members,
@@ -29,18 +29,17 @@ function seed(world: World): void {
 
   const general = { channelId: channel('General', 'general').id }
   const supervision = { channelId: channel('Supervision', 'private', [SAM.id]).id }
-  const [day, hour] = [24 * 60, 60]
   say(
     DANA,
-    2 * day + 3 * hour,
+    2 * DAY + 3 * HOUR,
     general,
     'The new waiting-room chairs come on Thursday morning. Can someone let them in?',
   )
-  say(SAM, 2 * day + 2 * hour, general, 'I’m here from 8, I’ll do it.')
-  say(SAM, day + 4 * hour, general, 'Reminder: we close at noon on the 31st. The greeting is already changed.')
-  say(DANA, day + hour, supervision, 'Notes for Friday are in the shared folder. Bring one case each.')
-  say(DANA, 5 * hour, { recipientId: SAM.id }, 'Could you check whether Priya’s intake packet came back?')
-  say(SAM, 4 * hour + 50, { recipientId: DANA.id }, 'It did, an hour ago. Signed and complete.')
+  say(SAM, 2 * DAY + 2 * HOUR, general, 'I’m here from 8, I’ll do it.')
+  say(SAM, DAY + 4 * HOUR, general, 'Reminder: we close at noon on the 31st. The greeting is already changed.')
+  say(DANA, DAY + HOUR, supervision, 'Notes for Friday are in the shared folder. Bring one case each.')
+  say(DANA, 5 * HOUR, { recipientId: SAM.id }, 'Could you check whether Priya’s intake packet came back?')
+  say(SAM, 4 * HOUR + 50, { recipientId: DANA.id }, 'It did, an hour ago. Signed and complete.')
   say(SAM, 35, { recipientId: DANA.id }, 'Jordan asked for a later time on Thursday. I offered 4 pm.')
   say(SAM, 20, general, '@Dana Reyes the insurance line called back, they need your NPI.', [DANA.id])
   say(SAM, 12, { lineId: DEMO.frontDesk }, 'Two callbacks left from this morning, I’m taking them now.')

@@ -10,9 +10,8 @@ import { appointments } from '#standin/schedule/records.ts'
 import type { World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'
-import { clientField, CLIENTS, DEMO, lineField, minutesAgo, STRANGER } from './demoPractice.ts'
+import { clientField, CLIENTS, DAY, DEMO, lineField, minutesAgo, STRANGER } from './demoPractice.ts'
 
-const DAY = 24 * 60
 const { maya, jordan, priya, theo, grace, noah } = CLIENTS
 
 const QUICK_REPLIES = {

@@ -5,7 +5,7 @@ import { invitesOf } from '#standin/lineMembers.ts'
 import { todosChanged, twoStepReminders } from '#standin/today.ts'
 
 import type { Demo, DemoService } from './demo.ts'
-import { clientField, DEMO, minutesAgo } from './demoPractice.ts'
+import { clientField, DAY, DEMO, minutesAgo } from './demoPractice.ts'
 
 export function todayDemo({ world }: DemoService): Demo {
   function expireInvite(): string {
@@ -16,8 +16,8 @@ export function todayDemo({ world }: DemoService): Demo {
       role: 'member',
       line_ids: [],
       status: 'OPEN',
-      created_at: minutesAgo(world, 8 * 24 * 60),
-      expires_at: minutesAgo(world, 24 * 60),
+      created_at: minutesAgo(world, 8 * DAY),
+      expires_at: minutesAgo(world, DAY),
     })
     todosChanged(world, DEMO.practiceId)
     return 'Today has a new to-do.'

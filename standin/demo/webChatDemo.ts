@@ -2,10 +2,10 @@ import { playVisitor, webChats } from '#standin/chats/webChats.ts'
 import type { World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'
-import { DEMO, worldAgo } from './demoPractice.ts'
+import { DAY, DEMO, worldAgo } from './demoPractice.ts'
 
 function seed(world: World): void {
-  const browsing = playVisitor(worldAgo(world, 3 * 24 * 60), DEMO.practiceId)
+  const browsing = playVisitor(worldAgo(world, 3 * DAY), DEMO.practiceId)
   browsing.ask('Is there parking?', 'Yes, there is free parking behind the building, and the entrance is step-free.')
   browsing.leave()
 

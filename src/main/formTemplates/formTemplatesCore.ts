@@ -1,4 +1,5 @@
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
+import { HOUR_MS } from '#shared/day.ts'
 import { escapeHtml } from '#shared/escapeHtml.ts'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
 import { formSpecSchema } from '#shared/formspec/formSpecSchema.ts'
@@ -15,7 +16,7 @@ import { isRecordObject, listOf, oneOf, recordOf, textOf } from '#shared/read.ts
 
 import type { CatalogueEntry } from './kit/buildTemplate.ts'
 
-const MANIFEST_TTL_MS = 60 * 60 * 1000
+const MANIFEST_TTL_MS = HOUR_MS
 const SPEC_TTL_MS = 7 * 24 * MANIFEST_TTL_MS
 const FETCH_TIMEOUT_MS = 8000
 const PLACEHOLDER = '{{practice_name}}'

@@ -2,6 +2,7 @@ import type { ApiResponse, ApiClient } from '#main/core/api/makeClient.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
+import { HOUR_MS } from '#shared/day.ts'
 import { errorIn, idOf, recordOf, textOrNull } from '#shared/read.ts'
 import { ONBOARDING_PRACTICE, practiceOrNull, type SessionContext } from '#shared/session.ts'
 
@@ -56,7 +57,7 @@ export function createSessionContext(deps: SessionContextDeps) {
     const stored = {
       practiceId: idOf(practice.practice_id) ?? idOf(practice.id) ?? idOf(body.practice_id) ?? '',
       token: PLACEHOLDER_TOKEN,
-      tokenExpiry: now() + 3_600_000,
+      tokenExpiry: now() + HOUR_MS,
       userEmail: textOrNull(recordOf(body.user).email),
     }
     await session.store(stored)

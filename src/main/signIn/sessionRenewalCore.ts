@@ -6,13 +6,14 @@ import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import { shortError } from '#main/core/logEvent.ts'
 import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
+import { HOUR_MS } from '#shared/day.ts'
 import { errorIn, numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
 import type { RenewStatus } from '#shared/session.ts'
 
 import { createRenewalEnrolment, type Enrolment, type EnrolmentDeps } from './renewalEnrolment.ts'
 import { readRenewalKey, renewalMessage, signWithPem, type RenewalKey } from './renewalKey.ts'
 
-const RENEW_WITHIN_MS = 3_600_000
+const RENEW_WITHIN_MS = HOUR_MS
 const RENEW_PROMPT = 'unlock Kivo'
 const RECORD_KEY = 'kivo_session_renewal_key'
 const RENEWED_LIFETIME_S = 43_200

@@ -1,6 +1,7 @@
 import { shouldNotify } from '#main/core/desktop/noticeRules.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ComputerPrefs, NotificationPrefs } from '#shared/computerPrefs.ts'
+import { DAY_MS } from '#shared/day.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 import type { UpdateStatus } from '#shared/updates.ts'
 import { describeInstallTime } from '#shared/updateTimes.ts'
@@ -8,7 +9,7 @@ import type { Notice, NoticeEvent } from '#shell/api.ts'
 
 import type { Updates } from './updatesCore.ts'
 
-const REMIND_AFTER_MS = 3 * 24 * 60 * 60_000
+const REMIND_AFTER_MS = 3 * DAY_MS
 const NOTICE_POLL_MS = 60_000
 
 export interface NoticeRecord {

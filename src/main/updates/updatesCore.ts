@@ -1,4 +1,5 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
+import { HOUR_MS } from '#shared/day.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 import type { UpdateChoice, UpdateStatus } from '#shared/updates.ts'
 import type { UpdateClient, UpdateEvent } from '#shell/os/updateClient.ts'
@@ -16,7 +17,7 @@ import {
 } from './installPlan.ts'
 import type { createUpdateGuard, UpdateBlocker } from './updateGuard.ts'
 
-const CHECK_INTERVAL_MS = 4 * 60 * 60_000
+const CHECK_INTERVAL_MS = 4 * HOUR_MS
 const WAKE_CHECK_DELAY_MS = 30_000
 const INSTALL_POLL_MS = 60_000
 const CALL_WATCH_MS = 3000

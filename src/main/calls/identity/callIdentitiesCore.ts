@@ -1,5 +1,6 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
+import { HOUR_MS } from '#shared/day.ts'
 import { isTollFreeE164 } from '#shared/phone.ts'
 
 import {
@@ -14,9 +15,9 @@ import {
 } from './identityRecords.ts'
 import type { RingLoginState } from './ringStateStore.ts'
 
-const REFRESH_WHEN_LEFT_MS = 6 * 3_600_000
+const REFRESH_WHEN_LEFT_MS = 6 * HOUR_MS
 const FAILURE_TTL_MS = 60_000
-const RING_ONLY_RETRY_MS = 3_600_000
+const RING_ONLY_RETRY_MS = HOUR_MS
 /** The only refusal of a ring-only login that is ever tried again. */
 const RING_LOGIN_REFUSED = 'RING_LOGIN_REFUSED'
 const RING_ONLY_DEAD_ENDS: readonly unknown[] = ['NO_DEVICE', 'NO_DEVICE_KEY', 'SESSION_UNREADABLE']

@@ -1,4 +1,6 @@
-import { BILLING, DAY, type DemoLine, FRONT_DESK, HOUR } from './demoTexts.ts'
+import { DAY_MS, HOUR_MS } from '#shared/day.ts'
+
+import { BILLING, type DemoLine, FRONT_DESK } from './demoTexts.ts'
 
 type Outcome = 'answered' | 'missed' | 'voicemail' | 'ai_handled' | 'crisis_escalated'
 
@@ -26,7 +28,7 @@ export const CALLS: DemoCall[] = [
     phone: '+15125550131',
     seconds: 214,
     outcome: 'answered',
-    age: HOUR,
+    age: HOUR_MS,
   },
   {
     id: 'call_2',
@@ -35,7 +37,7 @@ export const CALLS: DemoCall[] = [
     phone: '+15125550141',
     seconds: 96,
     outcome: 'ai_handled',
-    age: 2 * HOUR,
+    age: 2 * HOUR_MS,
     transcript: turns(
       'AI: Thank you for calling Willow. How can I help?',
       'Caller: I’d like to know whether you see teenagers.',
@@ -51,7 +53,7 @@ export const CALLS: DemoCall[] = [
     phone: '+15125550142',
     seconds: 0,
     outcome: 'missed',
-    age: 3 * HOUR,
+    age: 3 * HOUR_MS,
   },
   {
     id: 'call_4',
@@ -60,7 +62,7 @@ export const CALLS: DemoCall[] = [
     phone: '+15125550133',
     seconds: 121,
     outcome: 'answered',
-    age: 4 * HOUR,
+    age: 4 * HOUR_MS,
   },
   {
     id: 'call_5',
@@ -69,7 +71,7 @@ export const CALLS: DemoCall[] = [
     phone: '+16175550135',
     seconds: 38,
     outcome: 'voicemail',
-    age: 5 * HOUR,
+    age: 5 * HOUR_MS,
   },
   {
     id: 'call_6',
@@ -78,7 +80,7 @@ export const CALLS: DemoCall[] = [
     phone: '+15125550143',
     seconds: 173,
     outcome: 'crisis_escalated',
-    age: DAY + HOUR,
+    age: DAY_MS + HOUR_MS,
     transcript: turns(
       'AI: Thank you for calling Willow. How can I help?',
       'Caller: I’m not doing well tonight and don’t want to be alone.',
@@ -94,7 +96,7 @@ export const CALLS: DemoCall[] = [
     phone: '+15125550144',
     seconds: 82,
     outcome: 'ai_handled',
-    age: DAY + 2 * HOUR,
+    age: DAY_MS + 2 * HOUR_MS,
     transcript: turns(
       'AI: Thank you for calling Willow. How can I help?',
       'Caller: I need to move my visit on Friday.',
@@ -110,7 +112,7 @@ export const CALLS: DemoCall[] = [
     phone: '+15125550132',
     seconds: 305,
     outcome: 'answered',
-    age: DAY + 3 * HOUR,
+    age: DAY_MS + 3 * HOUR_MS,
   },
   {
     id: 'call_9',
@@ -119,7 +121,7 @@ export const CALLS: DemoCall[] = [
     phone: '+16175550136',
     seconds: 0,
     outcome: 'missed',
-    age: DAY + 4 * HOUR,
+    age: DAY_MS + 4 * HOUR_MS,
   },
   {
     id: 'call_10',
@@ -128,7 +130,7 @@ export const CALLS: DemoCall[] = [
     phone: '+16175550145',
     seconds: 64,
     outcome: 'ai_handled',
-    age: DAY + 5 * HOUR,
+    age: DAY_MS + 5 * HOUR_MS,
     transcript: turns(
       'AI: Thank you for calling Willow Billing. How can I help?',
       'Caller: I never got a receipt for my last payment.',
@@ -144,7 +146,7 @@ export const CALLS: DemoCall[] = [
     phone: '+15125550146',
     seconds: 45,
     outcome: 'voicemail',
-    age: 3 * DAY,
+    age: 3 * DAY_MS,
   },
   {
     id: 'call_12',
@@ -153,7 +155,7 @@ export const CALLS: DemoCall[] = [
     phone: '+15125550147',
     seconds: 0,
     outcome: 'missed',
-    age: 4 * DAY,
+    age: 4 * DAY_MS,
   },
   {
     id: 'call_13',
@@ -162,7 +164,7 @@ export const CALLS: DemoCall[] = [
     phone: '+15125550148',
     seconds: 71,
     outcome: 'ai_handled',
-    age: 5 * DAY,
+    age: 5 * DAY_MS,
     transcript: turns(
       'AI: Thank you for calling Willow. How can I help?',
       'Caller: Do you take my insurance?',
@@ -178,7 +180,7 @@ export const CALLS: DemoCall[] = [
     phone: '+16175550135',
     seconds: 158,
     outcome: 'answered',
-    age: 6 * DAY,
+    age: 6 * DAY_MS,
   },
   {
     id: 'call_15',
@@ -187,7 +189,7 @@ export const CALLS: DemoCall[] = [
     phone: '+16175550149',
     seconds: 27,
     outcome: 'voicemail',
-    age: 7 * DAY,
-    heardAge: 5 * DAY,
+    age: 7 * DAY_MS,
+    heardAge: 5 * DAY_MS,
   },
 ]

@@ -1,10 +1,11 @@
 import type { Database } from 'better-sqlite3'
 
 import type { LogEvent } from '#main/core/logEvent.ts'
+import { DAY_MS } from '#shared/day.ts'
 
 import { CALLS } from './demoCalls.ts'
 import { CHANNEL_MAKER, PRIVATE_MEMBERS, teamMessages } from './demoTeamChat.ts'
-import { attachmentsJson, CONVERSATIONS, DAY, DEMO_PRACTICE, DEMO_USER, LINES } from './demoTexts.ts'
+import { attachmentsJson, CONVERSATIONS, DEMO_PRACTICE, DEMO_USER, LINES } from './demoTexts.ts'
 
 type Row = Record<string, string | number | Buffer | null>
 
@@ -127,9 +128,9 @@ export function seedTeamChatDevData(db: Database, now: number, info: LogEvent): 
 
   const general = `ch_general_${line.id}`
   const channels = [
-    { id: general, name: line.display_name || 'General', line_id: line.id, visibility: 'general', age: 7 * DAY },
-    { id: 'ch_billing_001', name: 'Billing', line_id: null, visibility: 'general', age: 5 * DAY },
-    { id: 'ch_private_001', name: 'Hiring', line_id: null, visibility: 'private', age: 3 * DAY },
+    { id: general, name: line.display_name || 'General', line_id: line.id, visibility: 'general', age: 7 * DAY_MS },
+    { id: 'ch_billing_001', name: 'Billing', line_id: null, visibility: 'general', age: 5 * DAY_MS },
+    { id: 'ch_private_001', name: 'Hiring', line_id: null, visibility: 'private', age: 3 * DAY_MS },
   ]
   for (const { age, ...channel } of channels) {
     put(db, 'team_channels', {
@@ -140,7 +141,7 @@ export function seedTeamChatDevData(db: Database, now: number, info: LogEvent): 
     })
   }
   for (const user of PRIVATE_MEMBERS) {
-    put(db, 'channel_members', { channel_id: 'ch_private_001', user_id: user, added_at: now - 3 * DAY })
+    put(db, 'channel_members', { channel_id: 'ch_private_001', user_id: user, added_at: now - 3 * DAY_MS })
   }
   const messages = teamMessages(general)
   for (const { id, sender, body, age, channel, recipient } of messages) {

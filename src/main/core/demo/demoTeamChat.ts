@@ -1,4 +1,6 @@
-import { DAY, DEMO_USER, HOUR } from './demoTexts.ts'
+import { DAY_MS, HOUR_MS } from '#shared/day.ts'
+
+import { DEMO_USER } from './demoTexts.ts'
 
 const PEOPLE = {
   nadia: { id: 'user_demo_nadia', name: 'Nadia Brandt', role: 'admin' },
@@ -60,22 +62,22 @@ function messagesOf(prefix: string, said: Said[], from: number, to: number) {
 }
 
 export const teamMessages = (generalChannel: string) => [
-  ...messagesOf('tm_general', general, 2 * DAY + 8 * HOUR, HOUR).map((one) => ({
+  ...messagesOf('tm_general', general, 2 * DAY_MS + 8 * HOUR_MS, HOUR_MS).map((one) => ({
     ...one,
     channel: generalChannel,
     recipient: null,
   })),
-  ...messagesOf('tm_billing', billing, 2 * DAY, DAY).map((one) => ({
+  ...messagesOf('tm_billing', billing, 2 * DAY_MS, DAY_MS).map((one) => ({
     ...one,
     channel: 'ch_billing_001',
     recipient: null,
   })),
-  ...messagesOf('tm_private', managers, 30 * HOUR, 20 * HOUR).map((one) => ({
+  ...messagesOf('tm_private', managers, 30 * HOUR_MS, 20 * HOUR_MS).map((one) => ({
     ...one,
     channel: 'ch_private_001',
     recipient: null,
   })),
-  ...messagesOf('tm_dm', direct, 6 * HOUR, 2 * HOUR).map((one) => ({
+  ...messagesOf('tm_dm', direct, 6 * HOUR_MS, 2 * HOUR_MS).map((one) => ({
     ...one,
     channel: null,
     recipient: one.sender === PEOPLE.you ? PEOPLE.nadia.id : PEOPLE.you.id,

@@ -1,10 +1,9 @@
+import { DAY_MS, HOUR_MS } from '#shared/day.ts'
+
 // Made-up people and numbers, so that a development run has something to show without a server.
 
 export const DEMO_PRACTICE = 'practice_demo_001'
 export const DEMO_USER = 'user_demo_therapist'
-
-export const HOUR = 3_600_000
-export const DAY = 24 * HOUR
 
 export interface DemoLine {
   id: string
@@ -21,7 +20,7 @@ export const FRONT_DESK: DemoLine = {
   number: '+15125550110',
   ai: true,
   timezone: 'America/Chicago',
-  age: 30 * DAY,
+  age: 30 * DAY_MS,
 }
 export const BILLING: DemoLine = {
   id: 'line_billing',
@@ -29,7 +28,7 @@ export const BILLING: DemoLine = {
   number: '+16175550120',
   ai: false,
   timezone: 'America/New_York',
-  age: 20 * DAY,
+  age: 20 * DAY_MS,
 }
 export const LINES = [FRONT_DESK, BILLING]
 
@@ -63,9 +62,9 @@ export const CONVERSATIONS: DemoConversation[] = [
     phone: '+15125550131',
     unread: 2,
     texts: [
-      { id: 'msg_r1', status: 'delivered', body: 'See you Thursday at 2 pm. Reply here if that changes.', age: DAY },
-      { id: 'msg_r2', status: 'new', body: 'Could we do 3 pm instead? My shift runs long.', age: 2 * HOUR },
-      { id: 'msg_r3', status: 'new', body: 'Any time after 3 works, really.', age: HOUR },
+      { id: 'msg_r1', status: 'delivered', body: 'See you Thursday at 2 pm. Reply here if that changes.', age: DAY_MS },
+      { id: 'msg_r2', status: 'new', body: 'Could we do 3 pm instead? My shift runs long.', age: 2 * HOUR_MS },
+      { id: 'msg_r3', status: 'new', body: 'Any time after 3 works, really.', age: HOUR_MS },
     ],
   },
   {
@@ -78,10 +77,10 @@ export const CONVERSATIONS: DemoConversation[] = [
         id: 'msg_m1',
         status: 'new',
         body: 'Here is my new insurance card.',
-        age: 6 * HOUR,
+        age: 6 * HOUR_MS,
         files: [{ mime: 'image/jpeg', filename: 'card-front.jpg', size: 184_320 }],
       },
-      { id: 'msg_m2', status: 'delivered', body: 'Thank you, Maya. It’s on file now.', age: 5 * HOUR },
+      { id: 'msg_m2', status: 'delivered', body: 'Thank you, Maya. It’s on file now.', age: 5 * HOUR_MS },
     ],
   },
   {
@@ -90,12 +89,12 @@ export const CONVERSATIONS: DemoConversation[] = [
     phone: '+15125550133',
     unread: 1,
     texts: [
-      { id: 'msg_t1', status: 'new', body: 'I filled in the intake form on paper, is that okay?', age: 27 * HOUR },
+      { id: 'msg_t1', status: 'new', body: 'I filled in the intake form on paper, is that okay?', age: 27 * HOUR_MS },
       {
         id: 'msg_t2',
         status: 'new',
         body: '',
-        age: 26 * HOUR,
+        age: 26 * HOUR_MS,
         files: [{ mime: 'application/pdf', filename: 'intake-form.pdf', size: 96_256 }],
       },
     ],
@@ -106,8 +105,8 @@ export const CONVERSATIONS: DemoConversation[] = [
     phone: '+15125550134',
     unread: 0,
     texts: [
-      { id: 'msg_i1', status: 'new', body: 'Is there parking behind the building?', age: 50 * HOUR },
-      { id: 'msg_i2', status: 'new', body: 'Found it, thanks!', age: 2 * DAY },
+      { id: 'msg_i1', status: 'new', body: 'Is there parking behind the building?', age: 50 * HOUR_MS },
+      { id: 'msg_i2', status: 'new', body: 'Found it, thanks!', age: 2 * DAY_MS },
     ],
   },
   {
@@ -116,8 +115,8 @@ export const CONVERSATIONS: DemoConversation[] = [
     phone: '+16175550135',
     unread: 0,
     texts: [
-      { id: 'msg_o1', status: 'new', body: 'Can I pay March and April together?', age: 61 * HOUR },
-      { id: 'msg_o2', status: 'sent', body: 'Yes. We’ll send one link for both.', age: 60 * HOUR },
+      { id: 'msg_o1', status: 'new', body: 'Can I pay March and April together?', age: 61 * HOUR_MS },
+      { id: 'msg_o2', status: 'sent', body: 'Yes. We’ll send one link for both.', age: 60 * HOUR_MS },
     ],
   },
   {
@@ -126,18 +125,18 @@ export const CONVERSATIONS: DemoConversation[] = [
     phone: '+16175550136',
     unread: 3,
     texts: [
-      { id: 'msg_l1', status: 'new', body: 'My statement shows a visit I moved.', age: 3 * DAY + 2 * HOUR },
+      { id: 'msg_l1', status: 'new', body: 'My statement shows a visit I moved.', age: 3 * DAY_MS + 2 * HOUR_MS },
       {
         id: 'msg_l2',
         status: 'new',
         body: 'These are the two pages.',
-        age: 3 * DAY + HOUR,
+        age: 3 * DAY_MS + HOUR_MS,
         files: [
           { mime: 'image/png', filename: 'statement-1.png', size: 240_640 },
           { mime: 'image/png', filename: 'statement-2.png', size: 226_304 },
         ],
       },
-      { id: 'msg_l3', status: 'new', body: 'Could someone take a look?', age: 3 * DAY },
+      { id: 'msg_l3', status: 'new', body: 'Could someone take a look?', age: 3 * DAY_MS },
     ],
   },
 ]

@@ -101,7 +101,10 @@ export function createInboxReading(deps: InboxDeps) {
 
   async function fetchOptions(formId: string): Promise<OptionMap> {
     const answer = await request(`/forms/${encodeURIComponent(formId)}/config`)
-    if (answer.outcome !== 'done') warn('forms_inbox_options_failed', { status: answer.status })
+    if (answer.outcome !== 'done') {
+      warn('forms_inbox_options_failed', { status: answer.status })
+      optionMaps.delete(formId)
+    }
     const body = recordOf(dataOf(answer))
     return optionsFromSpec(recordOf(body.data).form_spec ?? body.form_spec)
   }

@@ -1,7 +1,8 @@
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
+import { HOUR_MS } from '#shared/day.ts'
 
 export const BACKGROUND_POLL_MS = 30_000
-export const BACKGROUND_REQUEST_MAX_MS = 25 * 60 * 60 * 1000
+export const BACKGROUND_REQUEST_MAX_MS = 25 * HOUR_MS
 export const BACKGROUND_RETRY_MS = 10_000
 
 const ENDED = ['consumed', 'denied', 'expired']
