@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 
 import { emergencyReports } from '#standin/calls/emergencyReports.ts'
 import { CLIENTS } from '#standin/demo/demoPractice.ts'
-import { refuse } from '#standin/router.ts'
+import { refusing } from '#standin/router.ts'
 import { endSessions } from '#standin/world.ts'
 
 import { accessibilityFaults } from './support/axe.ts'
@@ -104,11 +104,7 @@ test('lines ring on after the sign-in has ended, and Kivo says so once they no l
   await maya.shows('You hear the practice')
   await onCard('End call')
 
-  service.router.fail(
-    'POST /devices/ring-login',
-    { kind: 'answer', answer: refuse(403, 'RING_LOGIN_REFUSED') },
-    Infinity,
-  )
+  service.router.fail('POST /devices/ring-login', refusing(403, 'RING_LOGIN_REFUSED'), Infinity)
   await restart()
   await sees(await kivo.screen(), 'Sign in to Kivo again so your calls ring on this computer.')
   expect((await kivo.desk.recorded()).notices).toMatchObject([{ title: 'Calls aren’t ringing on this computer' }])

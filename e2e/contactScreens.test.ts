@@ -10,7 +10,7 @@ import { contactOf } from '#standin/demo/contactsDemo.ts'
 import { CLIENTS, DEMO } from '#standin/demo/demoPractice.ts'
 import { keyOf } from '#standin/keyRecords.ts'
 import { textFromClient } from '#standin/messages.ts'
-import { refuse } from '#standin/router.ts'
+import { refusing } from '#standin/router.ts'
 
 import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
@@ -86,7 +86,7 @@ test('"No texts" reaches the service for a merged number after an outage, and co
   await page.getByText('This client asked for no texts.').waitFor()
 
   savePerson(world, DEMO.practiceId, contactOf({ name: 'M. Chen', phone: jordan.phone, email: maya.email }, CREATED))
-  service.router.fail('PUT /contacts/channel-prefs', { kind: 'answer', answer: refuse(503, 'UNAVAILABLE') })
+  service.router.fail('PUT /contacts/channel-prefs', refusing(503, 'UNAVAILABLE'))
   await button(page, 'Merge').click()
   await button(page, 'Merge').click()
   await button(page, 'Send again').waitFor()

@@ -2,15 +2,13 @@ import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 import Sqlite from 'better-sqlite3'
-import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
 import { DAY_MS } from '#shared/day.ts'
 
 import { readFeeds } from './support/atTheDesk.ts'
 import { launchKivo } from './support/launch.ts'
-import { PASSWORD } from './support/portal.ts'
-import { signIn, type Kivo } from './support/signIn.ts'
+import { type Kivo, signIn, unlock } from './support/signIn.ts'
 import { run, serve, soon } from './support/steps.ts'
 import { expectNothingOfThePractice, MAYA, withClients } from './support/withClients.ts'
 
@@ -31,12 +29,6 @@ async function damaged(damage: (bytes: Buffer, textsAt: number) => Buffer) {
 }
 
 const badTextsPage = (bytes: Buffer, textsAt: number) => bytes.fill(0xff, textsAt, textsAt + 1)
-
-async function unlock(page: Page) {
-  await page.getByLabel(/password/i).fill(PASSWORD)
-  await page.keyboard.press('Enter')
-  await page.getByRole('navigation').first().waitFor()
-}
 
 async function expectTextsBack(kivo: Kivo) {
   const page = await kivo.screen()
@@ -71,6 +63,7 @@ test('after a lost database, the next person to sign in does not inherit the las
 test('a damaged page of texts is repaired without a new sign-in', async () => {
   const { kivo, page } = await damaged(badTextsPage)
   await unlock(page)
+  await page.getByRole('navigation').first().waitFor()
   await run(page, 'conversations.previews()').catch(() => {})
   await page.getByRole('button', { name: 'Repair' }).click()
   await page.getByText('Kivo’s data on this computer was damaged').waitFor()

@@ -6,7 +6,7 @@ import { emailOf } from '#standin/email/emailRecords.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { filesWith } from './support/filesWith.ts'
-import { PASSWORD } from './support/portal.ts'
+import { unlock } from './support/signIn.ts'
 import { button, go, run, soon } from './support/steps.ts'
 
 async function withEmail() {
@@ -19,11 +19,6 @@ async function openTemplates(page: Page) {
   await page.getByRole('complementary', { name: 'Main' }).waitFor()
   await go(page, '/settings?tab=email-templates')
   await button(page, 'New template').waitFor()
-}
-
-const unlock = async (page: Page) => {
-  await page.locator('input[type=password]').fill(PASSWORD)
-  await page.keyboard.press('Enter')
 }
 
 test('a template with words, a link and a button is written by keyboard alone', async () => {

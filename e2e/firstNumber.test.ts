@@ -6,22 +6,16 @@ import { currentVersion, keyOf } from '#standin/keyRecords.ts'
 import { lineRecords } from '#standin/lines.ts'
 import { textFromClient } from '#standin/messages.ts'
 import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
-import { refuse } from '#standin/router.ts'
+import { refusing } from '#standin/router.ts'
 
 import { readFeeds } from './support/atTheDesk.ts'
 import { launchKivo } from './support/launch.ts'
-import { PASSWORD } from './support/portal.ts'
-import { signIn } from './support/signIn.ts'
+import { signIn, unlock } from './support/signIn.ts'
 import { button, go, run, serve, soon, type Service } from './support/steps.ts'
 
 const NORA = { email: 'nora@example.com' }
 
 /** Opens Kivo after a restart. */
-async function unlock(page: Page) {
-  await page.getByPlaceholder('Password').fill(PASSWORD)
-  await page.keyboard.press('Enter')
-}
-
 async function clientWritesTo({ world }: Service, page: Page, scope_id: string) {
   await vi.waitFor(() => expect(currentVersion(keyOf(world, { scope_type: 'line', scope_id }))).toBeDefined(), soon)
   textFromClient(world, scope_id, { from: '+15415550177', body: 'Are you taking new clients?' })
@@ -101,7 +95,7 @@ test('a number that was bought without Kivo hearing of it is its owner’s after
   const emergency = { addresses: [office], default_id: office.id, acknowledged: true }
   Object.assign(emergencyRecords(service.world, 'juniper'), emergency)
   service.router.fail('POST /lines', { kind: 'lost-answer' })
-  service.router.fail('GET /lines', { kind: 'answer', answer: refuse(503, 'DOWN') }, Infinity)
+  service.router.fail('GET /lines', refusing(503, 'DOWN'), Infinity)
   const people = '{ assignedMembers: [{ userId: "kivo:nora", role: "owner" }] }'
   await expect(run(first, `lines.provision('+15415550130', 'Main Office', ${people})`)).rejects.toThrow('UNKNOWN')
   expect(linesOf(service)).toMatchObject([{ members: [] }])

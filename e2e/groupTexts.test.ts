@@ -4,7 +4,7 @@ import { DAY_MS } from '#shared/day.ts'
 import { groupTexts } from '#standin/chats/groupSending.ts'
 import { sentTexts, textFromClient } from '#standin/messages.ts'
 import { messagingSettingsOf } from '#standin/messagingSettings.ts'
-import { refuse } from '#standin/router.ts'
+import { refuse, refusing } from '#standin/router.ts'
 import { appointments, book } from '#standin/schedule/records.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
@@ -85,7 +85,7 @@ test('a group text goes only to people who were counted, and Undo leaves none', 
 test('after a lost answer, sending stays shut until a look at the list finds the group text', async () => {
   const { service, world, page } = await withComposer()
   service.router.fail('POST /bulk-texts', { kind: 'lost-answer' })
-  service.router.fail('GET /bulk-texts', { kind: 'answer', answer: refuse(503, 'UNAVAILABLE') }, Infinity)
+  service.router.fail('GET /bulk-texts', refusing(503, 'UNAVAILABLE'), Infinity)
   await button(page, 'Send to 1 person').click()
   await page.getByText('Kivo can’t tell whether this group text went out.').waitFor()
   await button(page, 'Check').click()

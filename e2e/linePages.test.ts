@@ -6,7 +6,7 @@ import { DEMO_HOURS } from '#standin/demo/linesDemo.ts'
 import { emergencyRecords } from '#standin/emergencyAddresses.ts'
 import { controlRecords, forwardingNumbers } from '#standin/lineControls.ts'
 import { lineRecords } from '#standin/lines.ts'
-import { refuse } from '#standin/router.ts'
+import { refusing } from '#standin/router.ts'
 
 import { accessibilityFaults } from './support/axe.ts'
 import { atARingingDesk, outsidePhones, press, sees } from './support/liveCalls.ts'
@@ -104,7 +104,7 @@ test('a line’s changes reach the service, keep what they don’t touch, and le
     expect(fields()?.voicemail_enabled).toBe(enabled)
   }
 
-  const down = { kind: 'answer', answer: refuse(503, 'UNAVAILABLE') } as const
+  const down = refusing(503, 'UNAVAILABLE')
   service.router.fail('GET /practice/emergency-addresses', down, Infinity)
   await page.getByRole('tab', { name: 'Texts' }).click()
   await page.getByRole('switch', { name: 'Text back missed calls' }).click(soon)

@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { unreachable } from '#standin/broadcasts.ts'
 import { changeLine, lineRecords } from '#standin/lines.ts'
 import { limitReached, sentTexts, textFromClient } from '#standin/messages.ts'
-import { refuse } from '#standin/router.ts'
+import { refusing } from '#standin/router.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
@@ -16,7 +16,6 @@ import { button, go, run, soon } from './support/steps.ts'
 const FRONT = 'willow-front'
 const SEND = 'POST /lines/:id/sms/send'
 const [CLIENT, CLIENT_SHOWN] = ['+15035550142', '(503) 555-0142']
-const UNAVAILABLE = { kind: 'answer', answer: refuse(503, 'UNAVAILABLE') } as const
 
 const rowOf = (page: Page, words: string) =>
   page.getByRole('list', { name: 'Conversations, newest first' }).getByRole('button', { name: words })
@@ -37,7 +36,7 @@ async function withThread() {
 test('a reply shows at once, and arrives once however often it is sent again after a lost answer', async () => {
   const { service, page, field, log } = await withThread()
   // Without the feed, nothing tells this computer that the text went out.
-  service.router.fail('GET /lines/:id/envelopes', UNAVAILABLE, Infinity)
+  service.router.fail('GET /lines/:id/envelopes', refusing(503, 'UNAVAILABLE'), Infinity)
   service.router.fail(SEND, { kind: 'lost-answer' }, 4)
   await page.keyboard.type('4 works\n')
   await button(page, 'Send again').click()
@@ -66,7 +65,7 @@ test('a picture whose upload fails stays attached, and once sent it shows in the
     .png()
     .toBuffer()
   await page.locator('input[type=file]').setInputFiles({ name: 'map.png', mimeType: 'image/png', buffer })
-  service.router.fail('POST /lines/:id/media/upload', UNAVAILABLE)
+  service.router.fail('POST /lines/:id/media/upload', refusing(503, 'UNAVAILABLE'))
   await button(page, 'Send').click()
   await page.getByText('None of the files could be attached').waitFor()
   await button(page, 'Remove map.png').waitFor()

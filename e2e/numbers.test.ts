@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 
 import { lineRecords, setFields } from '#standin/lines.ts'
 import { agreeToCalendar } from '#standin/lineSettings.ts'
-import { refuse } from '#standin/router.ts'
+import { refusing } from '#standin/router.ts'
 
 import { launchKivo } from './support/launch.ts'
 import { press, sees } from './support/liveCalls.ts'
@@ -38,7 +38,7 @@ test('settings that couldn’t be read can’t be saved, and show what is stored
     calendar_config: { enabled: true, provider: 'none', scheduling_link: 'https://book.example' },
   }
   setFields(front, stored)
-  const down = { kind: 'answer', answer: refuse(503, 'DOWN') } as const
+  const down = refusing(503, 'DOWN')
   const dialogs = [
     ['Voicemail', 'GET /lines/:id', 'Call the crisis line.'],
     ['Call Routing', 'GET /lines/:id/forwarding', '(555) 223-4567'],

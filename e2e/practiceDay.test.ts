@@ -11,18 +11,13 @@ import { invitations } from '#standin/forms/sends.ts'
 import { clientBrowser } from './support/clientBrowser.ts'
 import { drawSignature } from './support/clientForms.ts'
 import { atARingingDesk, outsidePhones, press, sees, soon } from './support/liveCalls.ts'
-import { PASSWORD } from './support/portal.ts'
+import { unlock } from './support/signIn.ts'
 import { run } from './support/steps.ts'
 
 const LENA = { phone: '+15415550172', shown: '(541) 555-0172', email: 'lena.ortega@example.com' }
 
 const openFromSidebar = (page: Page, name: string | RegExp) =>
   page.getByRole('navigation').getByRole('button', { name }).click(soon)
-
-async function unlock(page: Page) {
-  await page.getByPlaceholder('Enter your password').fill(PASSWORD, soon)
-  await page.keyboard.press('Enter')
-}
 
 async function signForm(client: Page) {
   await client.getByPlaceholder('First').fill('Lena')

@@ -8,7 +8,7 @@ import { controlRecords } from '#standin/lineControls.ts'
 import { lineRecords, setFields } from '#standin/lines.ts'
 import { messagingSettingsOf } from '#standin/messagingSettings.ts'
 import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
-import { refuse } from '#standin/router.ts'
+import { refusing } from '#standin/router.ts'
 
 import { arriving, sender } from './support/addresses.ts'
 import { atTheDesk } from './support/atTheDesk.ts'
@@ -45,7 +45,7 @@ test('a new 911 address reaches the lines that follow it, names one that was ref
   await page.getByRole('combobox', { name: 'State' }).fill('OR')
   await page.keyboard.press('Enter')
   await page.getByLabel('ZIP code').fill('97232')
-  router.fail('PUT /lines/:id/emergency-address', { kind: 'answer', answer: refuse(503, 'DOWN') })
+  router.fail('PUT /lines/:id/emergency-address', refusing(503, 'DOWN'))
   await button(page, 'Check and use').click()
   await sees(page, 'The old address is still registered for Front desk.')
   expect(fieldsOf('willow-front').emergency_updated_at).toBeUndefined()
@@ -69,7 +69,7 @@ test('after two quick changes and a refused third, the screen and the service ag
   await go(page, '/settings?tab=messaging')
   await page.getByRole('switch', { name: 'Quiet hours' }).waitFor(soon)
   service.router.fail(route, { kind: 'late', ms: 500 }, 2)
-  service.router.fail(route, { kind: 'answer', answer: refuse(403, 'ADMIN_REQUIRED') })
+  service.router.fail(route, refusing(403, 'ADMIN_REQUIRED'))
   for (const name of ['Link previews', 'Quiet hours', 'Appointment reminders']) await toggle(page, name)
   await sees(page, 'Only the practice owner or an admin can change this.')
   expect([await isOn(page, 'Link previews'), await isOn(page, 'Quiet hours')]).toEqual(['false', 'false'])

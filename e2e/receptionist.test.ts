@@ -7,7 +7,7 @@ import { lineRecords, setFields } from '#standin/lines.ts'
 import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
 import { chatWidgetOf } from '#standin/receptionist/chatWidget.ts'
 import { knowledgeOf } from '#standin/receptionist/practiceKnowledge.ts'
-import { refuse } from '#standin/router.ts'
+import { refusing } from '#standin/router.ts'
 import { storedBytes } from '#standin/storage.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
@@ -22,7 +22,7 @@ describe('the chat on the practice’s website', () => {
     practiceDetailsOf(world, 'willow').business.website = 'https://www.Willow.example/'
     knowledgeOf(world, 'willow').system_prompt = 'Written by a colleague.'
 
-    router.fail('PATCH /practice/ai-knowledge', { kind: 'answer', answer: refuse(503, 'DOWN') })
+    router.fail('PATCH /practice/ai-knowledge', refusing(503, 'DOWN'))
     await go(page, '/settings?tab=websites')
     await button(page, 'Set up chat').click(soon)
     await button(page, 'Replace').click(soon)
@@ -103,10 +103,7 @@ describe('when the AI receptionist answers', () => {
     await page.getByText(/It’s turned off, so the calls meant for it go to voicemail/).waitFor(soon)
     expect(await choice('Off').isChecked()).toBe(true)
 
-    router.fail('PATCH /lines/:id/forwarding', {
-      kind: 'answer',
-      answer: refuse(422, 'INVALID', {}, 'Not now, please.'),
-    })
+    router.fail('PATCH /lines/:id/forwarding', refusing(422, 'INVALID', {}, 'Not now, please.'))
     await page.getByText('All the time', { exact: true }).click(soon)
     await page.getByText('Couldn’t save: Not now, please.').waitFor(soon)
     await page.getByText(/^Outside your practice hours|^Starts once your practice hours are saved/).waitFor(soon)

@@ -14,7 +14,7 @@ import { inboxKeysOf } from '#standin/forms/formRecords.ts'
 import { keyOf } from '#standin/keyRecords.ts'
 import { sentTexts } from '#standin/messages.ts'
 import { messagingSettingsOf } from '#standin/messagingSettings.ts'
-import { refuse } from '#standin/router.ts'
+import { refusing } from '#standin/router.ts'
 import { enableBooking } from '#standin/schedule/calendars.ts'
 import { momentIn } from '#standin/schedule/openTimes.ts'
 import { appointments, book, joinWaitlist, lineById, pageBookings, settingsOf } from '#standin/schedule/records.ts'
@@ -28,7 +28,6 @@ import { button, go, soon } from './support/steps.ts'
 
 const { maya, theo, grace } = CLIENTS
 const BOOK = 'POST /lines/:id/scheduling/appointments'
-const UNAVAILABLE = { kind: 'answer', answer: refuse(503, 'UNAVAILABLE') } as const
 const EVERY_DAY = [0, 1, 2, 3, 4, 5, 6].map((day) => ({ day, start_time: '09:00', end_time: '12:00' }))
 
 const caller = ({ name, phone }: typeof maya) => ({ name, from_number: phone })
@@ -65,7 +64,7 @@ test('a booking whose answer is lost exists once, and shows in the contact’s s
   const { sheet, bookButton } = await chooseMayaTomorrowAt(page, '10:00 am')
   expect(await accessibilityFaults(page)).toEqual([])
   service.router.fail(BOOK, { kind: 'lost-answer' })
-  service.router.fail('GET /lines/:id/scheduling/appointments', UNAVAILABLE, Infinity)
+  service.router.fail('GET /lines/:id/scheduling/appointments', refusing(503, 'UNAVAILABLE'), Infinity)
   await bookButton.click()
   await sheet.getByText('Kivo can’t tell whether it was booked.').waitFor()
   expect(await bookButton.isDisabled()).toBe(true)
@@ -137,7 +136,7 @@ test('hours changed just before leaving are stored, and a refused switch moves b
   const { service, line, page } = await withCalendar()
   await go(page, '/schedule?booking=1')
   const booking = page.getByRole('switch', { name: 'Callers and the AI receptionist can book' })
-  service.router.fail('PATCH /lines/:id/scheduling', { kind: 'answer', answer: refuse(403, 'ADMIN_REQUIRED') })
+  service.router.fail('PATCH /lines/:id/scheduling', refusing(403, 'ADMIN_REQUIRED'))
   await booking.click()
   await page.getByText('Couldn’t save.').waitFor()
   expect(await booking.isChecked()).toBe(true)

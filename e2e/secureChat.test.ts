@@ -8,7 +8,7 @@ import { expect, test, vi } from 'vitest'
 import { deliveredInvites, secureChats } from '#standin/chats/secureChats.ts'
 import { playSecureChat } from '#standin/chats/secureClient.ts'
 import { textFromClient } from '#standin/messages.ts'
-import { refuse } from '#standin/router.ts'
+import { refusing } from '#standin/router.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
@@ -18,7 +18,6 @@ import { PASSWORD } from './support/portal.ts'
 import { button, go, run, soon } from './support/steps.ts'
 
 const SESSIONS = '/secure-chat/sessions'
-const UNAVAILABLE = { kind: 'answer', answer: refuse(503, 'UNAVAILABLE') } as const
 
 const focusWindow = (page: Page) => page.evaluate("dispatchEvent(new Event('focus'))")
 
@@ -49,7 +48,7 @@ async function withInviteDialog() {
 
 test('an invited client writes back from the link’s page, and photos lose their location both ways', async () => {
   const { service, kivo, page, invite, field, log } = await withInviteDialog()
-  service.router.fail(`POST ${SESSIONS}/:id/invite`, { kind: 'answer', answer: refuse(422, 'INVITE_UNDELIVERABLE') })
+  service.router.fail(`POST ${SESSIONS}/:id/invite`, refusing(422, 'INVITE_UNDELIVERABLE'))
   await button(page, 'Send invite').click()
   await page.getByText('The invite wasn’t sent. Try again.').waitFor()
   expect(await accessibilityFaults(page)).toEqual([])
@@ -92,7 +91,7 @@ test('an invited client writes back from the link’s page, and photos lose thei
   await page.getByText('Photo saved').waitFor()
   expect([(await sharp(readFileSync(path)).metadata()).exif, statSync(path).mode & 0o777]).toEqual([undefined, 0o600])
 
-  service.router.fail(`POST ${SESSIONS}/:id/close`, { kind: 'answer', answer: refuse(409, 'REFUSED') })
+  service.router.fail(`POST ${SESSIONS}/:id/close`, refusing(409, 'REFUSED'))
   await button(page, 'End chat').click()
   const endChat = page.getByRole('dialog').getByRole('button', { name: 'End chat' })
   await endChat.click()
@@ -119,8 +118,8 @@ test('a crafted photo is blocked and the next one opens; a failure or a lost ans
   await button(page, 'Open photo: fine.jpg').waitFor()
   await vi.waitFor(async () => expect(await log.getByText('couldn’t be opened safely').count()).toBe(2), soon)
 
-  service.router.fail(`GET ${SESSIONS}`, UNAVAILABLE, Infinity)
-  service.router.fail(`GET ${SESSIONS}/:id/history`, UNAVAILABLE, Infinity)
+  service.router.fail(`GET ${SESSIONS}`, refusing(503, 'UNAVAILABLE'), Infinity)
+  service.router.fail(`GET ${SESSIONS}/:id/history`, refusing(503, 'UNAVAILABLE'), Infinity)
   await focusWindow(page)
   await page.getByText('Couldn’t check for new messages.').waitFor()
   expect(await field.inputValue()).toBe('Half a thought')

@@ -6,14 +6,12 @@ import { demoForm } from '#standin/demo/demoForms.ts'
 import { addForm, recipientsOf } from '#standin/forms/formRecords.ts'
 import { addBundle, bundles } from '#standin/forms/packets.ts'
 import { assignments, invitations } from '#standin/forms/sends.ts'
-import { refuse } from '#standin/router.ts'
+import { refusing } from '#standin/router.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { clientBrowser } from './support/clientBrowser.ts'
 import { button, go, run, soon } from './support/steps.ts'
-
-const UNAVAILABLE = { kind: 'answer', answer: refuse(503, 'UNAVAILABLE') } as const
 
 test('a packet whose response is lost invites once, and only its newest link opens', async () => {
   const { service, page } = await atTheDesk({ clockOffsetMs: -60_000, wholeSeconds: true })
@@ -35,7 +33,7 @@ test('a packet whose response is lost invites once, and only its newest link ope
   expect(await accessibilityFaults(page)).toEqual([])
 
   router.fail('POST /intake-assignments', { kind: 'lost-answer' })
-  router.fail('GET /intake-assignments', UNAVAILABLE, 100)
+  router.fail('GET /intake-assignments', refusing(503, 'UNAVAILABLE'), 100)
   await button(page, 'Send').click()
   await page.getByText(/can’t tell whether the forms were sent/).waitFor()
   router.heal()
@@ -97,14 +95,14 @@ test('a packet is created once, keeps quick changes, and can’t be edited while
   const stored = [{ enabled: false, items: [{ form_id: consent.form_id }, { form_id: intake.form_id }] }]
   expect(bundles(world)).toMatchObject(stored)
 
-  router.fail('PUT /bundles/:id', { kind: 'answer', answer: refuse(403, 'FORBIDDEN') })
+  router.fail('PUT /bundles/:id', refusing(403, 'FORBIDDEN'))
   await button(page, `Remove, ${intake.name}`).click()
   await page.getByText('Link off · Last change not saved').waitFor()
   await button(page, `Remove, ${intake.name}`).waitFor()
 
   await go(page, '/forms/sent')
   await page.getByText('Nothing sent yet').waitFor()
-  router.fail('GET /bundles/:id', UNAVAILABLE, 100)
+  router.fail('GET /bundles/:id', refusing(503, 'UNAVAILABLE'), 100)
   await go(page, `/forms/packets/${bundles(world)[0]?.bundle_id}`)
   await page.getByText('They can’t be changed until they load.').waitFor()
   expect(await button(page, 'Add a form').count()).toBe(0)

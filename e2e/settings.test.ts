@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 
 import { profileOf } from '#standin/personal/profile.ts'
 import { playPhone } from '#standin/playPhone.ts'
-import { refuse } from '#standin/router.ts'
+import { refusing } from '#standin/router.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
@@ -134,7 +134,7 @@ test('a member keeps their profile: no editing before it is read, bad input send
   const service = await serve()
   const page = await signIn(await launchKivo({ service }), { email: 'sam@example.com' })
   const sent = (path: string) => service.router.seen.filter((call) => call.path.startsWith(path))
-  service.router.fail('GET /settings/snapshot', { kind: 'answer', answer: refuse(503, 'DOWN') }, 99)
+  service.router.fail('GET /settings/snapshot', refusing(503, 'DOWN'), 99)
   await openSection(page, 'General')
   await page.getByText('Couldn’t load profile details').waitFor()
   expect(await page.getByLabel('First name').count()).toBe(0)
@@ -181,7 +181,7 @@ test('an owner is led from deleting the account to closing the practice, and era
   await page.getByText(/^Close requested on/).waitFor()
   await page.getByText('Signed by Dana Reyes').waitFor()
 
-  service.router.fail('POST /devices/:id/revoke', { kind: 'answer', answer: refuse(500, 'DOWN') }, 9)
+  service.router.fail('POST /devices/:id/revoke', refusing(500, 'DOWN'), 9)
   await button(page, 'Erase Kivo data on this computer…').click()
   await button(dialogOf(page), 'Erase').click()
   await page.getByText('couldn’t be removed from your account').waitFor()

@@ -5,7 +5,7 @@ import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 
 import { launchKivo } from './support/launch.ts'
 import { onPortal, PASSWORD } from './support/portal.ts'
-import type { Kivo } from './support/signIn.ts'
+import { type Kivo, unlock } from './support/signIn.ts'
 import { run, serve } from './support/steps.ts'
 
 /** The sidebar shows the person's name at the bottom. */
@@ -32,11 +32,6 @@ async function spokenIn(page: Page): Promise<string> {
   const client = await page.context().newCDPSession(page)
   const { nodes } = await client.send('Accessibility.getFullAXTree')
   return nodes.flatMap((node) => (node.ignored ? [] : String(node.name?.value ?? ''))).join('\n')
-}
-
-async function unlock(page: Page, password = PASSWORD) {
-  await page.getByPlaceholder('Password').fill(password)
-  await page.keyboard.press('Enter')
 }
 
 test('a browser sign-in opens the shell; later the password does, also after an outage, but not after the session ended', async () => {

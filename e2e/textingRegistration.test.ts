@@ -5,7 +5,7 @@ import { currentVersion, keyOf } from '#standin/keyRecords.ts'
 import { lineRecords, setFields, type Line } from '#standin/lines.ts'
 import { playPhone } from '#standin/playPhone.ts'
 import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
-import { refuse } from '#standin/router.ts'
+import { refusing } from '#standin/router.ts'
 import { decide, textingFees } from '#standin/texting/carriers.ts'
 
 import { launchKivo } from './support/launch.ts'
@@ -62,7 +62,7 @@ test('a campaign is paid once at the fee that was confirmed, and again only afte
   expect(await page.getByRole('dialog').getByRole('listitem').filter({ hasText: 'Name the practice' }).count()).toBe(1)
   await confirmBox(page).check(soon)
   router.fail('POST /lines/:id/submit-10dlc', { kind: 'lost-answer' })
-  router.fail('POST /lines/:id/refresh-10dlc', { kind: 'answer', answer: refuse(503, 'DOWN') })
+  router.fail('POST /lines/:id/refresh-10dlc', refusing(503, 'DOWN'))
   await press(page, 'Pay $25.00 and submit')
   await sees(page, 'Kivo can’t tell whether this was submitted')
   expect(await page.getByRole('button', { name: 'Pay $25.00 and submit' }).isDisabled()).toBe(true)

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { logCall } from '#standin/calls/history/callLogs.ts'
 import { keyRecords } from '#standin/keyRecords.ts'
 import { lineRecords } from '#standin/lines.ts'
-import { refuse } from '#standin/router.ts'
+import { refusing } from '#standin/router.ts'
 
 import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
@@ -64,7 +64,7 @@ test('a colleague on no line gets the practice key from here', async () => {
 
 test('a feed that can’t be read at the start is not taken for a quiet night', async () => {
   const service = await serve()
-  service.router.fail('GET /lines/:id/envelopes', { kind: 'answer', answer: refuse(503, 'UNAVAILABLE') }, Infinity)
+  service.router.fail('GET /lines/:id/envelopes', refusing(503, 'UNAVAILABLE'), Infinity)
   const page = await signIn(await launchKivo({ service }))
   await page.getByText('Your day didn’t load', { exact: true }).waitFor()
   expect(await page.getByText('Nothing needs you').count()).toBe(0)

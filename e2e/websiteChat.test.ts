@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
 import { playVisitor } from '#standin/chats/webChats.ts'
-import { refuse } from '#standin/router.ts'
+import { refusing } from '#standin/router.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
@@ -24,10 +24,7 @@ test('a visitor’s chat appears when they leave their number, and leads to a te
   })
   visitor.leaveDetails({ name: 'Lena Okoro', phone: '+15035550133', message: 'Evenings, please.' })
 
-  service.router.fail('GET /practice/chat-sessions/:id/messages', {
-    kind: 'answer',
-    answer: refuse(503, 'UNAVAILABLE'),
-  })
+  service.router.fail('GET /practice/chat-sessions/:id/messages', refusing(503, 'UNAVAILABLE'))
   await page.getByRole('button', { name: '4 messages · chatting now · left a number' }).click()
   const log = page.getByRole('log', { name: 'Website chat with Lena Okoro' })
   await log.getByRole('button', { name: 'Try again' }).click()

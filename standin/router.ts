@@ -39,6 +39,12 @@ export const refuse = (status: number, code: string, details: unknown = {}, mess
   body: { error: { code, message, details } },
 })
 
+/** The same for `fail`. */
+export const refusing = (...refusal: Parameters<typeof refuse>): Failure => ({
+  kind: 'answer',
+  answer: refuse(...refusal),
+})
+
 interface Route {
   method: string
   pattern: string

@@ -3,7 +3,7 @@ import { vi } from 'vitest'
 
 import type { launchKivo } from './launch.ts'
 import { onPortal, PASSWORD } from './portal.ts'
-import { run } from './steps.ts'
+import { run, soon } from './steps.ts'
 
 export type Kivo = Awaited<ReturnType<typeof launchKivo>>
 
@@ -32,4 +32,10 @@ export async function signIn(
     { timeout: 30_000, interval: 100 },
   )
   return page
+}
+
+/** At the lock screen, as a person does. */
+export async function unlock(page: Page, password = PASSWORD): Promise<void> {
+  await page.getByPlaceholder('Password').fill(password, soon)
+  await page.keyboard.press('Enter')
 }

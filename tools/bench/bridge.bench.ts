@@ -10,7 +10,7 @@ import { source as bridge } from '#e2e/support/probeBridge.ts?script'
 import { createDesktopShell } from '#shell/desktopShell.ts'
 import { createRecordingDesk } from '#shell/recordingDesk.ts'
 
-import { type Ratio, sideBySide } from './sideBySide.ts'
+import { type Ratio, sideBySide } from './measure.ts'
 
 /** 10,000 calls of 1 KB, 32 of them on their way at any time. */
 const CALLS = `

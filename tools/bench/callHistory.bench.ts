@@ -4,8 +4,8 @@ import Sqlite from 'better-sqlite3'
 
 import { MINUTE_MS } from '#shared/day.ts'
 
+import type { Ratio } from './measure.ts'
 import { UNLOCK, UNTIL } from './pageSteps.ts'
-import type { Ratio } from './sideBySide.ts'
 import { withSignedIn } from './startedKivo.ts'
 
 const CALLS = 10_000

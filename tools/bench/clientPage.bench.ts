@@ -6,7 +6,7 @@ import { publish } from '#e2e/support/clientForms.ts'
 import { buildElement } from '#shared/formspec/elementTypes.ts'
 import { startStandin } from '#standin/standin.ts'
 
-import type { Ratio } from './sideBySide.ts'
+import type { Ratio } from './measure.ts'
 
 const TYPES = ['text', 'radio', 'email', 'checkbox_group', 'address', 'textarea'] as const
 

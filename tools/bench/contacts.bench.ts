@@ -2,7 +2,7 @@ import { createContactLookups } from '#main/contacts/contactLookupsCore.ts'
 import { newPayload } from '#main/contacts/contactPayload.ts'
 import { createPeopleCache } from '#main/contacts/peopleCache.ts'
 
-import { type Ratio, sideBySide } from './sideBySide.ts'
+import { type Ratio, sideBySide } from './measure.ts'
 
 const NUMBERS = 2000
 const KNOWN = 100

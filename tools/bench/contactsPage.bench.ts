@@ -6,18 +6,16 @@ import { DEMO } from '#standin/demo/demoPractice.ts'
 import { keyOf } from '#standin/keyRecords.ts'
 import { textFromClient } from '#standin/messages.ts'
 
+import { figuresOf, FRAME_MS, median, type Ratio } from './measure.ts'
 import { UNLOCK, UNTIL } from './pageSteps.ts'
-import type { Ratio } from './sideBySide.ts'
 import { withSignedIn } from './startedKivo.ts'
 
 const CONTACTS = 10_000
 const ROUNDS = 5
 const BUDGET_MS = 50
-const FRAME_MS = 1000 / 60
 const FIRST_NAMES = 'Ana Ben Cleo Dev Élodie Finn Grace Hugo Imani Jo Kai Lena Maya Noah Priya Sam Theo Zoe'.split(' ')
 
 const phoneOf = (index: number) => `+1512${2_000_000 + index}`
-const median = (all: number[]) => all.toSorted((a, b) => a - b)[Math.floor(all.length / 2)] ?? Infinity
 
 /** Runs the steps in the page and gives the longest frame meanwhile, in milliseconds. */
 const longestFrame = (steps: string) => `(async () => {
@@ -110,12 +108,12 @@ const measureAll = () =>
     }
   })
 
-let measured: ReturnType<typeof measureAll> | undefined
+const figureOf = figuresOf(measureAll)
 
 const ratio = (what: string, figure: keyof Awaited<ReturnType<typeof measureAll>>, against = BUDGET_MS): Ratio => ({
   what: `${what} with 10,000 contacts, against ${Math.round(against)} ms`,
   atMost: 1,
-  measure: async () => (await (measured ??= measureAll()))[figure] / against,
+  measure: async () => (await figureOf(figure)()) / against,
 })
 
 export const ratios: Ratio[] = [

@@ -3,11 +3,10 @@ import { DEMO } from '#standin/demo/demoPractice.ts'
 import { emailContentOf } from '#standin/email/emailContentRecords.ts'
 import { emailOf } from '#standin/email/emailRecords.ts'
 
+import { FRAME_MS, type Ratio } from './measure.ts'
 import { UNLOCK, UNTIL } from './pageSteps.ts'
-import type { Ratio } from './sideBySide.ts'
 import { withSignedIn } from './startedKivo.ts'
 
-const FRAME_MS = 1000 / 60
 const BLOCKS = 60
 /** One block is full; with it the e-mail has just under 64 KB. */
 const wordsOf = (place: number) => 'word '.repeat(place === 0 ? 980 : 180)

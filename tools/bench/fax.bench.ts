@@ -6,8 +6,8 @@ import { addFax } from '#standin/fax/carrier.ts'
 import { pdfOf } from '#standin/fax/faxPdfs.ts'
 import { addFaxNumber, keyVersionOf } from '#standin/fax/faxRecords.ts'
 
+import { figuresOf, type Ratio, sideBySide } from './measure.ts'
 import { UNLOCK, UNTIL } from './pageSteps.ts'
-import { sideBySide, type Ratio } from './sideBySide.ts'
 import { withSignedIn } from './startedKivo.ts'
 
 const PAGES = 40
@@ -81,8 +81,7 @@ const measureAll = () =>
     }
   })
 
-let measured: ReturnType<typeof measureAll> | undefined
-const figure = (name: 'firstPage' | 'drawing' | 'sending') => async () => (await (measured ??= measureAll()))[name]
+const figure = figuresOf(measureAll)
 
 export const ratios: Ratio[] = [
   { what: 'first page of a 40-page fax, against bare pdf.js', atMost: 1.3, measure: figure('firstPage') },

@@ -3,8 +3,8 @@ import { buildElement } from '#shared/formspec/elementTypes.ts'
 import { buildEmptyForm } from '#shared/formspec/formDefaults.ts'
 import { addForm } from '#standin/forms/formRecords.ts'
 
+import { figuresOf, type Ratio } from './measure.ts'
 import { UNLOCK, UNTIL } from './pageSteps.ts'
-import type { Ratio } from './sideBySide.ts'
 import { withSignedIn } from './startedKivo.ts'
 
 const TYPES = ['text', 'radio', 'email', 'checkbox_group', 'address', 'textarea'] as const
@@ -94,8 +94,7 @@ const measureAll = () =>
     }
   })
 
-let figures: Promise<Figures> | undefined
-const figure = (name: keyof Figures) => async () => (await (figures ??= measureAll()))[name]
+const figure = figuresOf(measureAll)
 
 export const ratios: Ratio[] = [
   { what: 'ms until a letter typed on the sheet shows', atMost: 50, measure: figure('paperLetter') },

@@ -1,6 +1,4 @@
 import { randomBytes } from 'node:crypto'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 import sodium from 'sodium-native'
@@ -12,17 +10,13 @@ import { writePrivateFile } from '#main/core/writePrivateFile.ts'
 import { createFormsExport } from '#main/forms/export/formsExportCore.ts'
 import { createTestInbox } from '#main/forms/inbox/testInbox.ts'
 
-import { sideBySide, type Ratio } from './sideBySide.ts'
+import { sideBySide, type Ratio } from './measure.ts'
+import { withFolder } from './withFolder.ts'
 
 const SUBMISSIONS = 1000
 const FILE_BYTES = 20 * 1024 * 1024
 const silent = () => {}
 const logs = { info: silent, warn: silent, error: silent }
-
-async function withFolder(work: (folder: string) => Promise<number>): Promise<number> {
-  const folder = mkdtempSync(join(tmpdir(), 'kivo-bench-'))
-  return work(folder).finally(() => rmSync(folder, { recursive: true }))
-}
 
 /** An empty database on disk, and a service on which the submissions wait. */
 function computer(folder: string) {

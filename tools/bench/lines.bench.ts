@@ -4,12 +4,12 @@ import { DEMO_HOURS } from '#standin/demo/linesDemo.ts'
 import { controlRecords } from '#standin/lineControls.ts'
 import { lineRecords } from '#standin/lines.ts'
 
+import { FRAME_MS, type Ratio } from './measure.ts'
 import { UNLOCK, UNTIL } from './pageSteps.ts'
-import type { Ratio } from './sideBySide.ts'
 import { withSignedIn } from './startedKivo.ts'
 
 const LINES = 50
-const BUDGET_MS = 3 * (1000 / 60)
+const BUDGET_MS = 3 * FRAME_MS
 
 /** The median time from opening the page until the frame after all rows are there. The first opening loads its code. */
 const DRAW = `(async () => {

@@ -13,17 +13,15 @@ import { currentVersion, keyOf } from '#standin/keyRecords.ts'
 import { textFromClient } from '#standin/messages.ts'
 import type { World } from '#standin/world.ts'
 
+import { figuresOf, FRAME_MS, median, type Ratio } from './measure.ts'
 import { PRESS_MS } from './pageSteps.ts'
-import type { Ratio } from './sideBySide.ts'
 import { withSignedIn, type StartedKivo } from './startedKivo.ts'
 
-const FRAME_MS = 1000 / 60
 const LINE = 'willow-front'
 const CONVERSATIONS = 5000
 /** The newest conversations have 200 texts each, and the one after them 20 pictures. */
 const LONG_THREADS = 9
 const phoneOf = (conversation: number) => `+1503555${String(conversation).padStart(4, '0')}`
-const median = (all: number[]) => all.toSorted((a, b) => a - b)[Math.floor(all.length / 2)] ?? Number.NaN
 
 export const HELPERS = `
   window.until = (look) => new Promise((done) => {
@@ -201,9 +199,7 @@ const measureAll = () =>
     }
   })
 
-let figures: ReturnType<typeof measureAll> | undefined
-const figure = (name: keyof Awaited<ReturnType<typeof measureAll>>) => async () =>
-  (await (figures ??= measureAll()))[name]
+const figure = figuresOf(measureAll)
 
 export const ratios: Ratio[] = [
   { what: 'longest block of the page while it first opens, in ms', atMost: 50, measure: figure('firstLoadPage') },

@@ -1,8 +1,8 @@
 import { setAccount } from '#standin/payments/payouts.ts'
 import { addRequest } from '#standin/payments/requestRecords.ts'
 
+import type { Ratio } from './measure.ts'
 import { UNLOCK, UNTIL } from './pageSteps.ts'
-import type { Ratio } from './sideBySide.ts'
 import { withSignedIn } from './startedKivo.ts'
 
 const REQUESTS = 5000

@@ -6,13 +6,13 @@ import { keyOf } from '#standin/keyRecords.ts'
 import { enableBooking } from '#standin/schedule/calendars.ts'
 import { book, lineById } from '#standin/schedule/records.ts'
 
+import { FRAME_MS, type Ratio } from './measure.ts'
 import { UNLOCK, UNTIL } from './pageSteps.ts'
-import type { Ratio } from './sideBySide.ts'
 import { withSignedIn } from './startedKivo.ts'
 
 const VISITS = 300
 const ROUNDS = 7
-const BUDGET_MS = (3 * 1000) / 60
+const BUDGET_MS = 3 * FRAME_MS
 
 /** Steps to the full week, whose data is cached after the first round, and gives the time until it is painted. */
 const CHANGE_WEEK = `(async () => {

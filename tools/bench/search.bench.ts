@@ -10,17 +10,15 @@ import { DEMO } from '#standin/demo/demoPractice.ts'
 import { keyOf } from '#standin/keyRecords.ts'
 import type { World } from '#standin/world.ts'
 
+import { figuresOf, FRAME_MS, median, type Ratio } from './measure.ts'
 import { UNLOCK, UNTIL } from './pageSteps.ts'
-import type { Ratio } from './sideBySide.ts'
 import { withSignedIn } from './startedKivo.ts'
 
 const CONTACTS = 10_000
 const CONVERSATIONS = 5000
-const FRAME_MS = 1000 / 60
 const FIRST_NAMES = 'Ana Ben Cleo Dev Élodie Finn Grace Hugo Imani Jo Kai Lena Maya Noah Priya Sam Theo Zoe'.split(' ')
 
 const phoneOf = (index: number) => `+1512${2_000_000 + index}`
-const median = (all: number[]) => all.toSorted((a, b) => a - b)[Math.floor(all.length / 2)] ?? Infinity
 
 const MEASURE = `(async () => {
   ${UNTIL}
@@ -100,9 +98,8 @@ const measureAll = () =>
     }
   })
 
-let measured: ReturnType<typeof measureAll> | undefined
-const frames = (figure: 'opening' | 'typing') => async () =>
-  median((await (measured ??= measureAll()))[figure]) / FRAME_MS
+const figure = figuresOf(measureAll)
+const frames = (name: 'opening' | 'typing') => async () => median(await figure(name)()) / FRAME_MS
 
 export const ratios: Ratio[] = [
   { what: 'frames until the palette is open', atMost: 3, measure: frames('opening') },

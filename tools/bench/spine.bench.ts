@@ -5,7 +5,7 @@ import { promisify } from 'node:util'
 import { chromium, type Page } from 'playwright-core'
 import { preview } from 'vite'
 
-import type { Ratio } from './sideBySide.ts'
+import type { Ratio } from './measure.ts'
 
 const ROUNDS = 5
 const configFile = resolve('tools/gallery/vite.config.ts')

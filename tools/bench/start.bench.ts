@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 import { launchBrowser, type RunningBrowser } from '#shell/browser/launchBrowser.ts'
 
-import { type Ratio, sideBySide } from './sideBySide.ts'
+import { type Ratio, sideBySide } from './measure.ts'
 import { withSignedIn } from './startedKivo.ts'
 
 const SETTLED_MS = 5_000

@@ -1,25 +1,15 @@
 import { createCipheriv, randomBytes } from 'node:crypto'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 import { createDatabase } from '#main/core/database/databaseStore.ts'
 import { createFieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 
-import { type Ratio, sideBySide } from './sideBySide.ts'
+import { type Ratio, sideBySide } from './measure.ts'
+import { withFolder } from './withFolder.ts'
 
 const ROWS = 10_000
 const MESSAGES = 200_000
 const silent = { info: () => {}, warn: () => {}, error: () => {} }
-
-async function withFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
-  const folder = mkdtempSync(join(tmpdir(), 'kivo-bench-'))
-  try {
-    return await work(folder)
-  } finally {
-    rmSync(folder, { recursive: true })
-  }
-}
 
 const databaseIn = (folder: string, name: string) =>
   createDatabase({ file: () => join(folder, `${name}.db`), ...silent })

@@ -9,17 +9,15 @@ import { currentVersion, keyOf } from '#standin/keyRecords.ts'
 import { createTeamChannel, postTeamMessage } from '#standin/team/teamChat.ts'
 import type { World } from '#standin/world.ts'
 
+import { figuresOf, FRAME_MS, median, type Ratio } from './measure.ts'
 import { blocksDuring, HELPERS } from './messagesPage.bench.ts'
 import { PRESS_MS, UNLOCK } from './pageSteps.ts'
-import type { Ratio } from './sideBySide.ts'
 import { withSignedIn, type StartedKivo } from './startedKivo.ts'
 
-const FRAME_MS = 1000 / 60
 const CHANNELS = 10
 const MESSAGES = 20_000
 const PRACTICE = 'willow'
 const SAM = { id: 'kivo:sam', name: 'Sam Okafor' }
-const median = (all: number[]) => all.toSorted((a, b) => a - b)[Math.floor(all.length / 2)] ?? Number.NaN
 
 const write = (world: World, channelId: string, body: string) =>
   postTeamMessage(world, PRACTICE, SAM, { channelId }, { body })
@@ -106,9 +104,7 @@ const measureAll = () =>
     }
   })
 
-let figures: ReturnType<typeof measureAll> | undefined
-const figure = (name: keyof Awaited<ReturnType<typeof measureAll>>) => async () =>
-  (await (figures ??= measureAll()))[name]
+const figure = figuresOf(measureAll)
 
 export const ratios: Ratio[] = [
   { what: 'longest block while unread messages are counted, in ms', atMost: 50, measure: figure('counting') },

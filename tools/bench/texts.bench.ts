@@ -1,6 +1,4 @@
 import { randomBytes } from 'node:crypto'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 import { createCallProcessors } from '#main/calls/feed/callProcessors.ts'
@@ -15,7 +13,8 @@ import { createOpenSealed } from '#main/lines/feed/openSealed.ts'
 import { createSmsStore } from '#main/messages/smsStore.ts'
 import { createTextFeed } from '#main/messages/textFeedCore.ts'
 
-import { type Ratio, sideBySide } from './sideBySide.ts'
+import { type Ratio, sideBySide } from './measure.ts'
+import { withFolder } from './withFolder.ts'
 
 const TEXTS = 5000
 const RECORDING_BYTES = 800_000
@@ -109,15 +108,6 @@ async function computer(folder: string, feed: Item[]) {
     while (stored() < feed.length) await read()
   }
   return { getDb, read, readAll, close: database.close }
-}
-
-async function withFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
-  const folder = mkdtempSync(join(tmpdir(), 'kivo-bench-'))
-  try {
-    return await work(folder)
-  } finally {
-    rmSync(folder, { recursive: true })
-  }
 }
 
 const texts = Array.from({ length: TEXTS }, (_, at) => sealedText(TEXTS - at))

@@ -6,13 +6,12 @@ import { PASSWORD } from '#e2e/support/portal.ts'
 import { textFromClient } from '#standin/messages.ts'
 
 import { storeCalls } from './callHistory.bench.ts'
+import { figuresOf, median, type Ratio } from './measure.ts'
 import { blocksDuring, fill, HELPERS } from './messagesPage.bench.ts'
 import { UNLOCK } from './pageSteps.ts'
-import type { Ratio } from './sideBySide.ts'
 import { withSignedIn } from './startedKivo.ts'
 
 const ROUNDS = 5
-const median = (all: number[]) => all.toSorted((a, b) => a - b)[Math.floor(all.length / 2)] ?? Number.NaN
 
 /** Counts from when the password screen goes, so that deriving the key is left out. */
 const UNLOCK_TO_ROWS = `(async () => {
@@ -48,7 +47,7 @@ const measureAll = () =>
     }
     storeCalls(file)
 
-    const rounds = []
+    const rounds: { rows: number; loaders: number; block: number }[] = []
     for (let round = 0; round < ROUNDS; round += 1) {
       const kivo = start()
       try {
@@ -68,12 +67,11 @@ const measureAll = () =>
         await kivo.end()
       }
     }
-    return rounds
+    const middle = (name: keyof (typeof rounds)[number]) => median(rounds.map((round) => round[name]))
+    return { rows: middle('rows'), loaders: middle('loaders'), block: middle('block') }
   })
 
-let figures: ReturnType<typeof measureAll> | undefined
-const figure = (name: 'rows' | 'loaders' | 'block') => async () =>
-  median((await (figures ??= measureAll())).map((round) => round[name]))
+const figure = figuresOf(measureAll)
 
 export const ratios: Ratio[] = [
   { what: 'ms from the unlock until Today shows its rows', atMost: 300, measure: figure('rows') },

@@ -1,4 +1,4 @@
-import type { putToStorage } from '#main/core/api/storageUpload.ts'
+import type { putToStorage } from '#main/core/api/fileStorage.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import {

@@ -1,4 +1,4 @@
-import { putToStorage } from '#main/core/api/storageUpload.ts'
+import { putToStorage } from '#main/core/api/fileStorage.ts'
 import { logger } from '#main/core/logger.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'

@@ -1,5 +1,5 @@
+import { getFromStorage } from '#main/core/api/fileStorage.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
-import { getFromStorage } from '#main/core/api/storageUpload.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { getActiveSession, tellClientJourneys } from '#main/core/lateBound.ts'

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
+import { getFromStorage, putToStorage } from '#main/core/api/fileStorage.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
-import { getFromStorage, putToStorage } from '#main/core/api/storageUpload.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { notify } from '#main/core/desktop/notify.ts'

@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 
+import type { getFromStorage } from '#main/core/api/fileStorage.ts'
 import { AnswerTooLargeError } from '#main/core/api/httpRequest.ts'
-import type { getFromStorage } from '#main/core/api/storageUpload.ts'
 import { decryptBytes, TAG_BYTES } from '#main/core/crypto/aesGcm.ts'
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import { shortError } from '#main/core/logEvent.ts'

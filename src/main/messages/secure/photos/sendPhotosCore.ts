@@ -1,4 +1,4 @@
-import type { putToStorage } from '#main/core/api/storageUpload.ts'
+import type { putToStorage } from '#main/core/api/fileStorage.ts'
 import { encryptBytes } from '#main/core/crypto/aesGcm.ts'
 import { shortError } from '#main/core/logEvent.ts'
 import { dataOf } from '#main/core/signedInRequest.ts'

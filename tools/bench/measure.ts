@@ -5,6 +5,17 @@ export interface Ratio {
   measure: () => Promise<number>
 }
 
+/** At 60 frames a second. */
+export const FRAME_MS = 1000 / 60
+
+export const median = (all: number[]) => all.toSorted((a, b) => a - b)[Math.floor(all.length / 2)] ?? Number.NaN
+
+/** For figures that come from one run, which the first of them starts. */
+export function figuresOf<Figures extends object>(measureAll: () => Promise<Figures>) {
+  let measured: Promise<Figures> | undefined
+  return (name: keyof Figures) => async () => (await (measured ??= measureAll()))[name]
+}
+
 /** What it gives back, if anything, is run after the clock has stopped. */
 type Job = () => void | CleanUp | Promise<void | CleanUp>
 type CleanUp = () => void | Promise<void>
@@ -22,6 +33,5 @@ export async function sideBySide(rounds: number, one: Job, other: Job): Promise<
       await cleanUp?.()
     }
   }
-  const median = (all: number[]) => all.toSorted((a, b) => a - b)[Math.floor(all.length / 2)] ?? 0
   return [median(times[0]), median(times[1])]
 }
