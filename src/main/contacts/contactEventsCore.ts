@@ -1,5 +1,5 @@
 import type { ContactEvents } from '#main/core/lateBound.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 
 import { yesReplyConsentRecord } from './consentRecords.ts'
 import type { ContactEvent } from './contactStatus.ts'
@@ -38,7 +38,7 @@ export function createContactEvents({ practiceScope, people, warn }: ContactEven
     textingConsent(phone, meta, envelopeId) {
       const record = practiceScope() ? yesReplyConsentRecord(phone, meta, envelopeId) : null
       if (!record) return
-      people.applyConsent(record).catch((error: unknown) => warn('contact_consent_failed', { error: String(error) }))
+      people.applyConsent(record).catch(warnOf(warn, 'contact_consent_failed'))
     },
   }
 }

@@ -25,6 +25,7 @@ import {
   restoreKeyVault as restoreKeyVaultHook,
   wipeKeyScopes,
 } from '#main/core/lateBound.ts'
+import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { onQuit } from '#main/core/quitting.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -183,7 +184,7 @@ linkApproval.onInvited(backgroundRequest.startLater)
 async function approve(requestId: string, lineIds: readonly string[]) {
   const approved = await deviceLinks.approve(requestId, lineIds)
   // An approval for lines doesn't carry the practice key, without which a new colleague sees no contacts.
-  practiceKeys.sync().catch((error: unknown) => warn('practice_key_sync_failed', { error: String(error) }))
+  practiceKeys.sync().catch(warnOf(warn, 'practice_key_sync_failed'))
   return approved
 }
 

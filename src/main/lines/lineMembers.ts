@@ -1,7 +1,7 @@
 import { byStatus } from '#main/core/api/bodyOrThrow.ts'
 import { idInPath, linePath } from '#main/core/api/paths.ts'
 import type { LinesStore } from '#main/core/database/linesStore.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { recordOf } from '#shared/read.ts'
 
@@ -59,9 +59,7 @@ export function createLineMembers({
     })
     const ids = { line_id: lineId, user_id: userId }
     store.removeMember(lineId, userId)
-    const rotated = await keys
-      .rotateLineKeypair(lineId)
-      .catch((failure: unknown) => error('line_key_rotation_failed', { ...ids, error: String(failure) }))
+    const rotated = await keys.rotateLineKeypair(lineId).catch(warnOf(error, 'line_key_rotation_failed', ids))
     info('line_member_removed', ids)
     return { keyRotated: rotated !== undefined }
   }

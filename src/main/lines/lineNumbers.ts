@@ -4,7 +4,7 @@ import { linePath } from '#main/core/api/paths.ts'
 import type { LinesStore } from '#main/core/database/linesStore.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { tokenSub } from '#main/core/session/sessionClaims.ts'
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
@@ -88,9 +88,7 @@ export function createLineNumbers(deps: LineNumbersDeps) {
     store.save([{ line: record, members: null }])
     const notAdded = await handOver(id, members)
     ordered.forget(session.practiceId)
-    await deps
-      .refreshFromServer()
-      .catch((error: unknown) => warn('provision_refresh_failed', { line_id: id, error: String(error) }))
+    await deps.refreshFromServer().catch(warnOf(warn, 'provision_refresh_failed', { line_id: id }))
     info('line_provisioned_client', {
       line_id: id,
       members_assigned: members.length - notAdded.length,

@@ -1,5 +1,5 @@
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 
 const COLLECT_MS = 300
 /** More than this many at once, as after a night, share one notice. */
@@ -63,7 +63,7 @@ export function createTextNotices({ notify, nameOf, displayPhone, lineLabel, war
   return (text: TextNotice): void => {
     if (waiting.push(text) > 1) return
     setTimeout(() => {
-      show().catch((error: unknown) => warn('text_notice_failed', { error: String(error) }))
+      show().catch(warnOf(warn, 'text_notice_failed'))
     }, COLLECT_MS)
   }
 }

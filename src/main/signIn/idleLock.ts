@@ -1,6 +1,6 @@
 import { quietly } from '#main/core/async/quietly.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { MAX_LOCK_MINUTES } from '#shared/computerPrefs.ts'
 import type { LockReason } from '#shared/session.ts'
 
@@ -91,10 +91,7 @@ export function createIdleLock({ now, idleSeconds, onPower, callStatus, push, in
     if (stopWatching) return
     const cold = coldStartReason()
     const timers = [
-      setInterval(
-        () => void checkIdle().catch((error: unknown) => info('idle_check_failed', { error: String(error) })),
-        CHECK_MS,
-      ),
+      setInterval(() => void checkIdle().catch(warnOf(info, 'idle_check_failed')), CHECK_MS),
       setInterval(() => !isLocked() && stampActivity(), CHECK_MS),
     ]
     const listeners = [

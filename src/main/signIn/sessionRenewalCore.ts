@@ -4,7 +4,7 @@ import type { ApiResponse, ApiClient } from '#main/core/api/makeClient.ts'
 import { oneRun } from '#main/core/async/oneRun.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
-import { shortError } from '#main/core/logEvent.ts'
+import { shortError, warnOf } from '#main/core/logEvent.ts'
 import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
 import { HOUR_MS } from '#shared/day.ts'
 import { errorIn, numberOrNull, oneOf, recordOf, textOrNull } from '#shared/read.ts'
@@ -172,7 +172,7 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
     if (outcome.kind === 'refused') {
       dropKey(outcome.reason)
       if (outcome.reason === 'DEVICE_REVOKED')
-        await deps.revoke().catch((error: unknown) => warn('revoke_wipe_from_renewal_failed', { error: String(error) }))
+        await deps.revoke().catch(warnOf(warn, 'revoke_wipe_from_renewal_failed'))
     }
     if (outcome.kind === 'offline') warn('session_renewal_no_answer', { status: answer.status })
     return { status: outcome.kind }
@@ -182,7 +182,7 @@ export function createSessionRenewal(deps: SessionRenewalDeps) {
 
   return {
     enrollAfterSignIn: oneRun((session: Enrolment) =>
-      enroll(session).catch((error: unknown) => warn('session_renewal_enroll_failed', { error: shortError(error) })),
+      enroll(session).catch(warnOf(warn, 'session_renewal_enroll_failed')),
     ),
     due: async () => readKey() !== null && (await isDue()),
     dueWithPassword: async () => readKey()?.kind === 'password' && (await isDue()),

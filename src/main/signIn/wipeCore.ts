@@ -2,7 +2,7 @@ import type { ApiClient } from '#main/core/api/makeClient.ts'
 import { quietly } from '#main/core/async/quietly.ts'
 import { within } from '#main/core/async/within.ts'
 import type { RevokeReason, RevokeScope } from '#main/core/lateBound.ts'
-import { shortError, type LogEvent } from '#main/core/logEvent.ts'
+import { shortError, warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { errorIn, textOf } from '#shared/read.ts'
 
 const REVOKE_CHECK_MS = 2500
@@ -224,7 +224,7 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
       if (signOutIsUnfinished()) await finishSignOut()
     },
     isPending: () => pending.read() !== null,
-    atStartup: () => startUp().catch((error: unknown) => warn('wipe_startup_failed', { error: shortError(error) })),
+    atStartup: () => startUp().catch(warnOf(warn, 'wipe_startup_failed')),
     afterSignOut: async (practiceId: string | null, mode: 'signout' | 'switch'): Promise<void> => {
       if (!(await eraseKeysAndFiles(mode, practiceId))) throw new Error('KEYS_LEFT')
     },

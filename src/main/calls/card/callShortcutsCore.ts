@@ -1,4 +1,4 @@
-import { shortError, type LogEvent } from '#main/core/logEvent.ts'
+import { shortError, warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { isRingingHere, isRunning, type ActiveCall } from '#shared/calls.ts'
 import type { ComputerPrefs } from '#shared/computerPrefs.ts'
 import { oneMoreRun } from '#shared/oneMoreRun.ts'
@@ -57,8 +57,7 @@ export function createCallShortcuts({ shortcuts, register, warn, ...deps }: Call
       }
     }
   })
-  const refresh = () =>
-    void apply().catch((error: unknown) => warn('call_shortcuts_failed', { error: shortError(error) }))
+  const refresh = () => void apply().catch(warnOf(warn, 'call_shortcuts_failed'))
 
   return {
     refresh,

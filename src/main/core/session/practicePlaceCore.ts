@@ -1,6 +1,6 @@
 import type { ApiClient } from '#main/core/api/makeClient.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
-import { shortError, type LogEvent } from '#main/core/logEvent.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { isTollFreeE164 } from '#shared/phone.ts'
 import { practiceCallerId } from '#shared/placeText.ts'
 import { listOf, recordOf, textOrNull } from '#shared/read.ts'
@@ -65,7 +65,7 @@ export function createPracticePlace({ activeSession, client, epochGuard, warn }:
       if (running?.isCurrent()) return running.done
       const isCurrent = epochGuard()
       const done = read(isCurrent)
-        .catch((error: unknown) => warn('practice_place_refresh_failed', { error: shortError(error) }))
+        .catch(warnOf(warn, 'practice_place_refresh_failed'))
         .finally(() => {
           if (running?.done === done) running = null
         })

@@ -1,6 +1,7 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { openSealedMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { readJson, zero } from '#main/core/crypto/secretBytes.ts'
+import { warnOf } from '#main/core/logEvent.ts'
 import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { EmailKeysStatus, KeyHandOver, ReaderListState } from '#shared/emailSenders.ts'
 import { createInTurn } from '#shared/inTurn.ts'
@@ -191,7 +192,7 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
     const isKnown = (id: string) => state.notMine.has(id) || hasKey(state.listing.get(id))
     if (senderIds.every(isKnown)) return
     state.emailOff = false
-    sync().catch((error: unknown) => info('address_keys_run_failed', { unlocking: false, error: String(error) }))
+    sync().catch(warnOf(info, 'address_keys_run_failed', { unlocking: false }))
   }
 
   const rotateNow = (scopeKeyId: string): Promise<boolean> =>

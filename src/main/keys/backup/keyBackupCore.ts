@@ -1,7 +1,7 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { sameKey } from '#main/core/crypto/base64.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { isInconclusive } from '#main/keys/keyRequest.ts'
 import { zeroKeys, type HeldScopeKeys } from '#main/keys/keyScope.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
@@ -255,7 +255,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
   function refreshSoon(): void {
     clearTimeout(refreshTimer)
     refreshTimer = setTimeout(() => {
-      refresh().catch((error: unknown) => deps.warn('key_backup_refresh_error', { error: String(error) }))
+      refresh().catch(warnOf(deps.warn, 'key_backup_refresh_error'))
     }, REFRESH_AFTER_MS)
     refreshTimer.unref()
   }

@@ -1,4 +1,4 @@
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { KeyBackupAnswer, RecoveryState } from '#shared/keyBackup.ts'
 
 import type { KeyBackupService } from './keyBackupCore.ts'
@@ -25,7 +25,7 @@ export function createResetRecovery({ vault, backup, handOvers, warn }: ResetRec
   async function restore(code: string): Promise<KeyBackupAnswer> {
     const result = await backup.restore(code)
     if (!result.ok) return result
-    await vault.recheck().catch((error: unknown) => warn('key_vault_recheck_failed', { error: String(error) }))
+    await vault.recheck().catch(warnOf(warn, 'key_vault_recheck_failed'))
     // The backup may hold the keys of other practices only.
     return vault.practiceIsShut() ? { ok: false, reason: 'no_backup' } : result
   }

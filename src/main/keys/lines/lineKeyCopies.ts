@@ -8,7 +8,7 @@ import {
   isPracticeRequired,
   otherDeviceApprovalScope,
 } from '#main/core/device/linkApprovalRecords.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { isInconclusive } from '#main/keys/keyRequest.ts'
 import type { LinkScope } from '#main/keys/links/linkRevokedCore.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
@@ -63,7 +63,7 @@ export function createLineKeyCopies(deps: LineKeyCopiesDeps) {
   function retryIn(seconds: number): void {
     retryTimer ??= setTimeout(() => {
       retryTimer = undefined
-      deps.retry().catch((error: unknown) => warn('line_keys_standing_retry_failed', { error: String(error) }))
+      deps.retry().catch(warnOf(warn, 'line_keys_standing_retry_failed'))
     }, seconds * 1000)
     retryTimer.unref()
   }

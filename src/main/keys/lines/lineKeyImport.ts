@@ -1,7 +1,7 @@
 import { linePath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { sameKey } from '#main/core/crypto/base64.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
@@ -109,9 +109,7 @@ export function createLineKeyImport(deps: LineKeyImportDeps) {
     })
     if (known.length === 0) return 0
     const { stored: count } = await keepAndStore(me, lineId, known)
-    deps
-      .selfDeclare([lineId])
-      .catch((error: unknown) => warn('line_key_backup_self_declare_failed', { error: String(error) }))
+    deps.selfDeclare([lineId]).catch(warnOf(warn, 'line_key_backup_self_declare_failed'))
     return count
   }
 

@@ -1,7 +1,7 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
 import type { linkApproval } from '#main/core/device/linkApproval.ts'
 import { approvalDetailFrom, waitingForFrom } from '#main/core/device/linkApprovalRecords.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { normalizeRecoveryCode, recoveryCodeHash } from '#main/keys/backup/recoveryCode.ts'
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type {
@@ -176,8 +176,7 @@ export function createOwnLink(deps: OwnLinkDeps) {
   }
 
   /** The service now serves the password-wrapped copies that it withheld. */
-  const reopenKeys = () =>
-    deps.reopenKeys().catch((error: unknown) => warn('device_link_reopen_failed', { error: String(error) }))
+  const reopenKeys = () => deps.reopenKeys().catch(warnOf(warn, 'device_link_reopen_failed'))
 
   async function cancelOwn(requestId: string): Promise<void> {
     const { request } = await signedIn()

@@ -3,7 +3,7 @@ import { succeeded } from '#main/core/api/succeeded.ts'
 import { fromB64Loose, toB64 } from '#main/core/crypto/base64.ts'
 import { encryptField, generateSalt, type PasswordKey } from '#main/core/crypto/lineCrypto.ts'
 import { zero } from '#main/core/crypto/secretBytes.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { LineKeyOperations } from '#main/keys/keyOperations.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { DeviceSigning } from '#main/keys/signing/deviceSigningCore.ts'
@@ -133,7 +133,7 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
             info('signing_root_rewrap_deferred')
           // Copies that didn't open are stored anew where this computer holds their keys.
           if (Object.values(keys.unreadable).some((copies) => copies.length > 0))
-            lineKeys.reopenAll().catch((error: unknown) => info('key_vault_reopen_failed', { error: String(error) }))
+            lineKeys.reopenAll().catch(warnOf(info, 'key_vault_reopen_failed'))
         },
       }
       return await send(me, whole, change, isLast)

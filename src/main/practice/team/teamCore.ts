@@ -1,5 +1,5 @@
 import { idInPath } from '#main/core/api/paths.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer, type ServiceCall } from '#main/core/signedInRequest.ts'
 import { apiErrorText } from '#shared/apiErrorText.ts'
 import { errorCodeIn, errorMessageIn, oneOf } from '#shared/read.ts'
@@ -76,7 +76,7 @@ export function createTeam({ request, mySub, replaceKeys, warn }: TeamDeps) {
 
   /** In the background: what the service seals from now on must not reach whoever has left. */
   function afterRemoval<Result>(result: Result): Result {
-    replaceKeys().catch((error: unknown) => warn('team_key_replacement_failed', { error: String(error) }))
+    replaceKeys().catch(warnOf(warn, 'team_key_replacement_failed'))
     return result
   }
 
