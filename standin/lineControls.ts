@@ -8,7 +8,7 @@ import { recordOf, textOf } from '#shared/read.ts'
 import { emergencyAddressRoutes } from './emergencyAddresses.ts'
 import { adminsOnly, changeLine, ofLine, ofLineAsAdmin, setFields, type Line } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
-import { fullName, signedIn, type World } from './world.ts'
+import { fullName, membershipOf, signedIn, type World } from './world.ts'
 
 /** How long the call to a forwarded number takes. */
 const CHECK_MS = 2000
@@ -94,7 +94,7 @@ export function lineControlRoutes(world: World): Routes {
           return {
             sub,
             name: fullName(one),
-            role: records.memberships.find((m) => m.sub === sub && m.practiceId === line.practiceId)?.role ?? 'member',
+            role: membershipOf(world, line.practiceId, sub)?.role ?? 'member',
             me: sub === person.sub,
             paused_until: myCalls(sub).paused_until,
             devices: records.devices

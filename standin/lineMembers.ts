@@ -9,7 +9,7 @@ import { recordActivity } from './personal/activity.ts'
 import { profileOf } from './personal/profile.ts'
 import { handOverAddresses } from './practice/handover.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from './router.ts'
-import { endSessions, fullName, signedIn, timestamp, type Caller, type World } from './world.ts'
+import { type Caller, endSessions, fullName, membershipOf, signedIn, timestamp, type World } from './world.ts'
 
 interface Invite {
   invite_id: string
@@ -33,8 +33,6 @@ export function lineMemberRoutes(world: World): Routes {
     signedIn(world, (request, caller) =>
       isAdmin(world, caller) ? handler(request, caller) : refuse(403, 'ADMIN_REQUIRED', {}, 'Only admins can do this.'),
     )
-  const worksHere = (practiceId: string, sub: string | undefined) =>
-    records.memberships.find((one) => one.practiceId === practiceId && one.sub === sub)
 
   return {
     'GET /practice/users': signedIn(world, (_request, { practiceId }) =>
@@ -50,7 +48,7 @@ export function lineMemberRoutes(world: World): Routes {
       }),
     ),
     'POST /practice/members/:sub/reset-mfa': asAdmin(({ params }, { practiceId, person: admin }) => {
-      const person = worksHere(practiceId, params.sub) && records.people.find((one) => one.sub === params.sub)
+      const person = membershipOf(world, practiceId, params.sub) && records.people.find((one) => one.sub === params.sub)
       if (!person) return refuse(404, 'MEMBER_NOT_FOUND')
       const theirs = records.sessions.filter((one) => one.sub === params.sub && !one.ended)
       person.secondFactor = false
@@ -59,7 +57,7 @@ export function lineMemberRoutes(world: World): Routes {
       return ok({ sessions_revoked: theirs.length })
     }),
     'DELETE /practice/members/:sub': asAdmin(({ params, body }, { practiceId }) => {
-      const membership = worksHere(practiceId, params.sub)
+      const membership = membershipOf(world, practiceId, params.sub)
       if (!membership) return refuse(404, 'MEMBER_NOT_FOUND')
       const withoutHandover = recordOf(body).complete_without_handover === true
       const refusal = handOverAddresses(world, practiceId, membership.sub, withoutHandover)
@@ -78,7 +76,7 @@ export function lineMemberRoutes(world: World): Routes {
     'GET /lines/:id/members': ofLine(world, (line) => ok({ members: memberRows(line) })),
     'POST /lines/:id/members': ofLineAsAdmin(world, (line, { body }) => {
       const sub = textOf(recordOf(body).user_id)
-      if (!worksHere(line.practiceId, sub)) return refuse(404, 'MEMBER_NOT_FOUND')
+      if (!membershipOf(world, line.practiceId, sub)) return refuse(404, 'MEMBER_NOT_FOUND')
       if (!line.members.includes(sub)) line.members.push(sub)
       line.roles = { ...line.roles, [sub]: textOf(recordOf(body).role) || 'member' }
       return ok()

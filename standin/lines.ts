@@ -2,7 +2,7 @@ import { recordOf, textOf } from '#shared/read.ts'
 
 import { currentVersion, keyOf } from './keyRecords.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from './router.ts'
-import { fullName, signedIn, type Caller, type World } from './world.ts'
+import { type Caller, fullName, membershipOf, signedIn, type World } from './world.ts'
 
 export interface Line {
   id: string
@@ -40,8 +40,8 @@ export const linesOf = (world: World, practiceId: string, sub: string): Line[] =
   lineRecords(world).filter((one) => one.practiceId === practiceId && one.members.includes(sub))
 
 export function isAdmin(world: World, { practiceId, person }: Caller): boolean {
-  const membership = world.records.memberships.find((one) => one.practiceId === practiceId && one.sub === person.sub)
-  return membership?.role === 'owner' || membership?.role === 'admin'
+  const role = membershipOf(world, practiceId, person.sub)?.role
+  return role === 'owner' || role === 'admin'
 }
 
 /** Refuses everyone but owners and administrators. */

@@ -194,6 +194,9 @@ export function readRecords(file: string): Records | null {
   }
 }
 
+export const membershipOf = (world: World, practiceId: string | null, sub: unknown) =>
+  world.records.memberships.find((one) => one.practiceId === practiceId && one.sub === sub)
+
 /** Signs a person in, as the portal, a switch or a renewal does. */
 export function openSession(
   world: World,
@@ -203,7 +206,7 @@ export function openSession(
 ): Session {
   const person = world.records.people.find((one) => one.sub === sub)
   const practice = world.records.practices.find((one) => one.id === practiceId)
-  const member = world.records.memberships.find((one) => one.sub === sub && one.practiceId === practiceId)
+  const member = membershipOf(world, practiceId, sub)
   const seconds = (ms: number) => Math.floor(ms / 1000)
   const expiresAt = world.now() + lifetimeMs
   const claims = {

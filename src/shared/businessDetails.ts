@@ -1,3 +1,4 @@
+import { digitsOf } from './phone.ts'
 // What the carriers register of a practice, and what the practice says about itself.
 import { errorMessageIn, isRecordObject, oneOf, textOf, textOrNull } from './read.ts'
 import { US_STATES } from './usStates.ts'
@@ -84,17 +85,15 @@ export const SPECIALTY_LABELS: Readonly<Record<PracticeSpecialty, { label: strin
   custom: { label: 'Other / Custom', subtitle: 'Describe your practice in your own words' },
 }
 
-const digitsOf = (text: string | undefined) => textOf(text).replaceAll(/\D/g, '')
-
 /** The last four digits of the EIN that the service holds, or nothing. */
 export function einLast4OnFile({ ein_last4 }: Pick<BusinessDetails, 'ein_last4'>): string {
-  const digits = digitsOf(ein_last4)
+  const digits = digitsOf(textOf(ein_last4))
   return digits.length === 4 ? digits : ''
 }
 
 /** Whether the service has an EIN, which an empty field leaves as it is. */
 export const einOnFile = (details: Pick<BusinessDetails, 'ein' | 'ein_last4'>): string =>
-  digitsOf(details.ein) || einLast4OnFile(details)
+  digitsOf(textOf(details.ein)) || einLast4OnFile(details)
 
 /** "••-•••6789" */
 export function maskEin(ein: string | null | undefined): string {

@@ -1,5 +1,5 @@
 import type { PracticeUser } from './lines.ts'
-import { phoneKey, toE164 } from './phone.ts'
+import { digitsOf, phoneKey, toE164 } from './phone.ts'
 
 export const CONTACT_STATUSES = ['new', 'contacted', 'scheduled', 'closed'] as const
 export type ContactStatus = (typeof CONTACT_STATUSES)[number]
@@ -71,10 +71,10 @@ type Raw = string | null | undefined
 
 export function normalizePhone(raw: Raw): string | null {
   const text = raw ?? ''
-  const { length } = text.replace(/\D/g, '')
+  const { length } = digitsOf(text)
   if (length < 10 || length > 15) return null
   // After a "+" even ten digits are a whole number: +47 and eight digits must not become someone in the US.
-  return /^\D*\+/.test(text) ? `+${text.replace(/\D/g, '')}` : toE164(text)
+  return /^\D*\+/.test(text) ? `+${digitsOf(text)}` : toE164(text)
 }
 
 export function normalizeEmail(raw: Raw): string | null {

@@ -1,5 +1,5 @@
 // What both processes say and refuse around emergency numbers. `emergencyCodeOf` in phone.ts recognises them.
-import { emergencyCodeOf, type EmergencyCode } from './phone.ts'
+import { digitsOf, type EmergencyCode, emergencyCodeOf } from './phone.ts'
 import { oneOf } from './read.ts'
 
 const STAGING_911_REFUSAL = 'Staging cannot dial 911. Use 933 to test.'
@@ -24,7 +24,7 @@ export function isDemoBlockedNumber(raw: string | null | undefined): boolean {
     .replace(/^sips?:/i, '')
     .split(/[@;]/)
   if (!/^[\d+\s().-]+$/.test(user)) return false
-  const digits = user.replace(/\D/g, '')
+  const digits = digitsOf(user)
   return emergencyCodeOf(user) !== null || /^1?112$/.test(digits) || LIFELINE_DIGITS.includes(digits)
 }
 

@@ -73,6 +73,7 @@ export function timeOrNull(value: unknown): number | null {
 
 /** The service's ids, safe in a path. */
 export const RECORD_ID = /^[\w-]{1,128}$/
+export const isRecordId = (value: unknown): value is string => matching(value, RECORD_ID) !== null
 
 /** Ids are strings or numbers, depending on the record. */
 export function idOf(value: unknown): string | null {

@@ -27,7 +27,8 @@ const CONSENT_WORDING_VERSIONS = [
   { id: 'verbal_script_v1', kind: 'verbal_script', covers_payments: true },
 ] as const
 
-const CLOCK_SLACK_MS = 5 * 60_000
+/** How far a computer's clock may be ahead of another's. */
+export const CLOCK_SLACK_MS = 5 * 60_000
 
 export const isWordingId = (id: unknown): id is string => typeof id === 'string' && /^[a-z0-9_]{1,40}$/.test(id)
 

@@ -1,3 +1,5 @@
+import { digitsOf } from '#shared/phone.ts'
+
 type Part = string | false | null | undefined
 
 /** Joins the non-empty parts with " · ". */
@@ -44,7 +46,6 @@ export const fileSize = (bytes: number): string =>
   bytes >= MB ? `${(bytes / MB).toFixed(1)} MB` : `${Math.round(bytes / KB)} KB`
 
 const MIN_SEARCH_DIGITS = 3
-const digitsOf = (text: string) => text.replace(/\D/g, '')
 
 /**
  * The rule of every search field: one of the words contains the query, ignoring case, or the query has at least three

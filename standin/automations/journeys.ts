@@ -5,7 +5,7 @@ import { isRecordObject, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import { hostedForms } from '#standin/forms/formRecords.ts'
 import { adminsOnly } from '#standin/lines.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
-import { signedIn, timestamp, type World } from '#standin/world.ts'
+import { membershipOf, signedIn, timestamp, type World } from '#standin/world.ts'
 
 import type { Contact } from './flows.ts'
 
@@ -42,9 +42,6 @@ export const journeySettings = (world: World, practiceId: string): Settings =>
     updated_at: null,
   })
 
-const roleOf = (world: World, practiceId: string, sub: unknown) =>
-  world.records.memberships.find((one) => one.practiceId === practiceId && one.sub === sub)?.role
-
 export function startJourney(
   world: World,
   { contact, ...submission }: { practiceId: string; submission_id: string; form_id: string; contact: Contact },
@@ -74,7 +71,7 @@ export function journeyRoutes(world: World): Routes {
     if (enabled && !booking_form_id) return refuse(422, 'BOOKING_PAGE_REQUIRED')
     if (enabled && !page) return refuse(422, 'INVALID_BOOKING_PAGE')
     if (enabled && !page?.is_enabled) return refuse(422, 'BOOKING_PAGE_UNAVAILABLE')
-    if (assignee_sub && !roleOf(world, practiceId, assignee_sub)) return refuse(422, 'INVALID_ASSIGNEE')
+    if (assignee_sub && !membershipOf(world, practiceId, assignee_sub)) return refuse(422, 'INVALID_ASSIGNEE')
     return null
   }
   const shown = (settings: Settings) => ok({ settings: { ...settings, waiting_after_business_hours: 2 } })
@@ -106,7 +103,9 @@ export function journeyRoutes(world: World): Routes {
     ),
     'GET /client-journey/waiting': signedIn(world, (_request, { practiceId, person }) => {
       const { assignee_sub } = journeySettings(world, practiceId)
-      const isMine = assignee_sub ? assignee_sub === person.sub : roleOf(world, practiceId, person.sub) === 'owner'
+      const isMine = assignee_sub
+        ? assignee_sub === person.sub
+        : membershipOf(world, practiceId, person.sub)?.role === 'owner'
       const waiting = journeys(world).filter((one) => one.practiceId === practiceId && one.state === 'waiting')
       return ok({
         items: (isMine ? waiting : []).map(({ practiceId: _practice, state: _state, ...item }) => ({

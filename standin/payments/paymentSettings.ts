@@ -1,6 +1,6 @@
 import { PAYMENTS_ACTIONS, type PaymentsCapability } from '#shared/payments.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from '#standin/router.ts'
-import { signedIn, type Caller, type World } from '#standin/world.ts'
+import { type Caller, membershipOf, signedIn, type World } from '#standin/world.ts'
 
 type PaymentsAction = (typeof PAYMENTS_ACTIONS)[number]
 
@@ -25,12 +25,8 @@ const ACTIONS_BY_ROLE: Record<string, readonly string[]> = {
   member: ['send', 'edit_own', 'cancel_own'],
 }
 
-function roleOf(world: World, { practiceId, person }: Caller): string {
-  return world.records.memberships.find((one) => one.practiceId === practiceId && one.sub === person.sub)?.role ?? ''
-}
-
-export const mayIn = (world: World, caller: Caller, action: string): boolean =>
-  ACTIONS_BY_ROLE[roleOf(world, caller)]?.includes(action) ?? false
+export const mayIn = (world: World, { practiceId, person }: Caller, action: string): boolean =>
+  ACTIONS_BY_ROLE[membershipOf(world, practiceId, person.sub)?.role ?? '']?.includes(action) ?? false
 
 /** For what needs a right. Payments that the practice doesn't have answer 404, as if the path didn't exist. */
 export const withRight = (

@@ -1,5 +1,6 @@
 import { normalizeBrandColor, readableWithWhite } from '#shared/brand.ts'
 import { BUSINESS_IDENTITY_FIELDS, formatAddressLine, specialtyOf } from '#shared/businessDetails.ts'
+import { digitsOf } from '#shared/phone.ts'
 import { isPoweredByPlace } from '#shared/poweredBy.ts'
 import { logoProblem } from '#shared/practiceLogo.ts'
 import { isRecordObject, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
@@ -125,7 +126,7 @@ export function practiceDetailRoutes(world: World): Routes {
         return refuse(409, 'BRAND_REGISTERED', {}, 'Registered details can’t be changed.')
       // The service keeps the EIN to itself, and gives only its last digits.
       const { ein, ...shown } = given
-      Object.assign(business, shown, ein !== undefined && { ein_last4: textOf(ein).replaceAll(/\D/g, '').slice(-4) })
+      Object.assign(business, shown, ein !== undefined && { ein_last4: digitsOf(textOf(ein)).slice(-4) })
       const practice = practiceOf(practiceId)
       if (practice && display_name !== undefined)
         practice.displayName = textOrNull(display_name) ?? textOrNull(business.legal_name) ?? practice.name

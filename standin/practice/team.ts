@@ -4,7 +4,7 @@ import { emailOf } from '#standin/email/emailRecords.ts'
 import { invitesOf } from '#standin/lineMembers.ts'
 import { adminsOnly } from '#standin/lines.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from '#standin/router.ts'
-import type { Caller, World } from '#standin/world.ts'
+import { type Caller, type World, membershipOf } from '#standin/world.ts'
 
 import { addressesOf, handoverOf, handoverRecords } from './handover.ts'
 
@@ -42,7 +42,7 @@ export function teamRoutes(world: World): Routes {
     ),
     'PATCH /practice/users/:id/role': aboutMember((sub, { body }, { practiceId }) => {
       const role = oneOf(TEAM_ROLES, recordOf(body).role)
-      const membership = records.memberships.find((one) => one.practiceId === practiceId && one.sub === sub)
+      const membership = membershipOf(world, practiceId, sub)
       if (!role || !membership) return refuse(422, 'INVALID_ROLE')
       if (membership.role === 'owner') return refuse(403, 'OWNER_ROLE_FIXED', {}, 'The owner’s role can’t be changed.')
       membership.role = role

@@ -2,16 +2,15 @@ import { normalizePhone, type ContactPayload } from '#shared/contacts.ts'
 import { isRecordObject, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import {
   asConsentRecord,
+  CLOCK_SLACK_MS,
   consentRecordOn,
   coversPayments,
   isWordingId,
-  wordingCoversPayments,
   type TextingConsentRecord,
+  wordingCoversPayments,
 } from '#shared/textingConsent.ts'
 
 import { NEVER_CARRIED } from './contactPayload.ts'
-
-const CLOCK_SLACK_MS = 5 * 60_000
 
 type ConsentRefusal = 'bad_number' | 'no_script' | 'script_not_payments' | 'no_member' | 'bad_date' | 'future_date'
 

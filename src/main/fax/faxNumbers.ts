@@ -1,6 +1,6 @@
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { AvailableFaxNumber, FaxAnswer, FaxNumber, FaxNumbersResult } from '#shared/fax.ts'
-import { faxE164 } from '#shared/phone.ts'
+import { digitsOf, faxE164 } from '#shared/phone.ts'
 import { listOf } from '#shared/read.ts'
 
 import { bodyOf, hasRow, isNotFound, refusalFrom, refused, rowOf, writeRefusal, type FaxCoreDeps } from './faxApi.ts'
@@ -29,7 +29,7 @@ export function createFaxNumbers({ request, sendOnce, log }: FaxCoreDeps) {
   }
 
   async function searchNumbers(areaCode: string): Promise<FaxAnswer<{ numbers: AvailableFaxNumber[] }>> {
-    const digits = areaCode.replaceAll(/\D/g, '')
+    const digits = digitsOf(areaCode)
     if (!/^[2-9]\d{2}$/.test(digits)) return refused('INVALID_AREA_CODE')
     const answer = await request(`${PATH}/available?area_code=${digits}&limit=20`)
     const found = bodyOf(answer).numbers

@@ -21,12 +21,11 @@ import {
 } from '#shared/newsletters/newsletters.ts'
 import {
   countOf,
+  isRecordId,
   isRecordObject,
   listOf,
-  matching,
   nonBlankOrNull,
   oneOf,
-  RECORD_ID,
   recordOf,
   textOf,
   textOrNull,
@@ -34,8 +33,6 @@ import {
 } from '#shared/read.ts'
 
 export const NEWSLETTERS_OFF: NewsletterState = { enabled: false }
-
-const isId = (value: unknown): value is string => matching(value, RECORD_ID) !== null
 
 /** A version that can be sent with the next save. */
 export const versionIn = (value: unknown): number | null =>
@@ -49,7 +46,7 @@ export function toNewsletterState(data: unknown): NewsletterState {
 export function toNewsletterSummary(value: unknown): NewsletterSummary | null {
   const row = recordOf(value)
   const status = oneOf(NEWSLETTER_STATUSES, row.status)
-  if (!isId(row.id) || !status) return null
+  if (!isRecordId(row.id) || !status) return null
   const { sent, delivered, didnt_arrive, unsubscribed, replies } = recordOf(row.results)
   return {
     id: row.id,
@@ -92,7 +89,7 @@ export function toDesigns(rows: unknown): NewsletterDesign[] {
     const name = textOrNull(row.name)
     const word_set = oneOf(WORD_SETS, row.word_set)
     const thumbnail_html = textOrNull(row.thumbnail_html)
-    if (!isId(design_id) || !name || !word_set || !thumbnail_html) return []
+    if (!isRecordId(design_id) || !name || !word_set || !thumbnail_html) return []
     const spec = isRecordObject(row.spec) && { spec: row.spec as EmailBlockSpec }
     return { design_id, name, offer: row.offer === true, word_set, thumbnail_html, ...spec }
   })
@@ -102,7 +99,7 @@ export function toTemplate(value: unknown): NewsletterTemplate | null {
   const row = recordOf(value)
   const name = textOrNull(row.name)
   const origin = oneOf(TEMPLATE_ORIGINS, row.origin)
-  if (!isId(row.id) || !name || !origin) return null
+  if (!isRecordId(row.id) || !name || !origin) return null
   return {
     id: row.id,
     name,
@@ -128,7 +125,7 @@ export function importedValues(value: unknown): Record<string, string> {
 
 export function toNewsletterDraft(value: unknown): NewsletterDraft | null {
   const row = recordOf(value)
-  if (!isId(row.id)) return null
+  if (!isRecordId(row.id)) return null
   const { type, spec, template_id, values } = recordOf(row.content)
   const imported = type === 'imported'
   return {
@@ -139,7 +136,8 @@ export function toNewsletterDraft(value: unknown): NewsletterDraft | null {
     version: versionIn(row.version) ?? 1,
     spec: type === 'blocks' && isRecordObject(spec) ? (spec as EmailBlockSpec) : null,
     imported,
-    importedContent: imported && isId(template_id) ? { templateId: template_id, values: importedValues(values) } : null,
+    importedContent:
+      imported && isRecordId(template_id) ? { templateId: template_id, values: importedValues(values) } : null,
     designId: designIdFromOrigin(row.origin),
   }
 }

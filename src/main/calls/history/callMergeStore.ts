@@ -3,6 +3,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { isLocalCallId } from '#shared/callIds.ts'
+import { digitsOf } from '#shared/phone.ts'
 
 const MATCH_WINDOW_MS = 120_000
 const CALL_CHILD_TABLES = ['voicemails', 'call_transcripts', 'intakes']
@@ -28,7 +29,7 @@ const SELECT = `SELECT id, line_id, direction, iif(direction = 'outbound', to_nu
 
 /** Empty for short codes and withheld numbers, which match nothing. */
 function numberKey(number: string): string {
-  const digits = number.replace(/\D/g, '')
+  const digits = digitsOf(number)
   if (digits.length < 7) return ''
   return digits.length === 10 ? `1${digits}` : digits
 }

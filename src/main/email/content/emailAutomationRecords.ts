@@ -8,12 +8,11 @@ import {
 import {
   booleanOrNull,
   countOf,
+  isRecordId,
   isRecordObject,
   listOf,
-  matching,
   numberOrNull,
   oneOf,
-  RECORD_ID,
   recordOf,
   textOr,
   textsIn,
@@ -24,7 +23,6 @@ const MAX_SENDS = 20
 const MAX_HOURS = 10
 
 const isCode = (value: unknown): value is string => typeof value === 'string' && /^[a-z_]{1,32}$/.test(value)
-const isId = (value: unknown): value is string => matching(value, RECORD_ID) !== null
 const codeOr = (value: unknown, otherwise: string) => (isCode(value) ? value : otherwise)
 const booleanOf = (value: unknown) => booleanOrNull(value) ?? undefined
 const textUpTo = (value: unknown, length: number) =>
@@ -61,7 +59,7 @@ function settingsOf(raw: unknown): BuiltinAutomation['settings'] {
   const channels = recordOf(row.channels)
   return given({
     enabled: booleanOf(row.enabled),
-    bundle_id: row.bundle_id === null || isId(row.bundle_id) ? row.bundle_id : undefined,
+    bundle_id: row.bundle_id === null || isRecordId(row.bundle_id) ? row.bundle_id : undefined,
     channels: isRecordObject(row.channels)
       ? given({ email: booleanOf(channels.email), sms: booleanOf(channels.sms) })
       : undefined,
@@ -76,7 +74,7 @@ function settingsOf(raw: unknown): BuiltinAutomation['settings'] {
 function sendOf(raw: unknown): RecentSend | null {
   const { message_id, event, channel: sentBy, status, at } = recordOf(raw)
   const channel = oneOf(['email', 'sms'], sentBy)
-  if (!isId(message_id) || !channel) return null
+  if (!isRecordId(message_id) || !channel) return null
   const time = textUpTo(at, 40)
   return {
     message_id,
@@ -122,7 +120,7 @@ export function templateFor(key: BuiltinKey, rows: unknown): BuiltinAutomation['
   const templates = listOf(rows)
     .map(recordOf)
     .flatMap(({ id, name, origin, used_in, archived }) =>
-      isId(id) && typeof name === 'string' && name.length <= 200 && archived !== true
+      isRecordId(id) && typeof name === 'string' && name.length <= 200 && archived !== true
         ? { id, name, origin, usedIn: textsIn(used_in) }
         : [],
     )

@@ -5,12 +5,12 @@ import { warnOf } from '#main/core/logEvent.ts'
 import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { EmailKeysStatus, KeyHandOver, ReaderListState } from '#shared/emailSenders.ts'
 import { createInTurn } from '#shared/inTurn.ts'
-import { errorCodeIn, recordOf, textsIn } from '#shared/read.ts'
+import { errorCodeIn, isRecordId, recordOf, textsIn } from '#shared/read.ts'
 
 import { createAddressContext, senderPath, STAFF_ROLES, type AddressKeysDeps, type Turn } from './addressContext.ts'
 import { createAddressHandOver } from './addressHandOver.ts'
 import { createAddressOpening } from './addressOpening.ts'
-import { eachOnce, hasKey, isId, versionOf, type AddressKeyRecord } from './addressRecords.ts'
+import { eachOnce, hasKey, versionOf, type AddressKeyRecord } from './addressRecords.ts'
 import { createAddressRotation } from './addressRotation.ts'
 import { createReaderLists } from './readerLists.ts'
 
@@ -210,7 +210,7 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
 
   /** Whether the owner has to confirm who reads a personal address. */
   async function readerListState(senderId: string): Promise<ReaderListState> {
-    if (!isId(senderId) || isIdle()) return 'unknown'
+    if (!isRecordId(senderId) || isIdle()) return 'unknown'
     return oneByOne(async () => {
       const turn = await context.begin()
       const record = turn?.state.listing.get(senderId)
@@ -229,7 +229,7 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
     added: readonly string[],
     options: ReaderChangeOptions = {},
   ): Promise<ReaderChangeResult> {
-    if (!isId(senderId)) return refused('failed')
+    if (!isRecordId(senderId)) return refused('failed')
     return oneByOne(() => changeNow(senderId, readers, added, options)).catch((error: unknown) => {
       info('address_readers_change_failed', { scope_key_id: senderId, error: String(error) })
       return refused('failed')
@@ -342,7 +342,7 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
     held: () => [...context.state().rings].map(([scope_id, ring]) => ({ scope_id, keys: ring.entries() })),
     /** Keys of the last run, before any password or network. */
     restore(practiceId: string, scopeKeyId: string, keys: ScopeKeyEntry[]): number {
-      if (!isId(scopeKeyId)) return 0
+      if (!isRecordId(scopeKeyId)) return 0
       context.belongTo(practiceId)
       const turn = { state: context.state(), isLive: () => true }
       return keys.filter((key) => {

@@ -4,12 +4,11 @@ import { generateLineKeypair, publicKeyFor } from '#main/core/crypto/lineSealedB
 import { zero } from '#main/core/crypto/secretBytes.ts'
 import { mayStoreCopies } from '#main/keys/lines/keySalt.ts'
 import type { KeyCopy } from '#shared/keyApi.ts'
-import { errorCodeIn, listOf, recordOf, textOf } from '#shared/read.ts'
+import { errorCodeIn, isRecordId, listOf, recordOf, textOf } from '#shared/read.ts'
 
 import { senderPath, type AddressContext, type Turn } from './addressContext.ts'
 import {
   hasKey,
-  isId,
   listsKey,
   versionOf,
   withCopy,
@@ -57,7 +56,7 @@ export function createAddressOpening(context: AddressContext, lists: ReaderLists
         return 'failed'
       }
       const { scope_key_id, key_version, public_key_b64: stored } = recordOf(data)
-      if (!isId(scope_key_id) || !sameKey(stored, public_key_b64) || key_version !== 1) return 'exists'
+      if (!isRecordId(scope_key_id) || !sameKey(stored, public_key_b64) || key_version !== 1) return 'exists'
       if (keep(turn, scope_key_id, { key_version, pub: public_key_b64, priv }) === 'refused') return 'failed'
       const copy = { key_version, public_key_b64, ...wrapped_private_key }
       turn.state.listing.set(sender_id, withVersion(record, scope_key_id, copy))
@@ -124,7 +123,7 @@ export function createAddressOpening(context: AddressContext, lists: ReaderLists
     for (const { scope_key_id, sender_id, sealed } of updates) {
       const record = [...turn.state.listing.values()].find((one) => one.scope_key_id === scope_key_id)
       if (!hasKey(record) || record.sender_id !== sender_id || !Array.isArray(sealed)) {
-        info('address_key_update_mismatch', { scope_key_id: isId(scope_key_id) ? scope_key_id : null })
+        info('address_key_update_mismatch', { scope_key_id: isRecordId(scope_key_id) ? scope_key_id : null })
         continue
       }
       for (const entry of sealed.map(recordOf)) if (await importSealed(turn, record, entry)) versions += 1

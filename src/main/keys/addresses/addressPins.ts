@@ -1,8 +1,6 @@
 import type { RecordFile } from '#main/keys/recordFile.ts'
 import type { AddressKind } from '#shared/emailSenders.ts'
-import { isRecordObject, numberOrNull, oneOf, recordOf } from '#shared/read.ts'
-
-import { isId } from './addressRecords.ts'
+import { isRecordId, isRecordObject, numberOrNull, oneOf, recordOf } from '#shared/read.ts'
 
 /** The newest reader list that this computer accepted or stored. An older one is refused. */
 export interface ListMark {
@@ -48,7 +46,7 @@ export async function readAddressPins(file: RecordFile, practiceId: string): Pro
   const { senders } = recordOf(record)
   if (pins.unreadable || !isRecordObject(senders)) return pins
   for (const [senderId, value] of Object.entries(senders)) {
-    const pin = isId(senderId) ? pinFrom(value) : null
+    const pin = isRecordId(senderId) ? pinFrom(value) : null
     if (pin) pins.senders.set(senderId, pin)
     else pins.invalid.add(senderId)
   }

@@ -1,7 +1,7 @@
 import { sameKey } from '#main/core/crypto/base64.ts'
 import type { AddressKind } from '#shared/emailSenders.ts'
 import type { KeyCopy } from '#shared/keyApi.ts'
-import { isRecordObject, listOf, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import { isRecordId, isRecordObject, listOf, oneOf, recordOf, textOrNull } from '#shared/read.ts'
 
 interface AddressKey {
   public_key_b64: string
@@ -29,9 +29,6 @@ export type KeyedAddress = AddressKeyRecord & { scope_key_id: string; key: Addre
 
 export const hasKey = (record: AddressKeyRecord | undefined): record is KeyedAddress =>
   record !== undefined && record.key !== null && record.scope_key_id !== null
-
-export const isId = (value: unknown): value is string =>
-  typeof value === 'string' && /^[A-Za-z0-9_-]{1,128}$/.test(value)
 
 export const versionOf = (value: unknown): number | null =>
   typeof value === 'number' && Number.isSafeInteger(value) && value > 0 ? value : null
@@ -63,7 +60,7 @@ export function addressesFromApi(value: unknown): AddressKeyRecord[] {
     const row = recordOf(item)
     const { sender_id, scope_key_id = null, owner_sub } = row
     const kind = oneOf(['personal', 'practice'], row.kind)
-    if (!isId(sender_id) || !kind || (scope_key_id !== null && !isId(scope_key_id))) return []
+    if (!isRecordId(sender_id) || !kind || (scope_key_id !== null && !isRecordId(scope_key_id))) return []
     const key = scope_key_id && keyFromApi(row)
     return [
       {
@@ -150,7 +147,7 @@ export interface PendingWrap {
 export const pendingWrapsFromApi = (value: unknown): PendingWrap[] =>
   listOf(value).flatMap((item) => {
     const { target_sub, target_device_id, state, handover, device_public_key_b64 } = recordOf(item)
-    if (typeof target_sub !== 'string' || !isId(target_device_id)) return []
+    if (typeof target_sub !== 'string' || !isRecordId(target_device_id)) return []
     return [
       {
         sub: target_sub,

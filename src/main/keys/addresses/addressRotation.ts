@@ -2,12 +2,12 @@ import { succeeded } from '#main/core/api/succeeded.ts'
 import { sameKey, toB64 } from '#main/core/crypto/base64.ts'
 import { generateLineKeypair, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { zero } from '#main/core/crypto/secretBytes.ts'
-import { errorCodeIn, recordOf } from '#shared/read.ts'
+import { errorCodeIn, isRecordId, recordOf } from '#shared/read.ts'
 
 import { senderPath, type AddressContext, type Turn } from './addressContext.ts'
 import type { AddressHandOver } from './addressHandOver.ts'
 import type { AddressOpening } from './addressOpening.ts'
-import { hasKey, isId, withVersion, type AddressKeyRecord, type KeyedAddress } from './addressRecords.ts'
+import { hasKey, withVersion, type AddressKeyRecord, type KeyedAddress } from './addressRecords.ts'
 import type { ReaderListCheck, ReaderLists } from './readerLists.ts'
 
 interface Target {
@@ -47,7 +47,7 @@ export function createAddressRotation(
       const { device_id, sub, scope_type, scope_id, status, device_status = null } = link
       const isActive = status === 'active' && (device_status === null || device_status === 'active')
       const isOfAddress = scope_type === 'email_address' && scope_id === scope_key_id
-      if (!isActive || !isOfAddress || !isId(device_id) || typeof sub !== 'string') continue
+      if (!isActive || !isOfAddress || !isRecordId(device_id) || typeof sub !== 'string') continue
       if (device_id === turn.deviceId || targets.has(device_id) || !list.readers.includes(sub)) continue
       const found = await handOver.sealingKey(turn, record, { device_id, sub, public_key_b64: null })
       if (typeof found !== 'string') targets.set(device_id, { device_id, ...found })

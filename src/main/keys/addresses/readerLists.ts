@@ -2,7 +2,7 @@ import { succeeded } from '#main/core/api/succeeded.ts'
 import { verifyEd25519 } from '#main/core/crypto/signatures.ts'
 import { canonicalJson } from '#main/keys/signing/canonicalJson.ts'
 import { isCanonicalTime } from '#main/keys/signing/deviceRecords.ts'
-import { errorCodeIn, recordOf } from '#shared/read.ts'
+import { errorCodeIn, isRecordId, recordOf } from '#shared/read.ts'
 
 import {
   isManagingRole,
@@ -15,7 +15,6 @@ import {
 import { pinOf } from './addressPins.ts'
 import {
   eachOnce,
-  isId,
   pendingWrapsFromApi,
   readerListFromApi,
   versionOf,
@@ -105,7 +104,7 @@ export function createReaderLists(context: AddressContext) {
     const [waits, refused] = [failed(true), failed(false)]
     if (!list) return waits('no_list')
     const { signer_sub, signer_device_id, issued_at, signature_b64 } = list
-    if (!list_version || !isCanonicalTime(issued_at) || !isId(signer_device_id) || !signer_sub)
+    if (!list_version || !isCanonicalTime(issued_at) || !isRecordId(signer_device_id) || !signer_sub)
       return refused('list_malformed')
 
     const { sender_id } = record

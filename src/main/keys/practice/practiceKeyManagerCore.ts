@@ -25,7 +25,7 @@ import {
   type ScopeKeysDeps,
 } from '#main/keys/scopeKeys.ts'
 import type { PracticeKeyRecord, SealedPayload } from '#shared/keyApi.ts'
-import { toE164 } from '#shared/phone.ts'
+import { digitsOf, toE164 } from '#shared/phone.ts'
 import { errorCodeIn, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 export interface PracticeKeyManagerDeps extends ScopeKeysDeps {
@@ -48,7 +48,7 @@ export type PracticeKeyManager = ReturnType<typeof createPracticeKeyManager>
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 
 function phoneInput(phone: string): string[] {
-  const { length } = phone.replace(/\D/g, '')
+  const { length } = digitsOf(phone)
   return length >= 10 && length <= 15 ? [`phone:${toE164(phone)}`] : []
 }
 

@@ -1,3 +1,4 @@
+import { digitsOf } from '#shared/phone.ts'
 import { listOf, matching, RECORD_ID, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 
@@ -23,7 +24,7 @@ export function idIn(value: unknown): string | null {
 
 /** The number that a colleague dialled: with its country code and separators it is still 911. */
 export function alertCodeOf(value: unknown): '911' | '933' | null {
-  const digits = typeof value === 'string' ? value.replaceAll(/\D/g, '').replace(/^1(?=\d{3}$)/, '') : ''
+  const digits = digitsOf(textOf(value)).replace(/^1(?=\d{3}$)/, '')
   return digits === '911' || digits === '933' ? digits : null
 }
 
