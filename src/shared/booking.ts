@@ -1,5 +1,5 @@
 // The settings of a line's booking calendar, which a form's booking step shares.
-import { formatDate } from './day.ts'
+import { formatDate, timeOfMinutes } from './day.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull, textsIn } from './read.ts'
 
 export interface HoursRange {
@@ -76,11 +76,6 @@ export function validTz(value: unknown): value is string {
     return false
   }
 }
-
-export const minutesOfTime = (time: string): number => Number(time.slice(0, 2)) * 60 + Number(time.slice(3))
-
-export const timeOfMinutes = (minutes: number): string =>
-  [Math.floor(minutes / 60), minutes % 60].map((part) => String(part).padStart(2, '0')).join(':')
 
 export const QUARTER_HOURS = Array.from({ length: 96 }, (_, index) => timeOfMinutes(index * 15))
 

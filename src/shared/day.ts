@@ -29,6 +29,15 @@ export function isDay(text: string): boolean {
   return parsed !== null && !Number.isNaN(parsed.getTime()) && parsed.toISOString().startsWith(text)
 }
 
+/** Minutes since midnight for a time such as "13:30". */
+export function minutesOfTime(time: string): number {
+  const [hour, minute] = time.split(':')
+  return Number(hour) * 60 + Number(minute)
+}
+
+export const timeOfMinutes = (minutes: number): string =>
+  [Math.floor(minutes / 60), minutes % 60].map((part) => String(part).padStart(2, '0')).join(':')
+
 const STYLES = {
   /** "Monday" */
   weekday: { weekday: 'long' },

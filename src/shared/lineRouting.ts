@@ -1,4 +1,4 @@
-import { addDay, dayOf, formatDate, MINUTE_MS } from './day.ts'
+import { addDay, dayOf, formatDate, MINUTE_MS, minutesOfTime } from './day.ts'
 import { DAY_KEYS, type DayKey, type PracticeHours } from './practiceHours.ts'
 import { oneOf } from './read.ts'
 
@@ -63,18 +63,13 @@ export function knownZone(zone: string | null | undefined): string {
 }
 
 /** Minutes since midnight of "HH:MM". */
-export function minutes(time: string): number {
-  const [hour, minute] = time.split(':')
-  return Number(hour) * 60 + Number(minute)
-}
-
 const weekdayOf = (date: string) => DAY_KEYS[(new Date(date).getUTCDay() + 6) % 7] as DayKey
 
 /** The wall clock of a zone. */
 function localParts(at: number, zone: string | null | undefined): { day: DayKey; date: string; minute: number } {
   const known = knownZone(zone)
   const date = dayOf(at, known)
-  return { day: weekdayOf(date), date, minute: minutes(formatDate(at, 'clock24', known)) }
+  return { day: weekdayOf(date), date, minute: minutesOfTime(formatDate(at, 'clock24', known)) }
 }
 
 const rangesOnDate = (hours: PracticeHours, date: string) =>
@@ -85,7 +80,7 @@ export const rangesOnDay = (hours: PracticeHours, at: number) =>
   rangesOnDate(hours, localParts(at, hours.timezone).date)
 
 const openByClock = (hours: PracticeHours, { date, minute }: { date: string; minute: number }) =>
-  rangesOnDate(hours, date).some(({ start, end }) => minutes(start) <= minute && minute < minutes(end))
+  rangesOnDate(hours, date).some(({ start, end }) => minutesOfTime(start) <= minute && minute < minutesOfTime(end))
 
 export const practiceOpen = (hours: PracticeHours, at: number): boolean =>
   openByClock(hours, localParts(at, hours.timezone))
@@ -117,7 +112,7 @@ export function nextChange(hours: PracticeHours | null, now: number): HoursChang
     const date = addDay(clock.date, days)
     const ranges = rangesOnDate(hours, date)
     // Closed days start and end at midnight.
-    const candidates = new Set([0, ...ranges.flatMap(({ start, end }) => [minutes(start), minutes(end)])])
+    const candidates = new Set([0, ...ranges.flatMap(({ start, end }) => [minutesOfTime(start), minutesOfTime(end)])])
     for (const minute of [...candidates].filter((one) => one < MINUTES_A_DAY).toSorted((a, b) => a - b)) {
       // Converting between zones is the slow part, so it is left for the times that could be a change.
       if (openByClock(hours, { date, minute }) === open) continue
@@ -217,7 +212,7 @@ export function modeNow(line: RoutedLine, hours: PracticeHours | null, now: numb
     const { day, minute } = localParts(now, line.timezone)
     const slot = rule.schedule.find(
       ({ days, start_time, end_time }) =>
-        days.includes(day) && minutes(start_time) <= minute && minute < minutes(end_time),
+        days.includes(day) && minutesOfTime(start_time) <= minute && minute < minutesOfTime(end_time),
     )
     if (slot) return { ...routeOf(slot.mode, slot.forward_to), open: true, source: 'schedule' }
   }

@@ -1,5 +1,5 @@
-import { capacityOf, minutesOfTime, rangesFor, type SchedulingConfig } from '#shared/booking.ts'
-import { addDay, dayOf, formatDate, MINUTE_MS } from '#shared/day.ts'
+import { capacityOf, rangesFor, type SchedulingConfig } from '#shared/booking.ts'
+import { addDay, dayOf, formatDate, MINUTE_MS, minutesOfTime } from '#shared/day.ts'
 import type { OpenSlot, OpenTimes } from '#shared/schedule.ts'
 import type { World } from '#standin/world.ts'
 

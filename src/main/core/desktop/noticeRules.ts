@@ -1,4 +1,5 @@
 import type { NotificationPrefs } from '#shared/computerPrefs.ts'
+import { minutesOfTime } from '#shared/day.ts'
 
 export type NoticeKind =
   | 'missed'
@@ -56,12 +57,10 @@ export function notificationContent(
   return generic ?? { title: 'Kivo', body: GENERIC[kind] ?? 'Something new in Kivo' }
 }
 
-const minuteOf = (clock: string) => Number(clock.slice(0, 2)) * 60 + Number(clock.slice(3, 5))
-
 export function inQuietHours({ enabled, start, end }: NotificationPrefs['quiet'], now = new Date()): boolean {
   if (!enabled) return false
   const minute = now.getHours() * 60 + now.getMinutes()
-  const [from, to] = [minuteOf(start), minuteOf(end)]
+  const [from, to] = [minutesOfTime(start), minutesOfTime(end)]
   return from <= to ? from <= minute && minute < to : minute >= from || minute < to
 }
 

@@ -1,6 +1,6 @@
 // Days are "YYYY-MM-DD" on the client's own calendar.
-import { minutesOfTime, rangesFor, timeOfMinutes, type SchedulingConfig } from '#shared/booking.ts'
-import { addDay, dayOf } from '#shared/day.ts'
+import { rangesFor, type SchedulingConfig } from '#shared/booking.ts'
+import { addDay, dayOf, minutesOfTime, timeOfMinutes } from '#shared/day.ts'
 
 import type { BookingSlot } from './bookingValue.ts'
 

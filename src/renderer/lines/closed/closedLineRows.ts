@@ -1,5 +1,5 @@
-import { MINUTE_MS, timeLabel } from '#shared/day.ts'
-import { minutes, practiceOpen, rangesOnDay } from '#shared/lineRouting.ts'
+import { MINUTE_MS, minutesOfTime, timeLabel } from '#shared/day.ts'
+import { practiceOpen, rangesOnDay } from '#shared/lineRouting.ts'
 import type { LineClosure, ServerLine } from '#shared/lines.ts'
 import { formatLineNumber } from '#shared/phone.ts'
 import type { PracticeHours } from '#shared/practiceHours.ts'
@@ -30,7 +30,7 @@ interface People {
 /** `open` is null when the hours aren't known. */
 function practiceDay(hours: PracticeHours | null, now: number) {
   const last = hours && rangesOnDay(hours, now).at(-1)
-  return { open: hours && practiceOpen(hours, now), closeMinute: last ? minutes(last.end) : null }
+  return { open: hours && practiceOpen(hours, now), closeMinute: last ? minutesOfTime(last.end) : null }
 }
 
 const clockLabel = (minute: number) => timeLabel(minute * MINUTE_MS, 'UTC')

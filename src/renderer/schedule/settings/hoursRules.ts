@@ -1,13 +1,5 @@
-import {
-  BOOKING_WEEK,
-  minutesOfTime,
-  rangesFor,
-  SHORT_DAY,
-  timeOfMinutes,
-  type HoursRange,
-  type SchedulingConfig,
-} from '#shared/booking.ts'
-import { addDay, formatDay, isDay } from '#shared/day.ts'
+import { BOOKING_WEEK, rangesFor, SHORT_DAY, type HoursRange, type SchedulingConfig } from '#shared/booking.ts'
+import { addDay, formatDay, isDay, minutesOfTime, timeOfMinutes } from '#shared/day.ts'
 import { dots } from '#shared/words.ts'
 
 type Hours = Pick<SchedulingConfig, 'weekly_hours'>

@@ -1,14 +1,6 @@
-import {
-  BUFFERS,
-  capacityOf,
-  minutesOfTime,
-  rangesFor,
-  SLOT_LENGTHS,
-  timeOfMinutes,
-  type SchedulingConfig,
-} from '#shared/booking.ts'
+import { BUFFERS, capacityOf, rangesFor, SLOT_LENGTHS, type SchedulingConfig } from '#shared/booking.ts'
 import type { BookingCalendar } from '#shared/bookingStep.ts'
-import { isDay } from '#shared/day.ts'
+import { isDay, minutesOfTime, timeOfMinutes } from '#shared/day.ts'
 import { FORM_VIDEO_LINK, VIDEO_LINK_MAX } from '#shared/videoLink.ts'
 import { dots } from '#shared/words.ts'
 
