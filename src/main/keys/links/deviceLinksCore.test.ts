@@ -178,3 +178,11 @@ test('only held lines that someone shares can be handed to them, and only flagge
   expect(await links.linesForRequester('sam', 'front')).toEqual([])
   expect(await links.rotateFlaggedLines()).toBe(1)
 })
+
+test.each(['/lines', '/lines/front/members'])('while %s cannot be read, no line counts as unshared', async (path) => {
+  const { links } = newLinks({
+    'GET /lines': { lines: [{ id: 'front' }] },
+    [`GET ${path}`]: { status: 503, data: null },
+  })
+  await expect(links.linesForRequester('sam')).rejects.toThrow('503')
+})

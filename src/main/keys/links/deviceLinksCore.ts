@@ -14,6 +14,7 @@ import {
   type SwappedKeys,
 } from '#main/keys/handOver.ts'
 import type { DeviceLinkOperations, LineKeyOperations } from '#main/keys/keyOperations.ts'
+import { isInconclusive } from '#main/keys/keyRequest.ts'
 import { zeroEntries } from '#main/keys/keyScope.ts'
 import type { LineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
@@ -134,9 +135,9 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
   /** The lines as the service lists them, of which this computer holds a key. */
   async function heldLines(): Promise<(Record<string, unknown> & { id: string })[]> {
     const { request } = await signedIn()
-    const answer = await request('/lines')
-    const lines = succeeded(answer) ? listOf(recordOf(answer.data).lines).map(recordOf) : []
-    return lines.flatMap((line) => {
+    const { lines } = recordOf(orFail('lines', await request('/lines'), warn))
+    return listOf(lines).flatMap((one) => {
+      const line = recordOf(one)
       const id = textOrNull(line.id)
       return id && cache.getKeypair(id) ? [{ ...line, id }] : []
     })
@@ -153,6 +154,8 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     for (const line of await heldLines()) {
       if (line.id === excludeLineId) continue
       const answer = await request(linePath(line.id, '/members'))
+      // The approver would be told that there is no such line.
+      if (isInconclusive(answer)) orFail('members', answer, warn)
       if (!succeeded(answer)) continue
       const members = Array.isArray(answer.data) ? answer.data : listOf(recordOf(answer.data).members)
       const name = textOrNull(line.display_name) ?? textOrNull(line.telnyx_number) ?? line.id

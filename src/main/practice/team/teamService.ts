@@ -1,3 +1,4 @@
+import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { currentSub } from '#main/core/session/currentSession.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
@@ -7,7 +8,7 @@ import { createTeam } from './teamCore.ts'
 
 /** The regular checks would do it too, but the practice key's come only every few minutes. */
 async function replaceFlaggedKeys(): Promise<void> {
-  await updateLineKeys()
+  await updateLineKeys().catch(warnOf(logger.warn, 'team_line_keys_not_replaced'))
   await practiceKeys.sync()
   // The first may have joined a check that began before the key was flagged.
   await practiceKeys.sync()
