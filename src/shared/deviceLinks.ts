@@ -79,3 +79,9 @@ export interface OtherDevice {
 export type RecoverAnswer =
   | { ok: true; removed: number; kept: OtherDevice[] | null }
   | { ok: false; code: string; message: string }
+
+/** How long a code still holds: "2:05". */
+export function formatExpiry(time: string | null | undefined, now: number): string {
+  const seconds = Math.max(0, Math.floor((Date.parse(time ?? '') - now) / 1000)) || 0
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
+}

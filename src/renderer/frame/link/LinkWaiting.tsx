@@ -1,14 +1,12 @@
 import './linkWaiting.css'
-import { useEffect, useState } from 'react'
-
 import { spelled } from '#renderer/frame/recovery/recoveryCode.ts'
-import type { OwnLinkRequest } from '#shared/deviceLinks.ts'
+import { formatExpiry, type OwnLinkRequest } from '#shared/deviceLinks.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { useNow } from '#ui/useNow.ts'
 
 import { LINK_APPROVAL_COPY as COPY } from './linkCopy.ts'
-import { approveFromText, countdown, spacedLinkCode, waitingForText } from './linkWords.ts'
+import { approveFromText, spacedLinkCode, waitingForText } from './linkWords.ts'
 import type { LinkRequestState } from './useLinkRequest.ts'
 
 export interface LinkWaitingProps {
@@ -52,11 +50,7 @@ export function LinkWaiting({ state, why, onSendAgain, onNoDevice }: LinkWaiting
 }
 
 function LinkCode({ request }: { request: OwnLinkRequest }) {
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    const timer = window.setInterval(() => setNow(Date.now()), 1000)
-    return () => window.clearInterval(timer)
-  }, [])
+  const now = useNow('second').getTime()
   const code = request.verification_code.trim()
   return (
     <div className="kivo-link-waiting">
@@ -64,7 +58,7 @@ function LinkCode({ request }: { request: OwnLinkRequest }) {
         {spacedLinkCode(code)}
       </p>
       <p className="kivo-link-waiting__hint">
-        {COPY.newCode(countdown(request.code_expires_at ?? request.expires_at, now))}
+        {COPY.newCode(formatExpiry(request.code_expires_at ?? request.expires_at, now))}
       </p>
       <KivoLoader variant="wind" size={48} decorative />
       <p role="status">{COPY.waiting}</p>

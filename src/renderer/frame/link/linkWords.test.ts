@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 
+import { formatExpiry } from '#shared/deviceLinks.ts'
+
 import {
   approveFromText,
-  countdown,
   lastUsedWords,
   otherDevicesList,
   recoveryConfirmCopy,
@@ -45,9 +46,9 @@ test.each([
 test('codes and clocks', () => {
   expect(spacedLinkCode(' K7M2QX ')).toBe('K7M 2QX')
   expect(spacedLinkCode('K7M2')).toBe('K7M2')
-  expect(countdown(new Date(NOW + 65_900).toISOString(), NOW)).toBe('1:05')
-  expect(countdown(daysAgo(1), NOW)).toBe('0:00')
-  expect(countdown(undefined, NOW)).toBe('0:00')
+  expect(formatExpiry(new Date(NOW + 65_900).toISOString(), NOW)).toBe('1:05')
+  expect(formatExpiry(daysAgo(1), NOW)).toBe('0:00')
+  expect(formatExpiry(undefined, NOW)).toBe('0:00')
 })
 
 test('only someone without another approver goes straight to the recovery code', () => {

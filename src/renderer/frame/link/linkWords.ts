@@ -1,4 +1,4 @@
-import { DAY_MS, formatDate } from '#shared/day.ts'
+import { dayOffset, formatDate } from '#shared/day.ts'
 import type { ApproverDevice, OwnLinkRequest, WaitingFor } from '#shared/deviceLinks.ts'
 import { andList, capitalize } from '#shared/words.ts'
 
@@ -45,8 +45,7 @@ export function otherDevicesList(devices: readonly NamedDevice[]): string {
 export function lastUsedWords(time: string | null | undefined, now: number): string | null {
   const used = timeOf(time)
   if (Number.isNaN(used)) return null
-  const midnight = (moment: number) => new Date(moment).setHours(0, 0, 0, 0)
-  const days = Math.max(0, Math.round((midnight(now) - midnight(used)) / DAY_MS))
+  const days = Math.max(0, -dayOffset(used, now))
   if (days === 0) return 'today'
   if (days === 1) return 'yesterday'
   return days < 14 ? `${days} days ago` : `on ${formatDate(used, 'monthDay')}`
@@ -98,11 +97,6 @@ export const straightToRecovery = (request: OwnLinkRequest): boolean =>
     request.member_can_approve !== true)
 
 export const spacedLinkCode = (code: string): string => code.trim().replace(/^(.{3})(.{3})$/, '$1 $2')
-
-export function countdown(time: string | null | undefined, now: number): string {
-  const left = Math.max(0, Math.floor((timeOf(time) - now) / 1000)) || 0
-  return `${Math.floor(left / 60)}:${String(left % 60).padStart(2, '0')}`
-}
 
 /** Unless there is surely nothing to remove. */
 export const offersRemove = (devices: readonly NamedDevice[] | null): boolean => devices?.length !== 0

@@ -3,13 +3,13 @@ import { Button } from 'antd'
 import { DeviceIcon } from '#renderer/account/devices/DeviceIcon.tsx'
 import { VerificationCode } from '#renderer/account/devices/VerificationCode.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
+import { formatExpiry, type PendingLinkRequest } from '#shared/deviceLinks.ts'
 import { deviceKind } from '#shared/devices.ts'
 import type { DeviceLink } from '#shared/keyApi.ts'
 import { Hint } from '#ui/Hint.tsx'
 import { useNow } from '#ui/useNow.ts'
 
-import { alsoGives, formatExpiry, heldPhone, requesterText } from './linkWords.ts'
+import { alsoGives, heldPhone, requesterText } from './linkWords.ts'
 
 export interface LinkApproval {
   request: PendingLinkRequest

@@ -30,10 +30,4 @@ export function formatRelativeTime(time: string | null | undefined, now: number)
   return ms < DAY_MS ? `${Math.floor(ms / HOUR_MS)} h ago` : `${Math.floor(ms / DAY_MS)} d ago`
 }
 
-/** "2:05" */
-export function formatExpiry(time: string | null | undefined, now: number): string {
-  const seconds = Math.max(0, Math.floor((Date.parse(time ?? '') - now) / 1000)) || 0
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
-}
-
 export const alsoGives = (others: number): string => (others > 0 ? ` and ${plural(others, 'other line')}` : '')

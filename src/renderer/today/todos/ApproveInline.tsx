@@ -1,5 +1,5 @@
 import './approveInline.css'
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 
 import { approveLinkRequest } from '#renderer/account/devices/approveLinkRequest.ts'
 import { VerificationCode } from '#renderer/account/devices/VerificationCode.tsx'
@@ -12,7 +12,7 @@ import { textOrNull } from '#shared/read.ts'
 import { fmtClock } from '#shared/words.ts'
 import { errText } from '#ui/errText.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
-import { usePolling } from '#ui/usePolling.ts'
+import { useNow } from '#ui/useNow.ts'
 
 import { todoIcon } from './todoIcon.ts'
 import { approveCopy } from './todoRules.ts'
@@ -36,8 +36,7 @@ export function ApproveInline({ todo, onCancel, onAnswered }: ApproveInlineProps
   })
   const request = pending.data
 
-  const [now, setNow] = useState(Date.now)
-  usePolling(() => setNow(Date.now()), 1000)
+  const now = useNow('second').getTime()
   const secondsLeft = Math.ceil((Date.parse(request?.code_expires_at ?? '') - now) / 1000)
   const expired = secondsLeft <= 0
   const fetchNewCode = useEffectEvent(pending.reload)
