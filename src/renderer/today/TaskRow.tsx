@@ -1,6 +1,8 @@
 import './taskRow.css'
 import type { ComponentType, ReactNode } from 'react'
 
+import { ErrorLine } from '#ui/ErrorLine.tsx'
+
 interface TaskRowProps {
   icon: ComponentType<{ size?: number }>
   tone?: 'urgent' | 'done' | undefined
@@ -24,11 +26,7 @@ export const TaskRow = ({ icon: Icon, tone, compact, title, detail, error, actio
       <p className="kivo-task-row__title">{title}</p>
       {detail && <p className="kivo-task-row__detail">{detail}</p>}
       {children}
-      {error && (
-        <p className="kivo-task-row__error" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine>{error}</ErrorLine>
     </div>
     <div className="kivo-task-row__actions">{actions}</div>
   </li>

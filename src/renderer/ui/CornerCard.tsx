@@ -1,6 +1,8 @@
 import './cornerCard.css'
 import { useId, type KeyboardEvent, type ReactNode } from 'react'
 
+import { ErrorLine } from '#ui/ErrorLine.tsx'
+
 export interface CornerCardProps {
   eyebrow?: ReactNode
   title: string
@@ -38,11 +40,7 @@ export function CornerCard({ eyebrow, title, text, error, onEscape, children }: 
       <p id={`${id}-text`} className="kivo-corner-card__text">
         {text}
       </p>
-      {error && (
-        <p className="kivo-corner-card__error" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine>{error}</ErrorLine>
       <div className="kivo-corner-card__actions">{children}</div>
     </section>
   )

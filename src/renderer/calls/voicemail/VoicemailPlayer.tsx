@@ -3,6 +3,7 @@ import { Slider } from 'antd'
 import { useEffect, useEffectEvent } from 'react'
 
 import { fmtClock } from '#shared/words.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PauseIcon, PlayIcon } from '#ui/icons/icons.ts'
 import { KivoButtonLoadingIcon } from '#ui/loaders/KivoButtonLoadingIcon.tsx'
 
@@ -52,9 +53,7 @@ export function VoicemailPlayer({ voicemailId, durationHint, onPlayStart, autoPl
         {loading ? <KivoButtonLoadingIcon /> : <Icon size={18} variant="filled" />}
       </button>
       {error ? (
-        <p className="kivo-voicemail-player__error" role="alert">
-          {error}
-        </p>
+        <ErrorLine>{error}</ErrorLine>
       ) : (
         <>
           <Slider

@@ -1,6 +1,8 @@
 import './aboutBlock.css'
 import type { ReactNode } from 'react'
 
+import { ErrorLine } from '#ui/ErrorLine.tsx'
+
 interface Content {
   children: ReactNode
 }
@@ -11,7 +13,7 @@ export function AboutBlock({ label, error, children }: Content & { label?: strin
     <div className="kivo-about-block">
       {label && <h3 className="kivo-about-block__label">{label}</h3>}
       {children}
-      {error && <AboutError>{error}</AboutError>}
+      <ErrorLine>{error}</ErrorLine>
     </div>
   )
 }
@@ -19,12 +21,6 @@ export function AboutBlock({ label, error, children }: Content & { label?: strin
 export const AboutSub = ({ children }: Content) => <p className="kivo-about-block__sub">{children}</p>
 
 export const AboutActions = ({ children }: Content) => <div className="kivo-about-block__actions">{children}</div>
-
-export const AboutError = ({ children }: Content) => (
-  <p className="kivo-about-block__error" role="alert">
-    {children}
-  </p>
-)
 
 /** Enter in one of its fields saves. */
 export function AboutForm({ onSubmit, children }: Content & { onSubmit: () => void }) {

@@ -3,10 +3,11 @@ import { Input, Select } from 'antd'
 import { PAYER_NAME_MAX, PAYER_RELATIONS, tidyPayer, type Payer } from '#shared/contactPayments.ts'
 import { normalizeEmail } from '#shared/contacts.ts'
 import { formatPhone, toE164Number } from '#shared/phone.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { PhoneField } from '#ui/PhoneField.tsx'
 
-import { AboutActions, AboutBlock, AboutError, AboutForm, AboutSave, AboutSub } from './AboutBlock.tsx'
+import { AboutActions, AboutBlock, AboutForm, AboutSave, AboutSub } from './AboutBlock.tsx'
 import { useEditor } from './useEditor.ts'
 import { useSetting, type SettingProps } from './useSetting.ts'
 
@@ -100,7 +101,7 @@ export function PayerGroup({ contact, onSaved }: SettingProps) {
           value={draft.email}
           onChange={({ target }) => edit({ email: target.value })}
         />
-        {problem && <AboutError>{problem}</AboutError>}
+        <ErrorLine>{problem}</ErrorLine>
         <AboutActions>
           {payer && (
             <LinkButton tone="urgent" disabled={save.busy} onClick={() => save.run(null)}>

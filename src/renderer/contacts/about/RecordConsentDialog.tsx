@@ -10,9 +10,10 @@ import { dayOf, isDay } from '#shared/day.ts'
 import type { ConsentScript } from '#shared/payments.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { useNow } from '#ui/useNow.ts'
 
-import { AboutError, AboutSub } from './AboutBlock.tsx'
+import { AboutSub } from './AboutBlock.tsx'
 
 export interface RecordConsentDialogProps {
   personId: string
@@ -68,7 +69,7 @@ export function RecordConsentDialog({ personId, number, onRecorded, onClose }: R
     >
       <div className="kivo-record-consent-dialog">
         <AboutSub>{formatPhone(number)}</AboutSub>
-        {failed && <AboutError>Couldn’t load the consent script. Try again.</AboutError>}
+        {failed && <ErrorLine>Couldn’t load the consent script. Try again.</ErrorLine>}
         {!failed && !script && <p role="status">Loading the script…</p>}
         {script && (
           <div className="kivo-record-consent-dialog__field">
@@ -76,7 +77,7 @@ export function RecordConsentDialog({ personId, number, onRecorded, onClose }: R
             <blockquote className="kivo-record-consent-dialog__script">{script.text}</blockquote>
             <AboutSub>Script {script.version}</AboutSub>
             {!script.covers_payments && (
-              <AboutError>This script doesn’t cover payment texts, so it can’t be recorded.</AboutError>
+              <ErrorLine>This script doesn’t cover payment texts, so it can’t be recorded.</ErrorLine>
             )}
           </div>
         )}
@@ -84,7 +85,7 @@ export function RecordConsentDialog({ personId, number, onRecorded, onClose }: R
           Date they agreed
           <Input type="date" max={today} value={date} onChange={({ target }) => setDate(target.value)} />
         </label>
-        {future && <AboutError>The date can’t be in the future.</AboutError>}
+        {future && <ErrorLine>The date can’t be in the future.</ErrorLine>}
         <Checkbox disabled={!script} checked={attested} onChange={({ target }) => setAttested(target.checked)}>
           I read this to the client and they agreed.
         </Checkbox>

@@ -7,9 +7,10 @@ import type { PersonRecord } from '#shared/contacts.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import type { ConversationRecord } from '#shared/messages.ts'
 import { formatPhone, samePhone } from '#shared/phone.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
-import { AboutActions, AboutBlock, AboutError, AboutSub } from './AboutBlock.tsx'
+import { AboutActions, AboutBlock, AboutSub } from './AboutBlock.tsx'
 import { ASK_FAILURES, askLineFor, consentRow } from './consentRow.ts'
 import { RecordConsentDialog } from './RecordConsentDialog.tsx'
 
@@ -67,7 +68,7 @@ function NumberConsent(props: TextingConsentProps & { number: string }) {
           </LinkButton>
         )}
       </AboutActions>
-      {canAsk && ask.error && <AboutError>{ask.error}</AboutError>}
+      {canAsk && ask.error && <ErrorLine>{ask.error}</ErrorLine>}
       {canAsk && asked && (
         <p className="kivo-about-block__sub" role="status">
           Asked. When they reply YES, it shows here.

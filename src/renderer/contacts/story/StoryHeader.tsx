@@ -13,6 +13,7 @@ import { navigateTo, openDialer } from '#renderer/frame/shell/navigation.ts'
 import { CONTACT_STATUSES, fullName, STATUS_LABEL, type ContactStatus, type PersonRecord } from '#shared/contacts.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { ConfirmDanger } from '#ui/ConfirmDanger.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { FaxIcon, MessageIcon, PencilIcon, PersonPlusIcon, PhoneIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
@@ -152,11 +153,7 @@ export function StoryHeader({ contact, clinician, noVisits, fax, crisisOpen, now
         />
       </div>
       {reach.hint && <p className="kivo-story-header__hint">{reach.hint}</p>}
-      {setStatus.error && (
-        <p className="kivo-story-header__error" role="alert">
-          {setStatus.error}
-        </p>
-      )}
+      <ErrorLine>{setStatus.error}</ErrorLine>
 
       <ConfirmDanger
         open={deleting}

@@ -7,6 +7,7 @@ import type { SendFormsRequest } from '#renderer/data/useSendForms.ts'
 import { minDueDate, validateSend } from '#shared/formsSending.ts'
 import type { SendFormsInput } from '#shared/formsSent.ts'
 import { firstName } from '#shared/words.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field } from '#ui/Field.tsx'
 import { MailIcon } from '#ui/icons/icons.ts'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
@@ -121,11 +122,7 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
             </ul>
           </div>
         </Section>
-        {send.error && !errors.atField && (
-          <p ref={showWhenMounted} className="kivo-send-sheet__error" role="alert">
-            {send.error}
-          </p>
-        )}
+        {send.error && !errors.atField && <ErrorLine ref={showWhenMounted}>{send.error}</ErrorLine>}
       </form>
     </DrawerPanel>
   )

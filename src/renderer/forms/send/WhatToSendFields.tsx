@@ -2,6 +2,7 @@ import { Select } from 'antd'
 import { useId } from 'react'
 
 import { formCountText, packetBlocker, questionsText } from '#renderer/forms/packets/packetWords.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { RetryIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
@@ -94,12 +95,12 @@ export function WhatToSendFields({ choice, errors }: { choice: WhatChoice; error
         </p>
       )}
       {choice.failed && (
-        <p className="kivo-send-sheet__error" role="alert">
+        <ErrorLine>
           Your packets and forms couldn’t be loaded.{' '}
           <LinkButton icon={<RetryIcon size={14} />} onClick={() => void choice.reload()}>
             Try again
           </LinkButton>
-        </p>
+        </ErrorLine>
       )}
       {choice.nothingToSend && !choice.failed && (
         <p className="kivo-send-sheet__hint">

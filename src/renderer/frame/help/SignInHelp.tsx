@@ -2,6 +2,7 @@ import './signInHelp.css'
 import { useEffect, useRef, useState } from 'react'
 
 import { cx } from '#ui/cx.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { CopiedPreview } from './CopiedPreview.tsx'
@@ -64,11 +65,7 @@ function HelpCard({ up }: { up: boolean }) {
         <LinkButton onClick={copy}>{copied ? SUPPORT_COPY.copied : SUPPORT_COPY.copyDiagnostics}</LinkButton>
       </div>
       <CopiedPreview lines={lastCopied} />
-      {error && (
-        <p className="kivo-sign-in-help__error" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine>{error}</ErrorLine>
     </div>
   )
 }

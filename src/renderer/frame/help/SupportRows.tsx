@@ -1,4 +1,5 @@
 import './support.css'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 
@@ -26,11 +27,7 @@ export function SupportRows({ onWrite }: { onWrite?: () => void }) {
         <div className="kivo-support__result">
           {lastCopied && <p>{SUPPORT_COPY.onClipboard}</p>}
           <CopiedPreview lines={lastCopied} />
-          {error && (
-            <p className="kivo-support__error" role="alert">
-              {error}
-            </p>
-          )}
+          <ErrorLine>{error}</ErrorLine>
         </div>
       )}
     </>

@@ -2,6 +2,8 @@ import './recoveryCodeField.css'
 import { Input, type InputRef } from 'antd'
 import { useId, useRef } from 'react'
 
+import { ErrorLine } from '#ui/ErrorLine.tsx'
+
 import { formatCodeInput } from './recoveryCode.ts'
 import { RECOVERY_COPY } from './recoveryCopy.ts'
 
@@ -44,11 +46,7 @@ export function RecoveryCodeField({ code, onChange, busy, error }: RecoveryCodeF
         {...(error ? { status: 'error', 'aria-describedby': `${id}-error` } : {})}
         onChange={take}
       />
-      {error && (
-        <p id={`${id}-error`} className="kivo-recovery-code-field__error" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine id={`${id}-error`}>{error}</ErrorLine>
     </div>
   )
 }

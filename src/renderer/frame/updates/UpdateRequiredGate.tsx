@@ -7,6 +7,7 @@ import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { UpdateRequiredState } from '#shared/ipcChannels/core.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { KivoProgress } from '#ui/loaders/KivoProgress.tsx'
 
 import { downloadUrl, gateIntro, megabytes, updateGateView, type GateAction } from './updateViews.ts'
@@ -70,11 +71,7 @@ export function UpdateRequiredGate({ signedIn }: { signedIn: boolean }) {
             view.line
           )}
         </div>
-        {act.error && (
-          <p className="kivo-update-required-gate__error" role="alert">
-            {FAILED}
-          </p>
-        )}
+        {act.error && <ErrorLine>{FAILED}</ErrorLine>}
         {primary && (
           <div className="kivo-update-required-gate__actions">
             {secondary ? (

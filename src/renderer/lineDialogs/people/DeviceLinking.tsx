@@ -10,6 +10,7 @@ import type { DeviceLink } from '#shared/keyApi.ts'
 import { possessive } from '#shared/words.ts'
 import { useConfirm, type ConfirmOptions } from '#ui/dialogs/useConfirm.ts'
 import { Hint } from '#ui/Hint.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { SmartphoneIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
@@ -124,11 +125,7 @@ export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLink
   const { requests = [], phone, computers = [] } = data ?? {}
   return (
     <section className="kivo-device-linking" aria-label={`Phone for ${line}`}>
-      {(error || failed || stale) && (
-        <p className="kivo-device-linking__error" role="alert">
-          {error ?? 'Could not load this line’s phone'}
-        </p>
-      )}
+      {(error || failed || stale) && <ErrorLine>{error ?? 'Could not load this line’s phone'}</ErrorLine>}
       <p className="kivo-device-linking__notice" role="status">
         {notice}
       </p>

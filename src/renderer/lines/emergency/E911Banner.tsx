@@ -1,4 +1,5 @@
 import './e911Status.css'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { SirenIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -23,11 +24,7 @@ export function E911Banner({ state, admin, busy, error, onRetry, onChoose }: E91
         <strong className="kivo-e911-status__title">{state.title}</strong>
         <p>{state.body}</p>
         {!admin && state.canRetry && <p>Ask an owner or admin at your practice to fix it.</p>}
-        {error && (
-          <p className="kivo-e911-status__error" role="alert">
-            {error}
-          </p>
-        )}
+        <ErrorLine>{error}</ErrorLine>
       </div>
       {admin && state.kind === 'no_address' && onChoose && (
         <LinkButton onClick={onChoose}>Choose an address</LinkButton>

@@ -7,6 +7,7 @@ import { sameSession } from '#renderer/data/resets.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { EMERGENCY_TEXT } from '#shared/emergencyWording.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
 import { showWhenMounted } from '#ui/showWhenMounted.ts'
@@ -102,11 +103,7 @@ export function E911LocationPanel({ onClose, onDone }: E911LocationPanelProps) {
           <LinkButton onClick={() => openLink(kivoConfig.e911AdvisoryUrl)}>{EMERGENCY_TEXT.readAdvisory}</LinkButton>
           <LinkButton onClick={() => openLink(kivoConfig.e911LabelUrl)}>{EMERGENCY_TEXT.printLabel}</LinkButton>
         </div>
-        {save.error && (
-          <p ref={showWhenMounted} className="kivo-e911-panel__error" role="alert">
-            {save.error}
-          </p>
-        )}
+        <ErrorLine ref={showWhenMounted}>{save.error}</ErrorLine>
       </div>
       {picking && (
         <EmergencyAddressModal

@@ -6,6 +6,7 @@ import { displayName, fullName, STATUS_LABEL } from '#shared/contacts.ts'
 import { formatPhone, toE164Number } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import { Avatar } from '#ui/Avatar.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -84,9 +85,9 @@ export function ClientField({ client, onChange }: ClientFieldProps) {
         />
       )}
       {failed && (
-        <p className="kivo-schedule__error" role="alert">
+        <ErrorLine>
           Couldn’t load your contacts. <LinkButton onClick={() => void reload()}>Try again</LinkButton>
-        </p>
+        </ErrorLine>
       )}
     </div>
   )

@@ -6,6 +6,7 @@ import { spanLabel } from '#renderer/schedule/model/scheduleWords.ts'
 import { formatDate, formatDay } from '#shared/day.ts'
 import { videoLinkInputProblem } from '#shared/videoLink.ts'
 import { dots, firstName } from '#shared/words.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { MapPinIcon, VideoIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
@@ -106,9 +107,9 @@ export function NewAppointmentSheet(props: NewAppointmentProps) {
           </label>
         )}
         {form.error && (
-          <p ref={showWhenMounted} className="kivo-schedule__error" role="alert">
+          <ErrorLine ref={showWhenMounted}>
             {form.error} {unsure && <LinkButton onClick={form.check}>Check</LinkButton>}
-          </p>
+          </ErrorLine>
         )}
       </div>
     </DrawerPanel>
@@ -126,10 +127,10 @@ function Times({ form: { calendar, times, slots, slot, choose }, date }: FormPro
       <p className="kivo-schedule__label">{label}</p>
       {times.loading && <p>Loading times…</p>}
       {times.failed && (
-        <p className="kivo-schedule__error" role="alert">
+        <ErrorLine>
           Couldn’t load the times. Check your connection.{' '}
           <LinkButton onClick={() => void times.reload()}>Try again</LinkButton>
-        </p>
+        </ErrorLine>
       )}
       {times.data !== undefined && choices.length === 0 && <p>No times on this day.</p>}
       {choices.length > 0 && (
@@ -171,11 +172,7 @@ function Where({ form: { calendar, video, linkText, linkError, choose } }: FormP
             onChange={({ target }) => choose({ linkText: target.value, linkError: null })}
             onBlur={() => choose({ linkError: videoLinkInputProblem(linkText) })}
           />
-          {linkError && (
-            <p className="kivo-schedule__error" role="alert">
-              {linkError}
-            </p>
-          )}
+          <ErrorLine>{linkError}</ErrorLine>
           <p className="kivo-schedule__hint">
             {calendar?.name ?? 'This calendar'}’s video link. Change it for this visit only.
           </p>

@@ -2,6 +2,7 @@ import { Input } from 'antd'
 
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { LoadNote } from '#renderer/schedule/grid/controls.tsx'
 import { idOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import { EyeIcon } from '#ui/icons/icons.ts'
@@ -26,6 +27,7 @@ async function readBookingPages() {
 export function BookingPages({ canManage }: { canManage: boolean }) {
   const pages = useLoad({ key: ['bookingSettings', 'pages'], load: readBookingPages, enabled: canManage })
 
+  const openLink = useOpenLink()
   async function saveVideoLink(id: string, link: string | null) {
     const { video_link: videoLink } = await window.kivo.schedule.setPageVideoLink(id, link)
     pages.set((all) => all.map((page) => (page.id === id ? { ...page, videoLink } : page)))
@@ -42,10 +44,7 @@ export function BookingPages({ canManage }: { canManage: boolean }) {
           <div className="kivo-schedule__field">
             <div className="kivo-schedule__between">
               <h3 className="kivo-schedule__label">{name}</h3>
-              <LinkButton
-                icon={<EyeIcon size={14} />}
-                onClick={() => void window.kivo.system.openExternal(url).catch(() => {})}
-              >
+              <LinkButton icon={<EyeIcon size={14} />} onClick={() => openLink(url)}>
                 Preview
               </LinkButton>
             </div>

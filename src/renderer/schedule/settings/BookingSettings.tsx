@@ -8,6 +8,7 @@ import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'
 import { SubScreen } from '#renderer/schedule/SubScreen.tsx'
 import type { LineRecord } from '#shared/lines.ts'
 import { dots } from '#shared/words.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { BookingPages } from './BookingPages.tsx'
@@ -44,9 +45,9 @@ export function BookingSettings({ lines, canManage, initialCalendar, onBack }: B
     <>
       <strong aria-live="polite">{STATUS_WORDS[status.state]}</strong>
       {status.state === 'error' && (
-        <p className="kivo-schedule__error" role="alert">
+        <ErrorLine>
           {status.text} {status.retry && <LinkButton onClick={status.retry}>{SCHEDULE_COPY.again}</LinkButton>}
-        </p>
+        </ErrorLine>
       )}
       {!canManage && <strong>Only admins can change booking settings.</strong>}
     </>

@@ -1,8 +1,10 @@
 import { Input } from 'antd'
-import { useEffect, useId, useState } from 'react'
+import { useId, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { normalizeVideoLink, videoLinkInputProblem, videoLinkLabel } from '#shared/videoLink.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { useBriefly } from '#ui/useBriefly.ts'
 
 import { saveErrorText } from './useBookingSettings.ts'
 
@@ -22,7 +24,7 @@ export function VideoLinkField({ label, value, hint, disabled = false, onSave }:
   // Null while the field shows the stored link.
   const [typed, setTyped] = useState<string | null>(null)
   const [problem, setProblem] = useState<string | null>(null)
-  const [saved, setSaved] = useState(false)
+  const [saved, showSaved] = useBriefly(SAVED_MS)
   const save = useAction(
     (text: string) =>
       onSave(normalizeVideoLink(text)).catch((error: unknown) => ({
@@ -34,15 +36,10 @@ export function VideoLinkField({ label, value, hint, disabled = false, onSave }:
       keyOf: (text) => text,
       onDone: (_result, text) => {
         setTyped((current) => (current === text ? null : current))
-        setSaved(true)
+        showSaved()
       },
     },
   )
-  useEffect(() => {
-    if (!saved) return
-    const timer = setTimeout(() => setSaved(false), SAVED_MS)
-    return () => clearTimeout(timer)
-  }, [saved])
 
   function commit() {
     if (typed === null) return
@@ -75,11 +72,7 @@ export function VideoLinkField({ label, value, hint, disabled = false, onSave }:
         onBlur={commit}
         onPressEnter={commit}
       />
-      {error && (
-        <p className="kivo-schedule__error" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine>{error}</ErrorLine>
       <p className="kivo-schedule__hint">
         {hint} <strong aria-live="polite">{save.busy ? 'Saving…' : saved && 'Saved'}</strong>
       </p>

@@ -1,6 +1,7 @@
 import { Select, Switch } from 'antd'
 
 import { BOOKING_DAY_NAMES, BOOKING_WEEK, clockLabel, QUARTER_HOURS, type HoursRange } from '#shared/booking.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
 
 import { badRanges, nextRange } from './hoursRules.ts'
@@ -72,11 +73,7 @@ export function WeeklyHours({ hours, disabled, onChange }: WeeklyHoursProps) {
                       <XIcon size={14} />
                     </button>
                   </div>
-                  {bad.includes(range) && (
-                    <p className="kivo-schedule__error" role="alert">
-                      Ends before it starts or overlaps.
-                    </p>
-                  )}
+                  {bad.includes(range) && <ErrorLine>Ends before it starts or overlaps.</ErrorLine>}
                 </div>
               ))}
             </div>

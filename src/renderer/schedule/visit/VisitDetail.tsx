@@ -12,6 +12,7 @@ import { SCHEDULE_SPINE_COPY } from '#renderer/schedule/scheduleCopy.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import { videoLinkLabel } from '#shared/videoLink.ts'
 import { dots } from '#shared/words.ts'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import {
   ChevronRightIcon,
   HourglassIcon,
@@ -50,11 +51,7 @@ export function VisitDetail({ children, ...props }: VisitProps & { contactLabel:
     >
       {children}
       {item.group ? <GroupMembers {...props} /> : <VisitActions {...props} />}
-      {schedule.actionError && (
-        <p className="kivo-schedule__error" role="alert">
-          {schedule.actionError}
-        </p>
-      )}
+      <ErrorLine>{schedule.actionError}</ErrorLine>
     </div>
   )
 }

@@ -7,6 +7,7 @@ import { apptLabel } from '#shared/day.ts'
 import type { OfferOpeningResult } from '#shared/schedule.ts'
 import { dots, plural } from '#shared/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { OfferPeople } from './OfferPeople.tsx'
@@ -69,9 +70,9 @@ export function OfferOpeningModal(props: OfferOpeningProps) {
         {preview && <Messages form={form} words={preview.preview} />}
         {preview && form.sms && <QuietHours offer={preview} now={now} />}
         {form.previewError && (
-          <p className="kivo-schedule__error" role="alert">
+          <ErrorLine>
             {form.previewError} <LinkButton onClick={form.retryPreview}>Check again</LinkButton>
-          </p>
+          </ErrorLine>
         )}
         {preview?.offered === 0 && <p className="kivo-schedule__hint">Nobody here is still waiting for an offer.</p>}
         {preview && <OfferPeople title="Who this reaches" offer={preview} entries={entries} now={now} />}
@@ -139,7 +140,7 @@ function Choices({ form: { mode, time, opening, hasPassed, who, sms, email, choo
               value={time}
               onChange={({ target }) => choose({ time: target.value })}
             />
-            {hasPassed && <p className="kivo-schedule__error">That time has passed.</p>}
+            {hasPassed && <ErrorLine>That time has passed.</ErrorLine>}
           </div>
         )}
         <Radio name={`${id}mode`} checked={mode === 'week'} onChange={() => choose({ mode: 'week' })}>
@@ -164,7 +165,7 @@ function Choices({ form: { mode, time, opening, hasPassed, who, sms, email, choo
             Email
           </Checkbox>
         </div>
-        {!sms && !email && <p className="kivo-schedule__error">Choose text, email or both.</p>}
+        {!sms && !email && <ErrorLine>Choose text, email or both.</ErrorLine>}
       </Group>
     </>
   )

@@ -1,5 +1,5 @@
 import './inboxDetail.css'
-import { useContext, useEffect, useId, useState } from 'react'
+import { useContext, useId, useState } from 'react'
 
 import { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
 import { useReach } from '#renderer/contacts/useReach.ts'
@@ -20,6 +20,7 @@ import { showWhenMounted } from '#ui/showWhenMounted.ts'
 import { DONE_TIMING } from '#ui/spine/doneController.ts'
 import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
 import { SpineDoneContext } from '#ui/spine/spineDone.ts'
+import { useBriefly } from '#ui/useBriefly.ts'
 
 import { FormBlock } from './FormBlock.tsx'
 import { DeleteDialog, ZipDialog } from './InboxDialogs.tsx'
@@ -48,16 +49,11 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
   const listTicks = useContext(SpineDoneContext)?.controller
   const [dialog, setDialog] = useState<'zip' | 'delete' | null>(null)
   const [notice, setNotice] = useState<string | null>(null)
-  const [canUndo, setCanUndo] = useState(false)
+  const [canUndo, offerUndo, endUndo] = useBriefly(DONE_TIMING.undoMs)
   const { data: details, loading } = useLoad({
     key: ['forms', 'submissions', ids],
     load: () => Promise.all(ids.map((id) => window.kivo.formsInbox.get(id).catch(() => null))),
   })
-
-  useEffect(() => {
-    const timer = canUndo ? setTimeout(() => setCanUndo(false), DONE_TIMING.undoMs) : undefined
-    return () => clearTimeout(timer)
-  }, [canUndo])
 
   const action = useAction(
     async (_key: string, work: () => Promise<ExportResult | void>, success?: string) => {
@@ -70,10 +66,13 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
   )
 
   function changeStatus(status: SubmissionStatus) {
-    setCanUndo(false)
+    endUndo()
     // A tick in the list that is still waiting would overwrite this choice.
     listTicks?.undo(item.key)
-    action.run('status', () => inbox.setStatus(ids, status).then(() => setCanUndo(status === 'done')))
+    action.run('status', async () => {
+      await inbox.setStatus(ids, status)
+      if (status === 'done') offerUndo()
+    })
   }
 
   const primary = PRIMARY_ACTION[item.status]
