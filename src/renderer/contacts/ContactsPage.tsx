@@ -6,7 +6,7 @@ import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { clinicianOptions, type ContactInput, type PersonRecord } from '#shared/contacts.ts'
 import { samePhone } from '#shared/phone.ts'
 import { ContactsIcon } from '#ui/icons/icons.ts'
-import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
 import { useToast } from '#ui/useToast.ts'
 
@@ -127,7 +127,8 @@ export function ContactsPage({ lines, initialPhone, onPhoneConsumed }: PageProps
           )
         }
         detail={
-          story || (listed && <EmptyState icon={<ContactsIcon size={22} />} title={COPY.pick} text={COPY.pickText} />)
+          story ||
+          (listed && <NothingChosen icon={<ContactsIcon size={22} />} title={COPY.pick} text={COPY.pickText} />)
         }
       />
       {(sheet?.mode === 'new' || edited) && (

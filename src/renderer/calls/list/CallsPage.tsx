@@ -16,7 +16,7 @@ import { rowPlace } from '#renderer/frame/practice/rowPlace.ts'
 import { useMultiPractice, usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { PhoneIcon } from '#ui/icons/icons.ts'
-import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
 import { SpineDoneProvider } from '#ui/spine/SpineDoneProvider.tsx'
 import { useNow } from '#ui/useNow.ts'
@@ -36,14 +36,6 @@ export function CallsPage(props: CallsPageProps) {
     <SpineDoneProvider>
       <CallsColumns {...props} />
     </SpineDoneProvider>
-  )
-}
-
-function PickACall({ title, text }: { title: string; text: string }) {
-  return (
-    <div className="kivo-calls-page__pick">
-      <EmptyState icon={<PhoneIcon size={22} />} title={title} text={text} />
-    </div>
   )
 }
 
@@ -99,11 +91,20 @@ function CallsColumns({ lines, admin, onOpenContact }: CallsPageProps) {
     if (tab === 'blocked') {
       if (log.failed) return null
       const group = blocked.days.flatMap(({ groups }) => groups).find(({ key }) => key === blockedKey)
-      if (!group) return <PickACall title={BLOCKED_COPY.pick} text={BLOCKED_COPY.pickText} />
+      if (!group)
+        return <NothingChosen icon={<PhoneIcon size={22} />} title={BLOCKED_COPY.pick} text={BLOCKED_COPY.pickText} />
       return <BlockedDetail key={group.key} group={group} tab={blocked} onOpenContact={onOpenContact} />
     }
     if (!selected)
-      return items.length > 0 && <PickACall title={CALLS_SPINE_COPY.pick} text={CALLS_SPINE_COPY.pickText} />
+      return (
+        items.length > 0 && (
+          <NothingChosen
+            icon={<PhoneIcon size={22} />}
+            title={CALLS_SPINE_COPY.pick}
+            text={CALLS_SPINE_COPY.pickText}
+          />
+        )
+      )
     return (
       <CallDetail
         key={selected.call.id}

@@ -11,11 +11,11 @@ import type { Load } from '#renderer/data/useLoad.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
 import { BanIcon, PhoneIcon, SearchIcon, VoicemailIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { SpineDay } from '#ui/spine/SpineDay.tsx'
 import { TimeSpine } from '#ui/spine/TimeSpine.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
+import { PageLoading } from '#ui/states/PageLoading.tsx'
 import { Tinted } from '#ui/states/Tinted.tsx'
 
 import { CallRow, type OnRow } from './CallRow.tsx'
@@ -57,13 +57,7 @@ export function CallsSpineList(props: CallsSpineListProps) {
     return { tabIsEmpty: ofTab.length === 0, days: mergeAllDays(callDays, blocked, now) }
   }, [items, tab, search, names, lineText, blockedPerDay, now])
 
-  if (load.loading)
-    return (
-      <div className="kivo-calls-page__loading">
-        <KivoLoader variant="trace" size={56} label={CALLS_SPINE_COPY.loading} />
-        <span aria-hidden>{CALLS_SPINE_COPY.loading}</span>
-      </div>
-    )
+  if (load.loading) return <PageLoading>{CALLS_SPINE_COPY.loading}</PageLoading>
   if (load.failed)
     return (
       <LoadError

@@ -1,7 +1,7 @@
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import { AlertCircleIcon, ContactsIcon, KeyIcon, SearchIcon } from '#ui/icons/icons.ts'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { PageLoading } from '#ui/states/PageLoading.tsx'
 import { Tinted } from '#ui/states/Tinted.tsx'
 
 import type { ListState } from './useContactList.ts'
@@ -17,11 +17,7 @@ export interface ListNoticeProps {
 export function ListNotice({ state, onNew, onRetry, onShowEveryone }: ListNoticeProps) {
   switch (state) {
     case 'loading':
-      return (
-        <div aria-busy>
-          <EmptyState icon={<KivoLoader variant="trace" size={56} label={COPY.loading} />} title={COPY.loading} />
-        </div>
-      )
+      return <PageLoading>{COPY.loading}</PageLoading>
     case 'error':
       return (
         <div role="alert">

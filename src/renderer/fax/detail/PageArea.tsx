@@ -3,7 +3,7 @@ import { Line } from '#renderer/fax/FaxPane.tsx'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { labelWords, pagesText } from '#renderer/fax/model/faxWords.ts'
 import { useFaxAction } from '#renderer/fax/model/useFaxAction.ts'
-import { FaxPages, Waiting } from '#renderer/fax/pdf/FaxPages.tsx'
+import { FaxPages } from '#renderer/fax/pdf/FaxPages.tsx'
 import { pageImages, type PdfDoc } from '#renderer/fax/pdf/pdfRenderer.ts'
 import { faxClientOf, openSendFax } from '#renderer/fax/send/openSendFax.ts'
 import { isSending, MAX_PRINT_PAGES } from '#shared/fax.ts'
@@ -11,6 +11,7 @@ import { dots } from '#shared/words.ts'
 import { DownloadIcon, PrinterIcon, SendIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
+import { PageLoading } from '#ui/states/PageLoading.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 import type { FaxDetailModel } from './useFaxDetail.ts'
@@ -47,7 +48,7 @@ export function PageArea({ detail, file: { pdfB64, error, retry }, onDelete }: P
       </Line>
     )
   }
-  if (!pdfB64) return <Waiting>Opening the fax</Waiting>
+  if (!pdfB64) return <PageLoading size={40}>Opening the fax</PageLoading>
 
   const inbound = fax.direction === 'inbound'
   const title = page.titleOf(fax)

@@ -7,7 +7,6 @@ import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { lastFaxWith, newFaxCount, searchFaxContacts } from '#renderer/fax/model/faxRules.ts'
 import { faxContactSub, lastFaxWhen } from '#renderer/fax/model/faxWords.ts'
 import { refusalText } from '#renderer/fax/model/refusalText.ts'
-import { Waiting } from '#renderer/fax/pdf/FaxPages.tsx'
 import { openSendFax } from '#renderer/fax/send/openSendFax.ts'
 import type { FaxNumber } from '#shared/fax.ts'
 import { formatPhone } from '#shared/phone.ts'
@@ -17,6 +16,7 @@ import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { ListRow } from '#ui/page/ListRow.tsx'
 import { SearchField } from '#ui/SearchField.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
+import { PageLoading } from '#ui/states/PageLoading.tsx'
 import { TabBar } from '#ui/TabBar.tsx'
 
 import { tabPath, type FaxTab } from './faxPath.ts'
@@ -118,7 +118,7 @@ export function FaxList({ onAddOffice, ...props }: ListProps & { onAddOffice: ()
 function Faxes({ page, tab, selected }: ListProps) {
   const { state, faxes, shown, own } = page
   const query = page.query.trim()
-  if (state === 'loading') return <Waiting size={56}>{FAX_COPY.loading}</Waiting>
+  if (state === 'loading') return <PageLoading>{FAX_COPY.loading}</PageLoading>
   if (state === 'off') return <EmptyState icon={FAX_ICON} title={FAX_COPY.offTitle} text={FAX_COPY.offText} />
   if (state === 'error') {
     const text = faxes.message?.includes('VAULT_LOCKED') ? refusalText('VAULT_LOCKED') : FAX_COPY.errorText

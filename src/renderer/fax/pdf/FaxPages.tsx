@@ -2,7 +2,7 @@ import './faxPages.css'
 import { useState, type ReactNode } from 'react'
 
 import { ChevronDownIcon, ChevronUpIcon } from '#ui/icons/icons.ts'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { PageLoading } from '#ui/states/PageLoading.tsx'
 
 import { PdfCanvas } from './PdfCanvas.tsx'
 import type { PdfDoc } from './pdfRenderer.ts'
@@ -14,15 +14,6 @@ export interface FaxPagesProps {
   label: string
   /** The end of the toolbar. The document is null while it opens, and when it can't be drawn. */
   actions: (doc: PdfDoc | null) => ReactNode
-}
-
-export function Waiting({ children, size = 40 }: { children: string; size?: number }) {
-  return (
-    <div className="kivo-fax-pages__waiting">
-      <KivoLoader variant="trace" size={size} label={children} />
-      <span aria-hidden>{children}</span>
-    </div>
-  )
 }
 
 export function FaxPages({ pdfB64, width, label, actions }: FaxPagesProps) {
@@ -58,7 +49,7 @@ export function FaxPages({ pdfB64, width, label, actions }: FaxPagesProps) {
         <div className="kivo-fax-pages__actions">{actions(doc)}</div>
       </div>
       {failed && <p role="alert">These pages couldn’t be drawn. Download the fax to open it in another app.</p>}
-      {!failed && !doc && <Waiting>Opening the pages</Waiting>}
+      {!failed && !doc && <PageLoading size={40}>Opening the pages</PageLoading>}
       {doc && (
         <div className="kivo-fax-pages__sheets">
           <div className="kivo-fax-pages__main">

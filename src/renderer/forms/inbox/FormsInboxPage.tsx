@@ -6,7 +6,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { InboxIcon } from '#ui/icons/icons.ts'
 import { firstTimeKey, useFirstTimeMoment } from '#ui/moments/useFirstTimeMoment.ts'
-import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
 import { SpineDoneProvider } from '#ui/spine/SpineDoneProvider.tsx'
 import { useNow } from '#ui/useNow.ts'
@@ -104,11 +104,7 @@ export function FormsInboxPage({ session, admin, onNavigate, onOpenContact, subP
       onOpenContact={onOpenContact}
     />
   ) : (
-    items.length > 0 && (
-      <div className="kivo-inbox-page__pick">
-        <EmptyState icon={<InboxIcon size={22} />} title={COPY.pick} text={COPY.pickText} />
-      </div>
-    )
+    items.length > 0 && <NothingChosen icon={<InboxIcon size={22} />} title={COPY.pick} text={COPY.pickText} />
   )
 
   return (

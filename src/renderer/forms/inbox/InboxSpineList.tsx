@@ -8,7 +8,6 @@ import { RECOVERY_COPY } from '#renderer/frame/recovery/recoveryCopy.ts'
 import { dayLabel } from '#shared/day.ts'
 import { FileIcon, InboxIcon, KeyIcon, PacketIcon, SendIcon, SpamIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { MomentState } from '#ui/moments/MomentState.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { SpineDay } from '#ui/spine/SpineDay.tsx'
@@ -17,6 +16,7 @@ import { spineTime } from '#ui/spine/spineText.ts'
 import { TimeSpine } from '#ui/spine/TimeSpine.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { PageEmptyState } from '#ui/states/PageEmptyState.tsx'
+import { PageLoading } from '#ui/states/PageLoading.tsx'
 import { EMPTY_COPY } from '#ui/states/stateCopy.ts'
 import { Tinted } from '#ui/states/Tinted.tsx'
 
@@ -100,13 +100,7 @@ interface NoSubmissionsProps {
 /** The states that come before a list. */
 export function NoSubmissions({ load, isFirstTime, onShare }: NoSubmissionsProps) {
   const keys = load.data?.state.keys ?? 'ready'
-  if (load.loading)
-    return (
-      <div className="kivo-inbox-page__loading">
-        <KivoLoader variant="trace" size={56} label={COPY.loading} />
-        <span aria-hidden>{COPY.loading}</span>
-      </div>
-    )
+  if (load.loading) return <PageLoading>{COPY.loading}</PageLoading>
   if (keys !== 'ready')
     return (
       <EmptyState icon={<KeyIcon size={22} />} {...KEY_TEXT[keys]} action={keys === 'waiting' && <RestoreKeys />} />

@@ -8,6 +8,7 @@ import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import type { SentRow } from '#shared/formsSent.ts'
 import { dots } from '#shared/words.ts'
 import { PacketIcon, SendIcon } from '#ui/icons/icons.ts'
+import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
 import { ListRow } from '#ui/page/ListRow.tsx'
@@ -136,13 +137,11 @@ export function FormsSentPage({
             onReactivated={() => setTab('waiting')}
           />
         ) : (
-          <div className="kivo-sent-page__pick">
-            <EmptyState
-              icon={<SendIcon size={22} />}
-              title="Pick a packet"
-              text="Which forms are done and which are left show here."
-            />
-          </div>
+          <NothingChosen
+            icon={<SendIcon size={22} />}
+            title="Pick a packet"
+            text="Which forms are done and which are left show here."
+          />
         )
       }
     />

@@ -9,6 +9,7 @@ import { ChatLog, ChatRow } from '#ui/chat/ChatLog.tsx'
 import { ChatHeader, ChatPane } from '#ui/chat/ChatPane.tsx'
 import { MessageLink } from '#ui/chat/LinkText.tsx'
 import { MessageGlobeIcon } from '#ui/icons/icons.ts'
+import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
 import { ListRow } from '#ui/page/ListRow.tsx'
@@ -57,7 +58,7 @@ export function Conversations({ selected, onSelect }: ConversationsProps) {
         session ? (
           <Conversation key={session.session_id} session={session} />
         ) : (
-          <EmptyState icon={<MessageGlobeIcon size={22} />} title="Select a conversation" />
+          <NothingChosen icon={<MessageGlobeIcon size={22} />} title="Select a conversation" />
         )
       }
     />

@@ -18,8 +18,8 @@ import { reloadSchedule, type Schedule } from '#renderer/schedule/useSchedule.ts
 import { formatDate, startOfDay, startOfWeek } from '#shared/day.ts'
 import { dots, plural } from '#shared/words.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
+import { PageLoading } from '#ui/states/PageLoading.tsx'
 
 import { ScheduleSpineDetail } from './ScheduleSpineDetail.tsx'
 import { ScheduleTools } from './ScheduleTools.tsx'
@@ -92,14 +92,7 @@ function DayButton({ day, schedule: { view, anchor, now, items, pickDay } }: Pro
 }
 
 function Body({ schedule, label }: Props & { label: string }) {
-  if (schedule.firstLoad) {
-    return (
-      <div className="kivo-spine-view__state">
-        <KivoLoader variant="trace" size={44} label={COPY.loading} />
-        <p>{COPY.loading}</p>
-      </div>
-    )
-  }
+  if (schedule.firstLoad) return <PageLoading>{COPY.loading}</PageLoading>
   if (schedule.nothingLoaded)
     return <LoadError what="visits" title={COPY.errorTitle} text={COPY.errorText} onRetry={reloadSchedule} />
   return schedule.noCalendars ? <NoCalendars schedule={schedule} /> : <Visits schedule={schedule} label={label} />

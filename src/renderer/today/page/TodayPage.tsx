@@ -6,12 +6,12 @@ import { FirstRunList } from '#renderer/today/firstRun/FirstRunList.tsx'
 import { PracticeTodosGroup } from '#renderer/today/todos/PracticeTodosGroup.tsx'
 import { formatDate } from '#shared/day.ts'
 import { Banner } from '#ui/Banner.tsx'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { MomentState } from '#ui/moments/MomentState.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
 import { SpineDoneProvider } from '#ui/spine/SpineDoneProvider.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
+import { PageLoading } from '#ui/states/PageLoading.tsx'
 
 import { DaySpine } from './DaySpine.tsx'
 import { NowBlock } from './NowBlock.tsx'
@@ -40,12 +40,7 @@ function Caveat({ today: { incomplete, todos, refresh, asOf, context } }: { toda
 function Body({ today }: { today: Today }) {
   switch (today.state) {
     case 'loading':
-      return (
-        <div className="kivo-today__loading">
-          <KivoLoader variant="trace" size={72} label={TODAY_COPY.loading} />
-          <p aria-hidden>{TODAY_COPY.loading}</p>
-        </div>
-      )
+      return <PageLoading size={72}>{TODAY_COPY.loading}</PageLoading>
     case 'error':
       return <LoadError what="day" title={TODAY_COPY.errorTitle} text={TODAY_COPY.errorText} onRetry={today.refresh} />
     case 'caught-up':
