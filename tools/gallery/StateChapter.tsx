@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { DangerDialog } from '#ui/DangerDialog.tsx'
+import { DangerDialog } from '#ui/dialogs/DangerDialog.tsx'
 import { BrandMoment } from '#ui/moments/BrandMoment.tsx'
 import { MomentState } from '#ui/moments/MomentState.tsx'
 import { PhoneField } from '#ui/PhoneField.tsx'

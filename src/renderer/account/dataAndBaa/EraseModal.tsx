@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 
-import { DangerDialog } from '#ui/DangerDialog.tsx'
+import { DangerDialog } from '#ui/dialogs/DangerDialog.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Fields } from '#ui/Field.tsx'
 

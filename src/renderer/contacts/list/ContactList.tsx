@@ -8,10 +8,10 @@ import { StaleNote } from '#renderer/data/Loaded.tsx'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { STATUS_LABEL } from '#shared/contacts.ts'
 import type { LineRecord } from '#shared/lines.ts'
+import { WindowedList } from '#ui/list/WindowedList.tsx'
 import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 import { useNow } from '#ui/useNow.ts'
-import { WindowedList } from '#ui/WindowedList.tsx'
 
 import { latestByPhone, listSubtitle, listWhen } from './listWords.ts'
 

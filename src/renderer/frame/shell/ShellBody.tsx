@@ -7,7 +7,7 @@ import { useSessionExpiryWarning } from '#renderer/frame/lock/useSessionExpiryWa
 import { KeyBackupPrompt } from '#renderer/frame/recovery/KeyBackupPrompt.tsx'
 import { searchSources } from '#renderer/frame/routes.tsx'
 import { NewPasswordBanner } from '#renderer/frame/unlock/NewPasswordBanner.tsx'
-import { groupTotal } from '#ui/navCounts.ts'
+import { groupTotal } from '#ui/nav/navCounts.ts'
 import { OfflineBanner } from '#ui/states/OfflineBanner.tsx'
 
 import { readCollapsed, writeCollapsed } from './collapsedSidebar.ts'

@@ -1,6 +1,6 @@
 import { useAction } from '#renderer/data/useAction.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
-import { CornerCard } from '#ui/CornerCard.tsx'
+import { CornerCard } from '#ui/dialogs/CornerCard.tsx'
 import { logoSmall } from '#ui/pictures/logos.ts'
 
 import { reminderBody, type ClosedLineRow } from './closedLineRows.ts'

@@ -5,7 +5,7 @@ import { formatPhone } from '#shared/phone.ts'
 import { recordOf } from '#shared/read.ts'
 import { andList } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
-import { ConfirmDanger } from '#ui/ConfirmDanger.tsx'
+import { ConfirmDanger } from '#ui/dialogs/ConfirmDanger.tsx'
 
 export interface RemoveLineDialogProps {
   line: ServerLine

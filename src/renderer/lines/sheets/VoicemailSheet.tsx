@@ -14,7 +14,7 @@ import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { CheckIcon, PlayIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
-import { usePreview } from '#ui/playUrl.ts'
+import { usePreview } from '#ui/usePreview.ts'
 
 import { Sheet } from './Sheet.tsx'
 

@@ -5,8 +5,8 @@ import { useMemo, useState } from 'react'
 import { formatPhone, samePhone } from '#shared/phone.ts'
 import { searchFor } from '#shared/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { WindowedList } from '#ui/list/WindowedList.tsx'
 import { SearchField } from '#ui/SearchField.tsx'
-import { WindowedList } from '#ui/WindowedList.tsx'
 
 import type { TextContact } from './useTextContacts.ts'
 

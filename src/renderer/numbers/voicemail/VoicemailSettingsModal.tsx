@@ -22,7 +22,7 @@ import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { PlayIcon, StopIcon } from '#ui/icons/icons.ts'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
-import { usePreview } from '#ui/playUrl.ts'
+import { usePreview } from '#ui/usePreview.ts'
 
 const GREETING_MAX = 500
 

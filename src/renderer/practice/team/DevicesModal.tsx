@@ -2,7 +2,7 @@ import { useState } from 'react'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { DeviceRemoval, MemberDevice, TeamMember } from '#shared/team.ts'
-import { DangerDialog } from '#ui/DangerDialog.tsx'
+import { DangerDialog } from '#ui/dialogs/DangerDialog.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { errText } from '#ui/errText.ts'
 import { MonitorIcon, SmartphoneIcon } from '#ui/icons/icons.ts'

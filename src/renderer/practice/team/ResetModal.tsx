@@ -1,5 +1,5 @@
 import type { TeamMember } from '#shared/team.ts'
-import { DangerDialog } from '#ui/DangerDialog.tsx'
+import { DangerDialog } from '#ui/dialogs/DangerDialog.tsx'
 
 import { teamErrorText } from './teamFailure.ts'
 import { firstNameOf, memberName } from './teamWords.ts'

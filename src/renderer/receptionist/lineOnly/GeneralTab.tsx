@@ -6,7 +6,7 @@ import { voiceSample, type AiVoice } from '#renderer/receptionist/voices.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
-import { usePreview } from '#ui/playUrl.ts'
+import { usePreview } from '#ui/usePreview.ts'
 
 import { knowledgeOf, type TabProps } from './assistantRecord.ts'
 

@@ -7,7 +7,7 @@ import type { AiAssistantConfig } from '#shared/receptionist.ts'
 import { Labelled } from '#ui/Field.tsx'
 import { PlayIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
-import { usePreview } from '#ui/playUrl.ts'
+import { usePreview } from '#ui/usePreview.ts'
 
 import { DEFAULT_GREETING } from './summaries.ts'
 import { ToggleRow } from './ToggleRow.tsx'

@@ -11,8 +11,8 @@ import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { InfoIcon, PencilIcon, PlayIcon, PlusIcon, SpeakerIcon } from '#ui/icons/icons.ts'
-import { usePreview } from '#ui/playUrl.ts'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
+import { usePreview } from '#ui/usePreview.ts'
 
 import {
   ACTION_LABEL,

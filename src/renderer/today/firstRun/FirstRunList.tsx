@@ -21,7 +21,7 @@ import {
   VoicemailIcon,
 } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
-import { usePreview } from '#ui/playUrl.ts'
+import { usePreview } from '#ui/usePreview.ts'
 
 import { firstRunCountText, PATHS, type FirstRunItem } from './firstRunItems.ts'
 import { PhoneAppHelp } from './PhoneAppHelp.tsx'

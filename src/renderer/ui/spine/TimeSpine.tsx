@@ -2,7 +2,7 @@ import './spine.css'
 import { useContext, type ReactNode } from 'react'
 
 import { cx } from '#ui/cx.ts'
-import { RowBlocks } from '#ui/RowBlocks.tsx'
+import { RowBlocks } from '#ui/list/RowBlocks.tsx'
 
 import type { DoneTiming } from './doneController.ts'
 import { SpineDoneContext } from './spineDone.ts'

@@ -7,7 +7,7 @@ import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { listOf, recordOf } from '#shared/read.ts'
 import type { TeamMember } from '#shared/team.ts'
-import { DangerDialog } from '#ui/DangerDialog.tsx'
+import { DangerDialog } from '#ui/dialogs/DangerDialog.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { removalEffects, type OwnedLine } from './handover.ts'

@@ -2,8 +2,9 @@ import './nav.css'
 import { Tooltip } from 'antd'
 import { cloneElement, type ReactElement } from 'react'
 
-import { cx } from './cx.ts'
-import { ChevronDownIcon } from './icons/icons.ts'
+import { cx } from '#ui/cx.ts'
+import { ChevronDownIcon } from '#ui/icons/icons.ts'
+
 import { NavCount } from './NavCount.tsx'
 import { navAriaLabel, unreadCount } from './navCounts.ts'
 

@@ -1,5 +1,6 @@
 import './nav.css'
-import { cx } from './cx.ts'
+import { cx } from '#ui/cx.ts'
+
 import { navBadgeText } from './navCounts.ts'
 
 /** The unread count; screen readers get it from the item's own label. */

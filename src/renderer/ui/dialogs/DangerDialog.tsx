@@ -1,8 +1,9 @@
 import './dangerDialog.css'
 import { useState, type ReactNode } from 'react'
 
-import { Dialog } from './dialogs/Dialog.tsx'
-import { errText } from './errText.ts'
+import { errText } from '#ui/errText.ts'
+
+import { Dialog } from './Dialog.tsx'
 
 export interface DangerDialogProps {
   title: ReactNode

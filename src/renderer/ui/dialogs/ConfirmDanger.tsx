@@ -2,7 +2,7 @@ import './confirm.css'
 import { Input } from 'antd'
 import { useId, useState, type ReactNode } from 'react'
 
-import { Dialog } from './dialogs/Dialog.tsx'
+import { Dialog } from './Dialog.tsx'
 
 export interface ConfirmDangerProps {
   open: boolean
