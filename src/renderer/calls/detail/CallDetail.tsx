@@ -4,8 +4,7 @@ import { useState } from 'react'
 import { useConfirmBlock } from '#renderer/calls/blocked/useConfirmBlock.tsx'
 import { MarkHandledButton } from '#renderer/calls/crisis/MarkHandledButton.tsx'
 import { hasNumber, isOpenCrisis, type CallItem } from '#renderer/calls/model/callItems.ts'
-import { callBack } from '#renderer/calls/place/placeCall.ts'
-import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
+import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useContactCard } from '#renderer/data/useContactCard.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
@@ -68,14 +67,13 @@ export function CallDetail({
 }: CallDetailProps) {
   const { call, kind, phone } = item
   const toast = useToast()
-  const place = usePlaceCall()
   const contact = useContactCard(phone)
   const recording = useCallRecording(item)
   const markHeard = useMarkOpened(item, onChanged)
   const { confirmBlock, dialog: blockDialog } = useConfirmBlock('call')
   const [rating, setRating] = useState(false)
 
-  const calling = useAction(async () => void (await place(callBack(call.line_id, phone))))
+  const calling = useCallBack(call.line_id, phone)
   const copy = useAction(() => window.kivo.system.copyToClipboard(formatPhone(phone)), {
     failure: 'Couldn’t copy',
     onDone: () => toast.success('Number copied'),

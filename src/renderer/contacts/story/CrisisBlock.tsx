@@ -1,10 +1,8 @@
 import './crisisBlock.css'
 import { MarkHandledButton } from '#renderer/calls/crisis/MarkHandledButton.tsx'
 import { CRISIS_UNDO_WINDOW_MS, useCrisisHandled } from '#renderer/calls/crisis/useCrisisHandled.ts'
-import { callBack } from '#renderer/calls/place/placeCall.ts'
-import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
+import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
-import { useAction } from '#renderer/data/useAction.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
 import { timeLabel } from '#shared/day.ts'
@@ -27,8 +25,7 @@ export interface CrisisBlockProps {
 
 export function CrisisBlock({ call, firstName, lineName, now, onChanged }: CrisisBlockProps) {
   const { id: callId, line_id: lineId, created_at: at, crisis_handled_at: handledAt, duration_s: seconds } = call
-  const place = usePlaceCall()
-  const callThem = useAction(async () => void (await place(callBack(lineId, call.from_number))))
+  const callThem = useCallBack(lineId, call.from_number)
   const { undo } = useCrisisHandled()
 
   if (handledAt) {

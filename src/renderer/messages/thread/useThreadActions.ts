@@ -1,7 +1,6 @@
 import { useMemo } from 'react'
 
-import { callBack } from '#renderer/calls/place/placeCall.ts'
-import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
+import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
 import { noteSendRefusal } from '#renderer/messages/texting/textingPause.ts'
@@ -20,7 +19,6 @@ const NONE_SENT_AGAIN = 'Couldn’t send them again. Try again.'
 export function useThreadActions({ id, line_id, contact_phone, contact_phone_norm }: ConversationRecord) {
   const toast = useToast()
   const confirm = useConfirm()
-  const place = usePlaceCall()
 
   async function andReload<T>(work: Promise<T>): Promise<T> {
     await Promise.allSettled([work])
@@ -28,9 +26,7 @@ export function useThreadActions({ id, line_id, contact_phone, contact_phone_nor
     return work
   }
 
-  const { run: call } = useAction(
-    async () => void (await place(callBack(line_id, contact_phone_norm || contact_phone))),
-  )
+  const { run: call } = useCallBack(line_id, contact_phone_norm || contact_phone)
 
   const { run: sendAgain } = useAction(
     async (message: DecryptedMessage) => {

@@ -2,8 +2,7 @@
 import './visitDetail.css'
 import { useEffect, useRef, type ReactNode } from 'react'
 
-import { callBack } from '#renderer/calls/place/placeCall.ts'
-import { placeCallErrorText } from '#renderer/calls/place/placeCallResult.ts'
+import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
@@ -144,9 +143,7 @@ function GroupMembers({ item, schedule }: VisitProps) {
 
 function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLabel: string }) {
   const { id, start, end, clientPhone: phone, videoLink } = item
-
-  const call = async (number: string) =>
-    schedule.setActionError(item, placeCallErrorText(await callBack(item.actionLineId, number)))
+  const calling = useCallBack(item.actionLineId, phone ?? '')
 
   function addToCalendar() {
     schedule.setActionError(item, null)
@@ -165,7 +162,7 @@ function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLa
     <>
       {phone && (
         <div className="kivo-visit-detail__reach">
-          <button type="button" className="kivo-btn-tinted" onClick={() => void call(phone)}>
+          <button type="button" className="kivo-btn-tinted" disabled={calling.busy} onClick={calling.run}>
             <PhoneIcon size={15} />
             Call
           </button>

@@ -1,3 +1,4 @@
+import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { formatPhone } from '#shared/phone.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
@@ -20,6 +21,7 @@ export function WaitlistRow({ entry, calendarName, actions }: WaitlistRowProps) 
   const { id, client_name, client_phone: phone, client_email, submission_id } = entry
   const { name, known, hint, openForm } = waitlistWho(entry)
   const isOffered = entry.status === 'offered'
+  const calling = useCallBack(entry.action_line_id, phone ?? '')
   const note = actions.note?.id === id ? actions.note : null
   return (
     <li className="kivo-waitlist__row">
@@ -48,7 +50,8 @@ export function WaitlistRow({ entry, calendarName, actions }: WaitlistRowProps) 
               type="button"
               className="kivo-btn-icon"
               aria-label={`Call ${name}`}
-              onClick={() => void actions.call(entry, phone)}
+              disabled={calling.busy}
+              onClick={calling.run}
             >
               <PhoneIcon size={16} />
             </button>

@@ -1,7 +1,5 @@
 import { useState } from 'react'
 
-import { callBack } from '#renderer/calls/place/placeCall.ts'
-import { placeCallErrorText } from '#renderer/calls/place/placeCallResult.ts'
 import { settle } from '#renderer/data/failure.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
@@ -63,10 +61,5 @@ export function useWaitlistActions(waitlist: Pick<Load<WaitlistEntry[]>, 'set' |
     },
   )
 
-  async function call({ id, action_line_id }: WaitlistEntry, phone: string) {
-    const text = placeCallErrorText(await callBack(action_line_id, phone))
-    if (text) setNote({ id, tone: 'error', text })
-  }
-
-  return { note, offering, setOffering, offer, markOffered, remove, call }
+  return { note, offering, setOffering, offer, markOffered, remove }
 }

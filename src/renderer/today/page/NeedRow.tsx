@@ -1,5 +1,6 @@
 import { memo, type ReactNode } from 'react'
 
+import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
 import { appointmentPath, openDialer } from '#renderer/frame/shell/navigation.ts'
 import { secureChatTitle } from '#renderer/messages/secure/secureChatWords.ts'
@@ -23,7 +24,6 @@ import { SpineRow } from '#ui/spine/SpineRow.tsx'
 import { kivoWords } from '#ui/spine/spineText.ts'
 
 import { callPath, textsPath } from './todayRules.ts'
-import { useCallBack } from './useCallBack.ts'
 import type { RowContext } from './useRowNames.ts'
 
 const LOOK = {
@@ -59,7 +59,7 @@ function useActions(
   onNavigate: RowContext['onNavigate'],
 ): { action?: ReactNode; hoverActions?: ReactNode } {
   const { phone, voicemail, secure, journey, optOut } = row
-  const calling = useCallBack(row)
+  const calling = useCallBack(row.lineId, row.phone)
 
   const button = (label: string, onClick: () => void, tone: 'primary' | 'quiet' = 'primary', disabled = false) => (
     <SpineAction key={label} tone={tone} disabled={disabled} onClick={onClick}>

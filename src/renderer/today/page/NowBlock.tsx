@@ -1,5 +1,6 @@
 import './nowBlock.css'
 import { MarkHandledButton } from '#renderer/calls/crisis/MarkHandledButton.tsx'
+import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import type { E911Row } from '#renderer/lines/emergency/e911State.ts'
 import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
@@ -12,7 +13,6 @@ import { kivoWords } from '#ui/spine/spineText.ts'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
 import { callPath, firstWord, linePath } from './todayRules.ts'
-import { useCallBack } from './useCallBack.ts'
 import type { RowContext } from './useRowNames.ts'
 
 interface CardProps<Row> {
@@ -25,7 +25,7 @@ const buttonClass = (filled: boolean) => (filled ? 'kivo-btn-filled' : 'kivo-btn
 
 function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, filled }: CardProps<NeedYouRow>) {
   const { phone, crisis } = row
-  const calling = useCallBack(row)
+  const calling = useCallBack(row.lineId, row.phone)
   const { time, ampm } = spineWhen(row.at, now)
   const savedName = names.saved(phone)
   return (
