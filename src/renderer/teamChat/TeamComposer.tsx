@@ -184,11 +184,13 @@ export function TeamComposer({ thread, placeholder, others, drafts, online, onSe
     field.current?.focus()
   }
 
-  async function addFiles() {
-    const picked = await window.kivo.teamChat.pickFiles().catch(() => [])
-    drafts.change(thread, ({ files }) => ({ files: [...files, ...picked].slice(0, MAX_FILES) }))
-    field.current?.focus()
-  }
+  const addFiles = useAction(() => window.kivo.teamChat.pickFiles(), {
+    failure: 'Couldn’t add the files. Try again.',
+    onDone(picked) {
+      drafts.change(thread, ({ files }) => ({ files: [...files, ...picked].slice(0, MAX_FILES) }))
+      field.current?.focus()
+    },
+  })
 
   function addCard(contact: PersonRecord) {
     const card = cardOf(contact)
@@ -244,7 +246,7 @@ export function TeamComposer({ thread, placeholder, others, drafts, online, onSe
         </>
       }
     >
-      <ChatTool label="File or photo" onClick={() => void addFiles()}>
+      <ChatTool label="File or photo" onClick={addFiles.run}>
         <PaperclipIcon size={18} />
       </ChatTool>
       <Popover
