@@ -5,11 +5,11 @@ import { useAction } from '#renderer/data/useAction.ts'
 import type { CalendarSettings } from '#renderer/schedule/calendars.ts'
 import { LoadNote } from '#renderer/schedule/grid/controls.tsx'
 import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'
-import { SubScreen } from '#renderer/schedule/SubScreen.tsx'
 import type { LineRecord } from '#shared/lines.ts'
 import { dots } from '#shared/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { CrumbPage } from '#ui/page/CrumbPage.tsx'
 
 import { BookingPages } from './BookingPages.tsx'
 import { CalendarEditor } from './CalendarEditor.tsx'
@@ -54,10 +54,11 @@ export function BookingSettings({ lines, canManage, initialCalendar, onBack }: B
   )
 
   return (
-    <SubScreen
+    <CrumbPage
+      crumb="Schedule"
       title={SCHEDULE_COPY.settings}
-      line="Set when clients and callers can book each line’s calendar."
-      status={statusLine}
+      subtitle="Set when clients and callers can book each line’s calendar."
+      actions={statusLine}
       onBack={onBack}
     >
       {store.loading ? (
@@ -108,7 +109,7 @@ export function BookingSettings({ lines, canManage, initialCalendar, onBack }: B
           </div>
         </div>
       )}
-    </SubScreen>
+    </CrumbPage>
   )
 }
 

@@ -6,9 +6,9 @@ import type { Load } from '#renderer/data/useLoad.ts'
 import { calendarNamed, type NamedCalendar } from '#renderer/schedule/calendars.ts'
 import { LoadNote } from '#renderer/schedule/grid/controls.tsx'
 import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'
-import { SubScreen } from '#renderer/schedule/SubScreen.tsx'
 import type { WaitlistEntry } from '#shared/schedule.ts'
 import { CalendarClockIcon, HourglassIcon } from '#ui/icons/icons.ts'
+import { CrumbPage } from '#ui/page/CrumbPage.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { useNow } from '#ui/useNow.ts'
 
@@ -62,9 +62,10 @@ export function WaitlistView({ waitlist, calendars, initialCalendar, opening, on
   const { offering } = actions
 
   return (
-    <SubScreen
+    <CrumbPage
+      crumb="Schedule"
       title="Waitlist"
-      line="People waiting for a time. Offer one when it opens up, then book it for them."
+      subtitle="People waiting for a time. Offer one when it opens up, then book it for them."
       onBack={onBack}
     >
       <div className="kivo-schedule__stack kivo-waitlist">
@@ -143,6 +144,6 @@ export function WaitlistView({ waitlist, calendars, initialCalendar, opening, on
           onOlderServer={() => setDialog('olderServer')}
         />
       )}
-    </SubScreen>
+    </CrumbPage>
   )
 }

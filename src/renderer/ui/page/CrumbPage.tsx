@@ -19,7 +19,8 @@ export function CrumbPage({ crumb, onBack, children, ...toolbar }: CrumbPageProp
     <Page
       header={
         <div className="kivo-crumb-page">
-          <LinkButton icon={<ChevronLeftIcon size={16} />} onClick={onBack}>
+          {/* What led here is gone from the page, and with it the focus. */}
+          <LinkButton icon={<ChevronLeftIcon size={16} />} onClick={onBack} autoFocus>
             {crumb}
           </LinkButton>
           <Toolbar {...toolbar} />
