@@ -58,7 +58,7 @@ export const ConversationSection = ({ title, action, note, children }: Conversat
 interface ConversationItemProps {
   icon: ReactNode
   name: string
-  /** What screen readers get in place of the name and of what follows it. */
+  /** What screen readers get in place of the name. Hide from them what follows it. */
   spoken?: string
   chosen: boolean
   unread?: boolean
@@ -79,14 +79,16 @@ export function ConversationItem({ icon, name, spoken, chosen, unread, children,
         chosen && 'kivo-conversation-column__row--chosen',
         unread && 'kivo-conversation-column__row--unread',
       )}
-      aria-label={spoken}
       aria-current={chosen || undefined}
       disabled={!button.onClick}
     >
+      {spoken && <span className="kivo-spoken">{spoken}</span>}
       <span className="kivo-conversation-column__icon" aria-hidden>
         {icon}
       </span>
-      <span className="kivo-conversation-column__name">{name}</span>
+      <span className="kivo-conversation-column__name" aria-hidden={spoken !== undefined}>
+        {name}
+      </span>
       {children}
     </button>
   )

@@ -41,12 +41,14 @@ export function ConversationRow({ thread, chosen, hasDraft, onChoose }: Conversa
       onClick={() => onChoose(thread.thread)}
     >
       {showsDraft && (
-        <span title="Draft" className="kivo-conversation-column__draft">
+        <span title="Draft" className="kivo-conversation-column__draft" aria-hidden>
           <PencilIcon size={13} />
         </span>
       )}
       {(mentions > 0 || unread > 0) && (
-        <span className="kivo-conversation-column__count">{mentions > 0 ? `@${mentions}` : unread}</span>
+        <span className="kivo-conversation-column__count" aria-hidden>
+          {mentions > 0 ? `@${mentions}` : unread}
+        </span>
       )}
     </ConversationItem>
   )
