@@ -13,6 +13,7 @@ import { ChatRow } from '#ui/chat/ChatLog.tsx'
 import { LinkText } from '#ui/chat/LinkText.tsx'
 import { cx } from '#ui/cx.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
 
 import { mentionRuns } from './mentions.ts'
@@ -28,15 +29,7 @@ function ContactCard({ card: { name, line, phone } }: { card: TeamChatCard }) {
         </span>
         {line && <span>{line === phone ? formatPhone(phone) : line}</span>}
       </span>
-      {phone && (
-        <button
-          type="button"
-          className="kivo-link"
-          onClick={() => navigateTo(`/contacts/${encodeURIComponent(phone)}`)}
-        >
-          Open
-        </button>
-      )}
+      {phone && <LinkButton onClick={() => navigateTo(`/contacts/${encodeURIComponent(phone)}`)}>Open</LinkButton>}
     </div>
   )
 }

@@ -132,14 +132,9 @@ export function GetFaxNumberPane({ practice, first, onAdded, onBring }: GetFaxNu
             {found.numbers.map(({ phoneNumber }) => (
               <li key={phoneNumber}>
                 {formatPhone(phoneNumber)}
-                <button
-                  type="button"
-                  className="kivo-link"
-                  aria-label={`Choose ${formatPhone(phoneNumber)}`}
-                  onClick={() => setChosen(phoneNumber)}
-                >
+                <LinkButton label={`Choose ${formatPhone(phoneNumber)}`} onClick={() => setChosen(phoneNumber)}>
                   Choose
-                </button>
+                </LinkButton>
               </li>
             ))}
           </ul>

@@ -3,6 +3,7 @@ import { ownerWords } from '#renderer/lines/lineWords.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
+import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
@@ -55,15 +56,9 @@ function Review({ form }: { form: NewLine }) {
       label={label}
       value={value || '—'}
       control={
-        <button
-          type="button"
-          className="kivo-link"
-          aria-label={`Change: ${label}`}
-          disabled={form.locked}
-          onClick={() => form.change({ step })}
-        >
+        <LinkButton label={`Change: ${label}`} disabled={form.locked} onClick={() => form.change({ step })}>
           Change
-        </button>
+        </LinkButton>
       }
     />
   )

@@ -3,6 +3,7 @@ import { flowRows, type FlowSheet } from '#renderer/lines/routing/flowRows.ts'
 import { COMPUTER_LABEL } from '#renderer/lines/routing/whoRings.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { AiMark } from '#ui/ai/AiMark.tsx'
+import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 
 import type { LineFacts } from './useLineFacts.ts'
@@ -36,14 +37,9 @@ export function CallFlow({ line, facts, admin, onOpen }: CallFlowProps) {
               {fallback && <p>{fallback}</p>}
             </div>
             {action && (
-              <button
-                type="button"
-                className="kivo-link"
-                aria-label={`${action.label}: ${label}`}
-                onClick={() => onOpen(action.opens)}
-              >
+              <LinkButton label={`${action.label}: ${label}`} onClick={() => onOpen(action.opens)}>
                 {action.label}
-              </button>
+              </LinkButton>
             )}
           </li>
         ))}

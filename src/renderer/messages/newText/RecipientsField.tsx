@@ -81,14 +81,9 @@ export function RecipientsField({ to }: { to: Recipients }) {
           <Chip key={phone} phone={phone} to={to} onRemove={() => remove(phone)} />
         ))}
         {hidden > 0 && (
-          <button
-            type="button"
-            className="kivo-link"
-            aria-label={`Show ${hidden} more people`}
-            onClick={() => setShowsAll(true)}
-          >
+          <LinkButton label={`Show ${hidden} more people`} onClick={() => setShowsAll(true)}>
             + {hidden} more
-          </button>
+          </LinkButton>
         )}
         <AutoComplete
           ref={input}
@@ -117,9 +112,9 @@ export function RecipientsField({ to }: { to: Recipients }) {
       )}
       <div className="kivo-recipients-field__links">
         <LinkButton onClick={() => setPickerOpen(true)}>Choose from Contacts</LinkButton>
-        <button type="button" className="kivo-link" aria-expanded={pasteOpen} onClick={() => setPasteOpen(!pasteOpen)}>
+        <LinkButton expanded={pasteOpen} onClick={() => setPasteOpen(!pasteOpen)}>
           Paste a list of numbers
-        </button>
+        </LinkButton>
       </div>
       {pasteOpen && <PasteArea onAdd={addPasted} />}
       <RecipientPicker

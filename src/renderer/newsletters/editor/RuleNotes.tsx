@@ -41,9 +41,9 @@ export function RuleNotes({ children }: { children: ReactNode }) {
       {children}
       {notes.length > 0 && due.length === 0 && (
         <section>
-          <button type="button" className="kivo-link" aria-expanded={open} onClick={() => setOpen(!open)}>
+          <LinkButton expanded={open} onClick={() => setOpen(!open)}>
             Rules for newsletters
-          </button>
+          </LinkButton>
           {open && notes.map((note) => <RuleNote key={note.id} note={note} />)}
         </section>
       )}

@@ -4,6 +4,7 @@ import { carrierLabel, resumeStep } from '#renderer/porting/portStages.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
+import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 
@@ -24,14 +25,9 @@ export function ReviewStep({ keep, children }: { keep: KeepNumberState; children
       label={label}
       description={value || 'Missing'}
       control={
-        <button
-          type="button"
-          className="kivo-link"
-          aria-label={`Change: ${label}`}
-          onClick={() => send({ type: 'goTo', step })}
-        >
+        <LinkButton label={`Change: ${label}`} onClick={() => send({ type: 'goTo', step })}>
           Change
-        </button>
+        </LinkButton>
       }
     />
   )
