@@ -93,8 +93,8 @@ test('only the top frame reaches a channel: no iframe, foreign page or popup', a
   expect(await page.evaluate(`probe.invoke('echo', 1)`)).toEqual([1])
 })
 
-test('the browser keeps nothing on the disk of what was typed, shown or opened', async () => {
-  const { desk, screen, userData } = await launchProbe()
+test('the browser keeps nothing on the disk of what was typed, shown or opened, and reports no crash', async () => {
+  const { desk, screen, userData, browserProcesses } = await launchProbe()
   await desk.load('<title>Quetzalcoatl Jones</title><input aria-label="Note">', '/index.html#/contact/%2B15551234567')
   const page = await screen()
   await page.getByLabel('Note').fill('Feels Nebuchadnezzar')
@@ -102,9 +102,13 @@ test('the browser keeps nothing on the disk of what was typed, shown or opened',
     `localStorage.setItem('kivo.draft', 'Feels Nebuchadnezzar'); location.hash = '#/contact/Xochipilli'`,
   )
   await wait(2_000)
+  // A crash report would hold parts of the page's memory.
+  const crashed = browserProcesses()
+  for (const pid of crashed) process.kill(pid, 'SIGSEGV')
+  await vi.waitUntil(() => !browserProcesses().some((pid) => crashed.includes(pid)), soon)
   await desk.quit()
   expect(filesWith('credentials_enable_service', userData()), 'the browser’s own settings').not.toEqual([])
-  const words = ['Quetzalcoatl', '15551234567', 'Nebuchadnezzar', 'Xochipilli']
+  const words = ['Quetzalcoatl', '15551234567', 'Nebuchadnezzar', 'Xochipilli', '.dmp']
   expect(words.flatMap((word) => filesWith(word, userData()))).toEqual([])
 })
 

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { delimiter, join } from 'node:path'
 import type { Duplex } from 'node:stream'
 import { isDeepStrictEqual } from 'node:util'
@@ -92,7 +93,11 @@ export async function launchBrowser(options: BrowserOptions, startUrl: string): 
   keepPreferences(options.profile)
 
   const flags = [...flagsFor(options), `--app=${startUrl}`]
-  const child = spawn(program, flags, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] })
+  const crashReports = join(options.profile, 'crashes')
+  const child = spawn(program, flags, {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    env: { ...process.env, BREAKPAD_DUMP_LOCATION: crashReports },
+  })
   const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()))
   const failed = new Promise<never>((_, reject) => child.once('error', reject))
   const [, , , toBrowser, fromBrowser] = child.stdio as unknown as Duplex[]
@@ -113,6 +118,9 @@ export async function launchBrowser(options: BrowserOptions, startUrl: string): 
   // A browser that has closed the pipe can't be asked to exit.
   void connection.gone.then(killIfLate)
   const { product } = await Promise.race([connection.send('Browser.getVersion'), failed])
+  // A crash report holds parts of a page's memory, and so clients' words. Without this folder, which the browser makes
+  // only once at its start, it writes none. A folder that can't be removed must not keep the browser from starting.
+  await rm(crashReports, { recursive: true, force: true }).catch(() => {})
   if (Number(/\/(\d+)/.exec(product)?.[1]) >= OLDEST_VERSION) return { pid: child.pid ?? 0, connection, end }
   await end()
   throw new Error('BROWSER_TOO_OLD')
