@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { createCopySensitive } from './copySensitive.ts'
 import { createPaymentLinks } from './paymentLinks.ts'
 
-test('a copied link leaves the clipboard after two minutes, unless something else is there', async () => {
+test('a copied link leaves the clipboard after two minutes or at quit, unless something else is there', async () => {
   let held = ''
   let fails = false
   const timers = new Set<() => void>()
@@ -12,7 +12,7 @@ test('a copied link leaves the clipboard after two minutes, unless something els
     timers.clear()
     await new Promise(setImmediate)
   }
-  const copy = createCopySensitive({
+  const { copy, clear } = createCopySensitive({
     clipboard: {
       read: async () => held,
       write: async (text) => {
@@ -38,6 +38,10 @@ test('a copied link leaves the clipboard after two minutes, unless something els
   held = 'a note'
   await pass()
   expect(held).toBe('a note')
+
+  await copy('five')
+  await clear()
+  expect([held, timers.size]).toEqual(['', 0])
 })
 
 test('only payment links are remembered, the newest 200', () => {

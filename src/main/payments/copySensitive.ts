@@ -8,17 +8,22 @@ interface CopySensitiveDeps {
 
 /** Copies, and clears the clipboard again unless something else was copied meanwhile. */
 export function createCopySensitive({ clipboard, later }: CopySensitiveDeps) {
-  let cancel: (() => void) | null = null
+  let pending: { text: string; cancel: () => void } | null = null
 
-  async function clearUnlessReplaced(text: string): Promise<void> {
-    cancel = null
+  async function clear(): Promise<void> {
+    if (!pending) return
+    const { text, cancel } = pending
+    pending = null
+    cancel()
     if ((await clipboard.read()) === text) await clipboard.write('')
   }
 
-  return async (text: string): Promise<void> => {
+  async function copy(text: string): Promise<void> {
     // If this fails, the clipboard still holds the earlier text, whose clearing must go on.
     await clipboard.write(text)
-    cancel?.()
-    cancel = later(COPY_SENSITIVE_CLEAR_MS, () => void clearUnlessReplaced(text).catch(() => {}))
+    pending?.cancel()
+    pending = { text, cancel: later(COPY_SENSITIVE_CLEAR_MS, () => void clear().catch(() => {})) }
   }
+
+  return { copy, clear }
 }

@@ -1,9 +1,11 @@
 import { people } from '#main/contacts/peopleService.ts'
+import { within } from '#main/core/async/within.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { openExternalLink } from '#main/core/desktop/openExternalLink.ts'
 import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { logger } from '#main/core/logger.ts'
+import { onQuit } from '#main/core/quitting.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { decryptFieldFor, encryptFieldFor } from '#main/core/secrets/fieldEncryption.ts'
 import { currentToken, currentMember } from '#main/core/session/currentSession.ts'
@@ -26,6 +28,21 @@ import { createPaymentsCore } from './paymentsCore.ts'
 import { createProcessorLinks } from './processorLinks.ts'
 
 const now = () => runtime().now()
+
+const CLEAR_AT_QUIT_MS = 1000
+
+const copySensitive = createCopySensitive({
+  clipboard: {
+    read: () => runtime().shell.readClipboard(),
+    write: (text) => runtime().shell.writeClipboard(text),
+  },
+  later: (ms, run) => {
+    const timer = setTimeout(run, ms).unref()
+    return () => clearTimeout(timer)
+  },
+})
+// Its timer ends with the process, and a clipboard may outlive both.
+onQuit(() => within(CLEAR_AT_QUIT_MS, copySensitive.clear()))
 
 async function names(personIds: string[]): Promise<Record<string, string>> {
   const found: [string, string][] = []
@@ -65,16 +82,7 @@ export const paymentsService = createPaymentsCore({
     domain: kivoConfig.processorDomain,
     dashboard: kivoConfig.processorDashboardUrl,
   }),
-  copy: createCopySensitive({
-    clipboard: {
-      read: () => runtime().shell.readClipboard(),
-      write: (text) => runtime().shell.writeClipboard(text),
-    },
-    later: (ms, run) => {
-      const timer = setTimeout(run, ms).unref()
-      return () => clearTimeout(timer)
-    },
-  }),
+  copy: copySensitive.copy,
   openBrowser: (url) => openExternalLink(url, { source: 'app' }),
   download: signedInDownload,
   startSaving,
