@@ -50,6 +50,8 @@ export const AUDIO_PREFS_FILE = registerFile('audio-prefs.json', 'device')
 export const REVOKE_PENDING_FILE = registerFile('revoke-pending.json', 'device')
 export const SWITCH_PENDING_FILE = registerFile('switch-pending.json', 'device')
 export const PAGE_STORAGE_FILE = registerFile('page-storage.bin', 'session')
+// The page that was open may name a client's number.
+export const RELAUNCH_STATE_FILE = registerFile('relaunch-window.json', 'session')
 export const BUS_REMOVED_FILE = registerFile('kivo-bus-removed', 'device')
 export const ATTACHMENTS_FOLDER = registerFile('kivo-attachments', 'session', { base: 'temp' })
 export const CALENDAR_FILES_FOLDER = registerFile('kivo-appointments', 'session', { base: 'temp' })

@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
+import { RELAUNCH_STATE_FILE } from '#main/core/wipeClasses.ts'
 import { numberOrNull, recordOf, textOf } from '#shared/read.ts'
 import type { Rect } from '#shell/api.ts'
 
@@ -17,7 +18,7 @@ export interface RelaunchState {
   savedAt: number
 }
 
-export const relaunchStatePath = (userData: string) => join(userData, 'relaunch-window.json')
+export const relaunchStatePath = (userData: string) => join(userData, RELAUNCH_STATE_FILE)
 
 /** The route that stands after the "#" of a page's address. */
 export function routeFromUrl(url: string): string | null {
