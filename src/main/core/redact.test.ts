@@ -1,6 +1,17 @@
+import { readFileSync } from 'node:fs'
+
 import { expect, test } from 'vitest'
 
 import { sanitize } from './redact.ts'
+
+/** The runtime's own words, which may change with its version. */
+function errorOf(fails: () => unknown): string {
+  try {
+    return `none: ${String(fails())}`
+  } catch (error) {
+    return String(error)
+  }
+}
 
 const circle: Record<string, unknown> = { id: 1 }
 circle.self = circle
@@ -25,6 +36,17 @@ test.each([
     why: 'phone numbers as people write them',
     given: ['+1 (555) 123-4567', '555.123.4567', '555-1234', 5551234567],
     gives: ['[redacted_phone]', '[redacted_phone]', '555-1234', 5551234567],
+  },
+  {
+    why: 'errors don’t quote what was read, nor a file’s name',
+    given: [
+      errorOf(() => JSON.parse('{"name": Maya Chen, aged 9}')),
+      errorOf(() => readFileSync('/none/Maya Chen.pdf')),
+    ],
+    gives: [
+      'SyntaxError: Unexpected token [redacted_json]',
+      'Error: ENOENT: no such file or directory, open [redacted_path]',
+    ],
   },
   { why: 'a record that holds itself ends', given: circle, gives: { id: 1, self: '[circular]' } },
 ])('sanitize: $why', ({ given, gives }) => expect(sanitize(given)).toEqual(gives))

@@ -18,6 +18,9 @@ const REDACT_KEYS = new Set([
 const KEY_FRAGMENT = /#k=[^\s"'&]+/g
 // The look-behind keeps a long word without an "@" from being tried again at each of its letters.
 const EMAIL = /(?<![a-z0-9._%+-])[a-z0-9._%+-]+@[a-z0-9.-]+\.[a-z]{2,}/gi
+// The JSON parser quotes what it read, and a file error its path, which may be named after a client.
+const QUOTED_JSON = /(Unexpected token )[^]*/
+const QUOTED_PATH = /(\bE[A-Z]+: [^']{1,80})'[^]*/
 const PHONE = /\+?\d[\d\s().-]{7,}\d/g
 
 export function redactFragmentKey(text: string): string {
@@ -25,7 +28,11 @@ export function redactFragmentKey(text: string): string {
 }
 
 export function redactString(text: string): string {
-  return redactFragmentKey(text).replace(EMAIL, '[redacted_email]').replace(PHONE, '[redacted_phone]')
+  return redactFragmentKey(text)
+    .replace(QUOTED_JSON, '$1[redacted_json]')
+    .replace(QUOTED_PATH, '$1[redacted_path]')
+    .replace(EMAIL, '[redacted_email]')
+    .replace(PHONE, '[redacted_phone]')
 }
 
 /** A copy without credentials, keys and clients' contact details. */
