@@ -46,6 +46,7 @@ function setUp() {
     loseNextSend: false,
     beforeFeed: () => {},
   }
+  let deletions = 0
   const cursorOf = (item: FeedItem) => `${item.created_at}|${item.message_id}`
 
   function serve(path: string, body: unknown) {
@@ -74,6 +75,10 @@ function setUp() {
         service.loseNextSend = false
         throw new AnswerLostError('lost')
       }
+      case '/team/messages/kept':
+        deletions += 1
+        if (deletions === 1) throw new AnswerLostError('lost')
+        return { status: 404, data: null }
       default:
         return { status: 404, data: null }
     }
@@ -195,6 +200,14 @@ test('deleted messages disappear, also those deleted during a sync or while the 
   feed.splice(1, 2)
   await teamChat.catchUp()
   expect(await shown()).toEqual(['stays'])
+})
+
+test('a deletion whose response is lost is no failure', async () => {
+  const { teamChat, arrive, shown } = setUp()
+  arrive('kept')
+  await teamChat.sync()
+  await teamChat.remove('kept')
+  expect(await shown()).toEqual([])
 })
 
 test('a mention counts on a computer whose Team chat was never opened', async () => {

@@ -191,18 +191,20 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     const me = await deps.member()
     const kind = threadKind(thread)
     if (!me || !kind) return []
-    const userIds = (members: unknown) =>
-      listOf(members).flatMap((member) => textOrNull(recordOf(member).user_id) ?? [])
-    if (kind === 'dm') return [me.sub, dmPeer(thread, me.sub) ?? '']
-    if (kind === 'line') {
-      const data = dataOf(await request(linePath(threadTarget(thread), '/members')))
-      return userIds(Array.isArray(data) ? data : recordOf(data).members).filter((id) => !id.includes('@'))
+    const userIds = async (path: string) => {
+      const answer = await request(path)
+      if (answer.outcome !== 'done') throw failed('Couldn’t load who is in this conversation')
+      const members = Array.isArray(answer.data) ? answer.data : listOf(recordOf(answer.data).members)
+      return members.flatMap((member) => textOrNull(recordOf(member).user_id) ?? [])
     }
+    if (kind === 'dm') return [me.sub, dmPeer(thread, me.sub) ?? '']
+    if (kind === 'line')
+      return (await userIds(linePath(threadTarget(thread), '/members'))).filter((id) => !id.includes('@'))
     const channel = (await listChannels(me)).find(({ id }) => channelThread(id) === thread)
     if (!channel) return []
     if (channel.visibility !== 'private') return (await listPeople(me)).map(({ id }) => id)
-    const data = dataOf(await request(`/team/channels/${encodeURIComponent(channel.id)}/members`))
-    return [...new Set([...userIds(recordOf(data).members), ...(channel.created_by ? [channel.created_by] : [])])]
+    const members = await userIds(`/team/channels/${encodeURIComponent(channel.id)}/members`)
+    return [...new Set([...members, ...(channel.created_by ? [channel.created_by] : [])])]
   }
 
   async function counts(): Promise<TeamChatCounts> {
@@ -341,7 +343,10 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     const thread = store.get(me.practiceId, messageId)?.thread
     if (!thread) return
     const base = threadKind(thread) === 'line' ? linePath(threadTarget(thread), '/team') : '/team/messages'
-    const answer = await request(`${base}/${encodeURIComponent(messageId)}`, { method: 'DELETE' })
+    const ask = () => request(`${base}/${encodeURIComponent(messageId)}`, { method: 'DELETE' })
+    let answer = await ask()
+    // Asking twice does no harm, and "not found" then tells that the first request arrived.
+    if (answer.outcome === 'unknown') answer = await ask()
     if (answer.outcome !== 'done' && answer.status !== 404)
       throw failed(errorMessageIn(answer.data) ?? 'Couldn’t delete')
     if (!me.isCurrent()) return
