@@ -19,9 +19,8 @@ import type { NewsletterSaved } from '#shared/newsletters/newsletters.ts'
 import { errorCodeIn, recordOf } from '#shared/read.ts'
 
 import { importRefusalFrom, toImportCheck, toImportDesign, toSavedImport } from './designImportRecords.ts'
-import { importedSaveErrorFrom, replaceImageErrorFrom } from './newsletterFailures.ts'
+import { importedSaveErrorFrom, refusedWrite, replaceImageErrorFrom } from './newsletterFailures.ts'
 import { importedValues, versionIn } from './newsletterRecords.ts'
-import { refusedWrite } from './newslettersCore.ts'
 
 export interface DesignImportsDeps {
   request: ApiRequest

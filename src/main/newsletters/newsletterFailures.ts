@@ -1,5 +1,8 @@
 // What people read when the service refuses. In each table a code comes before the status.
+import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { ALT_REQUIRED } from '#shared/newsletters/designImports.ts'
+import type { NewsletterRefusal } from '#shared/newsletters/newsletters.ts'
+import { errorCodeIn } from '#shared/read.ts'
 
 type Matches = Readonly<Record<string | number, string>>
 
@@ -104,3 +107,13 @@ export const replaceImageErrorFrom = sentences(
   },
   'The image didn’t change. Try again.',
 )
+
+/** Of a write whose answer was lost or unreadable, nobody knows whether it was carried out. */
+export function refusedWrite(
+  { outcome, status: given, data }: ServiceAnswer,
+  errorFrom: (status: number, code: string | null) => string,
+): NewsletterRefusal & { status: number } {
+  const status = outcome === 'done' || (given >= 200 && given < 300) ? 500 : given
+  const code = outcome === 'done' || outcome === 'unknown' ? 'UNKNOWN' : errorCodeIn(data)
+  return { ok: false, error: errorFrom(status, errorCodeIn(data)), status, ...(code && { code }) }
+}

@@ -28,6 +28,7 @@ import {
   cancelErrorFrom,
   draftErrorFrom,
   openErrorFrom,
+  refusedWrite,
   saveErrorFrom,
   templateErrorFrom,
 } from './newsletterFailures.ts'
@@ -58,16 +59,6 @@ const UNCERTAIN = 'Kivo can’t tell whether that went through. Look at the list
 
 const newsletterPath = (id: string) => `/newsletters/${encodeURIComponent(id)}`
 const templatePath = (id: string) => `/newsletters/templates/${encodeURIComponent(id)}`
-
-/** Of a write whose answer was lost or unreadable, nobody knows whether it was carried out. */
-export function refusedWrite(
-  { outcome, status: given, data }: ServiceAnswer,
-  errorFrom: (status: number, code: string | null) => string,
-): NewsletterRefusal & { status: number } {
-  const status = outcome === 'done' || (given >= 200 && given < 300) ? 500 : given
-  const code = outcome === 'done' || outcome === 'unknown' ? 'UNKNOWN' : errorCodeIn(data)
-  return { ok: false, error: errorFrom(status, errorCodeIn(data)), status, ...(code && { code }) }
-}
 
 export function createNewslettersService({ request, practiceScope, timeZone, warn }: NewslettersDeps) {
   const log = (what: string, { status, data }: ServiceAnswer, more: object = {}) =>
