@@ -152,9 +152,10 @@ export function createSettings({ request, activeSession, refreshPlace, newId, wa
 
 const messageOf = ({ status, data }: ServiceAnswer) => (status === 0 ? null : errorMessageIn(data))
 
-/** "network" only when nothing was sent; a save whose answer was lost and that can't be seen stays unknown. */
+/** "network" only when nothing was sent; a save that may have arrived and can't be seen stays unknown. */
 function codeFor({ status, outcome, data }: ServiceAnswer): string {
-  if (status === 0) return outcome === 'notSent' ? 'network' : 'UNKNOWN'
+  if (outcome === 'unknown') return 'UNKNOWN'
+  if (status === 0) return 'network'
   return errorCodeIn(data) ?? `http_${status}`
 }
 

@@ -53,11 +53,11 @@ export function createPracticeSettings({ request, putToStorage, epochGuard, warn
     const problem = logoProblem({ type: mime, size: bytes.length }) ?? (kind ? null : REFUSALS.get('unsupported_type'))
     if (problem) throw new Error(problem)
     const isCurrent = epochGuard()
-    const grant = await change(
-      '/uploads/logo/initiate',
-      { method: 'POST', body: { content_type: kind, size_bytes: bytes.length } },
-      LOGO_FAILED,
-    )
+    const about = { content_type: kind, size_bytes: bytes.length }
+    const granted = await request('/uploads/logo/initiate', { method: 'POST', body: about })
+    // This only asks for a place to store the file, so a lost answer has changed nothing.
+    if (granted.outcome !== 'done') throw new Error(sentenceFor(granted, LOGO_FAILED))
+    const grant = recordOf(granted.data)
     const stored = await putToStorage(grant, bytes).catch((error: unknown) => {
       warn('logo_upload_failed', { error: String(error) })
       return false

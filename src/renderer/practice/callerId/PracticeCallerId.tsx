@@ -5,6 +5,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { CALLER_ID_COPY as COPY, partialFailureText, savedOn } from '#renderer/frame/practice/callerIdCopy.ts'
 import { CallerIdField, nextFoldNote } from '#renderer/frame/practice/CallerIdField.tsx'
 import { suggestionReason } from '#renderer/frame/practice/callerIdRules.ts'
+import { UNSURE_SAVE } from '#renderer/lineDialogs/unsureSave.ts'
 import { DAY_MS } from '#shared/day.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { InfoIcon } from '#ui/icons/icons.ts'
@@ -146,7 +147,9 @@ function Status({ card }: { card: CallerIdCard }) {
     return (
       <>
         <ErrorLine>
-          Couldn’t save. Calls still show {state.name ?? 'the number'}. Check your connection and try again.
+          {phase.unsure
+            ? UNSURE_SAVE.UNKNOWN
+            : `Couldn’t save. Calls still show ${state.name ?? 'the number'}. Check your connection and try again.`}
         </ErrorLine>
         <Button onClick={() => save(phase.tried, { quiet: phase.quiet })}>{COPY.tryAgain}</Button>
         <LinkButton onClick={cancel}>{COPY.cancel}</LinkButton>

@@ -15,7 +15,7 @@ type Phase =
   | { kind: 'idle' | 'saving' | 'forbidden' }
   | { kind: 'saved'; previous: string | null }
   | { kind: 'partial'; lines: FailedLines }
-  | { kind: 'error'; tried: string | null; quiet: boolean }
+  | { kind: 'error'; tried: string | null; quiet: boolean; unsure: boolean }
 
 interface Draft {
   /** A suggestion, or `OWN`. */
@@ -51,10 +51,13 @@ export function useCallerIdCard(practiceName: string) {
     // Choosing the first suggestion means following the suggestions.
     const sent = name === suggestions[0] ? null : name
     setPhase({ kind: 'saving' })
-    const answer = await window.kivo.settings.setCallerIdName(sent).catch(() => ({ ok: false as const, status: 0 }))
+    const failed = { ok: false as const, status: 0, code: '' }
+    const answer = await window.kivo.settings.setCallerIdName(sent).catch(() => failed)
     if (!isCurrent()) return
-    if (!answer.ok)
-      return setPhase(answer.status === 403 ? { kind: 'forbidden' } : { kind: 'error', tried: name, quiet })
+    if (!answer.ok) {
+      const unsure = answer.code === 'UNKNOWN'
+      return setPhase(answer.status === 403 ? { kind: 'forbidden' } : { kind: 'error', tried: name, quiet, unsure })
+    }
 
     const lines = answer.caller_id?.failed_lines ?? []
     setPhase(lines.length > 0 ? { kind: 'partial', lines } : quiet ? IDLE : { kind: 'saved', previous: chosen })
