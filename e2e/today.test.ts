@@ -62,9 +62,12 @@ test('a colleague on no line gets the practice key from here', async () => {
   await vi.waitFor(async () => expect(await run(sams, 'people.state()')).toBe('ready'), soon)
 })
 
-test('a feed that can’t be read at the start is not taken for a quiet night', async () => {
+test.each([
+  { what: 'a feed', route: 'GET /lines/:id/envelopes' },
+  { what: 'the list of lines', route: 'GET /lines' },
+])('$what that can’t be read at the start is not taken for a quiet night', async ({ route }) => {
   const service = await serve()
-  service.router.fail('GET /lines/:id/envelopes', refusing(503, 'UNAVAILABLE'), Infinity)
+  service.router.fail(route, refusing(503, 'UNAVAILABLE'), Infinity)
   const page = await signIn(await launchKivo({ service }))
   await page.getByText('Your day didn’t load', { exact: true }).waitFor()
   expect(await page.getByText('Nothing needs you').count()).toBe(0)

@@ -66,6 +66,7 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
     admin: isAdmin(session),
     owner: isOwner(session),
     lines,
+    linesStatus: status,
     practiceName,
     onLinesChanged: reload,
     onNavigate: navigateTo,
@@ -79,13 +80,7 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
           <Part name="ClosedPracticeScreen" props={{ practiceName, request: closure, onSignOut: onLogout }} />
         ) : (
           <ShellProviders shell={shell}>
-            <ShellBody
-              shell={shell}
-              linesStatus={status}
-              lock={lock}
-              onLogout={onLogout}
-              onSessionCheck={onSessionCheck}
-            />
+            <ShellBody shell={shell} lock={lock} onLogout={onLogout} onSessionCheck={onSessionCheck} />
           </ShellProviders>
         )}
       </OverlayHost>

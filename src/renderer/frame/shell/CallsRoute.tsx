@@ -7,12 +7,11 @@ import { NoLineState } from '#ui/states/NoLineState.tsx'
 
 import type { ShellProps } from './feature.ts'
 import { ShellPage } from './ShellPage.tsx'
-import type { ShellLines } from './useShellLines.ts'
 
 /** The calls, or what someone without a line can do about it. */
-export function CallsRoute({ shell, linesStatus }: { shell: ShellProps; linesStatus: ShellLines['status'] }) {
+export function CallsRoute({ shell }: { shell: ShellProps }) {
   const navigate = useNavigate()
-  const { admin, lines, onLinesChanged } = shell
+  const { admin, lines, linesStatus, onLinesChanged } = shell
   const without = kivoConfig.practiceScope && lines.length === 0
   const adminNames = useLineAdmins(without && !admin)
   if (without && linesStatus === 'unknown') return <LoadError what="lines" onRetry={onLinesChanged} />

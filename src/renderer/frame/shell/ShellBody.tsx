@@ -27,20 +27,18 @@ import { ShellRoutes } from './ShellRoutes.tsx'
 import { ShellWaiting } from './ShellWaiting.tsx'
 import { Sidebar } from './Sidebar.tsx'
 import { useShellKeys } from './useShellKeys.ts'
-import type { ShellLines } from './useShellLines.ts'
 
 const { practiceScope } = kivoConfig
 
 export interface ShellBodyProps {
   shell: ShellProps
-  linesStatus: ShellLines['status']
   lock: { locked: boolean; epoch: number }
   onLogout: () => void
   onSessionCheck: () => void
 }
 
 /** The frame around every page: sidebar, header, banners, and what any page can raise above itself. */
-export function ShellBody({ shell, linesStatus, lock, onLogout, onSessionCheck }: ShellBodyProps) {
+export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyProps) {
   const { session, admin, lines, practiceName } = shell
   const { pathname } = useLocation()
   const navigate = useNavigate()
@@ -138,13 +136,13 @@ export function ShellBody({ shell, linesStatus, lock, onLogout, onSessionCheck }
           <Part name="UpdateBanner" props={shell} />
         </div>
         <main key={lock.epoch} ref={main} className="kivo-shell__main" tabIndex={-1}>
-          {linesStatus === 'loading' ? (
+          {shell.linesStatus === 'loading' ? (
             <ShellWaiting />
           ) : (
             // Outside the guard, which is new with every page: so the page before stays until the next one has loaded.
             <Suspense fallback={<ShellWaiting />}>
               <PageGuard key={active.id} path={pathname}>
-                <ShellRoutes shell={shell} linesStatus={linesStatus} onLogout={onLogout} />
+                <ShellRoutes shell={shell} onLogout={onLogout} />
               </PageGuard>
             </Suspense>
           )}

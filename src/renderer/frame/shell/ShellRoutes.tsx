@@ -16,7 +16,6 @@ import {
   type FormsPageName,
 } from './routeWrappers.tsx'
 import { ShellPage } from './ShellPage.tsx'
-import type { ShellLines } from './useShellLines.ts'
 
 const { practiceScope } = kivoConfig
 
@@ -38,12 +37,11 @@ type PlainPageName = Extract<
 
 export interface ShellRoutesProps {
   shell: ShellProps
-  linesStatus: ShellLines['status']
   onLogout: () => void
 }
 
 /** Which page each address shows. */
-export function ShellRoutes({ shell, linesStatus, onLogout }: ShellRoutesProps) {
+export function ShellRoutes({ shell, onLogout }: ShellRoutesProps) {
   const page = (name: PlainPageName) => <ShellPage name={name} shell={shell} address={{}} />
   const to = (path: string) => <Navigate to={path} replace />
   return (
@@ -53,7 +51,7 @@ export function ShellRoutes({ shell, linesStatus, onLogout }: ShellRoutesProps) 
       <Route path="/dashboard" element={page('TodayPage')} />
       <Route path="/schedule" element={<ScheduleRoute shell={shell} />} />
       <Route path="/payments/*" element={practiceScope ? <PaymentsRoute shell={shell} /> : to('/dashboard')} />
-      <Route path="/calls" element={<CallsRoute shell={shell} linesStatus={linesStatus} />} />
+      <Route path="/calls" element={<CallsRoute shell={shell} />} />
       <Route path="/voicemail" element={to('/calls?tab=voicemail')} />
       <Route path="/messages/*" element={<MessagesRoute shell={shell} />} />
       <Route path="/lines/*" element={<LinesRoute shell={shell} />} />

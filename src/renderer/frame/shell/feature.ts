@@ -12,6 +12,7 @@ import type { SessionContext } from '#shared/session.ts'
 
 import type { NavRoute, RouteId } from './navRoutes.ts'
 import type { SectionName } from './sectionName.ts'
+import type { ShellLines } from './useShellLines.ts'
 
 /** What the shell tells everything that it mounts; each component names what it reads. */
 export interface ShellProps {
@@ -20,6 +21,8 @@ export interface ShellProps {
   admin: boolean
   owner: boolean
   lines: LineRecord[]
+  /** While it is "unknown", an empty list of lines proves nothing. */
+  linesStatus: ShellLines['status']
   /** Empty while nobody knows it. */
   practiceName: string
   /** Reads the lines again; for whoever changed them. */

@@ -4,6 +4,7 @@ import { Navigate, useLocation, useNavigate } from 'react-router'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { usePaymentsCapability } from '#renderer/data/usePaymentsCapability.ts'
 import { oneOf } from '#shared/read.ts'
+import { LoadError } from '#ui/states/LoadError.tsx'
 
 import type { PageName, ShellProps } from './feature.ts'
 import { paymentsRouteHidden } from './navRoutes.ts'
@@ -33,6 +34,8 @@ function useAddress(at: string) {
 export function MessagesRoute({ shell }: RouteProps) {
   const { rest, replace } = useAddress('/messages')
   const consumed = () => replace('/messages')
+  // Without its lines, the page would say that there are no texts.
+  if (shell.linesStatus === 'unknown') return <LoadError what="lines" onRetry={shell.onLinesChanged} />
   const secure = /^secure\/(.*)$/.exec(rest)?.[1]
   return (
     <ShellPage

@@ -5,6 +5,8 @@ import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
+const RETRY_MS = 15_000
+
 export interface ShellLines {
   lines: LineRecord[]
   /** "unknown" when neither the service nor this computer could tell. */
@@ -40,5 +42,6 @@ export function useShellLines() {
   useEffect(() => void reload(), [reload])
   // Kivo stays open for weeks, in which carriers may approve a line for texting.
   useLiveRefresh(reload, { signals: ['line'], focus: false, pollMs: false })
+  useLiveRefresh(reload, { pollMs: RETRY_MS }, state.status === 'unknown')
   return { ...state, reload }
 }

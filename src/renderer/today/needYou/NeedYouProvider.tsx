@@ -9,8 +9,8 @@ import { NeedYouContext } from './useNeedYou.ts'
 import { useNeedYouSources } from './useNeedYouSources.ts'
 
 /** Keeps the list of who is waiting fresh for Today and the sidebar, whichever page is open. */
-export function NeedYouProvider({ lines, children }: PartProps['NeedYouProvider']) {
-  const needYou = useNeedYouSources(lines)
+export function NeedYouProvider({ children, ...shell }: PartProps['NeedYouProvider']) {
+  const needYou = useNeedYouSources(shell)
   useOnPathChange(needYou.refresh)
 
   useEffect(

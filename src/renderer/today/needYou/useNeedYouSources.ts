@@ -3,10 +3,10 @@ import { useEffect, useMemo, useState } from 'react'
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { SOURCE_TIMEOUT_MS, withTimeout } from '#renderer/data/withTimeout.ts'
+import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
 import { useConversations } from '#renderer/messages/useConversations.ts'
 import { LIVE, useRecentCalls } from '#renderer/today/sources.ts'
-import type { LineRecord } from '#shared/lines.ts'
 import { useNow } from '#ui/useNow.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
 
@@ -14,8 +14,10 @@ import { buildNeedYou } from './buildNeedYou.ts'
 import { needCounts } from './needYouRow.ts'
 import { useCatchUp } from './useCatchUp.ts'
 
+type LinesOfShell = Pick<ShellProps, 'lines' | 'linesStatus' | 'onLinesChanged'>
+
 /** Loads every source on its own. One that fails keeps its last good answer, and sets `failed`. */
-export function useNeedYouSources(lines: readonly LineRecord[]) {
+export function useNeedYouSources({ lines, linesStatus, onLinesChanged }: LinesOfShell) {
   const { kivo } = window
   const calls = useRecentCalls(LIVE)
   const voicemails = useLoad({
@@ -72,7 +74,9 @@ export function useNeedYouSources(lines: readonly LineRecord[]) {
     ],
   )
 
+  const unknownLines = { loading: false, failed: true, stale: false, reload: onLinesChanged }
   const sources = [calls, voicemails, callbacks, optOuts, journeys, conversations, secureChats, catchUp]
+  if (linesStatus === 'unknown') sources.push(unknownLines)
   const reloadAll = useStableCallback(() => Promise.all(sources.map(({ reload }) => reload())))
   const reopening = useReloadAfterLock(reloadAll)
   const waiting = reopening || sources.some(({ loading }) => loading)
