@@ -12,6 +12,8 @@ export interface PageEvents {
   'kivo-call-not-allowed': { number: string; lineId: string | null }
   /** The service refused something until the practice's 911 setup is complete. */
   'kivo:e911-setup': null
+  /** That setup is complete now. */
+  'kivo:e911-ready': null
   /** The session changed: a name, a practice, a right. */
   'kivo-session-refresh': null
   /** Shows these documents; without any, all of them. */

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { usePageEvent } from '#renderer/data/pageEvents.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useEmergencyAddresses } from '#renderer/lines/emergency/useEmergencyAddresses.ts'
@@ -131,6 +132,8 @@ export function useNewLine({ session, firstRun, how: firstHow = 'new', onAdded }
   }
 
   const add = useAction(order, { inline: true, onDone: (line) => onAdded(line) })
+  // What an unknown outcome locks must stay locked.
+  usePageEvent('kivo:e911-ready', () => add.failure?.kind !== 'unknown' && add.clear())
   const draft: NewLineDraft = { ...facts, problem: add.failure && problemStepForError(add.failure.code) }
 
   return {

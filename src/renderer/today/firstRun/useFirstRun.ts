@@ -60,13 +60,15 @@ async function readFacts() {
 export function useFirstRun({
   session,
   lines,
+  linesStatus,
   admin,
   owner,
-}: Pick<ShellProps, 'session' | 'lines' | 'admin' | 'owner'>) {
+}: Pick<ShellProps, 'session' | 'lines' | 'linesStatus' | 'admin' | 'owner'>) {
   const practiceId = session.practice_id ?? ''
   const hidden = useStore(hiddenFor).includes(practiceId)
   const greetingHeard = useStore(heardFor).includes(practiceId)
-  const enabled = admin && !hidden
+  // With unknown lines it would offer a first number to a practice that may have one.
+  const enabled = admin && !hidden && linesStatus !== 'unknown'
   const { data, reload } = useLoad({
     key: ['today', 'firstRun', practiceId, lines.length],
     load: readFacts,
