@@ -79,8 +79,10 @@ test('the waitlist prefers the sealed contact, fills gaps from the form, and wai
     { 'GET /scheduling/waitlist': gives({ entries }) },
     {
       syncFormsInbox,
-      openSealedForLine: (_line, { ciphertext_b64 }) =>
-        ciphertext_b64 === 'opens' ? { name: ' Ana ', from_number: '+2' } : Promise.reject(new Error('no key')),
+      openSealedForLine: (_line, { ciphertext_b64 }) => {
+        if (ciphertext_b64 !== 'opens') throw new Error('no key')
+        return { name: ' Ana ', from_number: '+2' }
+      },
       localSubmissionContact: async (id) =>
         id === 'here' ? { name: 'Form', email: 'f@example.com', phone: null } : null,
     },

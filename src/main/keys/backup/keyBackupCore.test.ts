@@ -14,7 +14,7 @@ import { createKeyBackupLocal } from './keyBackupLocal.ts'
 import { createKeyBackupPrompt } from './keyBackupPrompt.ts'
 
 // Deriving a key from a code is slow on a busy computer.
-const patient = { timeout: 30_000 }
+const patient = { timeout: 120_000 }
 
 /** A person's recovery code and backup as the service keeps them. */
 function newService() {

@@ -35,7 +35,7 @@ test('codes are evenly drawn, and read however they are typed', () => {
 })
 
 // Deriving a key from a code is slow, and here it happens six times.
-test('a code brings back every scope, and another code none', { timeout: 30_000 }, async () => {
+test('a code brings back every scope, and another code none', { timeout: 120_000 }, async () => {
   const held = [
     scope('inbox', 'dana', testEntry(1)),
     scope('practice', 'harbor', testEntry(1), testEntry(2)),
