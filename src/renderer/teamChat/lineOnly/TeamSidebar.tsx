@@ -45,6 +45,7 @@ export function TeamSidebar(props: TeamSidebarProps) {
 
   return (
     <ConversationColumn
+      narrow
       title={
         <>
           <TeamIcon size={18} />
