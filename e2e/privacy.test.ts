@@ -8,6 +8,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { CLIENTS, DEMO } from '#standin/demo/demoPractice.ts'
 import { OFFICES } from '#standin/demo/faxDemo.ts'
+import { currentVersion, keyOf } from '#standin/keyRecords.ts'
 import { textFromClient } from '#standin/messages.ts'
 
 import { readFeeds } from './support/atTheDesk.ts'
@@ -172,7 +173,7 @@ test('what clients say and the practice writes is readable in no file and no not
   expect(Object.keys(readable).sort()).toEqual(Object.values(READABLE).sort())
   for (const name of Object.values(readable).flat()) expect(name).toMatch(/\/kivo-line\.db(-wal)?$/)
 
-  // Another program can only show a file that it can read, so there is a copy for two minutes.
+  // Another program can only show a file that it can read, so there is a copy for a minute or two.
   const notes = { mime: 'text/plain', size: 10, data_b64: btoa('Bellflower'), filename: 'notes.txt' }
   // Notices name clients only for whoever wants that.
   await run(again, 'computerPrefs.update({ notifications: { show_names: true } })')
@@ -183,9 +184,38 @@ test('what clients say and the practice writes is readable in no file and no not
   const last = await kivo.screen()
   await open(last, '/messages', [/^Noah Bergström/, /^notes\.txt/])
   await expect.poll(() => filesWith('Bellflower', computer), soon).toEqual([expect.stringMatching('kivo-attachments')])
+  const visit = { uid: 'visit', start: '2030-01-07T18:00:00Z', end: '2030-01-07T19:00:00Z', summary: 'Snapdragon' }
+  await run(last, `schedule.openIcs(${JSON.stringify(visit)})`)
+  expect(filesWith('Snapdragon', computer)).toEqual([expect.stringMatching('kivo-appointments')])
 
   await run(last, 'auth.logout()')
   expect((await kivo.desk.recorded()).notices.filter((notice) => notice.open)).toEqual([])
-  expect(tracesOf([...PRIVATE, ...Object.values(READABLE), 'Bellflower'], computer)).toEqual({})
+  expect(tracesOf([...PRIVATE, ...Object.values(READABLE), 'Bellflower', 'Snapdragon'], computer)).toEqual({})
   expect(filesWithPin(computer)).toEqual([])
 }, 240_000)
+
+test('the line-only build keeps texts, voicemails, contacts and the team’s messages as private', async () => {
+  const service = await serve()
+  const kivo = await launchKivo({ service, build: 'line-only' })
+  const page = await signIn(kivo)
+  const hasKey = () => currentVersion(keyOf(service.world, { scope_type: 'line', scope_id: DEMO.frontDesk }))
+  await vi.waitFor(() => expect(hasKey()).toBeDefined(), soon)
+
+  const { name, phone, email } = CLIENTS.maya
+  await play(service, 'Texts', 'A client texts', { from: phone, body: 'Lavender at noon' })
+  await play(service, 'Calls nobody answered', 'Leave a voicemail', { from: phone })
+  await run(page, `teamMessages.send('${DEMO.frontDesk}', 'Thistledown')`)
+  await run(page, `contacts.create(${JSON.stringify({ phoneNorm: '5035550142', displayName: name, email })})`)
+  await readFeeds(page)
+  await go(page, '/messages')
+  await page.getByRole('button', { name: /^\(503\) 555-0142/ }).click()
+  await page.getByText('Lavender at noon').last().waitFor()
+  await page.getByRole('textbox', { name: /^Text / }).fill('Quillfeather')
+  expect(await run(page, 'voicemails.listAll()')).toHaveLength(1)
+
+  const computer = join(kivo.userData(), '..')
+  expect(tracesOf(PRIVATE, computer)).toEqual({})
+  expect(filesWith('5035550142', computer)).not.toEqual([])
+  await run(page, 'auth.logout()')
+  expect(tracesOf([...PRIVATE, '5035550142'], computer)).toEqual({})
+})
