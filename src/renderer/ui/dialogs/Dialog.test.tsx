@@ -1,7 +1,7 @@
 import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState, type ReactNode } from 'react'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 import { OverlayHost } from '#ui/theme/OverlayHost.tsx'
@@ -47,6 +47,24 @@ test('a dialog returns the focus when closed, and stays closed after a lock', as
   expect(screen.queryByText('Maria Lopez')).toBeNull()
   rerender(shell(<Rename onSave={onSave} />))
   expect(screen.queryByText('Maria Lopez')).toBeNull()
+})
+
+test('without animations, a dialog before the shell still opens in its field', async () => {
+  vi.stubGlobal('matchMedia', (query: string) => ({
+    matches: query.includes('reduced-motion'),
+    addEventListener: () => {},
+    removeEventListener: () => {},
+    addListener: () => {},
+    removeListener: () => {},
+  }))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  render(
+    <Dialog title="911 address" onClose={() => {}}>
+      <input aria-label="Street" autoFocus />
+    </Dialog>,
+    { wrapper: KivoThemeProvider },
+  )
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText('Street')))
 })
 
 function Asker({ run, onAnswer }: Pick<ConfirmOptions, 'run'> & { onAnswer: (confirmed: boolean) => void }) {

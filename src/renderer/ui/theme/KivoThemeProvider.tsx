@@ -14,6 +14,9 @@ import { useAppearance } from './useAppearance.ts'
 import { useReducedMotion } from './useReducedMotion.ts'
 import { useSystemDark } from './useSystemDark.ts'
 
+/** The framework's own container joins the page only after a dialog has drawn, too late for a field with `autoFocus`. */
+const inBody = () => document.body
+
 export function KivoThemeProvider({ children }: { children: ReactNode }) {
   const choice = useAppearance()
   const scheme = resolveScheme(choice, useSystemDark())
@@ -35,7 +38,7 @@ export function KivoThemeProvider({ children }: { children: ReactNode }) {
   return (
     <StyleProvider layer cache={styleCache}>
       <ConfigProvider theme={outer}>
-        <ConfigProvider theme={theme} spin={SPIN} button={BUTTON} select={SELECT}>
+        <ConfigProvider theme={theme} getPopupContainer={inBody} spin={SPIN} button={BUTTON} select={SELECT}>
           <App component={false}>
             <ConfirmHost>{children}</ConfirmHost>
           </App>
