@@ -77,7 +77,7 @@ export function LineDialog<Value extends object>(props: LineDialogProps<Value>) 
         },
       }}
     >
-      <div className="kivo-line-dialog__body">
+      <div className="kivo-dialog__scroll">
         {value ? (
           <Fields>{props.children(value, change)}</Fields>
         ) : failed ? (

@@ -40,7 +40,7 @@ export function LineMembersModal({ line, onClose, onChanged }: LineModalProps) {
       centered
       onClose={onClose}
     >
-      <div className="kivo-line-dialog__body">
+      <div className="kivo-dialog__scroll">
         {data ? (
           <Fields>
             {team.hasTeam && <Sharing team={team} />}

@@ -64,6 +64,7 @@ export function EhrConfigModal({ line, onClose }: EhrConfigModalProps) {
           <span className="kivo-ehr__line">{line && dots(line.display_name, formatPhone(line.telnyx_number))}</span>
         </>
       }
+      centered
       onClose={onClose}
       busy={submit.busy}
       error={submit.error}
@@ -78,36 +79,38 @@ export function EhrConfigModal({ line, onClose }: EhrConfigModalProps) {
           <p>We're building EHR integrations based on what our users need most. Your feedback helps us prioritize.</p>
         </div>
       ) : (
-        <Fields>
-          <Banner tone="info" title="Coming soon">
-            We're building EHR integrations, designed with HIPAA in mind, that will let Kivo look up callers, sync
-            appointments, and create new client records automatically. Each integration needs careful work to keep your
-            clients' data safe.
-          </Banner>
-          <Labelled label="Which EHR does your practice use?">
-            <Hint>Select all that apply — this helps us build what you need first.</Hint>
-            {EHR_OPTIONS.map(({ value, label }) => (
-              <button
-                key={value}
-                type="button"
-                className="kivo-ehr__system"
-                aria-pressed={chosen.includes(value)}
-                onClick={() => toggle(value)}
-              >
-                {label}
-                {chosen.includes(value) && <CheckIcon size={16} />}
-              </button>
-            ))}
-          </Labelled>
-          {chosen.includes('other') && (
-            <Input
-              aria-label="Which EHR?"
-              placeholder="Which EHR?"
-              value={other}
-              onChange={({ target }) => setOther(target.value)}
-            />
-          )}
-        </Fields>
+        <div className="kivo-dialog__scroll">
+          <Fields>
+            <Banner tone="info" title="Coming soon">
+              We're building EHR integrations, designed with HIPAA in mind, that will let Kivo look up callers, sync
+              appointments, and create new client records automatically. Each integration needs careful work to keep
+              your clients' data safe.
+            </Banner>
+            <Labelled label="Which EHR does your practice use?">
+              <Hint>Select all that apply — this helps us build what you need first.</Hint>
+              {EHR_OPTIONS.map(({ value, label }) => (
+                <button
+                  key={value}
+                  type="button"
+                  className="kivo-ehr__system"
+                  aria-pressed={chosen.includes(value)}
+                  onClick={() => toggle(value)}
+                >
+                  {label}
+                  {chosen.includes(value) && <CheckIcon size={16} />}
+                </button>
+              ))}
+            </Labelled>
+            {chosen.includes('other') && (
+              <Input
+                aria-label="Which EHR?"
+                placeholder="Which EHR?"
+                value={other}
+                onChange={({ target }) => setOther(target.value)}
+              />
+            )}
+          </Fields>
+        </div>
       )}
     </Dialog>
   )

@@ -37,6 +37,7 @@ function OpenWizard({ resume, onClose, onChanged }: Omit<PortWizardProps, 'open'
     <Dialog
       title={fixing ? 'Fix your number transfer' : 'Transfer your number'}
       width={880}
+      centered
       closeOnOutsideClick={false}
       onClose={keep.close}
       footer={
@@ -53,7 +54,7 @@ function OpenWizard({ resume, onClose, onChanged }: Omit<PortWizardProps, 'open'
         </>
       }
     >
-      <div className="kivo-port-wizard">
+      <div className="kivo-port-wizard kivo-dialog__scroll">
         <nav className="kivo-port-wizard__rail" aria-label="Steps">
           <strong>{fixing ? 'Fix your transfer' : 'Transfer your number'}</strong>
           <p>{port ? formatPhone(port.phone_number) : 'Keep the number your clients know'}</p>
