@@ -8,7 +8,7 @@ import { Part } from '#renderer/frame/shell/Part.tsx'
 export function FirstNumber(props: Omit<PartProps['OnboardingWizard'], 'onLine'>) {
   const [hasLine, setHasLine] = useState(false)
   return (
-    <GateFrame canCall={hasLine}>
+    <GateFrame canCall={hasLine} fills>
       <Part name="OnboardingWizard" props={{ ...props, onLine: () => setHasLine(true) }} />
     </GateFrame>
   )

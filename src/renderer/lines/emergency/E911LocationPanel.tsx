@@ -11,6 +11,7 @@ import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
 import { showWhenMounted } from '#ui/showWhenMounted.ts'
+import { useFocusBack } from '#ui/useFocusBack.ts'
 
 import { AddressesUnread } from './AddressesUnread.tsx'
 import { EmergencyAddressModal } from './EmergencyAddressModal.tsx'
@@ -29,6 +30,7 @@ export interface E911LocationPanelProps {
 
 /** An admin confirms the office address and acknowledges how 911 works. Mounted while it is open. */
 export function E911LocationPanel({ onClose, onDone }: E911LocationPanelProps) {
+  useFocusBack()
   const addresses = useEmergencyAddresses()
   const list = addresses.data
   const address = firstRunAddress(list)

@@ -1,6 +1,6 @@
 import './numberSearchStep.css'
 import { Button, Input, Select } from 'antd'
-import { useState } from 'react'
+import { useState, type KeyboardEvent } from 'react'
 
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { NumberResults } from '#renderer/onboarding/number/NumberResults.tsx'
@@ -46,6 +46,11 @@ export function NumberSearchStep({ finder, fields, onChange }: NumberSearchStepP
   const search = () =>
     finder.search({ type: 'local', country, area_code: areaCode, city: city.trim(), state: state ?? '', contains })
 
+  function searchOnEnter(event: KeyboardEvent) {
+    event.preventDefault()
+    search()
+  }
+
   return (
     <>
       <StepHead title="Find Your Number">
@@ -70,7 +75,7 @@ export function NumberSearchStep({ finder, fields, onChange }: NumberSearchStepP
             autoFocus={!selected}
             value={areaCode}
             onChange={({ target }) => onChange({ areaCode: digits(target.value, 3) })}
-            onPressEnter={search}
+            onPressEnter={searchOnEnter}
           />
           <Input
             className="kivo-number-search-step__grows"
@@ -78,7 +83,7 @@ export function NumberSearchStep({ finder, fields, onChange }: NumberSearchStepP
             placeholder="City"
             value={city}
             onChange={({ target }) => setCity(target.value)}
-            onPressEnter={search}
+            onPressEnter={searchOnEnter}
           />
           <Select
             className="kivo-number-search-step__state"
@@ -99,7 +104,7 @@ export function NumberSearchStep({ finder, fields, onChange }: NumberSearchStepP
             inputMode="numeric"
             value={contains}
             onChange={({ target }) => setContains(digits(target.value, 7))}
-            onPressEnter={search}
+            onPressEnter={searchOnEnter}
           />
           <Button type="primary" icon={<SearchIcon size={16} />} loading={searching} onClick={search}>
             Search

@@ -73,6 +73,11 @@ export function OnboardingWizard({ session, onLine, onComplete, onLogout }: Part
   const next = STEPS[index + 1]
   const isDone = stepDone(step, fields, { business: business.complete, number: finder.selected })
 
+  function goOn() {
+    if (step === 'business') business.save()
+    if (next) open(next.key)
+  }
+
   function renderStep() {
     switch (step) {
       case 'business':
@@ -135,10 +140,7 @@ export function OnboardingWizard({ session, onLine, onComplete, onLogout }: Part
           icon={<ArrowRightIcon size={16} />}
           iconPlacement="end"
           disabled={!isDone}
-          onClick={() => {
-            if (step === 'business') business.save()
-            if (next) open(next.key)
-          }}
+          onClick={goOn}
         >
           {step === 'members' ? 'Review' : 'Continue'}
         </Button>
@@ -154,6 +156,7 @@ export function OnboardingWizard({ session, onLine, onComplete, onLogout }: Part
       email={user_email}
       onOpen={open}
       onLogout={onLogout}
+      onEnter={() => isDone && goOn()}
       bar={renderBar()}
     >
       {renderStep()}

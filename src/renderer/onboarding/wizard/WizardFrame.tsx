@@ -2,6 +2,7 @@ import './wizardFrame.css'
 import { useEffect, useRef, type ReactNode } from 'react'
 
 import { CheckCircleIcon } from '#ui/icons/icons.ts'
+import { isEnterInField } from '#ui/isEnterInField.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoProgress } from '#ui/loaders/KivoProgress.tsx'
 
@@ -16,12 +17,15 @@ export interface WizardFrameProps {
   email: string
   onOpen: (step: WizardStep) => void
   onLogout?: (() => void) | undefined
+  /** Enter in a field that has no use for the key itself. */
+  onEnter: () => void
   /** The buttons below the step. */
   bar: ReactNode
   children: ReactNode
 }
 
-export function WizardFrame({ step, leaving, locked, email, onOpen, onLogout, bar, children }: WizardFrameProps) {
+export function WizardFrame({ step, leaving, locked, email, bar, children, ...props }: WizardFrameProps) {
+  const { onOpen, onLogout, onEnter } = props
   const content = useRef<HTMLDivElement>(null)
   // A new step is read from its start, unless one of its fields has taken the focus.
   useEffect(() => {
@@ -77,7 +81,12 @@ export function WizardFrame({ step, leaving, locked, email, onOpen, onLogout, ba
         </p>
       </aside>
       <main className="kivo-wizard-frame__main">
-        <div ref={content} className="kivo-wizard-frame__scroll" tabIndex={-1}>
+        <div
+          ref={content}
+          className="kivo-wizard-frame__scroll"
+          tabIndex={-1}
+          onKeyDown={(event) => isEnterInField(event) && !event.defaultPrevented && onEnter()}
+        >
           <div key={step} className="kivo-wizard-frame__step" data-leaving={leaving}>
             {children}
           </div>

@@ -39,8 +39,7 @@ test('an order of unknown outcome holds the person at the review, and once there
   await press('Continue')
   await press('Search')
   await userEvent.click(await screen.findByRole('radio', { name: /0130/ }))
-  await userEvent.type(screen.getByLabelText('Line display name'), 'Desk')
-  await press('Continue')
+  await userEvent.type(screen.getByLabelText('Line display name'), 'Desk{Enter}')
   await userEvent.click(await screen.findByRole('checkbox', { name: /Also add me/ }))
   await press('Review')
 
