@@ -31,11 +31,16 @@ export function HelpPage() {
               description={HELP_COPY.articlesSub}
               control={<LinkButton onClick={openArticles}>{HELP_COPY.open}</LinkButton>}
             />
-            <SettingsRow
-              label={HELP_COPY.shortcuts}
-              description={HELP_COPY.shortcutsSub}
-              control={<LinkButton onClick={() => navigateTo('/settings?tab=shortcuts')}>{HELP_COPY.view}</LinkButton>}
-            />
+            {/* The line-only build's settings have no list of them. */}
+            {kivoConfig.practiceScope && (
+              <SettingsRow
+                label={HELP_COPY.shortcuts}
+                description={HELP_COPY.shortcutsSub}
+                control={
+                  <LinkButton onClick={() => navigateTo('/settings?tab=shortcuts')}>{HELP_COPY.view}</LinkButton>
+                }
+              />
+            )}
           </SettingsSection>
           <SettingsSection title={HELP_COPY.contact} description={HELP_COPY.contactSub}>
             <SupportRows onWrite={() => setWriting(true)} />

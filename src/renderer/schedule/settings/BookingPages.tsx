@@ -1,6 +1,7 @@
 import { Input } from 'antd'
 
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { LoadNote } from '#renderer/schedule/grid/controls.tsx'
@@ -33,6 +34,8 @@ export function BookingPages({ canManage }: { canManage: boolean }) {
     pages.set((all) => all.map((page) => (page.id === id ? { ...page, videoLink } : page)))
   }
 
+  // They are made in Forms, which the line-only build lacks.
+  if (!kivoConfig.practiceScope && !pages.data?.length) return null
   return (
     <SettingsCard title="Your booking page">
       <LoadNote text={pages.failed ? 'Your booking pages couldn’t load.' : null} onRetry={() => void pages.reload()} />

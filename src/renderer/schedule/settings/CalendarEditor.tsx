@@ -1,6 +1,7 @@
 import { Select, Switch } from 'antd'
 import { useEffect, useState } from 'react'
 
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useSaver } from '#renderer/data/useSaver.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { Calendar } from '#renderer/schedule/calendars.ts'
@@ -136,7 +137,7 @@ export function CalendarEditor(props: CalendarEditorProps) {
             <div className="kivo-schedule__field">
               <p className="kivo-schedule__label">Practice hours</p>
               <p>{practiceSummary ?? 'Practice hours aren’t set yet.'}</p>
-              {canManage && (
+              {canManage && kivoConfig.practiceScope && (
                 <LinkButton onClick={() => navigateTo('/settings?tab=practice-details&focus=hours')}>
                   {practiceSummary ? 'Change practice hours' : 'Add practice hours'}
                 </LinkButton>

@@ -1,7 +1,10 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
 import { formatAddressLine } from '#shared/businessDetails.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+
+const PLACE = kivoConfig.practiceScope ? 'Practice details' : 'Settings'
 
 export function OfficeAddress({ canManage }: { canManage: boolean }) {
   const { data: details, failed } = useBusinessDetails()
@@ -17,7 +20,7 @@ export function OfficeAddress({ canManage }: { canManage: boolean }) {
       <p>{data || without}</p>
       {canManage && data !== undefined && (
         <LinkButton onClick={() => navigateTo('/settings?tab=practice-details')}>
-          {data ? 'Change in Practice details' : 'Add it in Practice details'}
+          {data ? `Change in ${PLACE}` : `Add it in ${PLACE}`}
         </LinkButton>
       )}
     </div>

@@ -1,5 +1,6 @@
 import { useId } from 'react'
 
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { MailIcon, MessageIcon } from '#ui/icons/icons.ts'
@@ -26,7 +27,9 @@ export function AppointmentReminders({ bookingId, now }: { bookingId: string; no
       {data?.length === 0 && (
         <p className="kivo-schedule__hint">
           No reminders for this appointment.{' '}
-          <LinkButton onClick={() => navigateTo('/settings?tab=messaging')}>Reminder settings</LinkButton>
+          {kivoConfig.practiceScope && (
+            <LinkButton onClick={() => navigateTo('/settings?tab=messaging')}>Reminder settings</LinkButton>
+          )}
         </p>
       )}
       {data?.map((reminder) => {

@@ -27,7 +27,7 @@ export function AiKnowledgeTab() {
     load: () => window.kivo.aiKnowledge.get(),
   })
   return (
-    <Loaded from={knowledge} what="AI knowledge">
+    <Loaded from={knowledge} what="the AI knowledge">
       {(stored) => <KnowledgeEditor stored={stored} onSaved={knowledge.set} />}
     </Loaded>
   )
@@ -54,6 +54,7 @@ function KnowledgeEditor({ stored, onSaved }: KnowledgeEditorProps) {
         : stored,
     {
       failure: 'Failed to save',
+      codes: { FORBIDDEN: 'Only owners and admins can change what the AI knows.' },
       onDone(saved, sent) {
         onSaved((now) => ({ ...now, ...saved }))
         setEdited((now) => editedSince(now, sent))

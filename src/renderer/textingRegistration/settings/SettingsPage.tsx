@@ -54,6 +54,9 @@ const tabsFor = ({ session, admin }: PageProps<'SettingsPage'>): Tab[] => {
   return tabs.filter(({ adminsOnly }) => admin || !adminsOnly)
 }
 
+/** What pages that both builds share call a tab: by the practice build's section. */
+const SECTIONS = new Map([['practice-details', 'business']])
+
 /** The settings of the line-only build. A tab that was opened stays alive while others are shown. */
 export function SettingsPage(props: PageProps<'SettingsPage'>) {
   const id = useId()
@@ -109,7 +112,8 @@ export function SettingsPage(props: PageProps<'SettingsPage'>) {
 /** Every navigation that names a tab opens it, even to the same address. */
 function useRequestedTab() {
   const location = useLocation()
-  const requested = new URLSearchParams(location.search).get('tab')
+  const named = new URLSearchParams(location.search).get('tab')
+  const requested = SECTIONS.get(named ?? '') ?? named
   const [chosen, setChosen] = useState({ location, tab: requested ?? 'account' })
   if (chosen.location !== location) setChosen({ location, tab: requested ?? chosen.tab })
   return [chosen.tab, (tab: string) => setChosen({ location, tab })] as const
