@@ -15,13 +15,13 @@ export interface Team {
   members: readonly TeamMember[]
 }
 
-/** A call that fails leaves its people out. */
+/** Lines name their members by id only, so without the practice's people the last good answer stays. */
 async function readTeam(lineIds: readonly string[], email: string): Promise<Team> {
   const { users, lines } = window.kivo
   const myIds = new Set([email, DEMO_ID].filter(Boolean))
   const members = new Map<string, TeamMember>()
   const listed = new Set<string>()
-  for (const user of await users.list().catch(() => [])) {
+  for (const user of await users.list()) {
     if (myIds.has(user.email ?? '') || myIds.has(user.user_id)) {
       myIds.add(user.user_id)
       if (user.email) myIds.add(user.email)
