@@ -8,17 +8,19 @@ import { PhoneField } from '#ui/PhoneField.tsx'
 interface UsPhoneProps {
   label: string
   value: string
+  autoFocus?: boolean
   onChange: (typed: string) => void
 }
 
 /** A US number, with a hint once an unfinished one is left. */
-export function UsPhone({ label, value, onChange }: UsPhoneProps) {
+export function UsPhone({ label, value, autoFocus = false, onChange }: UsPhoneProps) {
   const [left, setLeft] = useState(false)
   const missing = left && !toUsE164(value)
   return (
     <Labelled label={label}>
       <PhoneField
         aria-label={label}
+        autoFocus={autoFocus}
         placeholder="(555) 123-4567"
         status={missing ? 'error' : ''}
         value={value}

@@ -130,7 +130,7 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
 
 function ActiveForward({ routing: { temporary_forward: away } }: { routing: Routing }) {
   const now = useNow().getTime()
-  if (!away || forwardState(away, now) !== 'active') return null
+  if (!away?.forward_to || forwardState(away, now) !== 'active') return null
   const { forward_to, forward_to_name, ends_at } = away
   const to = `${formatPhone(forward_to)}${forward_to_name && ` (${forward_to_name})`}`
   const end = Date.parse(ends_at)

@@ -31,7 +31,12 @@ export function TemporaryForwardEditor({ forward, onChange }: TemporaryForwardEd
       <Hint>Override all routing for a set period. Useful when someone is out of office.</Hint>
       {forward ? (
         <>
-          <UsPhone label="Forward to" value={forward.forward_to} onChange={(forward_to) => change({ forward_to })} />
+          <UsPhone
+            label="Forward to"
+            autoFocus={!forward.forward_to}
+            value={forward.forward_to}
+            onChange={(forward_to) => change({ forward_to })}
+          />
           {text('forward_to_name', 'Name (optional)', 'Dr. Rivera')}
           <Row>
             <Moment label="Starts" value={forward.starts_at} onChange={(starts_at) => change({ starts_at })} />
