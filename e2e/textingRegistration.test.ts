@@ -45,7 +45,7 @@ test('a campaign is paid once at the fee that was confirmed, and again only afte
   await page.getByRole('button', { name: /^Therapy/ }).click(soon)
   await confirmBox(page).check(soon)
   textingFees(world).cents = 2500
-  await press(page, 'Pay $19.00 and submit')
+  await press(page, 'Pay $19.50 and submit')
   await sees(page, 'The registration fee changed to $25.00. Please review and confirm again.')
   expect(textingFees(world).charges).toEqual([])
   await confirmBox(page).check()
@@ -95,9 +95,9 @@ test('a toll-free number is verified with details that were checked as they stan
   expect(await confirmBox(page).count()).toBe(0)
   await sample.fill('Willow Counseling PLLC: See you tomorrow. Reply STOP to opt out.')
   await confirmBox(page).check()
-  await press(page, 'Pay $19.00 and submit')
+  await press(page, 'Pay $19.50 and submit')
   await sees(page, 'Submitted for carrier review')
-  expect(textingFees(service.world).charges).toEqual([{ lineId: 'toll-free', cents: 1900 }])
+  expect(textingFees(service.world).charges).toEqual([{ lineId: 'toll-free', cents: 1950 }])
 }, 120_000)
 
 test('someone listed twice leaves a line at once, and a phone that asks for it gets its real keys', async () => {

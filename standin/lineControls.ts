@@ -36,6 +36,9 @@ export function ringsOn(world: World, lineId: string, sub: string, deviceId: str
 /** Where a call to the line goes at this moment. An AI receptionist that is turned off leaves its calls to voicemail. */
 export function routeNow(world: World, line: Line): RouteNow {
   const route = modeNow(line.fields ?? {}, readHours(practiceHoursOf(world, line.practiceId)), world.now())
+  const away = recordOf(recordOf(line.fields?.forwarding_rule).temporary_forward)
+  const isAway = Date.parse(textOf(away.starts_at)) <= world.now() && world.now() < Date.parse(textOf(away.ends_at))
+  if (isAway) return { ...route, mode: 'forward', forwardTo: textOf(away.forward_to) }
   const isOff = recordOf(line.fields?.ai_assistant_config).enabled === false
   return route.mode === 'ai' && isOff ? { ...route, mode: 'voicemail' } : route
 }

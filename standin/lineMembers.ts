@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
 import { DAY_MS } from '#shared/day.ts'
-import { recordOf, textOf, textsIn } from '#shared/read.ts'
+import { oneOf, recordOf, textOf, textsIn } from '#shared/read.ts'
+import { TEAM_ROLES } from '#shared/team.ts'
 
 import { endMembership } from './keys.ts'
 import { isAdmin, lineRecords, memberRows, ofLine, ofLineAsAdmin } from './lines.ts'
@@ -9,7 +10,16 @@ import { recordActivity } from './personal/activity.ts'
 import { profileOf } from './personal/profile.ts'
 import { handOverAddresses } from './practice/handover.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from './router.ts'
-import { type Caller, endSessions, fullName, membershipOf, signedIn, timestamp, type World } from './world.ts'
+import {
+  type Caller,
+  endSessions,
+  fullName,
+  membershipOf,
+  type Person,
+  signedIn,
+  timestamp,
+  type World,
+} from './world.ts'
 
 interface Invite {
   invite_id: string
@@ -17,7 +27,7 @@ interface Invite {
   intended_email: string
   role: string
   line_ids: string[]
-  status: 'OPEN' | 'REVOKED'
+  status: 'OPEN' | 'REVOKED' | 'ACCEPTED'
   created_at: string
   expires_at: string
 }
@@ -25,6 +35,24 @@ interface Invite {
 const WEEK_MS = 7 * DAY_MS
 
 export const invitesOf = (world: World) => world.feature<Invite[]>('invites', () => [])
+
+/** What the link in the e-mail does. Someone new gets an account, with the password of the other demo people. */
+export function acceptInvite(world: World, invite: Invite): Person {
+  const { people, memberships } = world.records
+  const { practiceId, intended_email: email, line_ids } = invite
+  const [firstName = '', lastName = 'Park'] = (email.split('@')[0] ?? '')
+    .split('.')
+    .map((part) => part.charAt(0).toUpperCase() + part.slice(1))
+  const known = people.find((one) => one.email === email)
+  const person = known ?? { sub: `kivo:${email}`, email, password: people[0]?.password ?? '', firstName, lastName }
+  if (!known) people.push(person)
+  const role = oneOf(TEAM_ROLES, invite.role.toLowerCase()) ?? 'member'
+  if (!membershipOf(world, practiceId, person.sub)) memberships.push({ sub: person.sub, practiceId, role })
+  for (const line of lineRecords(world))
+    if (line_ids.includes(line.id) && !line.members.includes(person.sub)) line.members.push(person.sub)
+  invite.status = 'ACCEPTED'
+  return person
+}
 
 /** Who works in the practice, who is on a line, and who was invited. */
 export function lineMemberRoutes(world: World): Routes {

@@ -5,6 +5,7 @@ import { recordOf, textOf } from '#shared/read.ts'
 
 import { emergencyRecords } from './emergencyAddresses.ts'
 import { isAdmin, lineAnswer, lineRecords, ofLineAsAdmin, setFields, type Line } from './lines.ts'
+import { practiceDetailsOf } from './practice/practiceDetails.ts'
 import { ok, refuse, type Routes } from './router.ts'
 import { signedIn, timestamp, type World } from './world.ts'
 
@@ -59,6 +60,7 @@ export function lineNumberRoutes(world: World): Routes {
         // Nobody is on it until they are added, whoever ordered it.
         members: [],
         fields: {
+          timezone: practiceDetailsOf(world, practiceId).timezone,
           created_at: timestamp(world),
           emergency_address_id: given.emergency_address_id ?? null,
           // The carriers approve each number first.

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
 import { DAY_MS } from '#shared/day.ts'
-import { invitesOf } from '#standin/lineMembers.ts'
+import { acceptInvite, invitesOf } from '#standin/lineMembers.ts'
 import { addressesOf, handoverRecords } from '#standin/practice/handover.ts'
 import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
 
@@ -60,6 +60,12 @@ export function practiceDemo({ world }: DemoService): Demo {
         },
       },
       { label: 'Sam’s phone hands over their email address', run: handOver },
+      ...invitesOf(world)
+        .filter(({ status }) => status === 'OPEN')
+        .map((invite) => ({
+          label: `${invite.intended_email} accepts the invite`,
+          run: () => `${acceptInvite(world, invite).firstName} can sign in now. See “Demo logins”.`,
+        })),
     ],
   }
 }

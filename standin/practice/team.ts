@@ -32,7 +32,8 @@ export function teamRoutes(world: World): Routes {
           .filter((one) => one.practiceId === practiceId)
           .map(({ invite_id, intended_email, role, line_ids, status, expires_at }) => ({
             invite_id,
-            status: status !== 'OPEN' ? 'revoked' : Date.parse(expires_at) > world.now() ? 'sent' : 'expired',
+            status:
+              status !== 'OPEN' ? status.toLowerCase() : Date.parse(expires_at) > world.now() ? 'sent' : 'expired',
             invited_email: intended_email,
             role,
             expires_at,

@@ -9,7 +9,7 @@ interface Fees {
   charges: { lineId: string; cents: number }[]
 }
 
-export const textingFees = (world: World) => world.feature<Fees>('textingFees', () => ({ cents: 1900, charges: [] }))
+export const textingFees = (world: World) => world.feature<Fees>('textingFees', () => ({ cents: 1950, charges: [] }))
 
 /** Takes the fee that the person agreed to, or refuses when it has changed meanwhile. */
 export function charge(world: World, line: Line, due: boolean, accepted: unknown): Answer | null {
