@@ -51,6 +51,7 @@ export function BusinessFields({ form: { identity, stored, change }, autoFocus =
             <Select
               id={id}
               placeholder="Select your business type..."
+              showSearch={{ optionFilterProp: 'label' }}
               options={[...ENTITY_TYPE_OPTIONS]}
               disabled={registered}
               value={identity.entity_type || null}

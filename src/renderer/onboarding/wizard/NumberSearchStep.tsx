@@ -128,7 +128,8 @@ export function NumberSearchStep({ finder, fields, onChange }: NumberSearchStepP
             {(control) => (
               <Input
                 {...control}
-                autoFocus
+                // Whoever chooses with the arrow keys is still on the way to the next number.
+                autoFocus={!document.activeElement?.matches(':focus-visible')}
                 maxLength={100}
                 placeholder="e.g. Main Office, Dr. Rivera direct"
                 value={displayName}
