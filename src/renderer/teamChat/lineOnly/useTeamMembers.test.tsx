@@ -15,7 +15,14 @@ test('while the practice’s people can’t be read, the team keeps its names', 
     .fn<() => Promise<(typeof lee)[]>>()
     .mockResolvedValueOnce([lee])
     .mockRejectedValue(new Error('offline'))
-  playKivo({ users: { list }, lines: { listMembers: async () => [{ user_id: 'kivo:lee', role: 'member' }] } })
+  playKivo({
+    users: { list },
+    lines: {
+      listMembers: async () => [
+        { line_id: 'main', user_id: 'kivo:lee', role: 'member', invited_at: 0, can_read_messages: 1 },
+      ],
+    },
+  })
   const { result } = renderHook(() => useTeamMembers([{ id: 'main' } as LineRecord], 'nora@example.com'))
   const names = () => result.current.members.map(({ name }) => name)
   await waitFor(() => expect(names()).toEqual(['Lee Park']))
