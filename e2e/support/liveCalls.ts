@@ -5,8 +5,8 @@ import { expect, onTestFinished, vi } from 'vitest'
 import type { ActiveCall } from '#shared/calls.ts'
 import { linesOf } from '#standin/lines.ts'
 
-import { launchKivo } from './launch.ts'
-import { signIn } from './signIn.ts'
+import { launchKivo, type KivoOptions } from './launch.ts'
+import { signIn, type WhoSignsIn } from './signIn.ts'
 import { run, serve, type Service } from './steps.ts'
 
 /** Two browsers that exchange audio are slow on a busy machine. Only a failing test waits this long. */
@@ -24,11 +24,14 @@ export async function linesLogIn({ world, telephony }: Service, timeout = soon.t
 }
 
 /** `prepare` changes the service before Kivo starts. */
-export async function atARingingDesk(prepare?: (service: Service) => void, { staging = false, livedIn = false } = {}) {
+export async function atARingingDesk(
+  prepare?: (service: Service) => void,
+  { livedIn = false, who, ...options }: Omit<KivoOptions, 'service'> & { livedIn?: boolean; who?: WhoSignsIn } = {},
+) {
   const service = await serve({ livedIn })
   prepare?.(service)
-  const kivo = await launchKivo({ service, staging })
-  const page = await signIn(kivo)
+  const kivo = await launchKivo({ service, ...options })
+  const page = await signIn(kivo, who)
   await page.getByRole('navigation').first().waitFor(soon)
   await vi.waitUntil(() => service.telephony.linesOnline().length > 0 && service.signal.listening() === 1, soon)
 

@@ -1,0 +1,129 @@
+// A practice with phone lines only, from its first colleague to the next day's sign-in. Each step begins where the one before ended.
+import type { Page } from 'playwright-core'
+import { expect, test, vi } from 'vitest'
+
+import { leaveVoicemail } from '#standin/calls/history/callLogs.ts'
+import { acceptInvite, invitesOf } from '#standin/lineMembers.ts'
+import { lineRecords, type Line } from '#standin/lines.ts'
+import { textFromClient } from '#standin/messages.ts'
+import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
+import { decide } from '#standin/texting/carriers.ts'
+
+import { launchKivo } from './support/launch.ts'
+import { atARingingDesk, outsidePhones, press, sees, soon } from './support/liveCalls.ts'
+import { PASSWORD } from './support/portal.ts'
+import { signIn } from './support/signIn.ts'
+import { go } from './support/steps.ts'
+
+const NORA = { email: 'nora@example.com', practice: 'juniper' }
+const LEE = { email: 'lee@example.com', practice: 'juniper' }
+const LENA = '+15415550172'
+const LINE: Line = {
+  id: 'juniper-main',
+  practiceId: 'juniper',
+  displayName: 'Main Office',
+  number: '+15415550130',
+  members: ['kivo:nora'],
+  roles: { 'kivo:nora': 'owner' },
+  fields: { sms_enabled: false },
+}
+const BUSINESS = {
+  legal_name: 'Juniper Therapy PLLC',
+  entity_type: 'pllc',
+  ein_last4: '6789',
+  street: '9 Oak St',
+  city: 'Eugene',
+  state: 'OR',
+  postal_code: '97401',
+}
+const PHOTO = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+)
+
+const openFromSidebar = (page: Page, name: string | RegExp) =>
+  page.getByRole('navigation').getByRole('button', { name }).click(soon)
+
+test('a colleague joins the line, and its first caller is registered for texts, answered and called back', async () => {
+  const { service, kivo, page, card, onCard } = await atARingingDesk(
+    ({ world }) => {
+      lineRecords(world).push(LINE)
+      Object.assign(practiceDetailsOf(world, 'juniper').business, BUSINESS)
+    },
+    { build: 'line-only', who: NORA },
+  )
+  const { world, telephony } = service
+  page.setDefaultTimeout(soon.timeout)
+
+  await openFromSidebar(page, 'Phone')
+  await openFromSidebar(page, 'Lines')
+  await press(page, '1 member')
+  await page.getByLabel('Email').fill(LEE.email)
+  await page.keyboard.press('Enter')
+  await sees(page, `Invite sent to ${LEE.email}. They get Main Office when they accept.`)
+  for (const invite of invitesOf(world)) acceptInvite(world, invite)
+  const lees = await signIn(await launchKivo({ service, build: 'line-only' }), LEE)
+  await page.keyboard.press('Escape')
+  await openFromSidebar(page, /^Today/)
+  await press(page, 'Review')
+  await press(page, 'Approve')
+  await vi.waitUntil(() => telephony.linesOnline().length === 2, soon)
+
+  const lena = await (await outsidePhones(service))(LENA)
+  await lena.call(LINE.number)
+  await onCard('Answer')
+  await lena.shows('You hear the practice')
+  await onCard('Call options')
+  await (await card()).getByText('Add to contacts').click()
+  await press(page, 'Save Contact')
+  await page.keyboard.type('Lena Ortega')
+  await page.keyboard.press('Enter')
+  await onCard('End call')
+  await press(page, 'Message')
+  await sees(page, 'Texting isn’t registered yet')
+
+  await openFromSidebar(page, 'Lines')
+  await press(page, 'SMS not set up')
+  await page.getByRole('button', { name: /^Therapy/ }).click()
+  await page.getByRole('checkbox', { name: /accurate/ }).check()
+  await press(page, 'Pay $19.50 and submit')
+  await press(page, 'Done')
+  decide(world, LINE, 'approve', '')
+  const photo = { mime: 'image/png', size: PHOTO.length, data_b64: PHOTO.toString('base64'), filename: 'card.png' }
+  textFromClient(world, LINE.id, { from: LENA, body: 'My insurance card', media: [photo] })
+  await openFromSidebar(page, /^Today/)
+  await press(page, 'Reply')
+  await page.getByRole('button', { name: 'Open photo card.png' }).waitFor()
+  await page.getByRole('textbox', { name: 'Text Lena Ortega' }).fill('Thank you, Lena.')
+  await page.keyboard.press('Enter')
+  await openFromSidebar(lees, 'Phone')
+  await openFromSidebar(lees, /^Messages/)
+  await sees(lees, 'You: Thank you, Lena.')
+
+  await openFromSidebar(page, 'Schedule')
+  await press(page, 'Booking settings')
+  await press(page, 'Set up booking')
+  await press(page, 'Change in Settings')
+  await page.getByRole('heading', { name: 'Business Verification' }).waitFor()
+
+  await kivo.killApplication()
+  leaveVoicemail(world, LINE.id, { phone: LENA })
+  await kivo.startAgain()
+  const again = await kivo.screen()
+  await again.getByPlaceholder('Password').fill(PASSWORD, soon)
+  await again.keyboard.press('Enter')
+  await press(again, 'Play')
+  await press(again, 'Call back')
+  await lena.press('Answer')
+  await lena.shows('You hear the practice')
+  await onCard('End call')
+  await sees(again, /called back by Nora/)
+
+  await press(again, 'Settings')
+  await press(again, 'Sign out')
+  await again.getByRole('heading', { name: 'Get started with Kivo' }).waitFor(soon)
+  await signIn(kivo, NORA)
+  await go(again, '/messages')
+  const thread = again.getByRole('button', { name: /^Lena Ortega.*Thank you, Lena/ })
+  await expect.poll(() => thread.count(), soon).toBe(1)
+}, 600_000)
