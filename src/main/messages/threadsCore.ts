@@ -135,8 +135,11 @@ export function createThreads({
     const practiceId = await requirePractice()
     const sealed = store.sealedFiles(messageId)
     if (!sealed) return []
+    // A large picture takes several milliseconds to read, to decrypt and to send, so other work comes in between.
+    await setImmediate()
     try {
       const media = await fields.decryptFieldFor(practiceId, 'attachments', sealed)
+      await setImmediate()
       return listOf(JSON.parse(media.toString())).filter(isMedia)
     } catch (error) {
       warn('attachment_decrypt_failed', { message_id: messageId })
