@@ -1,26 +1,36 @@
-import { useEffect, useState, type ReactNode } from 'react'
+import { useEffect, useState, type ComponentType } from 'react'
 
 import { pages, parts } from '#renderer/frame/routes.tsx'
 
-/** After the first page has had its turn. */
+/** Before each step, so that the first page has its turn, and whatever the person does meanwhile. */
 const WAIT_MS = 500
 
-/** Loads what would otherwise hold up its first use. */
+/** Loads one after the other what would otherwise hold up its first use. */
 export function LoadAhead() {
-  const [drawn, setDrawn] = useState<ReactNode>(null)
+  const [step, setStep] = useState(0)
+  const [Styles, setStyles] = useState<ComponentType | null>(null)
+
   useEffect(() => {
-    const timer = window.setTimeout(() => {
+    const steps = [
       // Loaded on first use, the palette would miss the letters typed right after its shortcut.
-      parts.SearchPalette.preload()
-      pages.MessagesPage.preload()
-      import('./ControlStyles.tsx').then(
-        ({ ControlStyles }) => setDrawn(<ControlStyles />),
-        () => {
-          // The controls then add their styles on first use.
-        },
-      )
+      () => parts.SearchPalette.preload(),
+      () => pages.MessagesPage.preload(),
+      () =>
+        import('./ControlStyles.tsx').then(
+          ({ ControlStyles }) => setStyles(() => ControlStyles),
+          () => {
+            // The controls then add their styles on first use.
+          },
+        ),
+    ]
+    const load = steps[step]
+    if (!load) return
+    const timer = window.setTimeout(() => {
+      load()
+      setStep(step + 1)
     }, WAIT_MS)
     return () => window.clearTimeout(timer)
-  }, [])
-  return drawn
+  }, [step])
+
+  return Styles && <Styles />
 }
