@@ -2,6 +2,7 @@ import { Select } from 'antd'
 
 import { usePackets } from '#renderer/forms/packets/usePackets.ts'
 import { Field } from '#ui/Field.tsx'
+import { withStored } from '#ui/withStored.ts'
 
 import type { BuiltinPartProps } from './builtinParts.ts'
 
@@ -13,7 +14,6 @@ export function PacketPicker({ builtin: { settings }, disabled, onChange }: Buil
     label: enabled ? name : `${name} (off)`,
   }))
   const without = packets.failed ? 'Your packets couldn’t load' : 'No packet yet'
-  const isListed = options.some(({ value }) => value === chosen)
   return (
     <Field
       label="Packet"
@@ -25,7 +25,7 @@ export function PacketPicker({ builtin: { settings }, disabled, onChange }: Buil
           disabled={disabled}
           loading={packets.loading}
           value={chosen}
-          options={chosen && !isListed ? [...options, { value: chosen, label: 'Your packet' }] : options}
+          options={withStored(options, chosen, 'Your packet')}
           placeholder={options.length > 0 ? 'Pick a packet' : without}
           notFoundContent={`${without}.`}
           onChange={(bundle_id) => void onChange({ key: 'welcome_packet', bundle_id })}

@@ -19,6 +19,7 @@ import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { Tinted } from '#ui/states/Tinted.tsx'
 import { useKeepFocus, useReorder } from '#ui/useReorder.ts'
+import { withStored } from '#ui/withStored.ts'
 
 import { newStep } from './newStep.ts'
 import { RecentRuns, useRuns } from './RecentRuns.tsx'
@@ -321,7 +322,6 @@ interface TriggerProps {
 function Trigger({ formId, readOnly, onChange }: TriggerProps) {
   const { forms, isDeleted, triggerFormLabel } = useFormNames()
   const options = (forms ?? []).map(({ form_id, name }) => ({ value: form_id, label: name }))
-  const isListed = options.some(({ value }) => value === formId)
   return (
     <section className="kivo-card kivo-automation-editor__card" aria-label="Trigger">
       <h2 className="kivo-card__title kivo-automation-editor__trigger">
@@ -332,7 +332,7 @@ function Trigger({ formId, readOnly, onChange }: TriggerProps) {
         aria-label="Form"
         disabled={readOnly}
         value={formId}
-        options={formId && !isListed ? [...options, { value: formId, label: triggerFormLabel(formId) }] : options}
+        options={withStored(options, formId, triggerFormLabel(formId))}
         placeholder={forms?.length === 0 ? 'No forms yet' : 'Choose a form'}
         notFoundContent="No forms yet. Make one in My forms."
         status={isDeleted(formId) ? 'error' : ''}

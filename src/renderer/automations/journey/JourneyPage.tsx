@@ -36,6 +36,7 @@ import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
+import { withStored } from '#ui/withStored.ts'
 
 import { assigneeChoices, assigneeOf, LATER_STAGES } from './journeyWords.ts'
 import { JOURNEY_KEY, useJourney } from './useJourney.ts'
@@ -312,7 +313,6 @@ interface BookingFieldProps {
 
 function BookingField({ pages, chosen, disabled, error, onChange }: BookingFieldProps) {
   const options = (pages ?? []).map(({ id, name }) => ({ value: id, label: name }))
-  const isListed = options.some(({ value }) => value === chosen)
   return (
     <Field
       label="Booking page to send"
@@ -330,7 +330,7 @@ function BookingField({ pages, chosen, disabled, error, onChange }: BookingField
           {...control}
           disabled={disabled}
           value={chosen}
-          options={chosen && !isListed ? [...options, { value: chosen, label: 'Your booking page' }] : options}
+          options={withStored(options, chosen, 'Your booking page')}
           placeholder={pages?.length === 0 ? 'No booking page yet' : 'Pick a booking page'}
           notFoundContent={pages ? 'No booking page yet.' : 'Your booking pages couldn’t load.'}
           onChange={onChange}

@@ -2,7 +2,7 @@ import './voices.css'
 import { Input, Select } from 'antd'
 import { useState } from 'react'
 
-import { onReset } from '#renderer/data/resets.ts'
+import { onReset, sameSession } from '#renderer/data/resets.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { ControlRow, MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
@@ -106,8 +106,9 @@ onReset(() => spoken.clear())
 
 async function cachedSpeech(voice: string, text: string): Promise<string> {
   const key = `${voice}::${text}`
+  const isCurrent = sameSession()
   const url = spoken.get(key) ?? (await spokenUrl(voice, text))
-  spoken.set(key, url)
+  if (isCurrent()) spoken.set(key, url)
   return url
 }
 

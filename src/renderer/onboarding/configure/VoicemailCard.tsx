@@ -10,6 +10,7 @@ import {
   VOICE_TIERS,
 } from '#shared/lineSettings.ts'
 import { FieldPair, Labelled } from '#ui/Field.tsx'
+import { withStored } from '#ui/withStored.ts'
 
 import { CardSave } from './CardSave.tsx'
 import type { CardProps } from './StoredForm.tsx'
@@ -19,10 +20,6 @@ const VOICES = VOICE_TIERS.flatMap(({ voices }) =>
   voices.map(({ id, label, description }) => ({ value: id, label: `${label} — ${description}` })),
 )
 const CUSTOM = 'Custom'
-
-/** A stored value that isn't offered stays selected until another one is chosen. */
-const withStored = <Value,>(options: { value: Value; label: string }[], value: Value, label: string) =>
-  options.some((option) => option.value === value) ? options : [...options, { value, label }]
 
 export function VoicemailCard({
   lineId,
