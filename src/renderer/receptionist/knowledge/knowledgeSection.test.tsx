@@ -64,6 +64,21 @@ test('an answer is added to those of a colleague that this page hasn’t read', 
   expect(stored.faqs).toEqual([added, kept])
 })
 
+test('a removed answer comes back once, however often “Undo” is clicked', async () => {
+  const faqs = [{ question: 'Is there parking?', answer: 'Yes.' }]
+  const stored: PracticeKnowledge = { faqs }
+  await open(stored, () => {})
+  fireEvent.click(screen.getByRole('button', { name: 'More for Is there parking?' }))
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Remove' }))
+  const undo = await screen.findByRole('button', { name: 'Undo' })
+  expect(stored.faqs).toEqual([])
+  fireEvent.click(undo)
+  fireEvent.click(undo)
+  await waitFor(() => expect(stored.faqs).not.toEqual([]))
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(stored.faqs).toEqual(faqs)
+})
+
 test.each([
   { why: 'what never reached the service stays in its field', error: 'NOT_SENT', shows: 'Couples' },
   { why: 'what the service refuses gives way to what it has', error: 'ADMIN_REQUIRED: Only admins.', shows: 'Teens' },

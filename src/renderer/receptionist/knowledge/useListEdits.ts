@@ -41,7 +41,10 @@ export function useListEdits<Item>({ list, save, restore = withAnswerAt }: ListE
   }
 
   async function undo() {
-    if (removed && (await save(restore(list, removed.at, removed.item)))) setRemoved(null)
+    if (!removed) return
+    // The list shows the item at once, so a second click would add it again.
+    setRemoved(null)
+    if (!(await save(restore(list, removed.at, removed.item)))) setRemoved((newer) => newer ?? removed)
   }
 
   return {
