@@ -3,12 +3,12 @@ import { userEvent } from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
+import { createErrorText } from '#renderer/formspec/useCreateForm.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { SessionContext } from '#shared/session.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
-import { createErrorText } from './createErrorText.ts'
 import { TemplatesPage } from './TemplatesPage.tsx'
 
 const template = (id: string, category: 'intake' | 'screening') => ({

@@ -1,19 +1,16 @@
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { useCreateForm } from '#renderer/formspec/useCreateForm.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import type { TemplateSummary } from '#shared/formTemplates.ts'
 import { Banner } from '#ui/Banner.tsx'
-import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { TemplateIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
-import { useMounted } from '#ui/useMounted.ts'
 
-import { createErrorText } from './createErrorText.ts'
 import type { CategoryFilter } from './templateFilters.ts'
 import { TemplateGallery } from './TemplateGallery.tsx'
 import { TemplatePreview } from './TemplatePreview.tsx'
@@ -29,27 +26,17 @@ export function TemplatesPage({ session, admin, onNavigate }: TemplatesPageProps
   const [previewed, setPreviewed] = useState<TemplateSummary | null>(null)
   const [requestedId, setRequestedId] = useState<string | null>(null)
 
-  const isMounted = useMounted()
-  const create = useAction(
-    (templateId: string) => {
-      setRequestedId(templateId)
-      const made = window.kivo.forms.create({ templateId, practiceName })
-      // Made by halves, it would lie among the forms without its questions.
-      finishBeforeLeaving(made.catch(() => {}))
-      return made.catch((error: unknown) => {
-        throw new Error(createErrorText(error), { cause: error })
-      })
-    },
-    {
-      inline: true,
-      onDone: ({ form_id }) => {
-        // Whoever has gone elsewhere meanwhile stays there.
-        if (!isMounted()) return
-        setPreviewed(null)
-        onNavigate(`/forms/my-forms/${encodeURIComponent(form_id)}`)
-      },
-    },
-  )
+  const create = useCreateForm((formId) => {
+    setPreviewed(null)
+    onNavigate(`/forms/my-forms/${encodeURIComponent(formId)}`)
+  })
+
+  function use(templateId: string) {
+    if (create.busy) return
+    setRequestedId(templateId)
+    create.run({ templateId, practiceName })
+  }
+
   const busyId = create.busy ? requestedId : null
 
   return (
@@ -68,7 +55,7 @@ export function TemplatesPage({ session, admin, onNavigate }: TemplatesPageProps
           onCategory={setCategory}
           onQuery={setQuery}
           onPreview={setPreviewed}
-          onUse={create.run}
+          onUse={use}
           canCreate={admin}
           busyId={busyId}
         />
@@ -92,7 +79,7 @@ export function TemplatesPage({ session, admin, onNavigate }: TemplatesPageProps
         canCreate={admin}
         busy={busyId !== null && busyId === previewed?.id}
         onClose={() => setPreviewed(null)}
-        onUse={create.run}
+        onUse={use}
       />
     </Page>
   )

@@ -58,10 +58,11 @@ function AdminFormsList({ onNavigate }: Pick<MyFormsListProps, 'onNavigate'>) {
   const shown = filterForms(forms, tab, query)
   const shared = forms.find(({ form_id }) => form_id === sharedId)
 
-  const change = useAction(async (work: () => Promise<unknown>, _said: string) => void (await work()), {
+  const change = useAction(async (_id: string, _said: string, work: () => Promise<unknown>) => void (await work()), {
     failure: 'That didn’t work. Try again.',
+    keyOf: (id, said) => `${id} ${said}`,
     check: load.reload,
-    onDone(_result, _work, said) {
+    onDone(_result, _id, said) {
       toast.success(said)
       return load.reload()
     },
@@ -75,7 +76,7 @@ function AdminFormsList({ onNavigate }: Pick<MyFormsListProps, 'onNavigate'>) {
       confirmLabel: 'Delete form',
       danger: true,
     })
-    if (isSure) change.run(() => window.kivo.forms.remove(form_id), 'Form deleted')
+    if (isSure) change.run(form_id, 'Form deleted', () => window.kivo.forms.remove(form_id))
   }
 
   function body() {
@@ -89,9 +90,11 @@ function AdminFormsList({ onNavigate }: Pick<MyFormsListProps, 'onNavigate'>) {
         forms={shown}
         onOpen={({ form_id }) => open(form_id)}
         onShare={({ form_id }) => setSharedId(form_id)}
-        onDuplicate={({ form_id }) => change.run(() => window.kivo.forms.duplicate(form_id), 'Copy made')}
+        onDuplicate={({ form_id }) => change.run(form_id, 'Copy made', () => window.kivo.forms.duplicate(form_id))}
         onUnpublish={({ form_id }) =>
-          change.run(() => window.kivo.forms.setEnabled(form_id, false), 'Unpublished. Clients can’t open it now.')
+          change.run(form_id, 'Unpublished. Clients can’t open it now.', () =>
+            window.kivo.forms.setEnabled(form_id, false),
+          )
         }
         onDelete={(form) => void remove(form)}
       />

@@ -1,13 +1,12 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
 import { NEW_FORM_MODE, starterSpec } from '#renderer/formspec/edit/builderDocument.ts'
+import { useCreateForm } from '#renderer/formspec/useCreateForm.ts'
+import type { NewForm } from '#shared/forms.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field } from '#ui/Field.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
-
-import { createErrorText } from './createErrorText.ts'
 
 interface NewFormDialogProps {
   onClose: () => void
@@ -15,25 +14,21 @@ interface NewFormDialogProps {
   onTemplates: () => void
 }
 
-async function makeForm(name: string) {
+function blankForm(name: string): NewForm {
   const { spec, theme } = starterSpec(name)
   const template = { kind: 'standard', id: 'kivo_blank', version: 1 } as const
-  try {
-    return await window.kivo.forms.create({ name, mode: NEW_FORM_MODE, form_spec: spec, theme_spec: theme, template })
-  } catch (error) {
-    throw new Error(createErrorText(error), { cause: error })
-  }
+  return { name, mode: NEW_FORM_MODE, form_spec: spec, theme_spec: theme, template }
 }
 
 export function NewFormDialog({ onClose, onCreated, onTemplates }: NewFormDialogProps) {
   const [name, setName] = useState('')
   const [tried, setTried] = useState(false)
-  const create = useAction(makeForm, { inline: true, onDone: ({ form_id }) => onCreated(form_id) })
+  const create = useCreateForm(onCreated)
   const isMissing = tried && !name.trim()
 
   function submit() {
     setTried(true)
-    if (name.trim()) create.run(name.trim())
+    if (name.trim()) create.run(blankForm(name.trim()))
   }
 
   return (

@@ -3,6 +3,7 @@ import { Input } from 'antd'
 import { useState } from 'react'
 
 import type { AiTransferOptions, TransferTarget } from '#shared/receptionist.ts'
+import { teamRoleLabel } from '#shared/teamChat.ts'
 import { andList, dots, firstName, searchFor } from '#shared/words.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
@@ -13,13 +14,6 @@ import { SearchField } from '#ui/SearchField.tsx'
 import { keyOfTarget, targetOfKey } from './transfer.ts'
 
 const WHEN_MAX = 200
-
-const ROLE_WORD = new Map([
-  ['owner', 'Owner'],
-  ['admin', 'Admin'],
-  ['clinician', 'Provider'],
-  ['scheduler', 'Front desk'],
-])
 
 export interface AddTransferModalProps {
   editing: TransferTarget | 'new'
@@ -60,7 +54,7 @@ export function AddTransferModal({ editing, options, targets, onCancel, onSave }
         value,
         label: person.name,
         description: dots(
-          ROLE_WORD.get(person.role) ?? 'Team',
+          teamRoleLabel(person.role) || 'Team',
           person.has_mobile ? 'mobile added' : 'no mobile added yet',
         ),
         meta: <Avatar name={person.name} size={28} tone="soft" />,
