@@ -73,6 +73,7 @@ export function NumbersPage({ admin, practiceName, lines: stored, onLinesChanged
 
   const setStatus = useAction((line: LineRecord, status: string) => window.kivo.lines.setLineStatus(line.id, status), {
     failure: 'Failed to update line status',
+    keyOf: ({ id }) => id,
     onDone(_nothing, _line, status) {
       toast.success(status === 'paused' ? 'Line paused' : 'Line resumed')
       void reload()

@@ -61,8 +61,8 @@ function OpenDetails({ port: known, onClose, onChanged, onFix }: PortDetailsProp
   const [reply, setReply] = useState('')
   const answer = useAction((body: string) => inWords(window.kivo.porting.comment(id, body)), {
     inline: true,
-    onDone() {
-      setReply('')
+    onDone(_answer, sent) {
+      setReply((typed) => (typed.trim() === sent ? '' : typed))
       void read.reload()
     },
   })

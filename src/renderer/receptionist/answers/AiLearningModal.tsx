@@ -1,4 +1,3 @@
-import './lineAnswers.css'
 import { Button, Input, Tag } from 'antd'
 
 import { createStore, useStore } from '#renderer/data/createStore.ts'
@@ -7,6 +6,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { Box } from '#renderer/lineDialogs/FormParts.tsx'
 import type { LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
+import { Item, ItemList } from '#renderer/receptionist/ItemList.tsx'
 import { formatPhone } from '#shared/phone.ts'
 import { lineFaqsOf, type LineFaq } from '#shared/receptionist.ts'
 import { dots } from '#shared/words.ts'
@@ -91,26 +91,28 @@ export function AiLearningModal({ line, onClose }: Pick<LineModalProps, 'line' |
                   Add questions the AI should be able to answer on calls
                 </Hint>
               )}
-              <ul className="kivo-line-answers__list">
+              <ItemList>
                 {faqs.map((faq) => (
-                  <li key={faq.id} className="kivo-line-answers__row">
-                    <div className="kivo-line-answers__words">
-                      <p className="kivo-line-answers__question">{faq.question}</p>
-                      <p>{faq.answer}</p>
-                      {faq.category && <Tag>{faq.category}</Tag>}
-                    </div>
-                    <button
-                      type="button"
-                      className="kivo-btn-icon"
-                      aria-label={`Remove ${faq.question}`}
-                      disabled={remove.isBusy(faq.id)}
-                      onClick={() => remove.run(faq)}
-                    >
-                      <XIcon size={14} />
-                    </button>
-                  </li>
+                  <Item
+                    key={faq.id}
+                    title={faq.question}
+                    menu={
+                      <button
+                        type="button"
+                        className="kivo-btn-icon"
+                        aria-label={`Remove ${faq.question}`}
+                        disabled={remove.isBusy(faq.id)}
+                        onClick={() => remove.run(faq)}
+                      >
+                        <XIcon size={14} />
+                      </button>
+                    }
+                  >
+                    <p>{faq.answer}</p>
+                    {faq.category && <Tag>{faq.category}</Tag>}
+                  </Item>
                 ))}
-              </ul>
+              </ItemList>
             </Labelled>
           )}
         </Loaded>

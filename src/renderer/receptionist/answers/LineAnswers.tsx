@@ -3,7 +3,9 @@ import { useState } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
+import { Item, ItemList } from '#renderer/receptionist/ItemList.tsx'
 import type { LineFaq } from '#shared/receptionist.ts'
+import { Hint } from '#ui/Hint.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
@@ -58,33 +60,33 @@ export function LineAnswers({ lineId, admin, onKnows, onSaved }: LineAnswersProp
       <Loaded from={answers} what="this line’s answers">
         {(list) => (
           <>
-            {!list && <p className="kivo-line-answers__none">Only owners and admins can see these.</p>}
+            {!list && <Hint>Only owners and admins can see these.</Hint>}
             {list?.length === 0 && (
-              <p className="kivo-line-answers__none">
-                None yet. Add one only this line needs. Answers for the whole practice go in What Kivo knows.
-              </p>
+              <Hint>None yet. Add one only this line needs. Answers for the whole practice go in What Kivo knows.</Hint>
             )}
             {list && list.length > 0 && (
-              <ul className="kivo-line-answers__list">
+              <ItemList>
                 {list.map((faq) => (
-                  <li key={faq.id} className="kivo-line-answers__row">
-                    <div className="kivo-line-answers__words">
-                      <p className="kivo-line-answers__question">{faq.question}</p>
-                      <p>{faq.answer}</p>
-                    </div>
-                    {admin && (
-                      <RowMenu
-                        label={`More for ${faq.question}`}
-                        disabled={remove.isBusy(faq.id)}
-                        items={[
-                          { label: 'Change', onSelect: () => edit(faq) },
-                          { label: 'Remove', danger: true, onSelect: () => remove.run(faq) },
-                        ]}
-                      />
-                    )}
-                  </li>
+                  <Item
+                    key={faq.id}
+                    title={faq.question}
+                    menu={
+                      admin && (
+                        <RowMenu
+                          label={`More for ${faq.question}`}
+                          disabled={remove.isBusy(faq.id)}
+                          items={[
+                            { label: 'Change', onSelect: () => edit(faq) },
+                            { label: 'Remove', danger: true, onSelect: () => remove.run(faq) },
+                          ]}
+                        />
+                      )
+                    }
+                  >
+                    <p>{faq.answer}</p>
+                  </Item>
                 ))}
-              </ul>
+              </ItemList>
             )}
             {list && admin && (
               <button type="button" className="kivo-btn-tinted" onClick={() => edit('new')}>

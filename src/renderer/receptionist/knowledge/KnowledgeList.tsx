@@ -1,7 +1,7 @@
-import './knowledgeList.css'
 import type { ReactNode } from 'react'
 
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
+import { Item, ItemList } from '#renderer/receptionist/ItemList.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -38,30 +38,34 @@ export function KnowledgeList<Item>(props: KnowledgeListProps<Item>) {
       <CardBody>
         {list.length === 0 && <Hint>{empty}</Hint>}
         {list.length > 0 && (
-          <ul className="kivo-knowledge-list">
+          <ItemList>
             {list.map((item, index) => (
-              // The items have no ids of their own, and two may read alike.
-              <li key={index} className="kivo-knowledge-list__row">
-                <div className="kivo-knowledge-list__words">
-                  <p className="kivo-knowledge-list__name">
+              <Item
+                // The items have no ids of their own, and two may read alike.
+                key={index}
+                title={
+                  <>
                     {nameOf(item)}
                     {tagOf?.(item)}
-                  </p>
-                  {draw(item, index)}
-                </div>
-                {canEdit && (
-                  <RowMenu
-                    label={`More for ${nameOf(item)}`}
-                    items={[
-                      { label: 'Change', onSelect: () => props.onChange(index) },
-                      menuOf(item, index),
-                      { label: 'Remove', danger: true, onSelect: () => props.onRemove(index) },
-                    ]}
-                  />
-                )}
-              </li>
+                  </>
+                }
+                menu={
+                  canEdit && (
+                    <RowMenu
+                      label={`More for ${nameOf(item)}`}
+                      items={[
+                        { label: 'Change', onSelect: () => props.onChange(index) },
+                        menuOf(item, index),
+                        { label: 'Remove', danger: true, onSelect: () => props.onRemove(index) },
+                      ]}
+                    />
+                  )
+                }
+              >
+                {draw(item, index)}
+              </Item>
             ))}
-          </ul>
+          </ItemList>
         )}
         <div role="status">
           {edits.removed && (

@@ -2,6 +2,7 @@ import { useState, type ReactNode } from 'react'
 
 import type { Load } from '#renderer/data/useLoad.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { Item } from '#renderer/receptionist/ItemList.tsx'
 import type { AiTransferOptions, LinkAction } from '#shared/receptionist.ts'
 import { Labelled } from '#ui/Field.tsx'
 import { CalendarIcon, LinkIcon, PhoneCallbackIcon, PhoneTransferIcon, PlusIcon } from '#ui/icons/icons.ts'
@@ -9,7 +10,7 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
 
 import { LinkModal } from './LinkModal.tsx'
-import { ListCard, ListItem } from './ListCard.tsx'
+import { ListCard } from './ListCard.tsx'
 import type { SoundsProps } from './Sounds.tsx'
 import { bookingReady, callbacksOn, linksOn, linksSummary, transferNames, transfersOn } from './summaries.ts'
 import { ToggleRow } from './ToggleRow.tsx'
@@ -125,7 +126,7 @@ export function CanDoPage(props: CanDoProps) {
           action={admin && { label: 'Add a link', icon: <PlusIcon size={16} />, onClick: () => setEditing('new') }}
         >
           {links.map((link) => (
-            <ListItem
+            <Item
               key={link.id}
               title={link.name}
               menu={
@@ -145,7 +146,7 @@ export function CanDoPage(props: CanDoProps) {
               }
             >
               {link.description}
-            </ListItem>
+            </Item>
           ))}
         </ListCard>
       </Labelled>

@@ -1,6 +1,8 @@
 import './listCard.css'
 import type { ReactNode } from 'react'
 
+import { ItemList } from '#renderer/receptionist/ItemList.tsx'
+
 export interface ListCardProps {
   /** Shown while there are no items. */
   empty: string
@@ -10,7 +12,7 @@ export interface ListCardProps {
 
 export const ListCard = ({ empty, action, children }: ListCardProps) => (
   <div className="kivo-list-card">
-    {children.length > 0 ? <ul className="kivo-list-card__items">{children}</ul> : <p>{empty}</p>}
+    {children.length > 0 ? <ItemList>{children}</ItemList> : <p>{empty}</p>}
     {action && (
       <button type="button" className="kivo-btn-tinted" onClick={action.onClick}>
         {action.icon}
@@ -18,22 +20,4 @@ export const ListCard = ({ empty, action, children }: ListCardProps) => (
       </button>
     )}
   </div>
-)
-
-export interface ListItemProps {
-  mark?: ReactNode
-  title: string
-  menu?: ReactNode
-  children?: ReactNode
-}
-
-export const ListItem = ({ mark, title, menu, children }: ListItemProps) => (
-  <li className="kivo-list-card__item">
-    {mark}
-    <div className="kivo-list-card__words">
-      <p className="kivo-list-card__title">{title}</p>
-      {children}
-    </div>
-    {menu}
-  </li>
 )

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
+import { Item } from '#renderer/receptionist/ItemList.tsx'
 import type { ServerLine } from '#shared/lines.ts'
 import type { AiTransferOptions, TransferSettings, TransferTarget } from '#shared/receptionist.ts'
 import { Labelled } from '#ui/Field.tsx'
@@ -8,7 +9,7 @@ import { PersonIcon, PhoneLineIcon, PlusIcon, SmartphoneCheckIcon } from '#ui/ic
 import { RowMenu } from '#ui/RowMenu.tsx'
 
 import { AddTransferModal } from './AddTransferModal.tsx'
-import { ListCard, ListItem } from './ListCard.tsx'
+import { ListCard } from './ListCard.tsx'
 import type { SoundsProps } from './Sounds.tsx'
 import { lineOf, personOf } from './summaries.ts'
 import { ToggleRow } from './ToggleRow.tsx'
@@ -125,7 +126,7 @@ function Target({ target, options, onChange, onRemove }: TargetProps) {
   const person = personOf(options, target)
   const name = isLine ? `${lineName ?? 'A line'} team` : (person?.name ?? 'Someone who left')
   return (
-    <ListItem
+    <Item
       mark={isLine ? <PhoneLineIcon size={18} /> : <PersonIcon size={18} />}
       title={name}
       menu={
@@ -151,6 +152,6 @@ function Target({ target, options, onChange, onRemove }: TargetProps) {
         <p className="kivo-transfer-page__warning">{NO_MOBILE}</p>
       )}
       <p>When: {target.when}</p>
-    </ListItem>
+    </Item>
   )
 }
