@@ -1,10 +1,10 @@
-import { ColorField, NumberField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { SIDES } from '#renderer/formspec/look/themeVars.ts'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
 import { capitalize } from '#shared/words.ts'
 import { FieldPair, Labelled } from '#ui/Field.tsx'
 import { BoldIcon, ItalicIcon, UnderlineIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { ColorField, NumberField } from '#ui/panel/PanelFields.tsx'
 
 import { patcherOf, type ElementEditorProps } from './editorProps.ts'
 import { clearCalloutStyle, hasCustomCalloutStyle } from './questionLook.ts'

@@ -1,11 +1,11 @@
 import { Input } from 'antd'
 
-import { ChoiceField, SwitchField, TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { addOption, moveOption, removeOptionWithRules, renameOption } from '#renderer/formspec/edit/elementEdits.ts'
 import type { ChoiceElement, ElementOf } from '#shared/formspec/formSpec.ts'
 import { FieldPair, Labelled } from '#ui/Field.tsx'
 import { GripVerticalIcon, PlusIcon, XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { ChoiceField, SwitchField, TextField } from '#ui/panel/PanelFields.tsx'
 import { useKeepFocus, useReorder } from '#ui/useReorder.ts'
 import { useToast } from '#ui/useToast.ts'
 

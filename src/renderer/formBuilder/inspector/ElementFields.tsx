@@ -1,9 +1,9 @@
-import { SelectField, SwitchField, TextField, TicksField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { ROW_MAX } from '#renderer/formspec/edit/refusal.ts'
 import { richToPlain } from '#renderer/formspec/edit/richToPlain.ts'
 import { isRow } from '#shared/formspec/elementTypes.ts'
 import type { ElementOf, FormElement, SectionElement } from '#shared/formspec/formSpec.ts'
 import { Hint } from '#ui/Hint.tsx'
+import { SelectField, SwitchField, TextField, TicksField } from '#ui/panel/PanelFields.tsx'
 
 import { patcherOf, type ElementEditorProps } from './editorProps.ts'
 import { EMPTY_TEXT } from './propertyProblem.ts'

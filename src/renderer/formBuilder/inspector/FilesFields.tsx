@@ -1,5 +1,5 @@
-import { SelectField, TicksField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
+import { SelectField, TicksField } from '#ui/panel/PanelFields.tsx'
 
 import { patcherOf, type ElementEditorProps } from './editorProps.ts'
 import { FILE_COUNTS, FILE_TYPES, fileTypesOf, MAX_FILE_MB, setFileType } from './questionProperties.ts'

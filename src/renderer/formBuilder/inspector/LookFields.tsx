@@ -1,5 +1,5 @@
-import { ChoiceField, SelectField, SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { AlignCenterIcon, AlignLeftIcon, AlignRightIcon } from '#ui/icons/icons.ts'
+import { ChoiceField, SelectField, SwitchField } from '#ui/panel/PanelFields.tsx'
 
 import { CalloutStyle } from './CalloutStyle.tsx'
 import { patcherOf, type ElementEditorProps } from './editorProps.ts'

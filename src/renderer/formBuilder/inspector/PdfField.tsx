@@ -1,10 +1,10 @@
 import { useAction } from '#renderer/data/useAction.ts'
-import { SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { updateElement } from '#renderer/formspec/edit/elements.ts'
 import type { ElementOf, FormSpec } from '#shared/formspec/formSpec.ts'
 import { Labelled } from '#ui/Field.tsx'
 import { FileIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { SwitchField } from '#ui/panel/PanelFields.tsx'
 
 import { patcherOf, type ElementEditorProps } from './editorProps.ts'
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
-import { SelectField, TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
+import { SelectField, TextField } from '#ui/panel/PanelFields.tsx'
 
 import { maskExample, maskProblem, PHONE_COUNTRIES, PHONE_MASKS, setPhoneFormat } from './answerRules.ts'
 import type { ElementEditorProps } from './editorProps.ts'

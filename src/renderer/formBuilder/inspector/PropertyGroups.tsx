@@ -1,4 +1,4 @@
-import { PanelGroup } from '#renderer/formBuilder/panel/PanelGroup.tsx'
+import { PanelGroup } from '#ui/panel/PanelGroup.tsx'
 
 import { hasRules, rulesSummary } from './answerRules.ts'
 import type { ElementEditorProps } from './editorProps.ts'

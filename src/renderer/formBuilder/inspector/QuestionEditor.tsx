@@ -1,9 +1,8 @@
 import './inspector.css'
 import { useState } from 'react'
 
+import { HideSettings } from '#renderer/formBuilder/HideSettings.tsx'
 import type { QuestionEditorProps } from '#renderer/formBuilder/page/panelProps.ts'
-import { HideSettings } from '#renderer/formBuilder/panel/HideSettings.tsx'
-import { SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { isInput } from '#renderer/formspec/answers/validateElement.ts'
 import { elementOf } from '#renderer/formspec/edit/elements.ts'
 import { elementTitle, questionPosition } from '#renderer/formspec/edit/elementTitle.ts'
@@ -13,6 +12,7 @@ import { buildLayoutTree, parentMap } from '#shared/formspec/layoutTree.ts'
 import { dots } from '#shared/words.ts'
 import { ChevronLeftIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { SwitchField } from '#ui/panel/PanelFields.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
 
 import { BookingStepFields } from './booking/BookingStepFields.tsx'

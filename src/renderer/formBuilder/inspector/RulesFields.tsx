@@ -1,7 +1,7 @@
-import { NumberField, SelectField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
 import { FieldPair } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
+import { NumberField, SelectField } from '#ui/panel/PanelFields.tsx'
 
 import { hasTextRules, rangeProblem, setRules, STEPS, type RuledElement } from './answerRules.ts'
 import { patcherOf, type ElementEditorProps } from './editorProps.ts'

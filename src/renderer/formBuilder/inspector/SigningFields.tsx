@@ -1,6 +1,6 @@
-import { ChoiceField, SwitchField, TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
 import { FieldPair } from '#ui/Field.tsx'
+import { ChoiceField, SwitchField, TextField } from '#ui/panel/PanelFields.tsx'
 
 import type { ElementEditorProps } from './editorProps.ts'
 import { setSignature, signatureSettings } from './questionProperties.ts'

@@ -1,4 +1,3 @@
-import { ChoiceField, SelectField, SwitchField, TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { changeElement, mapElements } from '#renderer/formspec/edit/elements.ts'
 import { elementTitle } from '#renderer/formspec/edit/elementTitle.ts'
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
@@ -16,6 +15,7 @@ import type { MailingList } from '#shared/mailingLists.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
+import { ChoiceField, SelectField, SwitchField, TextField } from '#ui/panel/PanelFields.tsx'
 
 import type { ElementEditorProps } from './editorProps.ts'
 import { emailFieldFor, emailQuestions, SUBSCRIBE_PROBLEM, updateSubscribe } from './subscribeEdits.ts'

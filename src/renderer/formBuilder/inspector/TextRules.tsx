@@ -1,10 +1,10 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { NumberField, SelectField, TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { RULE_MESSAGES } from '#renderer/formspec/formCopy.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field, FieldPair } from '#ui/Field.tsx'
+import { NumberField, SelectField, TextField } from '#ui/panel/PanelFields.tsx'
 
 import {
   lengthProblem,

@@ -1,9 +1,9 @@
-import { ChoiceField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { rowWidth, setWidth, WIDTH_LABEL, widthOf, type Width } from '#renderer/formspec/edit/widths.ts'
 import { isRow } from '#shared/formspec/elementTypes.ts'
 import type { FormElement } from '#shared/formspec/formSpec.ts'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
+import { ChoiceField } from '#ui/panel/PanelFields.tsx'
 
 import type { ElementEditorProps } from './editorProps.ts'
 

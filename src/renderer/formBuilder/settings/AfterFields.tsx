@@ -1,9 +1,9 @@
 import { useState } from 'react'
 
-import { SwitchField, TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { setSuccess } from '#renderer/formspec/edit/builderDocument.ts'
 import type { FormSpec, SuccessAction } from '#shared/formspec/formSpec.ts'
 import { Hint } from '#ui/Hint.tsx'
+import { SwitchField, TextField } from '#ui/panel/PanelFields.tsx'
 
 import { linkProblem, sendAnother, setSubmitError, successActions, successLink } from './formSettings.ts'
 

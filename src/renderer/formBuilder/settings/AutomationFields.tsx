@@ -1,6 +1,6 @@
-import { SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import type { FormRow } from '#shared/forms.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { SwitchField } from '#ui/panel/PanelFields.tsx'
 
 import { useFormRecord } from './useFormRecord.ts'
 

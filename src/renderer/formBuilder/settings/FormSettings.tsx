@@ -2,10 +2,9 @@ import './formSettings.css'
 import type { ReactNode } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
+import { HideSettings } from '#renderer/formBuilder/HideSettings.tsx'
 import type { FormSettingsProps } from '#renderer/formBuilder/page/panelProps.ts'
 import { TAB_OF, type SettingsSection } from '#renderer/formBuilder/page/rail.ts'
-import { HideSettings } from '#renderer/formBuilder/panel/HideSettings.tsx'
-import { PanelGroup } from '#renderer/formBuilder/panel/PanelGroup.tsx'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
 import {
   CheckCircleIcon,
@@ -17,6 +16,7 @@ import {
   WorkflowIcon,
   type KivoIcon,
 } from '#ui/icons/icons.ts'
+import { PanelGroup } from '#ui/panel/PanelGroup.tsx'
 import { TabBar } from '#ui/TabBar.tsx'
 
 import { AfterFields } from './AfterFields.tsx'

@@ -2,12 +2,12 @@ import { Input } from 'antd'
 import { useMemo, useState, type FormEvent } from 'react'
 
 import { useSaver } from '#renderer/data/useSaver.ts'
-import { SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import type { FormRow, InboxPerson } from '#shared/forms.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { SwitchField } from '#ui/panel/PanelFields.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
 

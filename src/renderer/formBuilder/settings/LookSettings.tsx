@@ -1,5 +1,4 @@
 import type { FormSettingsProps } from '#renderer/formBuilder/page/panelProps.ts'
-import { ChoiceField, ColorField, SwitchField, TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { setSubmitLabel } from '#renderer/formspec/edit/builderDocument.ts'
 import { formButtonColor } from '#renderer/formspec/edit/formSharing.ts'
 import { hasCustomLook } from '#renderer/formspec/look/pageChrome.ts'
@@ -8,6 +7,7 @@ import { submitButtonLabel } from '#shared/formspec/subscribe.ts'
 import { dots } from '#shared/words.ts'
 import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { ChoiceField, ColorField, SwitchField, TextField } from '#ui/panel/PanelFields.tsx'
 
 import { endOwnLook, ownLookSummary, setThemeValue, startOwnLook } from './formLook.ts'
 import { setInlineSubmit } from './formSettings.ts'

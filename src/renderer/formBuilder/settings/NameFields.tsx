@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
-import { TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
 import type { FormRow } from '#shared/forms.ts'
+import { TextField } from '#ui/panel/PanelFields.tsx'
 
 import { useFormRecord } from './useFormRecord.ts'
 

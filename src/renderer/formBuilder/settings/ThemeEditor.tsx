@@ -1,9 +1,6 @@
 import { Select } from 'antd'
 import { useState, type ReactNode } from 'react'
 
-import { ColorField, ResetButton, SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
-import { PanelGroup } from '#renderer/formBuilder/panel/PanelGroup.tsx'
-import { SliderField } from '#renderer/formBuilder/panel/SliderField.tsx'
 import { isTransparentBackground } from '#renderer/formspec/look/pageChrome.ts'
 import { isOutlineButton, SIDES } from '#renderer/formspec/look/themeVars.ts'
 import type { ThemeSpec } from '#shared/formspec/formSpec.ts'
@@ -12,6 +9,9 @@ import { dots } from '#shared/words.ts'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { AlertTriangleIcon } from '#ui/icons/icons.ts'
+import { ColorField, ResetButton, SwitchField } from '#ui/panel/PanelFields.tsx'
+import { PanelGroup } from '#ui/panel/PanelGroup.tsx'
+import { SliderField } from '#ui/panel/SliderField.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 
 import {

@@ -1,12 +1,12 @@
 import { Input, Select } from 'antd'
 import { useState, type ReactNode } from 'react'
 
-import { SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import type { ChatWidgetConfig } from '#shared/webChat.ts'
 import { useBeforeLeaving } from '#ui/beforeLeaving.ts'
 // The fields of the setup. Each saves itself and shows what went wrong with it.
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field } from '#ui/Field.tsx'
+import { SwitchField } from '#ui/panel/PanelFields.tsx'
 
 import { errorAt, useChatSetup } from './chatSetup.ts'
 

@@ -1,6 +1,6 @@
 import { useState, type ReactNode } from 'react'
 
-import { PanelGroup } from '#renderer/formBuilder/panel/PanelGroup.tsx'
+import { PanelGroup } from '#ui/panel/PanelGroup.tsx'
 
 import { useChatSetup } from './chatSetup.ts'
 import { summaries } from './chatSummaries.ts'

@@ -1,8 +1,8 @@
-import { TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { PRACTICE_PRESETS } from '#renderer/receptionist/practicePresets.ts'
 import { Hint } from '#ui/Hint.tsx'
 import { ShieldIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { TextField } from '#ui/panel/PanelFields.tsx'
 
 import type { TabProps } from './assistantRecord.ts'
 

@@ -1,11 +1,11 @@
 import './assistant.css'
-import { SelectField, TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { AI_LANGUAGES, PRACTICE_PRESETS, type PracticePreset } from '#renderer/receptionist/practicePresets.ts'
 import { VoiceChoice } from '#renderer/receptionist/VoiceChoice.tsx'
 import { voiceSample, type AiVoice } from '#renderer/receptionist/voices.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
+import { SelectField, TextField } from '#ui/panel/PanelFields.tsx'
 import { usePreview } from '#ui/usePreview.ts'
 
 import { knowledgeOf, type TabProps } from './assistantRecord.ts'

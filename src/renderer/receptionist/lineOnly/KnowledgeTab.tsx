@@ -1,10 +1,10 @@
 import './assistant.css'
 import { Input, Select } from 'antd'
 
-import { TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { formatHoursString, type DayHours } from '#renderer/receptionist/hoursString.ts'
 import type { LineKnowledge } from '#shared/receptionist.ts'
 import { Field, Labelled } from '#ui/Field.tsx'
+import { TextField } from '#ui/panel/PanelFields.tsx'
 
 import { knowledgeOf, type TabProps } from './assistantRecord.ts'
 import { INSURERS, SERVICES } from './suggestions.ts'

@@ -1,9 +1,9 @@
 import './aiPanel.css'
 import { Select } from 'antd'
 
-import { TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { Hint } from '#ui/Hint.tsx'
+import { TextField } from '#ui/panel/PanelFields.tsx'
 
 import type { SoundsProps } from './Sounds.tsx'
 import { DEFAULT_MAX_MINUTES } from './summaries.ts'

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 
-import { PanelGroup } from '#renderer/formBuilder/panel/PanelGroup.tsx'
 import { lineAnswersSummary, useLineAnswers } from '#renderer/receptionist/answers/useLineAnswers.ts'
 import { CrisisChoice } from '#renderer/receptionist/crisis/CrisisChoice.tsx'
 import { knownCrisis } from '#renderer/receptionist/crisis/crisisStep.ts'
@@ -19,6 +18,7 @@ import {
   SlidersIcon,
   SpeakerIcon,
 } from '#ui/icons/icons.ts'
+import { PanelGroup } from '#ui/panel/PanelGroup.tsx'
 
 import { Advanced } from './Advanced.tsx'
 import { CanDoRows, type CanDoProps } from './CanDo.tsx'

@@ -1,5 +1,4 @@
 import './aiPanel.css'
-import { TextField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { spokenUrl } from '#renderer/lines/spokenUrl.ts'
 import { VoiceChoice } from '#renderer/receptionist/VoiceChoice.tsx'
 import { voiceOf, voiceSample } from '#renderer/receptionist/voices.ts'
@@ -7,6 +6,7 @@ import type { AiAssistantConfig } from '#shared/receptionist.ts'
 import { Labelled } from '#ui/Field.tsx'
 import { PlayIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { TextField } from '#ui/panel/PanelFields.tsx'
 import { usePreview } from '#ui/usePreview.ts'
 
 import { DEFAULT_GREETING } from './summaries.ts'

@@ -1,6 +1,6 @@
-import { ColorField, TextField, TicksField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { LEGACY_DEFAULT_ACCENT } from '#shared/formspec/formDefaults.ts'
 import { VIDEO_LINK_MAX } from '#shared/videoLink.ts'
+import { ColorField, TextField, TicksField } from '#ui/panel/PanelFields.tsx'
 
 import {
   SAMPLE_VIDEO_LINK,

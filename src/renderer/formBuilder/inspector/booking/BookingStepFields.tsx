@@ -1,5 +1,4 @@
 import type { BuilderBooking } from '#renderer/formBuilder/page/panelProps.ts'
-import { SelectField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import {
   calendarHoursLine,
@@ -13,6 +12,7 @@ import { dots } from '#shared/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { SelectField } from '#ui/panel/PanelFields.tsx'
 
 import { BookingPageOptions } from './BookingPageOptions.tsx'
 import { bookingSettingsPath, linkedCapacityLine, type BookingFieldsProps } from './bookingProperties.ts'

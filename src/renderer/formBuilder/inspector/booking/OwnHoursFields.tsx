@@ -1,6 +1,5 @@
 import { Select, Switch } from 'antd'
 
-import { ChoiceField, SelectField, SwitchField } from '#renderer/formBuilder/panel/PanelFields.tsx'
 import {
   BOOKING_DAY_NAMES,
   BOOKING_WEEK,
@@ -18,6 +17,7 @@ import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { FieldPair, Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
+import { ChoiceField, SelectField, SwitchField } from '#ui/panel/PanelFields.tsx'
 
 import {
   addBookingRange,

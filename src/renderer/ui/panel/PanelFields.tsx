@@ -1,4 +1,4 @@
-// The labelled controls of the builder's panels. Each change is one step of the undo history.
+// Labelled controls for side panels and dialogs.
 import './panel.css'
 import { Checkbox, ColorPicker, Input, InputNumber, Select, Switch } from 'antd'
 import { useId, type ReactNode } from 'react'
