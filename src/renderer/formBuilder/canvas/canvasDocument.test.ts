@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 
 import { field, formOf } from '#renderer/formspec/edit/testForms.ts'
 import type { BookingCalendar } from '#shared/bookingStep.ts'
@@ -36,7 +36,7 @@ const draw = (elements: FormElement[], rest: Partial<CanvasForm> = {}) =>
     ...rest,
   })
 
-beforeEach(() => document.body.replaceChildren())
+afterEach(() => document.body.replaceChildren())
 
 test('a booking step shows sample times of its linked calendar for every open day, and none once it is off', async () => {
   const config = { calendar_line_id: 'front', weekly_hours: [], waitlist_enabled: true, advance_days_max: 14 }
