@@ -32,15 +32,17 @@ async function openBuilder(...elements: FormElement[]) {
     saveDraft: vi.fn<KivoBridge['forms']['saveDraft']>(async () => {}),
     clearDraft: vi.fn<KivoBridge['forms']['clearDraft']>(async () => {}),
     publish: vi.fn<KivoBridge['forms']['publish']>(async () => ({ config_version: 5 })),
+    preview: vi.fn<KivoBridge['forms']['preview']>(),
   }
-  playKivo({ forms: played })
+  const openExternal = vi.fn<KivoBridge['system']['openExternal']>(async () => {})
+  playKivo({ forms: played, system: { openExternal } })
   const { unmount } = render(
     <KivoThemeProvider>
       <FormBuilder formId="f" admin onNavigate={() => {}} />
     </KivoThemeProvider>,
   )
   await screen.findByRole('textbox', { name: 'Form title' })
-  return { ...played, unmount }
+  return { ...played, openExternal, unmount }
 }
 
 const title = () => screen.getByRole('textbox', { name: 'Form title' })
@@ -128,4 +130,21 @@ test('a form that another program damaged opens, so that it can be mended', asyn
   await openBuilder(...(damaged as FormElement[]))
   const shown = screen.getAllByRole('group').map((block) => block.getAttribute('aria-label'))
   expect(shown).toEqual(expect.arrayContaining(['One choice: Which?', 'Booking calendar: Visit']))
+})
+
+test('a preview that comes after the form was left opens no page in the browser', async () => {
+  const { preview, openExternal, unmount } = await openBuilder()
+  const made = Promise.resolve({ preview_url: 'https://forms.example/preview' })
+  preview.mockReturnValue(made)
+  await userEvent.click(screen.getByRole('radio', { name: 'Preview' }))
+  const open = screen.getByRole('button', { name: 'Open in your browser' })
+  await userEvent.click(open)
+  await vi.waitFor(() => expect(openExternal).toHaveBeenCalledOnce())
+  let finish = (_answer: Awaited<typeof made>) => {}
+  preview.mockReturnValue(new Promise((resolve) => (finish = resolve)))
+  await userEvent.click(open)
+  unmount()
+  finish(await made)
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(openExternal).toHaveBeenCalledOnce()
 })

@@ -6,6 +6,7 @@ import { elementOf } from '#renderer/formspec/edit/elements.ts'
 import type { FormRow } from '#shared/forms.ts'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { useMounted } from '#ui/useMounted.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import type { OpenedForm } from './openForm.ts'
@@ -83,11 +84,14 @@ export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: Bui
   })
   useUndoKeys(document.undo, document.redo)
 
+  const isMounted = useMounted()
   const preview = useAction(
     async () => {
       const { spec, theme, title, intro } = latest()
       const form = { title, description: intro, form_spec: withHeader(spec, title, intro), theme_spec: theme }
-      await window.kivo.system.openExternal((await window.kivo.forms.preview(form)).preview_url)
+      const { preview_url } = await window.kivo.forms.preview(form)
+      // Whoever has left the form, or locked Kivo, no longer expects a page in the browser.
+      if (isMounted()) await window.kivo.system.openExternal(preview_url)
     },
     { failure: PREVIEW_FAILED, codes: { UNKNOWN: PREVIEW_FAILED } },
   )

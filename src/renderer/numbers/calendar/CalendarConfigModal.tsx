@@ -14,6 +14,7 @@ import { Banner } from '#ui/Banner.tsx'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { CheckIcon, ExternalLinkIcon, LinkIcon } from '#ui/icons/icons.ts'
+import { useMounted } from '#ui/useMounted.ts'
 import { usePolling } from '#ui/usePolling.ts'
 import { useToast } from '#ui/useToast.ts'
 
@@ -197,6 +198,7 @@ const Connected = ({ calendar, onDisconnect }: { calendar: string; onDisconnect:
  */
 function useConnection(lineId: string, change: CalendarFieldsProps['change']) {
   const toast = useToast()
+  const isMounted = useMounted()
   const [waiting, setWaiting] = useState<{ provider: SignInProvider; before: string; until: number } | null>(null)
 
   const start = useAction(
@@ -204,6 +206,8 @@ function useConnection(lineId: string, change: CalendarFieldsProps['change']) {
       // A connection that was removed here is still stored until the dialog is saved, and isn't the new one.
       const before = tokenIn(await readBeforeWrite(readConfig(lineId)), provider)
       const url = await window.kivo.lines.calendarConnectUrl(lineId, provider)
+      // Whoever has closed the dialog, or locked Kivo, no longer expects a page in the browser.
+      if (!isMounted()) return null
       await window.kivo.system.openExternal(url).catch((error: unknown) => {
         throw new Error('Could not open sign-in.', { cause: error })
       })
@@ -212,6 +216,7 @@ function useConnection(lineId: string, change: CalendarFieldsProps['change']) {
     {
       failure: 'Could not start sign-in.',
       onDone(before, provider) {
+        if (before === null) return
         toast.info('Complete sign-in in your browser.')
         setWaiting({ provider, before, until: Date.now() + CONNECT_LIMIT_MS })
       },
