@@ -9,8 +9,8 @@ export interface EmailCardProps {
   from: string
   subject: string
   heading?: string
-  /** Line breaks within a paragraph stay. */
-  paragraphs: readonly string[]
+  /** Empty lines divide its paragraphs. Other line breaks stay. */
+  text: string
   /** The label of a button in the practice's colour. It only shows. */
   button?: string
   /** In small print. */
@@ -18,8 +18,9 @@ export interface EmailCardProps {
 }
 
 /** An e-mail as a client sees it, with the practice's logo and colour. */
-export function EmailCard({ from, subject, heading, paragraphs, button, foot }: EmailCardProps) {
+export function EmailCard({ from, subject, heading, text, button, foot }: EmailCardProps) {
   const { name, logo, color } = usePracticeLook()
+  const paragraphs = text.split(/(?:\r?\n){2,}/).filter((paragraph) => paragraph.trim())
   return (
     // Mail programs show e-mails on white, whatever this computer's appearance.
     <article className="kivo-email-card" data-kivo-scheme="light" aria-label={`Email: ${subject}`}>
@@ -42,7 +43,7 @@ export function EmailCard({ from, subject, heading, paragraphs, button, foot }: 
         </p>
         {heading && <h4>{heading}</h4>}
         {paragraphs.map((paragraph, place) => (
-          <p key={place}>{paragraph}</p>
+          <p key={place}>{paragraph.trim()}</p>
         ))}
         {button && (
           <span className="kivo-email-card__button" style={{ background: color }}>

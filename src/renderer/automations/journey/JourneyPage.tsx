@@ -257,7 +257,7 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
             <EmailCard
               from={look.name}
               subject={previewSubject(draft.reply_subject, practice) || 'No subject'}
-              paragraphs={previewParagraphs(draft.reply_body, practice)}
+              text={previewText(draft.reply_body, practice)}
               button="Book a time"
             />
             <p className="kivo-card__sub">
@@ -278,10 +278,9 @@ function triggerText(inquiryForms: readonly string[] | null): string {
     : 'No form is marked New client inquiry yet. Open a form and turn it on in Form settings › Automations.'
 }
 
-function previewParagraphs(message: string, practice: string): string[] {
-  const greeting = message.includes('{first_name}') ? [] : [`Hi ${SAMPLE_CLIENT.firstName},`]
-  const paragraphs = previewMessage(message, practice).split(/(?:\r?\n){2,}/)
-  return [...greeting, ...paragraphs.map((paragraph) => paragraph.trim()).filter(Boolean)]
+function previewText(message: string, practice: string): string {
+  const greeting = message.includes('{first_name}') ? '' : `Hi ${SAMPLE_CLIENT.firstName},\n\n`
+  return greeting + previewMessage(message, practice)
 }
 
 interface StepProps {

@@ -177,10 +177,7 @@ export function ListSettings({ list }: { list: MailingList }) {
               <EmailCard
                 from={practice}
                 subject={filled(draft.confirm_subject) || 'No subject'}
-                paragraphs={filled(draft.confirm_body)
-                  .split(/(?:\r?\n){2,}/)
-                  .map((paragraph) => paragraph.trim())
-                  .filter(Boolean)}
+                text={filled(draft.confirm_body)}
                 button="Confirm"
                 foot={
                   <>

@@ -48,7 +48,7 @@ export function Previews({ words, reminders, practiceName, quiet }: PreviewsProp
             from={`${practiceName} via Kivo`}
             subject={fillSubject(words.email_subject, practiceName)}
             heading="Appointment reminder"
-            paragraphs={[fillReminder(words.email_body, values), `— ${practiceName}`]}
+            text={`${fillReminder(words.email_body, values)}\n\n— ${practiceName}`}
           />
           <small>With your logo and brand colour from Settings › Brand.</small>
         </figure>
