@@ -12,12 +12,12 @@ Object.assign(console, Object.fromEntries(['log', 'info', 'warn', 'error', 'debu
 const appearance = readAppearance()
 if (appearance !== 'system') document.documentElement.dataset.theme = appearance
 
-// Requested while the screens load; the first check handles a failure.
-const firstSession = window.kivo.auth.getSession()
-const needsPassword = Promise.all([firstSession, window.kivo.lineKeys.isUnlocked()]).then(
-  ([session, isUnlocked]) => session !== null && !isUnlocked,
+const needsPassword = Promise.all([window.kivo.auth.isSignedIn(), window.kivo.lineKeys.isUnlocked()]).then(
+  ([isSignedIn, isUnlocked]) => isSignedIn && !isUnlocked,
   () => false,
 )
+// Asks the service while the screens load; the first check handles a failure.
+const firstSession = window.kivo.auth.getSession()
 
 // The launch screen and the password's field are plain HTML. The framework and the screens load after they are painted,
 // or after a timeout: a hidden window never paints, and its calls must still ring.

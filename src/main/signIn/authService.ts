@@ -83,7 +83,7 @@ async function activeSessionOrTrouble() {
   }
 }
 
-const { getSession } = createSessionContext({
+const { getSession, isSignedIn } = createSessionContext({
   api: apiClient,
   broker: brokerClient,
   session: {
@@ -160,6 +160,7 @@ export const authService = {
   deviceStart,
   devicePoll,
   getSession,
+  isSignedIn,
   logout,
   switchPractice,
   resumePendingSwitch,

@@ -47,6 +47,12 @@ export function createSessionContext(deps: SessionContextDeps) {
     return new Error(`Failed to fetch session details (${status})`)
   }
 
+  /** As far as this computer knows; the service may have ended the sign-in. */
+  async function isSignedIn(): Promise<boolean> {
+    const stored = await session.active()
+    return !!stored?.token && !hasExpired(stored)
+  }
+
   /** In the end-to-end mode: a session for whomever the broker names. */
   async function sessionOfTestMode(): Promise<{ stored: ActiveSession; answer: ApiResponse } | null> {
     const answer = await broker('/session/me')
@@ -139,5 +145,5 @@ export function createSessionContext(deps: SessionContextDeps) {
     if (!(await isReplaced(token))) session.clear()
   }
 
-  return { getSession }
+  return { getSession, isSignedIn }
 }

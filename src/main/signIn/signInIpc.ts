@@ -65,6 +65,7 @@ export const signInHandlers: HandlersOf<{
   AUTH_FLOW_RESUME: () => authFlowService.resumeFlow(),
   AUTH_FLOW_STATUS: () => authFlowService.getStatus(),
   AUTH_FLOW_CANCEL: () => authFlowService.cancelFlow(),
+  AUTH_IS_SIGNED_IN: () => authService.isSignedIn(),
   AUTH_GET_SESSION: getSessionAndStart,
   AUTH_LOGOUT: () => authService.logout(),
   AUTH_SWITCH_PRACTICE: ({ practiceId }) => authService.switchPractice(practiceId),

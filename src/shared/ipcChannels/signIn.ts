@@ -46,6 +46,7 @@ export const auth = {
   onCompleted: push('AUTH_FLOW_COMPLETED', afterDelivery<{ requestId: string }>),
   onPreviousSignedOut: push('AUTH_PREVIOUS_SIGNED_OUT', nothing),
   onPracticeRequired: push('AUTH_PRACTICE_REQUIRED', nothing),
+  isSignedIn: call('AUTH_IS_SIGNED_IN').gives<boolean>('the first screen shows before the service has answered'),
   getSession: call('AUTH_GET_SESSION').gives<SessionContext | null>('the first question at start: who is signed in'),
   logout: call('AUTH_LOGOUT').gives<void>('every locked screen offers to sign out'),
   switchPractice: call('AUTH_SWITCH_PRACTICE', (practiceId: string) => ({ practiceId })).gives<void>(

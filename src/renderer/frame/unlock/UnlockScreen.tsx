@@ -56,7 +56,7 @@ export function UnlockScreen({ email, onUnlock, onLogout, loading, error }: Unlo
 
   function buttonText() {
     if (lockedUntil) return `Locked (${waitText(secondsLeft)})`
-    return loading ? 'Unlocking…' : KEYS_COPY.unlock
+    return loading ? KEYS_COPY.unlocking : KEYS_COPY.unlock
   }
 
   return (

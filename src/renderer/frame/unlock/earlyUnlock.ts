@@ -40,13 +40,19 @@ export function showEarlyUnlock(): void {
   element.className = 'kivo-early-unlock kivo-gate-frame'
   element.innerHTML = markup
   const field = element.querySelector('input') as HTMLInputElement
+  const button = element.querySelector('button') as HTMLButtonElement
   const early = { element, field, submitted: false }
+  // The screens unlock with it, once the service has told them that the sign-in still holds.
+  function setSubmitted(submitted: boolean) {
+    early.submitted = submitted
+    button.textContent = submitted ? KEYS_COPY.unlocking : KEYS_COPY.unlock
+  }
   element.addEventListener('submit', (event) => {
     event.preventDefault()
-    early.submitted = true
+    setSubmitted(true)
   })
   // A disabled button lets no Enter through.
-  field.addEventListener('keydown', ({ key }) => (early.submitted = key === 'Enter'))
+  field.addEventListener('keydown', ({ key }) => setSubmitted(key === 'Enter'))
   document.body.append(element)
   field.focus()
   shown = early

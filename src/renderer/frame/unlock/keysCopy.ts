@@ -3,6 +3,7 @@ export const KEYS_COPY = {
   unlockText: 'Enter your Kivo password once to open your messages on this computer.',
   passwordLabel: 'Password',
   unlock: 'Unlock',
+  unlocking: 'Unlocking…',
   unreachable: 'Couldn’t reach Kivo to open your messages. Check your connection and try again.',
 } as const
 
