@@ -9,7 +9,8 @@ import { dirname, join } from 'node:path'
 import { BlobWriter, TextReader, ZipWriter } from '@zip.js/zip.js'
 import { expect, onTestFinished, test } from 'vitest'
 
-import { createUpdateClient, installationOf, removeOldVersions, type UpdateEvent } from '#shell/os/updateClient.ts'
+import { installationOf } from '#shell/os/installation.ts'
+import { createUpdateClient, removeOldVersions, type UpdateEvent } from '#shell/os/updateClient.ts'
 
 import { writeArchive, writeRelease } from './release.js'
 

@@ -1,6 +1,6 @@
+// The whole application as a packaged build, on a fake desktop that the test controls. What the product loads after its
+// browser has begun to start is loaded late here too: the start is measured on this build.
 import { kivoConfig } from '#main/core/kivoConfig.ts'
-// The whole application as a packaged build, on a fake desktop that the test controls.
-import { addressKeys } from '#main/keys/addresses/addressKeysService.ts'
 import { runApp } from '#main/runApp.ts'
 import { createRecordingDesk } from '#shell/recordingDesk.ts'
 
@@ -24,7 +24,10 @@ const { shell, userData } = await runApp({
 })
 const mail = {
   /** No page can ask for this: whatever shows an e-mail gets it from the main process. */
-  openMail: (scopeKeyId: string, version: number, sealed: string) => addressKeys.open(scopeKeyId, version, sealed),
+  openMail: async (scopeKeyId: string, version: number, sealed: string) => {
+    const { addressKeys } = await import('#main/keys/addresses/addressKeysService.ts')
+    return addressKeys.open(scopeKeyId, version, sealed)
+  },
 }
 export type MailOperations = typeof mail
 answerTest({ ...deskOperations(desk, shell), ...mail }, userData)

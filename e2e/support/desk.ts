@@ -1,8 +1,9 @@
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 
 import type { DesktopShell, WindowRole, WindowState } from '#shell/api.ts'
-import { keychainAccess } from '#shell/os/keychainAccess.ts'
 import type { RecordingDesk } from '#shell/recordingDesk.ts'
+
+const keychain = async () => (await import('#shell/os/keychainAccess.ts')).keychainAccess
 
 /** The operations with which a test observes and controls the application's desktop. */
 export function deskOperations(desk: RecordingDesk, shell: DesktopShell) {
@@ -37,9 +38,9 @@ export function deskOperations(desk: RecordingDesk, shell: DesktopShell) {
       return longest
     },
     quit: () => shell.quit(),
-    removeSecret: (account: string) => keychainAccess.delete('ZivoRiri', account),
+    removeSecret: async (account: string) => (await keychain()).delete('ZivoRiri', account),
     /** What the system's keychain holds for Kivo. */
-    secretNames: async () => (await keychainAccess.list('ZivoRiri')).map(({ account }) => account),
+    secretNames: async () => (await (await keychain()).list('ZivoRiri')).map(({ account }) => account),
   }
 }
 

@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url'
 
 import type { DesktopShell } from '#shell/api.ts'
 import { createDesktopShell, type ShellOptions } from '#shell/desktopShell.ts'
-import { installationOf } from '#shell/os/updateClient.ts'
+import { installationOf } from '#shell/os/installation.ts'
 
 import { DEVELOPMENT_SERVER } from './core/desktop/appPage.ts'
 import { privateTempFolder } from './core/desktop/privateTempFolder.ts'

@@ -10,13 +10,13 @@ import { pipeline } from 'node:stream/promises'
 
 import { BlobReader, type Entry, ZipReader } from '@zip.js/zip.js'
 
+import { VERSIONS } from './installation.ts'
+
 const RECORD = 'latest.json'
 const RECORD_BYTES = 64 * 1024
 const SILENCE_MS = 30_000
 const PROGRESS_MS = 250
 const FILES_AT_ONCE = 16
-/** Beside the versions, only what chooses among them stays in the installation's own folder. */
-const VERSIONS = 'versions'
 const MANIFEST = 'package.json'
 
 export interface ReleaseRecord {
@@ -57,12 +57,6 @@ export interface UpdateClientOptions {
 /** What the signature covers. */
 export const signedText = ({ channel, version, notes, file, size, sha256 }: ReleaseRecord): string =>
   JSON.stringify([channel, version, notes, file, size, sha256])
-
-/** The installation's folder, for a program that runs from it or from one of the versions in it. */
-export function installationOf(resources: string): string {
-  const parent = dirname(resources)
-  return basename(parent) === VERSIONS ? dirname(parent) : resources
-}
 
 /** A release is signed, so its transport needn't be trusted; only a feed on this computer goes without TLS all the same. */
 function fetchFrom(address: string): Promise<IncomingMessage> {
