@@ -43,7 +43,7 @@ export function NameRows({ first, last, onSaved }: { first: string; last: string
   const row = (label: string, field: keyof Name, problem: ReactNode) => (
     <SettingsRow
       label={label}
-      description=<ErrorLine>{problem}</ErrorLine>
+      description={problem && <ErrorLine>{problem}</ErrorLine>}
       control={
         <Input
           className="kivo-name-rows__field"

@@ -116,7 +116,7 @@ function ShortcutRow({ action, keys, onChange }: ShortcutRowProps) {
   return (
     <SettingsRow
       label={LABELS[action]}
-      description=<ErrorLine>{error}</ErrorLine>
+      description={error && <ErrorLine>{error}</ErrorLine>}
       control={
         recording ? (
           <Recorder onKeyDown={onKeyDown} onLeave={stop} />

@@ -41,7 +41,7 @@ export function TimeZoneRow({ snapshot, hours }: TimeZoneRowProps) {
   return (
     <SettingsRow
       label="Time zone"
-      description=<ErrorLine>{save.error}</ErrorLine>
+      description={save.error && <ErrorLine>{save.error}</ErrorLine>}
       control={
         <Select
           className="kivo-practice-details__select"

@@ -36,7 +36,7 @@ export function WebsiteRow({ from }: { from: Load<BusinessDetails> }) {
   return (
     <SettingsRow
       label="Website"
-      description=<ErrorLine>{save.error}</ErrorLine>
+      description={save.error && <ErrorLine>{save.error}</ErrorLine>}
       control={
         <Input
           className="kivo-practice-details__select"
