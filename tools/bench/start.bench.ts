@@ -2,12 +2,16 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
+import { ROUTES } from '#renderer/frame/shell/navRoutes.ts'
 import { launchBrowser, type RunningBrowser } from '#shell/browser/launchBrowser.ts'
 
-import { type Ratio, sideBySide } from './measure.ts'
+import { figuresOf, type Ratio, sideBySide } from './measure.ts'
+import { UNLOCK } from './pageSteps.ts'
 import { withSignedIn } from './startedKivo.ts'
 
 const SETTLED_MS = 5_000
+/** Long enough for a page to show what this computer has stored. */
+const CHANGE_MS = 60
 
 const PAINTED = `new Promise((done) => new PerformanceObserver(() => done()).observe({ type: 'paint', buffered: true }))`
 /** The password's field has the focus. */
@@ -44,16 +48,40 @@ const timeUntil = (moment: string) =>
     return ours / empty
   })
 
-const memoryAtRest = () =>
+const PAGES = ROUTES.map(({ path }) => path)
+const changePages = (times: number) => `(async () => {
+  const pages = ${JSON.stringify(PAGES)}
+  for (let change = 0; change < ${times}; change += 1) {
+    location.hash = pages[change % pages.length]
+    await new Promise((later) => setTimeout(later, ${CHANGE_MS}))
+  }
+  location.hash = '/dashboard'
+})()`
+
+const memoryOfStart = figuresOf(() =>
   withSignedIn(async (start, folder) => {
     const application = start()
     await application.inPage(TAKES_KEYS)
+    // Until the end, because the two browsers share the pages of their program.
     const browser = await startEmptyBrowser(join(folder, 'empty'))
+    async function settled() {
+      await wait(SETTLED_MS)
+      await application.collectGarbage()
+      return memoryOf(application.process.pid ?? 0)
+    }
     await wait(SETTLED_MS)
-    const ratio = memoryOf(application.process.pid ?? 0) / memoryOf(browser.pid)
+    const [atPassword, empty] = [memoryOf(application.process.pid ?? 0), memoryOf(browser.pid)]
+    await application.inPage(UNLOCK)
+    const onToday = await settled()
+    // The code of a page loads once and stays.
+    await application.inPage(changePages(2 * PAGES.length))
+    const before = await settled()
+    await application.inPage(changePages(500))
+    const after = await settled()
     await Promise.all([application.end(), browser.end()])
-    return ratio
-  })
+    return { atPassword: atPassword / empty, onToday: onToday / empty, growth: after / before }
+  }),
+)
 
 /** Of a process and all that it started, each shared page counted once. */
 function memoryOf(pid: number): number {
@@ -76,5 +104,7 @@ const AGAINST = 'against the browser with an empty page'
 export const ratios: Ratio[] = [
   { what: `start to the first paint, ${AGAINST}`, atMost: 1.4, measure: () => timeUntil(PAINTED) },
   { what: `start to a field that takes the password, ${AGAINST}`, atMost: 1.4, measure: () => timeUntil(TAKES_KEYS) },
-  { what: `memory at rest, ${AGAINST}`, atMost: 1.6, measure: memoryAtRest },
+  { what: `memory on the first screen, ${AGAINST}`, atMost: 1.6, measure: memoryOfStart('atPassword') },
+  { what: `memory at rest on Today, ${AGAINST}`, atMost: 1.6, measure: memoryOfStart('onToday') },
+  { what: 'memory after 500 changes of the page, against before', atMost: 1.03, measure: memoryOfStart('growth') },
 ]

@@ -20,6 +20,8 @@ export interface StartedKivo {
   process: ChildProcess
   /** Runs a script in the main window's page as soon as there is one, and waits for what it promises. */
   inPage: <T>(script: string) => Promise<T>
+  /** In the main window's page. */
+  collectGarbage: () => Promise<void>
   end: () => Promise<void>
 }
 
@@ -55,9 +57,17 @@ function startKivo(env: NodeJS.ProcessEnv): StartedKivo {
     serialization: 'advanced',
   })
   const started = once(child, 'message')
+  const portFile = join(env.XDG_CONFIG_HOME ?? '', 'Kivo/browser/DevToolsActivePort')
   return {
     process: child,
-    inPage: (script) => runInPage(join(env.XDG_CONFIG_HOME ?? '', 'Kivo/browser/DevToolsActivePort'), script),
+    inPage: (script) => runInPage(portFile, script),
+    collectGarbage: async () => {
+      const socket = new WebSocket((await addressOfPage(portFile)) ?? '')
+      await once(socket, 'open')
+      socket.send(JSON.stringify({ id: 1, method: 'HeapProfiler.collectGarbage' }))
+      await once(socket, 'message')
+      socket.close()
+    },
     end: async () => {
       await started
       child.disconnect()
