@@ -1,5 +1,6 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { createListeners } from '#main/core/async/listeners.ts'
+import { sameKey } from '#main/core/crypto/base64.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { KeyRequest } from '#main/keys/keyRequest.ts'
 import { createKeyRing, type Kept, type KeyRing } from '#main/keys/keyRing.ts'
@@ -68,6 +69,8 @@ const newState = () => ({
   /** Reader lists that were signed here and not stored yet. */
   unposted: new Map<string, SignedReaderList>(),
   posted: new Set<string>(),
+  /** The last public key that this computer made to replace an address's key, whether or not the service took it. */
+  replacements: new Map<string, string>(),
   /** The password whose copies were last completed, by its salt. */
   copiesUnder: null as Buffer | null,
   /** The reader lists as last read; null where the service has none. */
@@ -159,6 +162,9 @@ export function createAddressContext(deps: AddressKeysDeps) {
     ringOf(of, scope_key_id)?.newest()?.version ?? 0
   const holdsCurrent = (of: AddressState, { scope_key_id, key }: AddressKeyRecord) =>
     key !== null && ringOf(of, scope_key_id)?.has(key.key_version) === true
+  /** Whether this computer made the current key in a rotation, also one whose answer was lost. */
+  const rotatedHere = (of: AddressState, record: AddressKeyRecord) =>
+    holdsCurrent(of, record) && sameKey(of.replacements.get(record.sender_id), record.key?.public_key_b64)
   const heldVersions = (of: AddressState) => [...of.rings.values()].reduce((count, ring) => count + ring.size(), 0)
 
   /** Null without an answer; the listing before it then stays. */
@@ -287,6 +293,7 @@ export function createAddressContext(deps: AddressKeysDeps) {
     ringOf,
     highestHeld,
     holdsCurrent,
+    rotatedHere,
     heldVersions,
     fetchListing,
     pinsOf,

@@ -284,10 +284,9 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
       if (answered === 409 && code === 'READER_LIST_VERSION_MISMATCH' && again)
         return changeNow(senderId, readers, added, options, false)
       info('address_readers_change_failed', { scope_key_id, status: answered, code })
+      const isLost = answered === 0 || answered >= 500
       if (answered === 422 && code === 'READER_NOT_MEMBER') return refused('reader_not_member')
-      return refused(
-        answered === 403 ? 'not_owner' : answered === 409 ? 'conflict' : answered === 0 ? 'unknown' : 'failed',
-      )
+      return refused(answered === 403 ? 'not_owner' : answered === 409 ? 'conflict' : isLost ? 'unknown' : 'failed')
     }
     state.unposted.delete(senderId)
     state.stored.delete(senderId)

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { toB64 } from '#main/core/crypto/base64.ts'
+import { generateLineKeypair } from '#main/core/crypto/lineSealedBox.ts'
 import { copyOf } from '#main/core/crypto/secretBytes.ts'
 import { generateSigningKeypair, signBytes } from '#main/core/crypto/signatures.ts'
 import { createRecordFile } from '#main/keys/recordFile.ts'
@@ -41,7 +42,16 @@ function playAddress(more: Record<string, unknown> = {}) {
     ...more,
   }
   const calls: string[] = []
-  const service = { address, calls, password: 'first', list: null as StoredReaderList | null, lost: '', unread: false }
+  const service = {
+    address,
+    calls,
+    password: 'first',
+    list: null as StoredReaderList | null,
+    requests: [] as Record<string, unknown>[],
+    handedOver: [] as unknown[],
+    lost: '',
+    unread: false,
+  }
   const done = (data: unknown = {}): ApiResponse => ({ status: 200, data })
 
   function addVersion(body: Record<string, unknown>): ApiResponse {
@@ -66,7 +76,15 @@ function playAddress(more: Record<string, unknown> = {}) {
       const key = current && { ...current, key_version: current.version, scope_key_id: 'key-dana' }
       return done({ addresses: [{ ...address, ...key, wrapped_private_keys: address.copies }] })
     },
-    'GET /email/senders/dana/pending-wraps': () => done({ reader_list: service.list, requests: [] }),
+    'GET /email/senders/dana/pending-wraps': () => done({ reader_list: service.list, requests: service.requests }),
+    'PUT /email/senders/dana/readers': ({ signed_list, ...list }) => {
+      service.list = { ...list, signature_b64: signed_list, signer_sub: 'dana' } as StoredReaderList
+      return done()
+    },
+    'POST /email/senders/dana/key-updates': ({ updates }) => {
+      service.handedOver.push(updates)
+      return done()
+    },
     'GET /email/senders': () => done({ senders: [{ id: 'dana', no_reader: service.unread ? {} : null }] }),
     'POST /email/senders/dana/key': addVersion,
     'POST /email/senders/dana/key/rotate': addVersion,
@@ -111,7 +129,10 @@ function playAddress(more: Record<string, unknown> = {}) {
         signer_device_id: 'laptop',
         signing_public_key_b64: toB64(device.publicKey),
       }),
-      verifyTarget: async () => ({ decision: 'wait', reason: 'not_yet_signed' }),
+      verifyTarget: async (id, devicePublicKeyB64, sub) =>
+        id === 'phone' && devicePublicKeyB64
+          ? { decision: 'ok', sub, devicePublicKeyB64, signingPublicKeyB64: '' }
+          : { decision: 'wait', reason: 'not_yet_signed' },
       trustedSigningKey: async (id, sub) =>
         id === 'laptop'
           ? { decision: 'ok', sub, signingPublicKeyB64: toB64(device.publicKey) }
@@ -189,6 +210,24 @@ test('a rotation whose answer was lost is found on the service, and not made twi
   await keys.sync()
   expect(statusOf(keys)).toMatchObject({ state: 'ready', key_version: 2, held_versions: 2 })
   expect(service.address.versions).toHaveLength(2)
+})
+
+test.each([
+  { why: 'whose answer was lost', lost: 'POST /email/senders/dana/key/rotate' },
+  { why: 'during which the reader list couldn’t be read', lost: 'GET /email/senders/dana/pending-wraps' },
+])('after a rotation $why, other devices still get the new key', async ({ lost }) => {
+  const { service, deps } = playAddress()
+  const keys = createAddressKeyManager(deps)
+  await keys.unlock()
+  service.address.rotation_required = true
+  service.lost = lost
+  await keys.sync()
+
+  service.lost = ''
+  const device_public_key_b64 = toB64(generateLineKeypair().publicKey)
+  service.requests = [{ target_sub: 'dana', target_device_id: 'phone', state: 'open', device_public_key_b64 }]
+  await keys.sync()
+  expect(service.handedOver).toMatchObject([[{ device_id: 'phone', sealed: [{ version: 1 }, { version: 2 }] }]])
 })
 
 test('after a password change, the next run leaves no copy under the old password', async () => {

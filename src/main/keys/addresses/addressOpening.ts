@@ -110,6 +110,7 @@ export function createAddressOpening(context: AddressContext, lists: ReaderLists
           break
         }
         ringOf(turn.state, removed.scope_id)?.clear()
+        context.tellChange()
         scope_ids = scope_ids.filter((id) => id !== removed.scope_id)
       }
     }

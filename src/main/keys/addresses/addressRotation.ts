@@ -94,6 +94,7 @@ export function createAddressRotation(
     try {
       const public_key_b64 = toB64(publicKey)
       const wrapped_private_key = vault.wrap(priv)
+      turn.state.replacements.set(sender_id, public_key_b64)
       const wraps = targets.map(({ device_id, sub, key }) => ({
         device_id,
         sub,

@@ -49,7 +49,7 @@ export type ReaderLists = ReturnType<typeof createReaderLists>
 
 /** Who may read an address. The service keeps the lists, but only a signed device of someone who manages it makes one. */
 export function createReaderLists(context: AddressContext) {
-  const { deps, pinsOf, savePins, highestHeld } = context
+  const { deps, pinsOf, savePins, highestHeld, rotatedHere } = context
   const { info, now } = deps
 
   /** The stored time counts only so far, or one from the far future would block every later list. */
@@ -137,6 +137,9 @@ export function createReaderLists(context: AddressContext) {
     const bytes = signedBytes({ sender_id, practice_id: turn.practiceId, readers, list_version, issued_at })
     if (!verifyEd25519(bytes, signature_b64, signer.signingPublicKeyB64)) return refused('bad_signature')
     await noteAccepted(turn, record, { list_version, issued_at })
+    // The rotation itself may have found no list that it could verify, or its answer was lost.
+    if (record.kind === 'personal' && record.key && rotatedHere(turn.state, record))
+      await coverRotated(turn, record, list_version, record.key.key_version)
     return { ok: true, readers, list_version }
   }
 
@@ -217,7 +220,9 @@ export function createReaderLists(context: AddressContext) {
     const pending = await fetchPending(turn, record)
     if (!pending) return false
     const { list } = pending
-    if (!force && list && String(eachOnce(list.readers)) === String(wanted)) {
+    // After a rotation, only a newer list lets the others hand the new key on.
+    const isOwed = force || rotatedHere(turn.state, record)
+    if (!isOwed && list && String(eachOnce(list.readers)) === String(wanted)) {
       const checked = await check(turn, record, list)
       if (checked.ok || checked.wait) return false
     }
@@ -228,6 +233,7 @@ export function createReaderLists(context: AddressContext) {
     if (stored === 'conflict' && again) return signPracticeList(turn, record, { force, again: false })
     if (stored !== 'stored') return false
     turn.state.stored.delete(record.sender_id)
+    turn.state.replacements.delete(record.sender_id)
     await noteAccepted(turn, record, signed)
     return true
   }
