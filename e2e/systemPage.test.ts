@@ -53,9 +53,11 @@ test('without a system notification service, a hidden page shows notices, also a
   takeAway()
   await vi.waitFor(() => expect(closed).toEqual([1]), soon)
 
+  await vi.waitFor(() => expect(page.idleSeconds()).toBe(0), soon)
   host.connection().tell('Browser.crash')
   await vi.waitFor(() => expect(() => host.connection()).toThrow('BROWSER_GONE'), soon)
+  expect(page.idleSeconds(), 'without the page, nobody knows').toBeNull()
   page.notify({ title: 'Kivo', body: 'New fax' }, heard)
   await vi.waitFor(() => expect(shown).toHaveLength(2), soon)
-  expect(page.idleSeconds()).toBe(0)
+  await vi.waitFor(() => expect(page.idleSeconds()).toBe(0), soon)
 })

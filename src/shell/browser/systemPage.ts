@@ -20,6 +20,8 @@ export function createSystemPage(host: BrowserHost, name: string) {
   const listeners = new Map<number, (event: NoticeEvent) => void>()
   let page: Promise<LivePage> | null = null
   let lastNotice = 0
+  /** Whether the page that is open has said if someone is at the computer. */
+  let tellsPresence = false
   let idleSince: number | null = null
   let locked = false
   let tell = (_event: DeskEvent) => {}
@@ -39,6 +41,7 @@ export function createSystemPage(host: BrowserHost, name: string) {
     const opened = await host.openHidden({ origin, bridge, answer }, ['notifications', 'idle-detection'], hear)
     opened.on('closed', () => {
       page = null
+      tellsPresence = false
       open().catch(() => {})
     })
     await opened.load(`${origin}/`)
@@ -52,6 +55,7 @@ export function createSystemPage(host: BrowserHost, name: string) {
       if (event.kind === 'closed' || event.kind === 'failed') listeners.delete(id)
     } else {
       const [isIdle, isLocked] = values as [boolean, boolean]
+      tellsPresence = true
       idleSince = isIdle ? Date.now() - IDLE_MS : null
       if (isLocked !== locked) tell(isLocked ? 'lock-screen' : 'unlock-screen')
       locked = isLocked
@@ -63,7 +67,12 @@ export function createSystemPage(host: BrowserHost, name: string) {
       tell = hearDesk
       await open()
     },
-    idleSeconds: () => (idleSince === null ? 0 : Math.floor((Date.now() - idleSince) / 1000)),
+    /** Null while the browser doesn't tell: a person who is away must not count as active. */
+    idleSeconds: (): number | null => {
+      if (tellsPresence) return idleSince === null ? 0 : Math.floor((Date.now() - idleSince) / 1000)
+      open().catch(() => {})
+      return null
+    },
     /** Without buttons, which only a page of a real server may add. */
     notify: ({ title, body, silent = false }: Notice, listener: (event: NoticeEvent) => void): Off => {
       const id = (lastNotice += 1)
