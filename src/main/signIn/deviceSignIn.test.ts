@@ -14,11 +14,17 @@ function signIn(known: { last: SignInAccount | null; locked?: boolean }, approve
     return Promise.resolve()
   }
   const deps: DeviceSignInDeps = {
-    broker: () =>
-      Promise.resolve({
-        status: 200,
-        data: { status: 'approved', access_token: testToken({ sub: approved.sub }), practice_id: approved.practice },
-      }),
+    broker: async (path) =>
+      path === '/session/me'
+        ? { status: 503, data: null }
+        : {
+            status: 200,
+            data: {
+              status: 'approved',
+              access_token: testToken({ sub: approved.sub }),
+              practice_id: approved.practice,
+            },
+          },
     portal: 'https://portal.example/',
     productHint: 'kivo',
     session: {
@@ -77,6 +83,12 @@ test.each([
   const { done, poll } = signIn(known, next)
   expect(await poll()).toMatchObject({ status: 'authorized' })
   expect(done).toEqual(out ? ['settle', 'sign-out', 'store'] : ['settle', 'store'])
+})
+
+test('while the broker can’t say which practice it is, nobody is signed out or in', async () => {
+  const { done, poll } = signIn({ last: dana }, { sub: 'dana', practice: '' })
+  expect(await poll()).toEqual({ status: 'error', error: 'practice_unknown' })
+  expect(done).toEqual([])
 })
 
 test('the lock screen accepts only the person who was there', async () => {

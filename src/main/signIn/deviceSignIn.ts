@@ -87,15 +87,17 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
     return readPoll(answer) ?? approved(body, args)
   }
 
-  async function practiceOfToken(token: string): Promise<string | null> {
+  /** Null for someone without a practice, "unknown" when the broker failed: whoever has one would lose what is here. */
+  async function practiceOfToken(token: string): Promise<{ practiceId: string | null } | 'unknown'> {
     const { status, data } = await broker('/session/me', { token })
     const body = recordOf(data)
     const practice = recordOf(body.practice)
     const practiceId = idOf(practice.practice_id) ?? idOf(body.practice_id) ?? idOf(practice.id)
     info('session_me_from_poll', { status, practice_id: practiceId })
-    if (status < 400 && practiceId) return practiceId
+    if (status === 429 || status >= 500) return 'unknown'
+    if (status < 400 && practiceId) return { practiceId }
     info('device_poll_no_practice', { reason: 'deferred_onboarding' })
-    return null
+    return { practiceId: null }
   }
 
   async function approved(
@@ -110,7 +112,9 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
         debug: `No token in 200 OK (Keys: ${Object.keys(body).join(',')})`,
         ...intervalOf(body),
       }
-    const practiceId = named ?? (await practiceOfToken(token))
+    const found = named ? { practiceId: named } : await practiceOfToken(token)
+    if (found === 'unknown') return { status: 'error', error: 'practice_unknown' }
+    const { practiceId } = found
     const claims = decodeJwtPayload(token)
     const sub = textOrNull(claims?.sub)
     const account = { sub: sub ?? '', practiceId }

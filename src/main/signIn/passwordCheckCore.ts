@@ -52,10 +52,11 @@ export function createPasswordCheck(deps: PasswordCheckDeps) {
     }
     const { status, data } = await deps.provider(key, { email, password, returnSecureToken: false })
     if (succeeded({ status })) return { ok: true }
-    // An outage says nothing about the password, so it must not count as a wrong try.
-    if (status >= 500) throw new Error('PASSWORD_CHECK_UNREACHABLE')
     const body = recordOf(data)
     const reason = textOf(recordOf(body.error).message)
+    // An outage or a pause after many tries says nothing about the password, so it must not count as a wrong one.
+    if (status >= 500 || status === 429 || reason.startsWith('TOO_MANY_ATTEMPTS'))
+      throw new Error('PASSWORD_CHECK_UNREACHABLE')
     if (body.mfaPendingCredential || /MFA|MULTI_FACTOR|SECOND_FACTOR/.test(reason)) return { ok: true }
     deps.warn('verify_password_failed', {
       email_source: session?.userEmail ? 'session' : 'jwt',
