@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { sameSession } from '#renderer/data/resets.ts'
 import { codeComplete } from '#renderer/frame/recovery/recoveryCode.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import { errText } from '#ui/errText.ts'
@@ -33,6 +34,7 @@ export function useLinkRecovery(requestId: string | null, onLinked: () => void) 
 
   async function link() {
     if (busy || !confirm || confirm.loading) return
+    const isCurrent = sameSession()
     setBusy(true)
     setError(null)
     const options = { removeOtherDevices: removeOthers && offersRemove(confirm.devices) }
@@ -40,7 +42,9 @@ export function useLinkRecovery(requestId: string | null, onLinked: () => void) 
       const answer = await window.kivo.deviceLinks.recover(code, options)
       if (answer.ok) {
         if (requestId) await window.kivo.deviceLinks.cancelOwn(requestId).catch(() => {})
-        return onLinked()
+        // Whoever has signed out meanwhile would end up in a shell without a session.
+        if (isCurrent()) onLinked()
+        return
       }
       setError(answer.message)
     } catch (failure) {

@@ -1,5 +1,7 @@
 import { useState, type FormEvent } from 'react'
 
+import { sameSession } from '#renderer/data/resets.ts'
+
 import { codeComplete } from './recoveryCode.ts'
 import { failureText, TRY_AGAIN } from './recoveryCopy.ts'
 
@@ -21,9 +23,12 @@ export function useCodeEntry({ send, errorText = failureText, onDone }: CodeEntr
     event?.preventDefault()
     if (busy) return
     if (!codeComplete(code)) return setError(failureText('format'))
+    const isCurrent = sameSession()
     setBusy(true)
     setError(null)
     const answer = await send(code).catch(() => null)
+    // Whoever has signed out meanwhile would end up in a shell without a session.
+    if (!isCurrent()) return
     if (answer?.ok) return onDone()
     setError(answer ? errorText(answer.reason, answer.retryAt) : TRY_AGAIN)
     setBusy(false)
