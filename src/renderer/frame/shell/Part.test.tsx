@@ -1,11 +1,13 @@
-import { render, screen } from '@testing-library/react'
+import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 
+import { onFirstUse } from '#renderer/frame/onFirstUse.tsx'
 import { parts } from '#renderer/frame/routes.tsx'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { Part } from './Part.tsx'
+import { PartGuard } from './PartGuard.tsx'
 
 test('a part that breaks says so, leaves the others running and can be restarted', async () => {
   let broken = true
@@ -35,4 +37,22 @@ test('a part that breaks says so, leaves the others running and can be restarted
   broken = false
   await userEvent.click(screen.getByRole('button', { name: 'Try again' }))
   expect(await screen.findByText('Up to date')).toBeTruthy()
+})
+
+test('a part whose file could not be read is read again on "Try again"', async () => {
+  const load = vi.fn<() => Promise<() => string>>(async () => () => 'Here')
+  load.mockRejectedValueOnce(new Error('not read'))
+  const Late = onFirstUse(load, (component) => component)
+  const element = (
+    <KivoThemeProvider>
+      <PartGuard label="Search">
+        <Late />
+      </PartGuard>
+    </KivoThemeProvider>
+  )
+  await act(async () => void render(element, { onCaughtError: () => {} }))
+  const tryAgain = await screen.findByRole('button', { name: 'Try again' })
+  await new Promise((read) => setTimeout(read, 600))
+  await act(async () => tryAgain.click())
+  expect(screen.getByText('Here')).toBeTruthy()
 })
