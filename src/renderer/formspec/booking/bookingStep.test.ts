@@ -16,7 +16,11 @@ const slotsOn = (day: string) =>
   ['09', '10'].map((hour) => ({ start: `${day}T${hour}:00:00`, end: `${day}T${hour}:45:00`, available: true }))
 
 async function showStep(options: Partial<RenderFormOptions>) {
-  const step = buildElement('scheduling', { id: 'b', visibility: { when: { field: 'skip', op: 'empty' } } })
+  const step = buildElement('scheduling', {
+    id: 'b',
+    required: true,
+    visibility: { when: { field: 'skip', op: 'empty' } },
+  })
   Object.assign(step.scheduling_config, { waitlist_enabled: true, clinician_subs: ['dana', 'sam'] })
   const holds: { grant: () => void; refuse: (error: Error) => void }[] = []
   const host = {
@@ -56,6 +60,21 @@ describe.each(['client-v2', 'default'] as const)('in the %s look', (look) => {
     draw()
     await settle()
     expect(marked()).toBe('10:00 am')
+  })
+
+  test('a form sent while its time is being held waits for the hold, and is not sent when the time was taken', async () => {
+    const { press, holds, onSubmit } = await showStep({ look })
+    for (const [index, taken] of [true, false].entries()) {
+      await press('9:00 am')
+      await press('Submit', 'button')
+      expect(onSubmit).not.toHaveBeenCalled()
+      if (taken) holds[index]?.refuse(new Error('SLOT_TAKEN'))
+      else holds[index]?.grant()
+      await settle()
+    }
+    expect(onSubmit.mock.calls).toEqual([
+      [expect.objectContaining({ b: expect.objectContaining({ hold_id: 'hold1' }) })],
+    ])
   })
 
   test('a late hold overwrites neither the waitlist nor a new provider', async () => {

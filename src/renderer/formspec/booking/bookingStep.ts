@@ -113,6 +113,11 @@ export function createBookingStep(
     }
   }
 
+  function startPick(slot: BookingSlot) {
+    const picking = pickTime(slot).finally(() => context.underWay.delete(picking))
+    context.underWay.add(picking)
+  }
+
   function pickDay(day: string) {
     state.day = day
     if (!classic && onWaitlist()) write({ ...answer(), waitlist_date: day }, null)
@@ -178,7 +183,7 @@ export function createBookingStep(
     pickDay,
     pickProvider,
     pickVisitType,
-    pickTime: (slot: BookingSlot) => void pickTime(slot),
+    pickTime: startPick,
     joinWaitlist: () =>
       void choose({
         waitlist: true,

@@ -10,6 +10,8 @@ export interface RenderContext extends BookingCallbacks {
   values: FormValues
   /** `undefined` removes the answer. */
   updateValue: (key: string, value: unknown) => void
+  /** What has to end before the answers are final: a time that is being held. */
+  underWay: Set<Promise<unknown>>
   look: FormLook
   practiceName: string | undefined
 }

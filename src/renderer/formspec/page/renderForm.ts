@@ -23,6 +23,9 @@ import { drawSubmitArea } from './submitArea.ts'
 /** Stands for the form's header where the builder expects an element's id. */
 export const HEADER_EDIT_ID = '__form_header__'
 
+/** A host that is slower than this gets the answers as they are. */
+const UNDER_WAY_MS = 10_000
+
 export type FormState = 'default' | 'error' | 'submitting' | 'success' | 'submit_error'
 
 /** The answers of the shown questions, and two hints at whether a robot filled them in. */
@@ -89,6 +92,7 @@ function drawQuestions(options: RenderFormOptions, isCurrent: () => boolean): HT
   const context: RenderContext = {
     values,
     updateValue,
+    underWay: new Set(),
     look,
     practiceName,
     fetchSlots,
@@ -120,7 +124,16 @@ function drawQuestions(options: RenderFormOptions, isCurrent: () => boolean): HT
     refresh()
   }
 
+  /** Sent while its hold is still being made, a time would be refused as taken: by the client's own hold. */
+  async function finishUnderWay() {
+    sending = true
+    const tooLong = new Promise((resolve) => setTimeout(resolve, UNDER_WAY_MS))
+    await Promise.race([Promise.allSettled(context.underWay), tooLong])
+    sending = false
+  }
+
   async function submit() {
+    if (context.underWay.size > 0) await finishUnderWay()
     const faulty = [...checks.validateVisibleFields(hiddenFor(values)).keys()]
     if (faulty.length > 0) {
       showsMessages = true
