@@ -8,6 +8,7 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { SpineDoneProvider } from '#ui/spine/SpineDoneProvider.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
+import { useMounted } from '#ui/useMounted.ts'
 
 import { FaxDetail } from './detail/FaxDetail.tsx'
 import { FaxList } from './list/FaxList.tsx'
@@ -27,6 +28,7 @@ export function FaxesPage(props: PageProps<'FaxesPage'>) {
   const page = useFaxesPage(props, tab)
   const { state, faxes, own } = page
   const [editing, setEditing] = useState<EditedOffice | null>(null)
+  const isMounted = useMounted()
 
   // The address then forgets it, or the dialog would open again after every lock.
   const answerSendRoute = useEffectEvent(() => {
@@ -62,9 +64,12 @@ export function FaxesPage(props: PageProps<'FaxesPage'>) {
   const fax = tab === 'contacts' ? undefined : faxes.items.find((one) => one.id === id)
   const office = tab === 'contacts' ? page.offices.items.find((one) => one.id === id) : undefined
 
+  /** Whoever has opened another page while a change was being saved stays there. */
+  const openTab = (...at: Parameters<typeof tabPath>) => void (isMounted() && onNavigate(tabPath(...at)))
+
   function afterOfficeChanged(saved?: FaxContact) {
     setEditing(null)
-    onNavigate(tabPath('contacts', saved?.id))
+    openTab('contacts', saved?.id)
     void reloadFaxes()
   }
 
@@ -79,7 +84,7 @@ export function FaxesPage(props: PageProps<'FaxesPage'>) {
             <LinkButton
               className="kivo-faxes-page__back"
               icon={<ChevronLeftIcon size={16} />}
-              onClick={() => onNavigate(tabPath(tab))}
+              onClick={() => openTab(tab)}
             >
               {tab === 'contacts' ? FAX_COPY.contacts : FAX_COPY.title}
             </LinkButton>
@@ -88,7 +93,7 @@ export function FaxesPage(props: PageProps<'FaxesPage'>) {
                 fax={fax}
                 page={page}
                 onSaveSender={(prefill) => setEditing({ prefill })}
-                onDeleted={() => onNavigate(tabPath(tab))}
+                onDeleted={() => openTab(tab)}
               />
             ) : office ? (
               <FaxContactDetail

@@ -1,6 +1,7 @@
 import { Checkbox, Input, Select } from 'antd'
 import { useState } from 'react'
 
+import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { Line, Quiet } from '#renderer/fax/FaxPane.tsx'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { upsertFaxContact } from '#renderer/fax/model/faxHooks.ts'
@@ -41,7 +42,9 @@ export function CreateContactModal({ fax, office, contactsOn, onClose, onCreated
   async function saveReferrer(): Promise<string | null> {
     const name = typed.referrer.trim()
     if (!asksReferrer || !name || !fax.number) return office?.id ?? null
-    const saved = await window.kivo.fax.saveContact({ name, faxNumber: fax.number, kind: 'provider' }).catch(() => null)
+    const saving = window.kivo.fax.saveContact({ name, faxNumber: fax.number, kind: 'provider' })
+    // After a practice switch the client must not be created in the next practice.
+    const saved = await readBeforeWrite(saving.catch(() => null))
     if (saved?.ok) upsertFaxContact(saved.contact)
     else toast.warning('The office couldn’t be saved as a fax contact. The client is still created.')
     return saved?.ok ? saved.contact.id : null
