@@ -1,10 +1,12 @@
 import { getFromStorage } from '#main/core/api/fileStorage.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
+import { within } from '#main/core/async/within.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { getActiveSession, tellClientJourneys } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
+import { onQuit } from '#main/core/quitting.ts'
 import { decryptFieldFor, encryptFieldFor } from '#main/core/secrets/fieldEncryption.ts'
 import { tokenSub } from '#main/core/session/sessionClaims.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
@@ -16,6 +18,8 @@ import { practiceOrNull } from '#shared/session.ts'
 import { createFormsInbox } from './formsInboxCore.ts'
 import { createInboxSyncStore } from './inboxSyncStore.ts'
 import { createSubmissionsStore } from './submissionsStore.ts'
+
+const TELL_AT_QUIT_MS = 2000
 
 export const formsInbox = createFormsInbox({
   available: kivoConfig.practiceScope,
@@ -40,3 +44,5 @@ export const formsInbox = createFormsInbox({
 })
 
 onDecryptedViewsReset(formsInbox.reset)
+// Otherwise the journey of a client whose form was just marked done would go on.
+onQuit(() => within(TELL_AT_QUIT_MS, formsInbox.tellJourneysNow()))
