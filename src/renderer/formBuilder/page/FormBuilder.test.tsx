@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { field, formOf } from '#renderer/formspec/edit/testForms.ts'
 import type { FormConfig, FormRow } from '#shared/forms.ts'
-import type { FormElement } from '#shared/formspec/formSpec.ts'
+import type { ElementOf, FormElement } from '#shared/formspec/formSpec.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
@@ -18,6 +18,16 @@ const ROW = {
   is_enabled: true,
   recipients: [],
 } as unknown as FormRow
+
+async function show() {
+  const { unmount } = render(
+    <KivoThemeProvider>
+      <FormBuilder formId="f" admin onNavigate={() => {}} />
+    </KivoThemeProvider>,
+  )
+  await screen.findByRole('textbox', { name: 'Form title' })
+  return unmount
+}
 
 async function openBuilder(...elements: FormElement[]) {
   const config = {
@@ -35,14 +45,9 @@ async function openBuilder(...elements: FormElement[]) {
     preview: vi.fn<KivoBridge['forms']['preview']>(),
   }
   const openExternal = vi.fn<KivoBridge['system']['openExternal']>(async () => {})
-  playKivo({ forms: played, system: { openExternal } })
-  const { unmount } = render(
-    <KivoThemeProvider>
-      <FormBuilder formId="f" admin onNavigate={() => {}} />
-    </KivoThemeProvider>,
-  )
-  await screen.findByRole('textbox', { name: 'Form title' })
-  return { ...played, openExternal, unmount }
+  const lines = vi.fn<KivoBridge['lines']['list']>(() => Promise.reject(new Error('offline')))
+  playKivo({ forms: played, system: { openExternal }, lines: { list: lines } })
+  return { ...played, config, lines, openExternal, unmount: await show() }
 }
 
 const title = () => screen.getByRole('textbox', { name: 'Form title' })
@@ -108,6 +113,42 @@ test('a draft that can’t be stored says so and is stored on another try; one u
   await userEvent.click(screen.getByRole('button', { name: 'Undo' }))
   await screen.findByText(/everything is published/)
   expect(clearDraft).toHaveBeenCalledOnce()
+})
+
+test('a draft that couldn’t be stored keeps its version when the form is opened again', async () => {
+  const { config, getConfig, saveDraft, publish: sent, unmount } = await openBuilder()
+  saveDraft.mockRejectedValue(new Error('full'))
+  await userEvent.type(title(), '!')
+  await screen.findByText(/Not saved on this computer/)
+  unmount()
+  getConfig.mockResolvedValue({ ...config, config_version: 9 })
+  await show()
+  await publish()
+  expect(sent.mock.lastCall?.[1]).toMatchObject({ public_title: 'Intake!', config_version: 4 })
+})
+
+test('a form that was left while it was being published keeps no draft', async () => {
+  const { clearDraft, publish: sent, unmount } = await openBuilder()
+  let finish = (_answer: { config_version: number }) => {}
+  sent.mockReturnValue(new Promise((resolve) => (finish = resolve)))
+  await userEvent.type(title(), '!')
+  await publish()
+  unmount()
+  finish({ config_version: 5 })
+  await vi.waitFor(() => expect(clearDraft).toHaveBeenCalledOnce(), { timeout: 15_000 })
+})
+
+test('a booking calendar that couldn’t be read isn’t called gone', async () => {
+  const step = field('b', 'scheduling', { label: 'Visit' }) as ElementOf<'scheduling'>
+  const { lines } = await openBuilder({
+    ...step,
+    scheduling_config: { ...step.scheduling_config, calendar_line_id: 'line' },
+  })
+  await userEvent.click(screen.getByRole('group', { name: /^Booking calendar/ }))
+  await screen.findByText(/This step’s calendar couldn’t be loaded/)
+  lines.mockResolvedValue([])
+  await userEvent.click(screen.getByRole('button', { name: 'Try again' }))
+  expect(await screen.findByText('This calendar isn’t set up for booking any more. Choose another.')).toBeDefined()
 })
 
 test('a second booking calendar is refused, whether added or copied', async () => {

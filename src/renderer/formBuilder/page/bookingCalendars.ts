@@ -1,8 +1,6 @@
 import type { BookingCalendar } from '#shared/bookingStep.ts'
 import type { LineRecord } from '#shared/lines.ts'
 
-import type { BuilderBooking } from './panelProps.ts'
-
 async function calendarOf({ id, display_name, telnyx_number }: LineRecord) {
   const line = await window.kivo.lines.getScheduling(id)
   const linkSupported = line.booking_pages_link === true
@@ -19,13 +17,13 @@ async function calendarOf({ id, display_name, telnyx_number }: LineRecord) {
 }
 
 /** The booking calendars of the practice's lines, in the lines' order. A line that can't be read is left out. */
-export async function loadBookingCalendars(): Promise<BuilderBooking & { complete: boolean }> {
+export async function loadBookingCalendars() {
   const lines = await window.kivo.lines.list()
   const answers = await Promise.allSettled(lines.map(calendarOf))
   const read = answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []))
   return {
     calendars: read.flatMap(({ calendar }) => calendar),
     linkSupported: read.some(({ linkSupported }) => linkSupported),
-    complete: read.length === lines.length,
+    incomplete: read.length < lines.length,
   }
 }

@@ -8,9 +8,12 @@ import type { FormElement, FormSpec } from '#shared/formspec/formSpec.ts'
 
 import type { SettingsSection, SettingsTab } from './rail.ts'
 
-/** Null calendars haven't been read yet. */
 export interface BuilderBooking {
+  /** Null until they are read. */
   calendars: BookingCalendar[] | null
+  /** Some calendars couldn't be read, so one that is missing may still exist. */
+  incomplete: boolean
+  reload: () => void
   /** Whether the service lets a booking step use a line's calendar. */
   linkSupported: boolean
 }

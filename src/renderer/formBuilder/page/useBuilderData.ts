@@ -5,19 +5,20 @@ import { usePracticeLook } from '#renderer/practice/usePracticeLook.ts'
 import { loadBookingCalendars } from './bookingCalendars.ts'
 import type { BuilderBooking } from './panelProps.ts'
 
-const UNREAD: BuilderBooking = { calendars: null, linkSupported: false }
-
 /** What the builder shows and checks besides the form itself. */
 export function useBuilderData() {
   const people = useLoad({ key: ['formBuilder', 'people'], load: () => window.kivo.forms.people() })
   const calendars = useLoad({ key: ['formBuilder', 'calendars'], load: loadBookingCalendars })
   const { available, lists } = useMailingLists()
+  const booking: BuilderBooking = {
+    ...(calendars.data ?? { calendars: null, linkSupported: false, incomplete: calendars.failed }),
+    reload: () => void calendars.reload(),
+  }
   return {
     people,
-    booking: calendars.data ?? UNREAD,
-    /** A calendar that couldn't be read isn't gone. */
+    booking,
     problemContext: {
-      calendars: calendars.data?.complete ? calendars.data.calendars : null,
+      calendars: booking.incomplete ? null : booking.calendars,
       mailing: { available, lists },
     },
     lists: lists ?? [],

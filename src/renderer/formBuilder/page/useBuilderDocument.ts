@@ -21,13 +21,14 @@ export type SaveState = 'idle' | 'saving' | 'failed'
 /** The document being edited, its history, and its draft on this computer, which holds whatever isn't published. */
 export function useBuilderDocument({ formId, start, published: opened, version: begun }: OpenedForm) {
   const toast = useToast()
-  const [published, setPublished] = useState(opened)
-  const version = useRef(begun)
+  // Publishing may finish after the form was left, and the draft then still has to go.
+  const [publishedForm] = useState(() => createStore(opened, { keep: true }))
+  const published = useStore(publishedForm)
   const [stored] = useState<Draft>({ doc: start, version: begun })
 
   async function store({ doc, version: config_version }: Draft) {
     // An unpublished change that was undone again leaves nothing to keep.
-    if (countChanges(published, doc) === 0) return window.kivo.forms.clearDraft(formId).catch(reportError)
+    if (countChanges(publishedForm.get(), doc) === 0) return window.kivo.forms.clearDraft(formId).catch(reportError)
     const draft = {
       form_spec: doc.spec,
       theme_spec: doc.theme,
@@ -46,7 +47,8 @@ export function useBuilderDocument({ formId, start, published: opened, version: 
   }
   const saver = useSaver({ key: `formDraft/${formId}`, saved: stored, save: store, delayMs: SAVE_AFTER_MS })
 
-  // What an earlier opening couldn't store is still in the saver.
+  // What an earlier opening couldn't store is still in the saver, with the version that it began from.
+  const version = useRef(saver.value.version)
   const [history] = useState(() =>
     createStore<EditHistory<BuilderDocument>>(historyOf(saver.value.doc), { keep: true }),
   )
@@ -74,7 +76,7 @@ export function useBuilderDocument({ formId, start, published: opened, version: 
   /** Takes what the service now has. What was edited meanwhile stays, as a change. */
   function markPublished(sent: BuilderDocument, built: BuilderDocument, newVersion: number | undefined) {
     version.current = newVersion
-    setPublished(built)
+    publishedForm.set(built)
     history.set((now) => (now.present === sent ? { ...now, present: built } : now))
     controls.keep()
   }

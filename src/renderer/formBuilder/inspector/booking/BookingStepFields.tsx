@@ -6,7 +6,6 @@ import {
   defaultCalendar,
   linkedCalendarId,
   linkToCalendar,
-  type BookingCalendar,
 } from '#shared/bookingStep.ts'
 import { dots } from '#shared/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -26,12 +25,12 @@ const openSettings = (lineId?: string) => navigateTo(bookingSettingsPath(lineId)
 
 /** The step either has hours of its own or offers those of a line's calendar. */
 export function BookingStepFields({ config, onChange, booking }: BookingStepFieldsProps) {
-  const { calendars, linkSupported } = booking
+  const { calendars, linkSupported, incomplete } = booking
   const linkedId = linkedCalendarId(config)
   if (linkedId) {
     return (
       <>
-        <LinkedCalendar config={config} onChange={onChange} calendars={calendars} linkedId={linkedId} />
+        <LinkedCalendar config={config} onChange={onChange} booking={booking} linkedId={linkedId} />
         <BookingPageOptions config={config} onChange={onChange} />
       </>
     )
@@ -51,7 +50,7 @@ export function BookingStepFields({ config, onChange, booking }: BookingStepFiel
           </button>
         </div>
       )}
-      {linkSupported && calendars?.length === 0 && (
+      {linkSupported && calendars?.length === 0 && !incomplete && (
         <Hint>
           To use a calendar’s hours instead, set up booking for a line in{' '}
           <LinkButton onClick={() => openSettings()}>Booking settings</LinkButton>.
@@ -64,20 +63,23 @@ export function BookingStepFields({ config, onChange, booking }: BookingStepFiel
   )
 }
 
-interface LinkedCalendarProps extends BookingFieldsProps {
-  calendars: BookingCalendar[] | null
+interface LinkedCalendarProps extends BookingStepFieldsProps {
   linkedId: string
 }
 
-function LinkedCalendar({ config, onChange, calendars, linkedId }: LinkedCalendarProps) {
+function LinkedCalendar({ config, onChange, booking, linkedId }: LinkedCalendarProps) {
+  const { calendars, incomplete, reload } = booking
   const calendar = calendars?.find(({ lineId }) => lineId === linkedId)
+  const isLoading = !calendars && !incomplete
   return (
     <>
       <SelectField
         label="Calendar"
-        placeholder={calendars ? 'Choose a calendar' : 'Loading calendars…'}
-        loading={!calendars}
-        error={calendars && !calendar && 'This calendar isn’t set up for booking any more. Choose another.'}
+        placeholder={isLoading ? 'Loading calendars…' : 'Choose a calendar'}
+        loading={isLoading}
+        error={
+          !calendar && !isLoading && !incomplete && 'This calendar isn’t set up for booking any more. Choose another.'
+        }
         options={(calendars ?? []).map(({ lineId, name, enabled }) => ({
           value: lineId,
           label: enabled ? name : `${name} (booking off)`,
@@ -88,6 +90,11 @@ function LinkedCalendar({ config, onChange, calendars, linkedId }: LinkedCalenda
           if (chosen) onChange(linkToCalendar(config, chosen))
         }}
       />
+      {!calendar && incomplete && (
+        <ErrorLine>
+          This step’s calendar couldn’t be loaded. <LinkButton onClick={reload}>Try again</LinkButton>
+        </ErrorLine>
+      )}
       {calendar && (
         <dl className="kivo-inspector__facts">
           <dt>Hours</dt>
