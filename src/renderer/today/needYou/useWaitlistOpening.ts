@@ -1,7 +1,11 @@
 import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
 import { useWaitlist } from '#renderer/schedule/waitlist/useWaitlist.ts'
-import { openingPending, useWaitlistMarks } from '#renderer/schedule/waitlist/waitlistAttention.ts'
-import { waitlistFor } from '#renderer/schedule/waitlist/waitlistRules.ts'
+import {
+  openingPending,
+  useWaitlistMarks,
+  type WaitlistOpening,
+} from '#renderer/schedule/waitlist/waitlistAttention.ts'
+import { waitlistCounts, waitlistFor } from '#renderer/schedule/waitlist/waitlistRules.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
 
 export interface WaitlistOpeningRow {
@@ -16,20 +20,23 @@ export interface WaitlistOpeningRow {
 }
 
 /** The last time that opened up, while nobody has looked at the waitlist since and someone is waiting for it. */
-export function useWaitlistOpening(now: number): WaitlistOpeningRow | null {
+export function useWaitlistOpening(now: number) {
   const { opening, seenAt } = useWaitlistMarks()
   const pending = openingPending(opening, seenAt)
-  const { data = [] } = useWaitlist(pending)
-  if (!opening || !pending) return null
-  const { at, calendarId, slotStart } = opening
-  const entries = waitlistFor(data, calendarId)
-  if (entries.length === 0) return null
-  return {
-    at,
-    waiting: entries.length,
-    lineId: calendarId === FORMS_CALENDAR ? null : calendarId,
-    calendarId,
-    slotStart: Date.parse(slotStart ?? '') > now ? slotStart : null,
-    entries,
+  const { data = [], loading, failed, stale, reload } = useWaitlist(pending)
+
+  function rowOf({ at, calendarId, slotStart }: WaitlistOpening): WaitlistOpeningRow | null {
+    const waiting = waitlistCounts(data).byCalendar.get(calendarId) ?? 0
+    if (waiting === 0) return null
+    return {
+      at,
+      waiting,
+      lineId: calendarId === FORMS_CALENDAR ? null : calendarId,
+      calendarId,
+      slotStart: Date.parse(slotStart ?? '') > now ? slotStart : null,
+      entries: waitlistFor(data, calendarId),
+    }
   }
+
+  return { row: opening && pending ? rowOf(opening) : null, loading, failed: pending && (failed || stale), reload }
 }

@@ -19,7 +19,7 @@ const BOOKING_PAGES = 'Booking pages'
 
 /** The row of a time that opened up, and its dialog, which stays open with its result after the row has gone. */
 export function useOpeningOffer({ names, now, onNavigate }: RowContext) {
-  const opening = useWaitlistOpening(now)
+  const { row: opening, ...source } = useWaitlistOpening(now)
   const [target, setTarget] = useState<WaitlistOpeningRow | null>(null)
   const [refused, setRefused] = useState(false)
   const openWaitlist = () => onNavigate('/schedule?view=waitlist')
@@ -36,6 +36,7 @@ export function useOpeningOffer({ names, now, onNavigate }: RowContext) {
     </SpineAction>
   )
   return {
+    ...source,
     row: opening && (
       <SpineRow
         id="waitlist-opening"

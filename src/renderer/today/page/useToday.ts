@@ -52,8 +52,8 @@ export function useToday(shell: ShellProps) {
     needYou: need.spine.length + closedRows.length + e911.spine.length + faxes.rows.length + (opening.row ? 1 : 0),
     todos: ownRows ? 0 : todos.items.length + todos.approved.length,
   }
-  const incomplete = needYou.failed || faxes.failed
-  const unsure = incomplete || faxes.loading || todos.status === 'unknown' || todos.failed
+  const incomplete = needYou.failed || faxes.failed || opening.failed
+  const unsure = incomplete || faxes.loading || opening.loading || todos.status === 'unknown' || todos.failed
   const showsFirstRun = showFirstRun({ ...firstRun, admin: setsUp })
   const state = todayState({
     ...counts,
@@ -95,6 +95,7 @@ export function useToday(shell: ShellProps) {
       data.refresh()
       void refreshTodos()
       void faxes.reload()
+      void opening.reload()
     },
   }
 }

@@ -13,12 +13,14 @@ import { fmtClock } from '#shared/words.ts'
 import { errText } from '#ui/errText.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useNow } from '#ui/useNow.ts'
+import { usePolling } from '#ui/usePolling.ts'
 
 import { todoIcon } from './todoIcon.ts'
 import { approveCopy } from './todoRules.ts'
 
 const GONE = 'This computer can’t see that request any more. It may have been approved, refused or expired.'
 const NO_KEYS = 'This computer doesn’t hold the keys this request needs. Approve it from a device that does.'
+const NEW_CODE_POLL_MS = 3000
 
 interface ApproveInlineProps {
   todo: PracticeTodo
@@ -43,6 +45,8 @@ export function ApproveInline({ todo, onCancel, onAnswered }: ApproveInlineProps
   useEffect(() => {
     if (expired) void fetchNewCode()
   }, [expired])
+  // That read may have failed, or come before the new code was made.
+  usePolling(pending.reload, NEW_CODE_POLL_MS, expired)
 
   const answer = useAction(
     (choice: 'approve' | 'deny', asked: PendingLinkRequest) =>

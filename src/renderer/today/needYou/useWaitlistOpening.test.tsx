@@ -1,0 +1,29 @@
+import { renderHook, waitFor } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import { noteWaitlistOpening } from '#renderer/schedule/waitlist/waitlistAttention.ts'
+import type { WaitlistEntry } from '#shared/schedule.ts'
+
+import { useWaitlistOpening } from './useWaitlistOpening.ts'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+const entry = (id: string, status: string) => ({ id, status, line_id: 'l', created_at: null }) as WaitlistEntry
+
+test.each([
+  { why: 'only those who were offered no time yet count', list: ['waiting', 'offered'], gives: 1 },
+  { why: 'no row once everybody was offered one', list: ['offered'], gives: undefined },
+  { why: 'a waitlist that can’t be read isn’t an empty one', list: null, gives: undefined },
+])('$why', async ({ list, gives }) => {
+  const waitlist = async () => {
+    if (!list) throw new Error('offline')
+    return list.map((status, index) => entry(String(index), status))
+  }
+  playKivo({ schedule: { waitlist } })
+  noteWaitlistOpening('l', Date.now(), null)
+  const { result } = renderHook(() => useWaitlistOpening(Date.now()))
+  await waitFor(() => expect(result.current.loading).toBe(false))
+  expect(result.current.row?.waiting).toBe(gives)
+  expect(result.current.failed).toBe(!list)
+})
