@@ -36,14 +36,15 @@ export function ImagePicker({ current, library, canManage, onClose }: ImagePicke
   const confirm = useConfirm()
   const [selected, setSelected] = useState(current)
   const [uploading, setUploading] = useState(false)
-  const { data: images = [], error, set } = library
-  const others = (hash: string) => images.filter((image) => image.hash !== hash)
+  const { data: images = [], error, set, reload } = library
 
   const upload = useAction(uploadImage, {
     inline: true,
     failure: EMAIL_IMAGE_ERRORS.upload,
     onDone: ({ image }) => {
-      set([image, ...others(image.hash)])
+      set((all) => [image, ...all.filter(({ hash }) => hash !== image.hash)])
+      // The others couldn't be read yet, and the new one must not pass for the whole list.
+      if (!library.data) void reload()
       setSelected(image.hash)
       setUploading(false)
     },
@@ -61,10 +62,10 @@ export function ImagePicker({ current, library, canManage, onClose }: ImagePicke
           await window.kivo.emailImages.remove(hash)
         } catch (failure) {
           // A colleague may have removed it already.
-          void library.reload()
+          void reload()
           throw failure
         }
-        set(others(hash))
+        set((all) => all.filter((other) => other.hash !== hash))
         setSelected((now) => (now === hash ? '' : now))
       },
     })
@@ -74,7 +75,14 @@ export function ImagePicker({ current, library, canManage, onClose }: ImagePicke
       title={uploading ? 'Upload an image' : 'Choose an image'}
       width={560}
       busy={upload.busy}
-      error={upload.error ?? (error && errText(error, EMAIL_IMAGE_ERRORS.list))}
+      error={
+        upload.error ??
+        (error && (
+          <>
+            {errText(error, EMAIL_IMAGE_ERRORS.list)} <LinkButton onClick={() => void reload()}>Load again</LinkButton>
+          </>
+        ))
+      }
       action={{
         label: 'Use this image',
         disabled: uploading || upload.busy || !images.some(({ hash }) => hash === selected),
