@@ -126,6 +126,20 @@ test('settings offer no set-up over a calendar that failed, and never send a bad
   )
 })
 
+test('a change of the booking settings keeps what a colleague has changed since they were opened', async () => {
+  const updateScheduling = vi.fn<KivoBridge['lines']['updateScheduling']>(async (_id, data) => ({ ok: true, data }))
+  let stored = CALENDAR
+  open({ openSettings: true }, { lines: { getScheduling: async () => stored, updateScheduling } })
+  const waitlist = await screen.findByRole('switch', { name: 'Waitlist' })
+  stored = { ...CALENDAR, data: { ...CALENDAR.data, blocked_dates: ['2026-03-06'] } as never }
+  fireEvent.click(waitlist)
+  await screen.findByText('Mar 6, 2026')
+  expect(updateScheduling.mock.lastCall).toMatchObject([
+    'front',
+    { waitlist_enabled: true, blocked_dates: ['2026-03-06'], weekly_hours: [MONDAY] },
+  ])
+})
+
 const WAITING = ['Ana', 'Ben', 'Cleo'].map(
   (id) => ({ id, client_name: id, line_id: 'front', status: 'waiting' }) as WaitlistEntry,
 )

@@ -1,5 +1,5 @@
 import { Select, Switch } from 'antd'
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useSaver } from '#renderer/data/useSaver.ts'
@@ -33,6 +33,12 @@ interface CalendarEditorProps {
   canManage: boolean
 }
 
+interface EditedRecord {
+  config: SchedulingConfig
+  /** What differs from the service's record. */
+  changes: Partial<SchedulingConfig>
+}
+
 /** The record saves itself after a pause, and at once when the calendar or the screen is left. */
 function useRecord({ calendar: { id, name }, saved, store }: CalendarEditorProps) {
   const toast = useToast()
@@ -40,9 +46,9 @@ function useRecord({ calendar: { id, name }, saved, store }: CalendarEditorProps
   // Hours with a bad range stay here; the record keeps the last sound ones.
   const [badHours, setBadHours] = useState<HoursRange[] | null>(null)
 
-  async function save(config: SchedulingConfig) {
+  async function save({ changes }: EditedRecord) {
     try {
-      await store.saveRecord(id, config)
+      await store.saveRecord(id, changes)
       store.setStatus({ state: 'saved' })
       return { ok: true }
     } catch (error) {
@@ -54,8 +60,10 @@ function useRecord({ calendar: { id, name }, saved, store }: CalendarEditorProps
     }
   }
 
-  const record = useSaver({ key: `bookingSettings:${id}`, saved, save })
+  const stored = useMemo(() => ({ config: saved, changes: {} }), [saved])
+  const record = useSaver<EditedRecord>({ key: `bookingSettings:${id}`, saved: stored, save })
   const { status, failure, flush } = record
+  const { config, changes } = record.value
   const { setRecordStatus } = store
   useEffect(() => {
     if (failure) setRecordStatus({ state: 'error', text: failure.text, retry: flush })
@@ -64,20 +72,20 @@ function useRecord({ calendar: { id, name }, saved, store }: CalendarEditorProps
     return () => setRecordStatus({ state: 'idle' })
   }, [status, failure, flush, badHours, setRecordStatus])
 
-  const change = (fields: Partial<SchedulingConfig>) => record.change({ ...record.value, ...fields })
+  const change = (fields: Partial<SchedulingConfig>) =>
+    record.change({ config: { ...config, ...fields }, changes: { ...changes, ...fields } })
   function changeHours(weekly_hours: HoursRange[]) {
     const isBad = badRanges(weekly_hours).length > 0
     setBadHours(isBad ? weekly_hours : null)
     if (!isBad) change({ weekly_hours })
   }
-  return { record, change, hours: badHours ?? record.value.weekly_hours, changeHours }
+  return { config, change, hours: badHours ?? config.weekly_hours, changeHours }
 }
 
 export function CalendarEditor(props: CalendarEditorProps) {
   const { calendar, saved, store, canManage } = props
   const { id, enabled, hoursSource, practiceSummary } = calendar
-  const { record, change, hours, changeHours } = useRecord(props)
-  const config = record.value
+  const { config, change, hours, changeHours } = useRecord(props)
   const disabled = !canManage
 
   const bookingSwitch = (

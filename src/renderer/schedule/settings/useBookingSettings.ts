@@ -1,5 +1,6 @@
 import { useId, useState } from 'react'
 
+import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
@@ -28,7 +29,6 @@ export const saveErrorText = (error: unknown, otherwise: string): string => pars
 
 export function useBookingSettings(lines: readonly LineRecord[]) {
   const lineIds = lines.map(({ id }) => id)
-  // Each opening reads for itself: a save sends the whole record, which must not come from an older copy.
   const key = ['bookingSettings', useId(), lineIds] as const
   const read = async (id: string) => [id, await inTurn(id, () => readCalendarSettings(id)).catch(() => null)] as const
   const settings = useLoad<ByLine>({
@@ -44,36 +44,34 @@ export function useBookingSettings(lines: readonly LineRecord[]) {
   const show = (id: string, fields: Partial<CalendarSettings>) =>
     settings.set((all) => (all[id] ? { ...all, [id]: { ...all[id], ...fields } } : all))
 
-  /** `body` is read when the request leaves. The schedule may be on screen again by the time it is answered. */
-  function update(id: string, body: () => object, onSaved?: (data: Record<string, unknown>) => void): Promise<void> {
+  /** `body` is asked when the request's turn has come. The schedule may be on screen again by the time it is answered. */
+  function update<Body extends object>(
+    id: string,
+    body: () => Body | Promise<Body>,
+    onSaved?: (data: Record<string, unknown>, sent: Body) => void,
+  ): Promise<void> {
     const isCurrent = sameSession()
     const saved = inTurn(id, async () => {
       if (!isCurrent()) throw new Error('The session ended before the change was sent.')
-      const { data } = await window.kivo.lines.updateScheduling(id, body())
-      onSaved?.(recordOf(data))
+      const sent = await body()
+      const { data } = await window.kivo.lines.updateScheduling(id, sent)
+      onSaved?.(recordOf(data), sent)
       void reloadQueries(['schedule'])
     })
     finishBeforeLeaving(saved.catch(() => {}))
     return saved
   }
 
-  /** The link and the hours source have saves of their own, which an older record must not undo. */
-  function withOwnSaves(id: string, config: SchedulingConfig): SchedulingConfig {
-    const { config: stored, hoursSource } = current(id) ?? {}
-    const { video_link, modality_options } = stored ?? config
-    return {
-      ...config,
-      ...(video_link !== undefined && { video_link }),
-      ...(modality_options && { modality_options }),
-      ...(config.hours_source && hoursSource && { hours_source: hoursSource }),
-    }
-  }
-
-  const saveRecord = (id: string, config: SchedulingConfig) =>
+  /** The whole record is sent, so the changes go over the newest one: a colleague's time off must not be undone. */
+  const saveRecord = (id: string, changes: Partial<SchedulingConfig>) =>
     update(
       id,
-      () => withOwnSaves(id, config),
-      () => show(id, { config: withOwnSaves(id, config) }),
+      async () => {
+        const { config } = await readBeforeWrite(readCalendarSettings(id))
+        if (!config) throw new Error('Booking is no longer set up for this line.')
+        return { ...config, ...changes }
+      },
+      (_data, config) => show(id, { config }),
     )
 
   const saveVideoLink = (id: string, link: string | null) =>
