@@ -15,7 +15,10 @@ function computer({ fails = '', ...start }: { record?: RevokePending<Rows>; rene
   const deps: WipeDeps<Rows> = {
     pending: {
       read: () => record,
-      write: (next) => Promise.resolve(void (record = { ...next })),
+      write: async (next) => {
+        if (fails === 'write record' && !done.includes('purge')) throw new Error('ENOSPC')
+        record = { ...next }
+      },
       clear: () => Promise.resolve(void (record = null)),
     },
     session: {
@@ -77,6 +80,13 @@ test('two refusals at once start one wipe, which closes writes first and keeps t
     'signed out',
     'member_offboarded',
   ])
+  expect(record()).toBeNull()
+})
+
+test('a full disk keeps nobody’s data on a computer that was removed', async () => {
+  const { revoke, done, record } = computer({ fails: 'write record' })
+  await revoke('device_revoked')
+  expect(done).toContain('erase willow+harbor revoke keeping pin')
   expect(record()).toBeNull()
 })
 

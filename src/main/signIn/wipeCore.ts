@@ -87,7 +87,8 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
       sub: sub ?? quietly(session.owner),
       ...(practiceId ? { only_practice: true as const } : {}),
     }
-    if (!stored) await pending.write(record)
+    // A full disk may refuse it. The purge makes room, and the record is written again before the database goes.
+    if (!stored) await pending.write(record).catch(warnOf(warn, 'revoke_record_write_failed'))
     if (!(await wipe(record))) return
     quietly(() => session.markErased(record.reason))
     await pending.clear()
