@@ -20,7 +20,14 @@ export function createChannels() {
     receive: (page: ShellPage, channel: string, values: unknown[], wantsAnswer: boolean): unknown => {
       const from = { page, url: page.url }
       if (!wantsAnswer) {
-        for (const listener of listeners.get(channel) ?? []) listener(from, ...values)
+        for (const listener of listeners.get(channel) ?? []) {
+          // Nobody waits for an answer that could tell of it.
+          try {
+            listener(from, ...values)
+          } catch (error) {
+            console.error(error)
+          }
+        }
         return null
       }
       const handler = handlers.get(channel)

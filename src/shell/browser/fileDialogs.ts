@@ -68,11 +68,11 @@ export function createFileDialogs(host: BrowserHost): Pick<Dialogs, 'chooseFiles
         if (guid === download && state !== 'inProgress') chosen(state === 'completed' ? (filePath ?? null) : null)
       }),
     ]
-    // Otherwise a page saves nothing.
     const { session } = host.mainWindow()
-    await session.send('Page.setDownloadBehavior', { behavior: 'default' })
-    await browser.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true })
     try {
+      // Otherwise a page saves nothing.
+      await session.send('Page.setDownloadBehavior', { behavior: 'default' })
+      await browser.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true })
       await run(`Object.assign(document.createElement('a'), { href: '${url}', download: '' }).click()`)
       return await path
     } finally {
