@@ -16,10 +16,11 @@ const open = (_lineId: string, { ciphertext_b64 }: { ciphertext_b64: string }): 
 function history() {
   const { getDb } = createTestDatabase()
   const told: string[] = []
+  const line = { hasKey: true }
   const process = createCallProcessors({
     store: createCallsStore(getDb),
     open,
-    sealToLine: (_lineId, payload) => JSON.stringify(payload),
+    sealToLine: (_lineId, payload) => (line.hasKey ? JSON.stringify(payload) : null),
     contactEvents: () =>
       ({
         call: ({ outcome }: { outcome: string }) => void told.push(outcome),
@@ -35,7 +36,7 @@ function history() {
   }
   const row = (table: string, id = 'e1') =>
     getDb().prepare<[string], Record<string, unknown>>(`SELECT * FROM ${table} WHERE id = ?`).get(id)
-  return { getDb, told, feed, row }
+  return { getDb, told, line, feed, row }
 }
 
 test.each([
@@ -98,6 +99,15 @@ test('a voicemail is stored sealed, announced once, and stays deleted once its r
   getDb().exec(`DELETE FROM voicemails; UPDATE calls SET recording_deleted = 1`)
   for (const type of ['voicemail', 'recording'] as const) await feed(type, { call_id: 'c1', ciphertext_b64: sealed })
   expect(row('voicemails')).toBeUndefined()
+})
+
+test('a voicemail that arrives in the clear waits for the line’s key', async () => {
+  const { line, feed, row } = history()
+  line.hasKey = false
+  expect(await feed('voicemail', { audio_b64: 'SUQz' })).toBe('unreadable')
+  line.hasKey = true
+  expect(await feed('voicemail', { audio_b64: 'SUQz' })).toBe('new')
+  expect(row('voicemails')?.audio_path_enc).toContain('SUQz')
 })
 
 test('a callback request names a way to call back, and the open one stands for its call', async () => {

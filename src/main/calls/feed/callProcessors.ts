@@ -85,8 +85,11 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
     return before === null ? 'new' : 'known'
   }
 
-  /** The audio in its stored form: sealed to the line, or its location. Null when there is none. */
-  function audioOf(item: LineEnvelope, failed: string): { audio: string; numbers: Numbers } | null {
+  /**
+   * The audio in its stored form: sealed to the line, or its location. Null when there is none, and "unreadable" while
+   * this computer lacks the line's key, which it also needs to seal audio that arrives in the clear.
+   */
+  function audioOf(item: LineEnvelope, failed: string): { audio: string; numbers: Numbers } | 'unreadable' | null {
     const numbers = contactNumbers(item)
     if (item.ciphertext_b64)
       try {
@@ -94,12 +97,11 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
         return { audio: item.ciphertext_b64, numbers: eitherOf(numbers, numbersIn(payload)) }
       } catch (error) {
         warn(failed, { envelope_id: item.envelope_id, error: String(error) })
-        return null
+        return 'unreadable'
       }
-    const audio = item.audio_b64
-      ? deps.sealToLine(item.line_id, { ...numbers, audio_b64: item.audio_b64 })
-      : item.recording_url
-    return audio ? { audio, numbers } : null
+    if (!item.audio_b64) return item.recording_url ? { audio: item.recording_url, numbers } : null
+    const audio = deps.sealToLine(item.line_id, { ...numbers, audio_b64: item.audio_b64 })
+    return audio ? { audio, numbers } : 'unreadable'
   }
 
   const callOf = (item: LineEnvelope) => ({
@@ -112,7 +114,7 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
     const { callId, durationS } = callOf(item)
     if (store.hasVoicemail(id) || store.recordingIsDeleted(callId)) return 'known'
     const sound = audioOf(item, 'line_sync_voicemail_decrypt_failed')
-    if (!sound) return item.ciphertext_b64 ? 'unreadable' : null
+    if (sound === null || sound === 'unreadable') return sound
     const call = { line_id, direction: 'inbound', ...sound.numbers, duration_s: durationS, created_at }
     store.storeItem(() => {
       store.saveVoicemailCall({ id: callId, outcome: 'voicemail', ...call })
@@ -132,7 +134,7 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
     const sound = known
       ? { audio: '', numbers: contactNumbers(item) }
       : audioOf(item, 'line_sync_recording_decrypt_failed')
-    if (!sound) return item.ciphertext_b64 ? 'unreadable' : null
+    if (sound === null || sound === 'unreadable') return sound
     const call = { line_id, direction: 'inbound', ...sound.numbers, duration_s: durationS, created_at }
     store.storeItem(() => {
       store.saveCall({ id: callId, outcome: 'answered', ...call })

@@ -5,6 +5,8 @@ import { isFinished, isRingingHere, isRunning, type ActiveCall, type CallStatus 
 import { durationOf, isValidTransition, outcomeOf, stampEnd } from './callRules.ts'
 
 const RINGING_TIMEOUT_MS = 120_000
+/** The page gives up on an answer after 21 seconds, and says so. */
+const CONNECTING_TIMEOUT_MS = 30_000
 const END_CLEAR_MS = 3000
 const COULD_NOT_CONNECT = "Couldn't connect the call"
 
@@ -31,7 +33,7 @@ export interface Tracked {
 /** The one call's state machine. It keeps the card, the screens and the history in step with the call's status. */
 export function createCurrentCall({ card, now, info, warn, ...deps }: CurrentCallDeps) {
   let current: Tracked | null = null
-  /** The limit of a ring, the tick of an answered call, or the removal of an ended one: never two at once. */
+  /** The limit of a ring or of an answer, the tick of a call, or the removal of an ended one: never two at once. */
   let timer: NodeJS.Timeout | undefined
 
   const getActiveCall = (): ActiveCall | null => current && { ...current.call }
@@ -53,6 +55,12 @@ export function createCurrentCall({ card, now, info, warn, ...deps }: CurrentCal
   function ringTimedOut({ id }: ActiveCall): void {
     warn('call_ringing_timeout', { call_id: id, after_ms: RINGING_TIMEOUT_MS })
     updateCallStatus('ended', undefined, id)
+  }
+
+  /** The page was still loading when Answer was pressed, say. Left alone, the call would refuse every later one. */
+  function answerTimedOut({ id }: ActiveCall): void {
+    warn('call_connecting_timeout', { call_id: id, after_ms: CONNECTING_TIMEOUT_MS })
+    updateCallStatus('failed', undefined, id)
   }
 
   function tick(call: ActiveCall): void {
@@ -102,7 +110,8 @@ export function createCurrentCall({ card, now, info, warn, ...deps }: CurrentCal
     else if (status === 'active' && call.answeredAt === null) {
       call.answeredAt = now()
       setTimer(setInterval(() => tick(call), 1000))
-    } else if (before === 'ringing') setTimer()
+    } else if (status === 'connecting') setTimer(setTimeout(() => answerTimedOut(call), CONNECTING_TIMEOUT_MS))
+    else if (before === 'ringing') setTimer()
     broadcastCallState()
     info('call_status_changed', { call_id: call.id, status })
   }
@@ -113,7 +122,8 @@ export function createCurrentCall({ card, now, info, warn, ...deps }: CurrentCal
     if (!tracked) return
     const { call } = tracked
     card.dismiss()
-    if (isFinished(call.status)) return
+    // Also drops the record of a call that ended by itself: nobody who signs in next may find its number.
+    if (isFinished(call.status)) return setTimer(setTimeout(clear, END_CLEAR_MS))
     call.status = 'ended'
     finish(tracked)
     setTimer(setTimeout(clear, END_CLEAR_MS))

@@ -34,6 +34,8 @@ test('ten lines get ring clients, which later lists keep or retire without loggi
   await startLines('a', 'b')
   ringIdentity.mockResolvedValue(unavailable(true, false))
   await startLines('a', 'b')
+  ringIdentity.mockRejectedValueOnce(new Error('The main process didn’t answer'))
+  await startLines('a', 'b')
   expect([loggedIn(), clients.length]).toEqual([['own:a', 'own:b'], 11])
   await startLines()
   expect(loggedIn()).toEqual([])

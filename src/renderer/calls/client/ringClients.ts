@@ -1,4 +1,4 @@
-import type { SipCredentials } from '#shared/calls.ts'
+import type { RingIdentityResult, SipCredentials } from '#shared/calls.ts'
 
 import { CLIENT_REPLACE_DELAY_MS, type Connection, type OpenConnection } from './connection.ts'
 import type { MainClient } from './mainClient.ts'
@@ -29,7 +29,11 @@ interface RingClientsDeps {
   callInProgress: () => boolean
 }
 
-const askIdentity = (lineId: string) => window.kivo.callManager.ringIdentity(lineId).catch(() => null)
+/** A question that fails says nothing against the line, which has to go on ringing. */
+const askIdentity = (lineId: string) =>
+  window.kivo.callManager
+    .ringIdentity(lineId)
+    .catch((): RingIdentityResult => ({ status: 'unavailable', transient: true, retry: false }))
 const tellIdentityLines = (lineIds: string[]) => window.kivo.callManager.setIdentityLines(lineIds).catch(() => {})
 
 async function chooseRingLine(lineIds: string[]): Promise<string | null> {
@@ -89,8 +93,8 @@ export function createRingClients({ open, main, callInProgress }: RingClientsDep
       if (callInProgress()) {
         // Nothing else would come back to a client that is down while its login still has hours left.
         if (!entry.client.ready) entry.reconnectTimer.start(CLIENT_REPLACE_DELAY_MS)
-      } else if (answer?.status === 'ok') startRingClient(entry.lineId, answer.creds)
-      else if (!answer || (answer.status === 'unavailable' && answer.transient)) scheduleRingRenewRetry(entry)
+      } else if (answer.status === 'ok') startRingClient(entry.lineId, answer.creds)
+      else if (answer.status === 'unavailable' && answer.transient) scheduleRingRenewRetry(entry)
       else {
         retireRingEntry(entry)
         void reconcile()
@@ -133,7 +137,7 @@ export function createRingClients({ open, main, callInProgress }: RingClientsDep
       const answer = await askIdentity(lineId)
       if (!isCurrent()) return
       const entry = ringEntries.get(lineId)
-      if (answer?.status === 'ok') {
+      if (answer.status === 'ok') {
         kept.add(lineId)
         if (entry?.sipUsername === answer.creds.sipUsername) continue
         if (callInProgress()) again.afterCall = true
@@ -141,10 +145,10 @@ export function createRingClients({ open, main, callInProgress }: RingClientsDep
           main.leaveLine(lineId)
           startRingClient(lineId, answer.creds)
         }
-      } else if (answer?.status === 'not_linked') {
+      } else if (answer.status === 'not_linked') {
         notLinked.add(lineId)
         again.refused = true
-      } else if (answer?.status === 'unavailable') {
+      } else if (answer.status === 'unavailable') {
         again.refused ||= answer.retry
         again.transient ||= answer.transient
         if (answer.transient && entry && entry.expiresAt > Date.now()) kept.add(lineId)
