@@ -1,5 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react'
-import { MemoryRouter } from 'react-router'
+import userEvent from '@testing-library/user-event'
+import { Link, MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { testCall, TEST_CALLER } from '#renderer/calls/model/testCalls.ts'
@@ -12,7 +13,7 @@ import { CallsPage } from './CallsPage.tsx'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-const LINES = [{ id: 'front', display_name: 'Desk' } as LineRecord]
+const LINES = [{ id: 'front', display_name: 'Desk' } as LineRecord, { id: 'night', display_name: 'Nights' } as LineRecord]
 const listed = { number: TEST_CALLER, lines: [], blocked_by: null, blocked_at: null, source: null }
 const hungUp = {
   id: 'b',
@@ -28,6 +29,7 @@ function openCalls(query: string, calls: CallHistoryRow[], played: Parameters<ty
   return render(
     <KivoThemeProvider>
       <MemoryRouter initialEntries={[`/calls?${query}`]}>
+        <Link to="/calls?call=missed">Notice</Link>
         <CallsPage lines={LINES} admin onOpenContact={() => {}} />
       </MemoryRouter>
     </KivoThemeProvider>,
@@ -41,6 +43,17 @@ test('a failed read is said, and is not an empty list', async () => {
   await screen.findByText('Couldn’t load calls')
   fireEvent.click(screen.getByRole('tab', { name: 'Blocked' }))
   expect((await screen.findByRole('alert')).textContent).toContain('Couldn’t load blocked calls')
+})
+
+test('a notice opens its call while another line is shown', async () => {
+  openCalls('', [testCall({ id: 'missed', line_id: 'front' })], {
+    calls: { listAll: async () => [testCall({ id: 'missed', line_id: 'front' })], list: async () => [] },
+  })
+  await userEvent.click(await screen.findByRole('combobox', { name: 'Line' }))
+  await userEvent.click(await screen.findByRole('option', { name: 'Nights' }))
+  await screen.findByText('No calls yet')
+  fireEvent.click(screen.getByText('Notice'))
+  await screen.findByRole('button', { name: 'More actions' })
 })
 
 test('when the contacts can’t be read, the caller is not called a stranger and blocking warns', async () => {

@@ -48,6 +48,7 @@ function CallsColumns({ lines, admin, onOpenContact }: CallsPageProps) {
   const [chosenLine, setChosenLine] = useState<string | null>(null)
   const [search, setSearch] = useState('')
   const [autoPlay, setAutoPlay] = useState<{ callId: string; token: number } | null>(null)
+  const [openedId, setOpenedId] = useState(callId)
 
   const lineIds = lines.map(({ id }) => id)
   const lineId = lineIds.find((id) => id === chosenLine) ?? null
@@ -68,6 +69,12 @@ function CallsColumns({ lines, admin, onOpenContact }: CallsPageProps) {
 
   // A call that just ended here stays open when the service's row replaces this computer's.
   const selected = callId ? items.find(({ call }) => call.id === callId || call.merged_local_id === callId) : undefined
+
+  if (callId !== openedId) {
+    setOpenedId(callId)
+    // A notice opens a call that may be on another line than the one shown.
+    if (callId && !selected) setChosenLine(null)
+  }
 
   const onRow = useStableCallback(async (intent: RowIntent, item: CallItem) => {
     if (intent === 'done') return void (await markDone(item))
