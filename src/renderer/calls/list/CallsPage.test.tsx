@@ -13,7 +13,10 @@ import { CallsPage } from './CallsPage.tsx'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-const LINES = [{ id: 'front', display_name: 'Desk' } as LineRecord, { id: 'night', display_name: 'Nights' } as LineRecord]
+const LINES = [
+  { id: 'front', display_name: 'Desk' } as LineRecord,
+  { id: 'night', display_name: 'Nights' } as LineRecord,
+]
 const listed = { number: TEST_CALLER, lines: [], blocked_by: null, blocked_at: null, source: null }
 const hungUp = {
   id: 'b',
@@ -53,7 +56,7 @@ test('a notice opens its call while another line is shown', async () => {
   await userEvent.click(await screen.findByRole('option', { name: 'Nights' }))
   await screen.findByText('No calls yet')
   fireEvent.click(screen.getByText('Notice'))
-  await screen.findByRole('button', { name: 'More actions' })
+  expect(await screen.findByRole('button', { name: 'More actions' })).toBeTruthy()
 })
 
 test('when the contacts can’t be read, the caller is not called a stranger and blocking warns', async () => {

@@ -28,6 +28,7 @@ export function NewText({ lines, initialPhone, onClose, onSent }: NewTextProps) 
   const line = textingLines.find(({ id }) => id === lineId)
   const to = useRecipients(line?.id, initialPhone)
   const [pausedUntil, setPausedUntil] = useState(() => currentTextingPause())
+  const [unsent, setUnsent] = useState<string>()
   const [summary, setSummary] = useState<SendSummary | null>(null)
   const close = summary ? () => void onSent(null) : onClose
 
@@ -37,7 +38,7 @@ export function NewText({ lines, initialPhone, onClose, onSent }: NewTextProps) 
     if (blocked) return <BlockedPanel {...blocked} />
     if (pausedUntil !== null) {
       const notice = textingPausedNotice(pausedUntil)
-      return <BlockedPanel title={notice.title} lead={notice.body} />
+      return <BlockedPanel title={notice.title} lead={notice.body} unsent={unsent} />
     }
     if (summary) return <NewTextSummary summary={summary} label={to.label} onDone={close} />
     return (
@@ -47,7 +48,10 @@ export function NewText({ lines, initialPhone, onClose, onSent }: NewTextProps) 
         line={line}
         onLine={setLineId}
         onSent={onSent}
-        onPaused={() => setPausedUntil(currentTextingPause())}
+        onPaused={(words) => {
+          setPausedUntil(currentTextingPause())
+          setUnsent(words)
+        }}
         onSummary={setSummary}
       />
     )

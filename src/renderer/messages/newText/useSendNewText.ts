@@ -36,7 +36,7 @@ export interface SendSummary {
 export interface SendReports {
   /** With the conversation of a text to one person. Sending lasts until it has settled. */
   onSent: (conversationId: string | null) => Promise<void>
-  onPaused: () => void
+  onPaused: (unsent: string) => void
   onSummary: (summary: SendSummary) => void
 }
 
@@ -47,16 +47,19 @@ export function useSendNewText({ onSent, onPaused, onSummary }: SendReports) {
   /** The line of a text to many whose outcome nobody knows. Nothing more is sent until someone has looked. */
   const [unsettledLineId, setUnsettledLineId] = useState<string | null>(null)
 
-  async function sentToOne({ error_code, error_message, conversation_id }: SentMessage, { sendAt }: NewTextDraft) {
-    if (noteSendRefusal(error_code)) return onPaused()
+  async function sentToOne(
+    { error_code, error_message, conversation_id }: SentMessage,
+    { body, sendAt }: NewTextDraft,
+  ) {
+    if (noteSendRefusal(error_code)) return onPaused(body)
     if (error_message) toast.error(error_message)
     else if (sendAt) toast.success(`Scheduled for ${scheduledWhen(sendAt)}`)
     await onSent(conversation_id)
   }
 
-  async function sentToMany(result: BroadcastResult, { lineId, phones, sendAt }: NewTextDraft) {
+  async function sentToMany(result: BroadcastResult, { lineId, phones, body, sendAt }: NewTextDraft) {
     const { error_code, scheduled, textingPaused, scheduled_ids: scheduledIds = [] } = result
-    if (noteSendRefusal(error_code)) return onPaused()
+    if (noteSendRefusal(error_code)) return onPaused(body)
     if (error_code === 'UNKNOWN') {
       toast.warning(OUTCOME_UNKNOWN)
       return setUnsettledLineId(lineId)

@@ -1,0 +1,24 @@
+import { fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { NewText } from './NewText.tsx'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+test('the words of a text that the daily limit refused can still be copied', async () => {
+  playKivo({ messages: { send: async () => ({ error_code: 'texting_paused' }) as never } })
+  const line = { id: 'front', display_name: 'Desk', sms_enabled: 1 } as LineRecord
+  render(
+    <KivoThemeProvider>
+      <NewText lines={[line]} initialPhone="+15035550142" onClose={() => {}} onSent={async () => {}} />
+    </KivoThemeProvider>,
+  )
+  fireEvent.change(screen.getByRole('textbox', { name: 'Message' }), { target: { value: 'We open at ten' } })
+  fireEvent.click(screen.getByRole('button', { name: 'Send' }))
+  await screen.findByText('Outgoing texts are paused')
+  expect(screen.getByText('We open at ten').tagName).toBe('BLOCKQUOTE')
+})
