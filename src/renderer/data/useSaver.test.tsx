@@ -32,7 +32,8 @@ test('saves go one at a time with the newest edit and version, and signing out w
   await answer(0, { version: 2 })
   expect([result.current.value, result.current.status, left.mock.calls]).toEqual(['D', 'saving', []])
   await answer(1, { version: 3 })
-  expect([result.current.status, left.mock.calls.length]).toEqual(['saved', 1])
+  expect(result.current.status).toBe('saved')
+  await waitFor(() => expect(left).toHaveBeenCalledOnce())
   expect(send.mock.calls).toEqual([
     ['B', 1],
     ['D', 2],
