@@ -99,7 +99,7 @@ test('Off waits for a slower save, needs no finished steps, and later saves keep
   open('f1', { get: async (flowId) => ({ ...detail(flowId), enabled: isOn }), save, setEnabled })
   await screen.findByLabelText('Tag')
   type('Tag', 'Couples')
-  await waitFor(() => expect(log).toEqual(['save true Couples']), { timeout: 4000 })
+  await waitFor(() => expect(log).toEqual(['save true Couples']))
   type('Tag', '')
   fireEvent.click(screen.getByRole('switch'))
   expect(log).toHaveLength(1)
@@ -125,12 +125,12 @@ test('an edit keeps what a colleague changed, leaves off what they turned off, a
   stored = { ...detail('f2', ['New', 'Email', 'Old', 'Theirs']), name: 'Hello', enabled: false }
   fireEvent.change(first as HTMLElement, { target: { value: 'Couples' } })
   await press(/^Remove.*3/)
-  await screen.findByRole('switch', { name: 'Automation is off' }, { timeout: 4000 })
+  await screen.findByRole('switch', { name: 'Automation is off' })
   await waitFor(() => expect(saved).toEqual([['Hello', false, 'Couples', 'Email', 'Theirs']]))
   await screen.findByDisplayValue('Theirs')
   stored = null
   fireEvent.change(screen.getByDisplayValue('Couples'), { target: { value: 'Family' } })
-  await screen.findByText('This automation was deleted.', {}, { timeout: 4000 })
+  await screen.findByText('This automation was deleted.')
   expect(saved).toHaveLength(1)
 })
 
@@ -152,13 +152,13 @@ test('the first save of a new automation keeps its editor, and the next "new" is
     fireEvent.change(await screen.findByLabelText('Tag'), { target: { value: 'New' } })
   }
   await create()
-  await waitFor(() => expect(paths).toEqual([`/forms/automations/${saved[0]}`]), { timeout: 4000 })
+  await waitFor(() => expect(paths).toEqual([`/forms/automations/${saved[0]}`]))
   expect(screen.getByLabelText('Tag')).toHaveProperty('value', 'New')
   await press(/Automations$/)
   await screen.findByText('No automations yet')
   await press('New automation')
   await create()
-  await waitFor(() => expect(saved).toHaveLength(2), { timeout: 4000 })
+  await waitFor(() => expect(saved).toHaveLength(2))
   expect(new Set(saved).size).toBe(2)
 })
 

@@ -26,9 +26,8 @@ const LINE: ServerLine = {
   emergency_status: 'active',
 }
 const modal = { line: LINE, onClose() {}, onChanged() {} }
-const patient = { timeout: 5000 }
 const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name })
-const toggle = (name: string) => screen.findByRole('switch', { name }, patient)
+const toggle = (name: string) => screen.findByRole('switch', { name })
 
 /** Whatever isn't played fails, as it would offline. */
 function show(content: ReactNode, played: Parameters<typeof playKivo>[0] = {}) {
@@ -44,7 +43,7 @@ test.each([
   ['the texts tab', <LineTexts key="" admin line={LINE} hoursNotSet={false} />],
 ])('%s: after a failed read there is nothing to save', async (_name, content) => {
   show(content)
-  await screen.findByText('Try again', {}, patient)
+  await screen.findByText('Try again')
   expect(screen.queryAllByRole('switch')).toEqual([])
   expect(
     screen.queryAllByRole<HTMLButtonElement>('button', { name: /^Save/ }).filter(({ disabled }) => !disabled),
@@ -77,7 +76,7 @@ test('recording can’t be saved with a notice that doesn’t mention it', async
   show(<CallRecordingModal {...modal} />, {
     lines: { getCallRecording: async () => ({ enabled: true, consent_message: 'Hello' }) },
   })
-  await screen.findByText('The notice must say the call is recorded.', {}, patient)
+  await screen.findByText('The notice must say the call is recorded.')
   expect(button('Save').disabled).toBe(true)
   fireEvent.change(screen.getByLabelText('Recording notice'), { target: { value: 'Esta llamada será GRABADA.' } })
   expect(button('Save').disabled).toBe(false)
@@ -98,14 +97,14 @@ test.each([
   })
   await toggle('Auto-Replies')
   fireEvent.click(button('Save'))
-  await screen.findByText(words, {}, patient)
+  await screen.findByText(words)
   expect(updateAutoReply).not.toHaveBeenCalled()
 })
 
 test('hours that end before they start can’t be saved', async () => {
   const hours = { timezone: 'Mars/Olympus', weekly: { mon: [{ start: '17:00', end: '09:00' }] }, closed_days: [] }
   show(<HoursSheet admin onClose={() => {}} />, { lineControls: { hours: async () => ({ hours }) } })
-  await screen.findByText('Pick a closing time after the opening time.', {}, patient)
+  await screen.findByText('Pick a closing time after the opening time.')
   screen.getByText(/doesn’t know the time zone “Mars\/Olympus”/)
   expect(button('Save hours').disabled).toBe(true)
 })
@@ -126,15 +125,15 @@ function addInDrawer(firstRun: boolean) {
 test('after a change of filter nothing can be ordered until its search has answered', async () => {
   const { provision, searchAvailable } = addInDrawer(false)
   fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'Intake' } })
-  await screen.findByText('(503) 555-0130', {}, patient)
+  await screen.findByText('(503) 555-0130')
   searchAvailable.mockRejectedValueOnce(new Error('offline')).mockResolvedValue([{ phone_number: '+18335550130' }])
   fireEvent.click(await toggle('Add a toll-free number'))
   expect(button('Add line').disabled).toBe(true)
-  await screen.findByText('Couldn’t search for numbers.', {}, patient)
+  await screen.findByText('Couldn’t search for numbers.')
   expect(button('Add line').disabled).toBe(true)
 
   fireEvent.click(button('Try again'))
-  await screen.findByText('(833) 555-0130', {}, patient)
+  await screen.findByText('(833) 555-0130')
   fireEvent.click(button('Add line'))
   const options = { emergencyLineId: 'front', emergencyAddressId: null, addSelf: true }
   expect(provision).toHaveBeenCalledExactlyOnceWith('+18335550130', 'Intake', expect.objectContaining(options))
@@ -143,7 +142,7 @@ test('after a change of filter nothing can be ordered until its search has answe
 test('while an order’s outcome is unknown no other number can be picked; the first line then goes live', async () => {
   const { provision } = addInDrawer(true)
   provision.mockRejectedValueOnce(new Error('kivo_api_error|line_provision_failed|0|UNKNOWN|'))
-  const number = await screen.findByText('(503) 555-0130', {}, patient)
+  const number = await screen.findByText('(503) 555-0130')
   fireEvent.click(button('Get this number'))
   await screen.findByText(/can’t tell whether the number was added/)
   expect(number.closest('fieldset')?.disabled).toBe(true)
@@ -156,5 +155,5 @@ test('a side whose fresh read gets no answer is reported as not sent', async () 
     lineControls: { all: () => Promise.reject(new Error('UNKNOWN')) },
   })
   fireEvent.click(button('Save'))
-  expect((await screen.findByRole('alert', {}, patient)).textContent).toMatch(/^Nothing was sent/)
+  expect((await screen.findByRole('alert')).textContent).toMatch(/^Nothing was sent/)
 })

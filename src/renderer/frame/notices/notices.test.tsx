@@ -102,7 +102,7 @@ test.each([
 ])('an admin’s 911 panel opens $why', async ({ acknowledged, goesTo }) => {
   const { onNavigate } = await open({ admin: true, acknowledged, network: acknowledged ? null : 'office' })
   if (acknowledged) await act(async () => tellPages('kivo:e911-setup', null))
-  await userEvent.click(await screen.findByRole('checkbox', {}, { timeout: 10_000 }))
+  await userEvent.click(await screen.findByRole('checkbox'))
   expect(screen.queryByText('Are you still at the office?')).toBeNull()
   await press('Save and continue')
   await waitFor(() => expect(screen.queryByText('Your 911 location')).toBeNull())

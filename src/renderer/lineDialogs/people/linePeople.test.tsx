@@ -11,7 +11,6 @@ import { asksForLine, requesterText } from './linkWords.ts'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-const patient = { timeout: 5000 }
 const users = [
   { user_id: 'd', name: 'Dana Reyes', email: 'dana@example.com', role: 'owner' },
   { user_id: 's', name: 'Sam Okafor', email: 'Sam@example.com', role: 'admin' },
@@ -38,16 +37,16 @@ test('the owner stays on the line while nobody could take it over', async () => 
     .fn<typeof window.kivo.lines.addMember>()
     .mockRejectedValue(new Error('line_add_member_failed:403'))
   show([{ user_id: 'd', role: 'owner' }, { user_id: 'sam@example.com' }, { user_id: 's' }], { addMember, removeMember })
-  fireEvent.click(await screen.findByRole('button', { name: 'More actions for Dana Reyes' }, patient))
-  fireEvent.click(await screen.findByRole('menuitem', { name: 'Leave this line' }, patient))
-  await screen.findByText('Failed to leave line', {}, patient)
+  fireEvent.click(await screen.findByRole('button', { name: 'More actions for Dana Reyes' }))
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Leave this line' }))
+  await screen.findByText('Failed to leave line')
   expect(addMember.mock.calls).toEqual([['a', 'sam@example.com', 'owner']])
   expect(removeMember).not.toHaveBeenCalled()
 })
 
 test('a line without an owner can’t be restricted to one', async () => {
   show([{ user_id: 'd' }, { user_id: 's' }])
-  const shared = await screen.findByRole<HTMLButtonElement>('switch', { name: 'Shared line' }, patient)
+  const shared = await screen.findByRole<HTMLButtonElement>('switch', { name: 'Shared line' })
   expect([shared.disabled, shared.getAttribute('aria-checked')]).toEqual([true, 'true'])
   screen.getByText(/Nobody owns this line/)
 })

@@ -9,7 +9,7 @@ import { PracticeCallerId } from './PracticeCallerId.tsx'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }, { timeout: 5000 }))
+const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }))
 
 test('an own name is folded, survives a failed save, and Undo goes back to following the suggestions', async () => {
   const practice = { caller_id_name: null as string | null, caller_id_suggestions: ['WILLOW THERAPY', 'WILLOW'] }

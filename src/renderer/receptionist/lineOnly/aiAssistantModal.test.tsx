@@ -14,11 +14,10 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-const patient = { timeout: 5000 }
 const LINE = { id: 'front', display_name: 'Front desk', telnyx_number: '+15035550110' }
-const press = async (role: string, name: string) => fireEvent.click(await screen.findByRole(role, { name }, patient))
+const press = async (role: string, name: string) => fireEvent.click(await screen.findByRole(role, { name }))
 const fill = async (name: string, value: string) =>
-  fireEvent.change(await screen.findByRole('textbox', { name }, patient), { target: { value } })
+  fireEvent.change(await screen.findByRole('textbox', { name }), { target: { value } })
 
 test('crisis settings are saved first and whole; while they can’t be, nothing is', async () => {
   const sent: unknown[] = []
@@ -55,13 +54,13 @@ test('crisis settings are saved first and whole; while they can’t be, nothing 
   await fill('Contact 3 phone number', '503 555 014')
   await press('tab', 'General')
   await press('button', 'Save')
-  await screen.findByText('Crisis settings weren’t saved. See the Crisis calls tab.', {}, patient)
+  await screen.findByText('Crisis settings weren’t saved. See the Crisis calls tab.')
   await screen.findByText('Enter a full phone number, like (555) 123-4567')
   expect(sent).toEqual([])
 
   await fill('Contact 3 phone number', '503 555 0142')
   await press('button', 'Save')
-  await waitFor(() => expect(onClose).toHaveBeenCalled(), patient)
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
   expect(sent).toEqual([
     { ...crisis, oncall: [...crisis.oncall, { name: 'Cy', number: '+15035550142' }] },
     expect.objectContaining({ enabled: true, greeting: 'Good day.', telnyx_assistant_id: 'a1', later: 1 }),

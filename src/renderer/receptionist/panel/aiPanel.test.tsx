@@ -11,7 +11,6 @@ import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 import { AiPanel, type AiFocus } from './AiPanel.tsx'
 
 const LINE: ServerLine = { id: 'front', display_name: 'Front desk', telnyx_number: '+15035550110' }
-const patient = { timeout: 5000 }
 
 afterEach(() => {
   resetPage()
@@ -33,12 +32,12 @@ function openPanel(focus: AiFocus, played: { aiPanel?: Partial<Panel>; lines?: P
   return { onClose, show: (open: boolean) => rerender(panel(open)) }
 }
 
-const greeting = () => screen.findByRole<HTMLTextAreaElement>('textbox', { name: 'First thing it says' }, patient)
-const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }, patient))
+const greeting = () => screen.findByRole<HTMLTextAreaElement>('textbox', { name: 'First thing it says' })
+const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }))
 
 /** In one go, before the change would be sent by itself. */
 async function greetAndLeave(text: string) {
-  const done = await screen.findByRole('button', { name: 'Done' }, patient)
+  const done = await screen.findByRole('button', { name: 'Done' })
   fireEvent.change(await greeting(), { target: { value: text } })
   fireEvent.click(done)
 }
@@ -72,16 +71,16 @@ test('a change that couldn’t be stored is told, kept, and laid over what a col
     .mockRejectedValueOnce(new Error('NOT_SENT: '))
   const { onClose, show } = openPanel('sounds', { aiPanel: { config: async () => stored, save } })
   await greetAndLeave('Good day.')
-  await screen.findByText('Too rude', {}, patient)
+  await screen.findByText('Too rude')
   expect(onClose).not.toHaveBeenCalled()
   await press('Done')
   expect(onClose).toHaveBeenCalled()
   show(false)
-  await screen.findByText(/^Nothing was sent/, {}, patient)
+  await screen.findByText(/^Nothing was sent/)
 
   stored = { greeting: 'Hi.', voice: 'adam' }
   show(true)
-  await waitFor(() => expect(stored).toEqual({ enabled: true, greeting: 'Good day.', voice: 'adam' }), patient)
+  await waitFor(() => expect(stored).toEqual({ enabled: true, greeting: 'Good day.', voice: 'adam' }))
 })
 
 test.each<[string, Partial<Panel>]>([
@@ -89,7 +88,7 @@ test.each<[string, Partial<Panel>]>([
   ['crisis settings', { config: async () => null }],
 ])('%s that weren’t read show no control', async (_what, aiPanel) => {
   openPanel('crisis', { aiPanel })
-  await screen.findByText('Try again', {}, patient)
+  await screen.findByText('Try again')
   const controls = ['radio', 'switch', 'textbox'].flatMap((role) => screen.queryAllByRole(role))
   expect(controls).toEqual([])
 })
@@ -106,13 +105,13 @@ test('removing the last person on call stores 988 only, and the panel says so', 
     lines: { getCrisis: async () => ({ config: stored, lifeline_stand_in: true }), updateCrisis },
   })
   await press('On call: Ana')
-  await screen.findByText('This environment uses a test number instead of 988.', {}, patient)
+  await screen.findByText('This environment uses a test number instead of 988.')
   await press('Remove Ana')
-  await screen.findByText('Nobody is on call now. A caller in crisis gets 988, and you get an alert.', {}, patient)
+  await screen.findByText('Nobody is on call now. A caller in crisis gets 988, and you get an alert.')
   await screen.findByText('Not on yet. Add someone on call.')
   expect(stored).toEqual({ mode: '988_only', oncall: [], ring_secs: 25 })
   await press('AI receptionist')
-  expect((await screen.findByRole<HTMLInputElement>('radio', { name: /^Give 988/ }, patient)).checked).toBe(true)
+  expect((await screen.findByRole<HTMLInputElement>('radio', { name: /^Give 988/ })).checked).toBe(true)
   expect(updateCrisis).toHaveBeenCalledOnce()
 })
 
@@ -128,10 +127,10 @@ test('an earlier crisis error doesn’t let the panel close before a newer chang
       updateCrisis: () => Promise.reject(new Error('NO: Not now.')),
     },
   })
-  fireEvent.click(await screen.findByRole('radio', { name: /^Call your on-call/ }, patient))
-  await screen.findByText('Not now.', {}, patient)
+  fireEvent.click(await screen.findByRole('radio', { name: /^Call your on-call/ }))
+  await screen.findByText('Not now.')
   fireEvent.click(screen.getByRole('button', { name: /^How it sounds/ }))
   await greetAndLeave('Good day.')
-  await screen.findByText('Not like this.', {}, patient)
+  await screen.findByText('Not like this.')
   expect(onClose).not.toHaveBeenCalled()
 })

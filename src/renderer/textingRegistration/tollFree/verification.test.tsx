@@ -65,7 +65,7 @@ test('a fee that the service doesn’t know yet is asked for until it does', asy
       />
     </KivoThemeProvider>,
   )
-  fireEvent.click(await screen.findByRole('button', { name: 'Check details' }, { timeout: 5000 }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Check details' }))
   await screen.findByText('Checking the fee…')
   await vi.advanceTimersByTimeAsync(6500)
   expect(await screen.findByRole('button', { name: 'Pay $15.00 and submit' })).toBeTruthy()
