@@ -100,13 +100,18 @@ describe.each(['client-v2', 'default'] as const)('in the %s look', (look) => {
     expect([container.textContent, marked()]).toEqual([expect.stringMatching(says), time])
   })
 
-  test('a failed load offers no times, the refresh mends it, and it stops with the step', async () => {
+  test('a failed load offers no times; the refresh mends it, keeps them in view, and stops with the step', async () => {
     const { press, fetchSlots, page, container } = await showStep({ look })
     fetchSlots.mockRejectedValueOnce(new Error('offline'))
     await press(/Thursday, Mar 5/)
     expect([page.queryByText(/Times couldn’t load/) !== null, page.queryByText('9:00 am')]).toEqual([true, null])
     await vi.advanceTimersByTimeAsync(30_000)
     expect(page.queryByText('9:00 am')).not.toBeNull()
+    fetchSlots.mockRejectedValueOnce(new Error('offline')).mockReturnValueOnce(new Promise(() => {}))
+    for (const _refresh of ['that fails', 'that is under way']) {
+      await vi.advanceTimersByTimeAsync(30_000)
+      expect(page.queryByText('9:00 am')).not.toBeNull()
+    }
     container.remove()
     fetchSlots.mockClear()
     await vi.advanceTimersByTimeAsync(30_000)

@@ -165,8 +165,8 @@ export function createBookingStep(
     if (!fetchSlots || !state.day) return
     const refresh = setInterval(() => {
       if (!root.isConnected) clearInterval(refresh)
-      // Swapping the times for the loading words would take the keyboard focus away.
-      else if (classic || !(chosen() || onWaitlist())) loadDay(root.matches(':focus-within'))
+      // Without the times, the keyboard would lose its place, and a tap would land on what moves up from below.
+      else if (classic || !(chosen() || onWaitlist())) loadDay(true)
     }, REFRESH_MS)
   }
 

@@ -21,7 +21,7 @@ export function createDayTimes(source: SlotSource, changed: () => void) {
   const openTimes = async (range: { from: string; to: string }) =>
     (await source(range)).filter(({ available }) => available)
 
-  /** `quietly` keeps the old times in view until the answer. */
+  /** `quietly` keeps the old times in view until there are new ones. */
   async function loadDay(day: string, quietly = false) {
     const isNewest = startLoad()
     if (!quietly) {
@@ -29,7 +29,7 @@ export function createDayTimes(source: SlotSource, changed: () => void) {
       changed()
     }
     const slots = await openTimes({ from: day, to: day }).catch(() => null)
-    if (!isNewest()) return
+    if (!isNewest() || (quietly && !slots && state.load === 'loaded')) return
     Object.assign(state, { load: slots ? 'loaded' : 'failed', slots: slots ?? [] })
     if (slots) state.full.set(day, slots.length === 0)
     changed()
