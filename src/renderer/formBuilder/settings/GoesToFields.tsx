@@ -2,6 +2,7 @@ import { Input } from 'antd'
 import { useMemo, useState, type FormEvent } from 'react'
 
 import { useSaver } from '#renderer/data/useSaver.ts'
+import { newestForm } from '#renderer/formBuilder/newestForm.ts'
 import type { FormRow, InboxPerson } from '#shared/forms.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
@@ -15,6 +16,12 @@ import { alertList, emailProblem, personName, recipientsOf, type Recipients } fr
 
 const NOBODY = 'Choose at least one person. Until you do, nothing changes.'
 
+interface EditedRecipients {
+  shown: Recipients
+  /** What differs from the service's. */
+  changes: Partial<Recipients>
+}
+
 interface GoesToFieldsProps {
   form: FormRow
   people: InboxPerson[]
@@ -23,22 +30,26 @@ interface GoesToFieldsProps {
 
 /** Who can open what clients send, and who hears of it by e-mail. Each change is saved at once. */
 export function GoesToFields({ form, people, onServerChange }: GoesToFieldsProps) {
-  const saved = useMemo(() => recipientsOf(form, people), [form, people])
-  const saver = useSaver<Recipients>({
+  const saved = useMemo(() => ({ shown: recipientsOf(form, people), changes: {} }), [form, people])
+  const saver = useSaver<EditedRecipients>({
     key: `formRecipients/${form.form_id}`,
     saved,
     delayMs: 0,
     // Without a recipient, what clients send to a live form would reach nobody.
-    problem: (next) => (next.mode === 'selected' && next.chosen.length === 0 ? NOBODY : null),
+    problem: ({ shown }) => (shown.mode === 'selected' && shown.chosen.length === 0 ? NOBODY : null),
     failure: 'Who it goes to couldn’t be saved. Try again.',
-    async save(next) {
+    async save({ changes }) {
+      const newest = await newestForm(form.form_id)
+      const next = { ...recipientsOf(newest, people), ...changes }
       await window.kivo.forms.setRecipients(form.form_id, next.mode, next.chosen)
-      await window.kivo.forms.setNotifyEmails(form.form_id, alertList(next, people, form))
+      await window.kivo.forms.setNotifyEmails(form.form_id, alertList(next, people, newest))
       await onServerChange()
     },
   })
-  const { mode, chosen, alerts, extras } = saver.value
-  const set = (change: Partial<Recipients>) => saver.change({ ...saver.value, ...change })
+  const { shown, changes } = saver.value
+  const { mode, chosen, alerts, extras } = shown
+  const set = (change: Partial<Recipients>) =>
+    saver.change({ shown: { ...shown, ...change }, changes: { ...changes, ...change } })
   const nameOf = (id: string) =>
     personName(people.find((one) => one.id === id) ?? form.recipients.find((one) => one.id === id))
   const others = people.filter(({ id }) => !chosen.includes(id))

@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import { settle } from '#renderer/data/failure.ts'
 import { sameSession } from '#renderer/data/resets.ts'
+import { newestForm } from '#renderer/formBuilder/newestForm.ts'
 import { hasOrigin, originForDomain } from '#renderer/formspec/edit/formSharing.ts'
 import type { EmbedCode, FormRow } from '#shared/forms.ts'
 import { createInTurn } from '#shared/inTurn.ts'
@@ -11,11 +12,7 @@ const inTurn = createInTurn()
 
 /** Lets the website show the form. Resolves whether that changed anything. */
 async function allowWebsite({ form_id }: FormRow, origin: string): Promise<boolean> {
-  // The service replaces the whole list, which another panel or a colleague may have added to since this one opened.
-  const { forms } = await window.kivo.forms.list()
-  const current = forms.find((form) => form.form_id === form_id)
-  if (!current) throw new Error('This form was deleted.')
-  const { embed_enabled, allowed_origins } = current
+  const { embed_enabled, allowed_origins } = await newestForm(form_id)
   if (!embed_enabled) await window.kivo.forms.update(form_id, { embed_enabled: true })
   if (hasOrigin(allowed_origins, origin)) return !embed_enabled
   await window.kivo.forms.setOrigins(form_id, [...allowed_origins, origin])

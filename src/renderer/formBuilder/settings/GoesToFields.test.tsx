@@ -1,0 +1,37 @@
+import { render, screen } from '@testing-library/react'
+import { userEvent } from '@testing-library/user-event'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type { FormRow, InboxPerson } from '#shared/forms.ts'
+import type { KivoBridge } from '#shared/ipcChannels/index.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { GoesToFields } from './GoesToFields.tsx'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+test('turning on e-mail alerts keeps the recipient that a colleague has added meanwhile', async () => {
+  const people = ['ana', 'ben'].map((id) => ({ id, name: id, email: `${id}@example.com` }) as InboxPerson)
+  const formFor = (recipients: InboxPerson[]) =>
+    ({
+      form_id: 'f',
+      recipient_mode: 'selected',
+      recipients,
+      notify_emails: [],
+      recipient_problems: 0,
+    }) as unknown as FormRow
+  const setRecipients = vi.fn<KivoBridge['forms']['setRecipients']>()
+  const setNotifyEmails = vi.fn<KivoBridge['forms']['setNotifyEmails']>()
+  const list = async () => ({ forms: [formFor(people)], practice_slug: null })
+  playKivo({ forms: { list, setRecipients, setNotifyEmails } })
+  render(
+    <KivoThemeProvider>
+      <GoesToFields form={formFor(people.slice(0, 1))} people={people} onServerChange={async () => {}} />
+    </KivoThemeProvider>,
+  )
+  await userEvent.click(screen.getByRole('switch', { name: 'Email alerts' }))
+  await screen.findByText('Saved')
+  expect(setRecipients).toHaveBeenCalledWith('f', 'selected', ['ana', 'ben'])
+  expect(setNotifyEmails).toHaveBeenCalledWith('f', ['ana@example.com', 'ben@example.com'])
+})
