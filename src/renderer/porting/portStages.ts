@@ -41,6 +41,7 @@ export const WIZARD_STEPS = [
 export type WizardStep = (typeof WIZARD_STEPS)[number]['key']
 
 export const SAVED = 'Saved as you go. You can close this and come back.'
+export const NOTE_UNSENT = 'Your note may not have reached the transfer team.'
 
 const STEP_OF_MISSING: readonly [step: WizardStep, missing: readonly string[]][] = [
   ['account', ['carrier_name', 'account_number', 'pin', 'btn', 'other_numbers_stay', 'new_billing_phone_number']],

@@ -42,7 +42,7 @@ export function KeepNumber({ keep, compact = false, lineChoices, others = 0 }: K
   useEffect(() => {
     if (refusals > 0) showWhenMounted(fields.current?.querySelector('[role=alert]') ?? null)
   }, [refusals])
-  if (flow.view === 'sent') return <SentScreen flow={flow} others={others} />
+  if (flow.view === 'sent') return <SentScreen keep={keep} others={others} />
   return (
     // Whatever is typed while a step is being saved would be lost with it.
     <fieldset

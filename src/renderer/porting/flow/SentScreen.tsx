@@ -1,14 +1,16 @@
 import './sentScreen.css'
+import { NOTE_UNSENT } from '#renderer/porting/portStages.ts'
+import { Banner } from '#ui/Banner.tsx'
 import { CheckIcon } from '#ui/icons/icons.ts'
 import { BrandMoment } from '#ui/moments/BrandMoment.tsx'
 import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
 
 import { sentWords } from './keepWords.ts'
-import type { Flow } from './portFlow.ts'
+import type { KeepNumberState } from './useKeepNumber.ts'
 
 /** What happens next, once the request has gone out. */
-export function SentScreen({ flow, others }: { flow: Flow; others: number }) {
-  const { heading, lead, stages, keep, keepSub } = sentWords(flow, others)
+export function SentScreen({ keep: { flow, send }, others }: { keep: KeepNumberState; others: number }) {
+  const { heading, lead, stages, keep: advice, keepSub } = sentWords(flow, others)
   return (
     <div className="kivo-sent-screen" role="status">
       <BrandMoment name="all-caught-up" />
@@ -16,6 +18,11 @@ export function SentScreen({ flow, others }: { flow: Flow; others: number }) {
         <PhoneDigits>{heading}</PhoneDigits>
       </h2>
       <p>{lead}</p>
+      {flow.unsentNote !== null && (
+        <Banner action="Send it again" onAction={() => send({ type: 'sendNote' })}>
+          {NOTE_UNSENT}
+        </Banner>
+      )}
       <ol>
         {stages.map(([title, text], index) => (
           <li key={title}>
@@ -28,7 +35,7 @@ export function SentScreen({ flow, others }: { flow: Flow; others: number }) {
         ))}
       </ol>
       <div className="kivo-sent-screen__keep">
-        <b>{keep}</b>
+        <b>{advice}</b>
         <p>{keepSub}</p>
       </div>
       <p>Follow it any time in Lines.</p>

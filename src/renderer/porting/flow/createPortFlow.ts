@@ -2,7 +2,7 @@ import { createStore, type Store } from '#renderer/data/createStore.ts'
 import { failureOf } from '#renderer/data/failure.ts'
 import { readAsBase64 } from '#renderer/data/readAsBase64.ts'
 import { sameSession } from '#renderer/data/resets.ts'
-import { portFailureText } from '#renderer/porting/portStages.ts'
+import { NOTE_UNSENT, portFailureText } from '#renderer/porting/portStages.ts'
 import type { PortRecord } from '#shared/porting.ts'
 import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
 
@@ -65,12 +65,13 @@ export function createPortFlow(
     try {
       answer = await answerTo(effect)
     } catch (error) {
-      const text = portFailureText(error)
+      const text = effect.name === 'comment' ? NOTE_UNSENT : portFailureText(error)
       answer = { type: 'failed', call: effect, text, unknown: failureOf(error).kind === 'unknown' }
     }
     if (!answer || !isCurrent()) return
     await send(answer)
-    if (answer.type === 'failed' && store.get().error) tell({ name: 'failed', text: answer.text })
+    const { error, unsentNote } = store.get()
+    if (answer.type === 'failed' && (error || unsentNote)) tell({ name: 'failed', text: answer.text })
   }
 
   async function performAll(effects: Effect[]): Promise<void> {

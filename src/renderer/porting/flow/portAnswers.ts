@@ -126,8 +126,8 @@ export function afterLetter(flow: Flow, { asked, preview }: LetterRead): Flow {
 }
 
 export function afterFailure(flow: Flow, { call, text, unknown }: Failed): Flow {
+  if (call.name === 'comment') return { ...flow, unsentNote: call.body }
   const isQuiet =
-    call.name === 'comment' ||
     (call.name === 'get' && call.after === 'show') ||
     (call.name === 'update' && call.after === 'quiet') ||
     (call.name === 'loaPreview' && call.asked !== flow.letter.asked)

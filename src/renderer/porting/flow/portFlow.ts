@@ -66,6 +66,8 @@ export interface Flow {
   sent: 'submitted' | 'corrections' | null
   /** The change that is being stored. */
   busy: Call | null
+  /** The note that failed to follow the request. */
+  unsentNote: string | null
   /** Nobody knows whether the request went out. */
   unsure: boolean
   error: string | null
@@ -166,6 +168,7 @@ export function newFlow({ look, kind = 'voice', phone, name = '', owner = null }
     view: 'form',
     sent: null,
     busy: null,
+    unsentNote: null,
     unsure: false,
     error: null,
     errors: {},

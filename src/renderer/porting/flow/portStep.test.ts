@@ -264,3 +264,18 @@ test('a number that was changed after its check is checked again before anything
   )
   expect(calls.map(({ name }) => name)).toEqual(['check'])
 })
+
+test('a note that didn’t follow its request can be sent again', () => {
+  const ready: Opening = { look: 'plain', kind: 'fax', resume: testPort({ missing: [], ready_to_submit: true }) }
+  const { flow, calls } = play(
+    ready,
+    { type: 'edit', forms: { note: 'Call after five' } },
+    next,
+    answer({ stage: 'with_carrier' }),
+    lost,
+    { type: 'sendNote' },
+  )
+  expect(calls.map(({ name }) => name)).toEqual(['submit', 'comment', 'comment'])
+  expect(calls.at(-1)).toMatchObject({ body: 'Call after five' })
+  expect([flow.view, flow.unsentNote]).toEqual(['sent', null])
+})

@@ -41,6 +41,8 @@ export type PortEvent =
   | { type: 'proof'; proof: ProofKind }
   | { type: 'upload'; file: File }
   | { type: 'howTo'; field: string }
+  /** Once more, after it failed. */
+  | { type: 'sendNote' }
   | { type: 'saveAndClose'; me: string | null }
   /** The person goes to another page, or the screens are about to lock. */
   | { type: 'leave'; me: string | null }
@@ -70,6 +72,11 @@ export function portStep(flow: Flow, event: PortEvent): StepResult {
       return stay({ ...flow, proof: event.proof, errors: {} })
     case 'howTo':
       return stay({ ...flow, howTo: flow.howTo === event.field ? null : event.field })
+    case 'sendNote': {
+      const { port, unsentNote: body } = flow
+      if (!port || body === null) return stay(flow)
+      return { flow: { ...flow, unsentNote: null }, effects: [{ name: 'comment', portId: port.port_id, body }] }
+    }
     case 'variant':
       return switchVariant(flow, event.variant)
     case 'checked':
