@@ -80,26 +80,27 @@ export const visitsLeftToday = (
     .toSorted((one, other) => one.start - other.start)
     .map((item) => visitRow(item, cancelReplies))
 
+/** Null for what isn't known. */
 export interface WeekStats {
-  calls: number
+  calls: number | null
   answeredPct: number | null
   forms: number | null
 }
 
 /** The week starts on Sunday. */
 export function weekStats(
-  calls: readonly CallHistoryRow[],
+  calls: readonly CallHistoryRow[] | null,
   forms: readonly { received_at: number; status: string }[] | null,
   now: number,
 ): WeekStats {
   const since = startOfDay(addDays(now, -new Date(now).getDay()))
-  const counted = calls.filter(
+  const counted = (calls ?? []).filter(
     ({ direction, created_at, outcome }) =>
       direction !== 'outbound' && created_at >= since && !NOT_COUNTED.includes(outcome),
   )
   const answered = counted.filter((call) => ANSWERED.includes(call.outcome) || isAiCallRow(call))
   return {
-    calls: counted.length,
+    calls: calls && counted.length,
     answeredPct: counted.length > 0 ? Math.round((answered.length / counted.length) * 100) : null,
     forms: forms && forms.filter(({ received_at, status }) => received_at >= since && status !== 'spam').length,
   }

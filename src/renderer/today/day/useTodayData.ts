@@ -33,7 +33,7 @@ export function useTodayData(
   })
 
   return {
-    calls: calls.data ?? [],
+    calls: calls.data ?? null,
     forms: forms.data ?? null,
     visits: visits.data?.rows ?? [],
     visitsFailed: isIncomplete(visits),

@@ -20,7 +20,7 @@ export const WeekFigures = ({ week, faxesIn }: { week: WeekStats; faxesIn: numbe
   <section aria-label="This week">
     <SectionMarker variant="eyebrow">This week</SectionMarker>
     <ul className="kivo-side-sections__figures">
-      <Figure value={week.calls} word={week.calls === 1 ? 'call' : 'calls'} />
+      <Figure value={week.calls ?? '–'} word={week.calls === 1 ? 'call' : 'calls'} />
       <Figure value={week.answeredPct === null ? '–' : `${week.answeredPct}%`} word="answered" />
       {faxesIn !== null && <Figure value={faxesIn} word="faxes in" />}
       {faxesIn === null && week.forms !== null && <Figure value={week.forms} word="forms back" />}

@@ -39,7 +39,7 @@ export function useToday(shell: ShellProps) {
   const ownRows = !serverOwnsSystemRows(todos)
   const closedRows = ownRows ? closed.rows : []
   const e911 = splitE911(ownRows ? closed.e911 : [])
-  const aiRows = aiRowsToday(data.calls, now)
+  const aiRows = aiRowsToday(data.calls ?? [], now)
   const visits = visitsLeftToday(data.visits, now, new Set(rows.flatMap(({ optOut }) => optOut?.appointmentId ?? [])))
 
   const phones = [...rows.filter(({ kind }) => kind !== 'secure'), ...aiRows].map(({ phone }) => phone)
