@@ -107,8 +107,18 @@ export function standingOf(world: World, practiceId: string, sub: string, device
   return approversOf(world, practiceId, sub, deviceId).length > 0 ? 'waiting' : 'first_device'
 }
 
-export const mayHoldKeys = (world: World, { deviceId, sub, practiceId }: Device) =>
-  standingOf(world, practiceId, sub, deviceId) !== 'waiting'
+/** Whether the device ever got keys of the practice. Each link is revoked on its own. */
+const wasLetIn = (world: World, { deviceId }: Device) =>
+  keyRecords(world).links.some((one) => one.deviceId === deviceId && ['line', 'practice'].includes(one.scope_type))
+
+/** Whether others may hand keys to the device. A colleague's first computer gets none until somebody approves it. */
+export function mayHoldKeys(world: World, device: Device): boolean {
+  const standing = standingOf(world, device.practiceId, device.sub, device.deviceId)
+  if (standing === 'waiting') return false
+  if (standing === 'recovered') return true
+  const colleagues = world.records.devices.filter(({ practiceId }) => practiceId === device.practiceId)
+  return wasLetIn(world, device) || !colleagues.some((one) => wasLetIn(world, one))
+}
 
 /** Why the caller's computer may not make or hand on a scope's key; null when it may. */
 export function keyChangeRefusal(world: World, { practiceId, person, deviceId }: Caller, scope: Scope): Answer | null {

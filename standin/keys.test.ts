@@ -67,9 +67,13 @@ test('a password changes with every copy, or not at all', async () => {
   expect((await dana('GET', '/users/me/key-salt')).body).toEqual({ salt: 's2' })
 })
 
-test('whoever leaves a line loses it, and the others are asked for the next version', async () => {
+test('a colleague’s first computer is handed a line once it is approved, and nothing after they left', async () => {
   const sam = await newComputer('kivo:sam', 's1')
   const dana = await newComputer('kivo:dana', 'd1')
+  expect(await waitingDevices(dana)).not.toContain('s1')
+  const asked = await sam('POST', '/link-requests', { scope_type: 'line', device_id: 's1' })
+  const sealed_keys = [{ scope_type: 'line', scope_id: 'willow-front', ciphertext_b64: 'approved' }]
+  await dana('POST', `/link-requests/${asked.body.request_id}/approve`, { sealed_keys })
   expect(await waitingDevices(dana)).toContain('s1')
   const updates = [{ device_id: 's1', sub: 'kivo:sam', ciphertext_b64: 'for sam' }]
   expect((await dana('POST', `${LINE}/key-updates`, { key_version: 1, updates })).body).toEqual({ count: 1 })

@@ -1,5 +1,6 @@
 import { randomInt, randomUUID } from 'node:crypto'
 
+import { DAY_MS, MINUTE_MS } from '#shared/day.ts'
 import type { BodyOf, KeyApi, KeyCopy, NewKey } from '#shared/keyApi.ts'
 
 import { keyBackupRoutes } from './keyBackups.ts'
@@ -28,7 +29,7 @@ import { recordLinkAnswer } from './personal/activity.ts'
 import { ok, refuse, type Answer, type Handler, type Routes } from './router.ts'
 import { signedIn, timestamp, type Caller, type Device, type World } from './world.ts'
 
-const REQUEST_LIFETIME_MS = 30 * 60 * 1000
+const CODE_LIFETIME_MS = 30 * MINUTE_MS
 
 const lineScope = (id: string | undefined): Scope => ({ scope_type: 'line', scope_id: id ?? '' })
 const practiceScope = (id: string): Scope => ({ scope_type: 'practice', scope_id: id })
@@ -262,9 +263,15 @@ function inboxKeyRoutes(world: World) {
 function linkRoutes(world: World) {
   const records = () => keyRecords(world)
   const requestOf = (id: string | undefined) => records().requests.find((one) => one.request_id === id)
+  const newCode = () => ({
+    verification_code: String(randomInt(1_000_000)).padStart(6, '0'),
+    code_expires_at: new Date(world.now() + CODE_LIFETIME_MS).toISOString(),
+  })
+  /** A request waits for a day, and changes its code meanwhile. */
   const expire = () => {
-    for (const one of records().requests)
-      if (one.status === 'waiting' && Date.parse(one.code_expires_at) < world.now()) one.status = 'expired'
+    for (const one of records().requests.filter(({ status }) => status === 'waiting'))
+      if (Date.parse(one.created_at ?? '') + DAY_MS < world.now()) one.status = 'expired'
+      else if (Date.parse(one.code_expires_at) < world.now()) Object.assign(one, newCode())
   }
   /** Another device of the same person, someone who shares a line with them, or for the practice key any colleague. */
   const mayAnswer = (
@@ -321,9 +328,8 @@ function linkRoutes(world: World) {
         device_public_key_b64: asked.device_public_key_b64,
         device_signing_public_key_b64: records().signingKeys[asked.device_id] ?? null,
         requester_sub: person.sub,
-        verification_code: String(randomInt(1_000_000)).padStart(6, '0'),
         created_at: new Date(world.now()).toISOString(),
-        code_expires_at: new Date(world.now() + REQUEST_LIFETIME_MS).toISOString(),
+        ...newCode(),
       }
       records().requests.push({ ...request, practiceId, sealed_keys: [] })
       const approvers = approversOf(world, practiceId, person.sub, asked.device_id)
