@@ -65,7 +65,10 @@ test('a colleague joins the line, and its first caller is registered for texts, 
   const lees = await signIn(await launchKivo({ service, build: 'line-only' }), LEE)
   await page.keyboard.press('Escape')
   await openFromSidebar(page, /^Today/)
+  // Both compare the code before Lee’s computer gets any key.
+  const code = await lees.getByRole('img', { name: /^Code/ }).getAttribute('aria-label', soon)
   await press(page, 'Review')
+  await page.getByLabel(code ?? 'no code').waitFor(soon)
   await press(page, 'Approve')
   await vi.waitUntil(() => telephony.linesOnline().length === 2, soon)
 

@@ -60,6 +60,7 @@ export const keyHandlers: HandlersOf<{
   DEVICE_LINKS_APPROVAL_STATUS: deviceLinksService.approvalStatus,
   DEVICE_LINKS_REQUEST_OWN: deviceLinksService.requestOwn,
   DEVICE_LINKS_REQUEST_IN_BACKGROUND: deviceLinksService.requestInBackground,
+  DEVICE_LINKS_OWN_CODE: deviceLinksService.ownCode,
   DEVICE_LINKS_POLL_OWN: ({ requestId }) => deviceLinksService.pollOwn(textOf(requestId)),
   DEVICE_LINKS_CANCEL_OWN: ({ requestId }) => deviceLinksService.cancelOwn(textOf(requestId)),
   DEVICE_LINKS_RECOVER: ({ code, removeOtherDevices }) =>

@@ -27,6 +27,7 @@ import {
 } from '#main/core/lateBound.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
+import { push } from '#main/core/push.ts'
 import { onQuit } from '#main/core/quitting.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { practiceContext } from '#main/core/session/practiceContext.ts'
@@ -168,6 +169,7 @@ const backgroundRequest = createBackgroundLinkRequest({
   },
   requestOwn: ownLink.requestOwn,
   pollOwn: ownLink.pollOwn,
+  onCodeChanged: () => push.toMain('DEVICE_LINKS_OWN_CODE_CHANGED'),
   now,
   setTimer: (work, ms) => setTimeout(work, ms).unref(),
   clearTimer: clearTimeout,
@@ -188,7 +190,13 @@ async function approve(requestId: string, lineIds: readonly string[]) {
   return approved
 }
 
-export const deviceLinksService = { ...deviceLinks, ...ownLink, approve, requestInBackground: backgroundRequest.start }
+export const deviceLinksService = {
+  ...deviceLinks,
+  ...ownLink,
+  approve,
+  requestInBackground: backgroundRequest.start,
+  ownCode: backgroundRequest.code,
+}
 
 const backupLocal = createKeyBackupLocal(createRecordFile(inUserData(KEY_BACKUP_FILE), 'key_backup_local', warn))
 

@@ -75,6 +75,9 @@ export const deviceLinks = {
   approvalStatus: call('DEVICE_LINKS_APPROVAL_STATUS').gives<ApprovalStatus>('linking this computer'),
   requestOwn: call('DEVICE_LINKS_REQUEST_OWN').gives<OwnLinkRequest>('linking this computer'),
   requestInBackground: call('DEVICE_LINKS_REQUEST_IN_BACKGROUND').gives<{ started: boolean }>(),
+  /** The code of the request in the background; null when none waits. */
+  ownCode: call('DEVICE_LINKS_OWN_CODE').gives<string | null>(),
+  onOwnCodeChanged: push('DEVICE_LINKS_OWN_CODE_CHANGED', nothing),
   pollOwn: call('DEVICE_LINKS_POLL_OWN', (requestId: string) => ({ requestId })).gives<OwnLinkProgress>(
     'linking this computer',
   ),

@@ -13,7 +13,9 @@ function newRequest() {
     requests: 0,
     unreachable: false,
     polls: 0,
+    code: '123456',
   }
+  const codes: (string | null)[] = []
   const timers: (() => void)[] = []
   const request = createBackgroundLinkRequest({
     waiting: () => state.waiting,
@@ -21,12 +23,13 @@ function newRequest() {
     requestOwn: async () => {
       state.requests += 1
       if (state.unreachable) throw new Error('offline')
-      return { request_id: `r${state.requests}` }
+      return { request_id: `r${state.requests}`, verification_code: state.code }
     },
     pollOwn: async () => {
       state.polls += 1
-      return { status: state.status }
+      return { status: state.status, request: { verification_code: state.code } }
     },
+    onCodeChanged: () => void codes.push(request.code()),
     now: () => state.now,
     setTimer: (work) => {
       timers.push(work)
@@ -43,7 +46,7 @@ function newRequest() {
     timers.shift()?.()
     for (let turns = 0; turns < 10; turns += 1) await Promise.resolve()
   }
-  return { state, timers, request, tick }
+  return { state, timers, request, codes, tick }
 }
 
 test('one request for one person, and another one for the next', async () => {
@@ -71,6 +74,16 @@ test.each([
   Object.assign(state, change)
   await tick()
   expect([timers.length, request.current()]).toEqual([0, null])
+})
+
+test('the code to compare follows the service, and is gone once the request has been answered', async () => {
+  const { state, request, codes, tick } = newRequest()
+  await request.start()
+  state.code = '654321'
+  await tick()
+  state.status = 'consumed'
+  await tick()
+  expect(codes).toEqual(['123456', '654321', null])
 })
 
 test('a sign-out during a poll sets no new timer', async () => {

@@ -1,5 +1,7 @@
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import { HOUR_MS } from '#shared/day.ts'
+import type { OwnLinkProgress, OwnLinkRequest } from '#shared/deviceLinks.ts'
+import { textOrNull } from '#shared/read.ts'
 
 export const BACKGROUND_POLL_MS = 30_000
 export const BACKGROUND_REQUEST_MAX_MS = 25 * HOUR_MS
@@ -12,8 +14,9 @@ export interface BackgroundLinkRequestDeps {
   waiting: () => boolean
   /** The person and practice that the request is for. */
   identity: () => Promise<string | null>
-  requestOwn: () => Promise<{ request_id: string }>
-  pollOwn: (requestId: string) => Promise<{ status: string }>
+  requestOwn: () => Promise<Pick<OwnLinkRequest, 'request_id' | 'verification_code'>>
+  pollOwn: (requestId: string) => Promise<Pick<OwnLinkProgress, 'status' | 'request'>>
+  onCodeChanged: () => void
   now: () => number
   setTimer: (work: () => void, ms: number) => NodeJS.Timeout
   clearTimer: (timer: NodeJS.Timeout) => void
@@ -26,6 +29,8 @@ export interface BackgroundLinkRequestDeps {
 
 interface Flight {
   requestId: string | null
+  /** Whoever approves compares it with the one that this computer shows. */
+  code: string | null
   timer: NodeJS.Timeout | null
   stopped: boolean
   identity: string | null
@@ -46,6 +51,13 @@ export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
     if (flight.timer) deps.clearTimer(flight.timer)
     flight.timer = null
     if (current === flight) current = null
+    showCode(flight, null)
+  }
+
+  function showCode(flight: Flight, code: string | null): void {
+    if (flight.code === code) return
+    flight.code = code
+    deps.onCodeChanged()
   }
 
   /** The screens ask once, when they open. Without a later try, a colleague would wait for keys that nobody heard of. */
@@ -57,7 +69,7 @@ export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
   async function start(): Promise<{ started: boolean }> {
     if (!waiting()) return notStarted
     if (current && !(await replaced(current))) return notStarted
-    const flight: Flight = { requestId: null, timer: null, stopped: false, identity: null, startedAt: 0 }
+    const flight: Flight = { requestId: null, code: null, timer: null, stopped: false, identity: null, startedAt: 0 }
     current = flight
     const isCurrent = () => !flight.stopped && current === flight
 
@@ -68,9 +80,10 @@ export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
     }
     flight.identity = asker
     try {
-      const { request_id } = await deps.requestOwn()
+      const { request_id, verification_code } = await deps.requestOwn()
       if (!isCurrent()) return notStarted
       flight.requestId = request_id
+      showCode(flight, textOrNull(verification_code))
       flight.startedAt = deps.now()
       pollLater(flight)
       info('device_link_background_request_started', { request_id })
@@ -102,11 +115,12 @@ export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
     if (flight.stopped) return
     if (!waiting() || (await identity()) !== flight.identity) return end(flight)
     if (flight.stopped || !flight.requestId) return
-    const status = await deps.pollOwn(flight.requestId).then(
-      (answer) => answer.status,
-      () => null,
-    )
+    const answer = await deps.pollOwn(flight.requestId).catch(() => null)
     if (flight.stopped) return
+    const status = answer?.status
+    // The service changes it from time to time.
+    const code = textOrNull(answer?.request.verification_code)
+    if (code) showCode(flight, code)
     if (status && ENDED.includes(status)) {
       end(flight)
       info('device_link_background_request_done', { status })
@@ -123,5 +137,6 @@ export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
       if (current) end(current)
     },
     current: () => current?.requestId ?? null,
+    code: () => (waiting() ? (current?.code ?? null) : null),
   }
 }

@@ -23,6 +23,11 @@ export const LINK_APPROVAL_COPY = {
     'Why again? Another account signed in on this computer since you last used it, so its old link was removed.',
 } as const
 
+export const COLLEAGUE_APPROVAL_COPY = {
+  title: 'A colleague must approve this computer',
+  text: 'Until then it can’t open your practice’s messages. Read them this code when they ask.',
+} as const
+
 export const REMOVED_BY_RECOVERY_COPY = {
   title: 'This computer was removed',
   text: 'This computer was removed when you used your recovery code on another device. Sign in again to link it.',

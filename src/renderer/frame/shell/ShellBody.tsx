@@ -3,6 +3,7 @@ import { Fragment, Suspense, useEffect, useEffectEvent, useRef, useState } from 
 import { useLocation, useNavigate } from 'react-router'
 
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { ApprovalBanner } from '#renderer/frame/link/ApprovalBanner.tsx'
 import { useSessionExpiryWarning } from '#renderer/frame/lock/useSessionExpiryWarning.ts'
 import { KeyBackupPrompt } from '#renderer/frame/recovery/KeyBackupPrompt.tsx'
 import { searchSources } from '#renderer/frame/routes.tsx'
@@ -128,6 +129,9 @@ export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyPr
         <ShellHeader keys={keys} onSearch={search} onCall={() => openDialer()} />
         <div className="kivo-shell__banners">
           <OfflineBanner />
+          <PartGuard label="The approval notice">
+            <ApprovalBanner />
+          </PartGuard>
           <PartGuard label="The password notice">
             <NewPasswordBanner onRecoveryNeeded={onSessionCheck} />
           </PartGuard>

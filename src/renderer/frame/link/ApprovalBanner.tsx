@@ -1,0 +1,20 @@
+import { VerificationCode } from '#renderer/account/devices/VerificationCode.tsx'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { Banner } from '#ui/Banner.tsx'
+
+import { COLLEAGUE_APPROVAL_COPY as COPY } from './linkCopy.ts'
+
+/** An invited member uses Kivo at once, but a colleague compares this code before handing over the practice's keys. */
+export function ApprovalBanner() {
+  const { data: code } = useLoad({
+    key: ['keys', 'ownCode'],
+    load: () => window.kivo.deviceLinks.ownCode(),
+    live: { subscribe: (changed) => window.kivo.deviceLinks.onOwnCodeChanged(changed) },
+  })
+  if (!code) return null
+  return (
+    <Banner title={COPY.title} actions={<VerificationCode code={code} />}>
+      {COPY.text}
+    </Banner>
+  )
+}
