@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, type ReactNode } from 'react'
+import { useEffect, useLayoutEffect, useState, type ReactNode } from 'react'
 
 import { ONBOARDING_STEP } from '#renderer/onboarding/gate/stepCopy.ts'
 import { useOnboardingState } from '#renderer/onboarding/gate/useOnboardingState.ts'
@@ -17,7 +17,6 @@ import { navRequests } from './shell/navRequests.ts'
 import { Part } from './shell/Part.tsx'
 import { PartGuard } from './shell/PartGuard.tsx'
 import { AppGuard } from './start/AppGuard.tsx'
-import { FirstNumber } from './start/FirstNumber.tsx'
 import { GetStartedPage } from './start/GetStartedPage.tsx'
 import { LaunchDone } from './start/LaunchDone.tsx'
 import { LaunchScreen } from './start/LaunchScreen.tsx'
@@ -49,6 +48,8 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
     parts.CallOverlay.preload()
   }, [])
   const { screen, session } = start
+  /** The practice that got its first line in the setup. */
+  const [withFirstLine, setWithFirstLine] = useState<string | null>(null)
   const onboarding = useOnboardingState(session)
   const launched = screen.state !== 'loading'
   useEffect(() => {
@@ -64,7 +65,7 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
   const startFailed = screen.state === 'session_error' || screen.state === 'device_key_error'
   const blocking = startFailed ? health.troubles.find((trouble) => trouble !== 'database_replaced') : undefined
 
-  const canCall = canCall911(screen.state, session !== null)
+  const canCall = canCall911(screen.state, session !== null, withFirstLine === session?.practice_id)
   const gated = (content: ReactNode) => <GateFrame canCall={canCall}>{content}</GateFrame>
 
   function renderContent() {
@@ -124,7 +125,21 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
       case 'keys_recovery':
         return gated(<KeyRecoveryScreen state={screen.recovery} onDone={start.openShell} onLogout={signOut} />)
       case 'onboarding':
-        return session && <FirstNumber session={session} onComplete={checkSession} onLogout={signOut} />
+        return (
+          session && (
+            <GateFrame canCall={canCall} fills>
+              <Part
+                name="OnboardingWizard"
+                props={{
+                  session,
+                  onLine: () => setWithFirstLine(session.practice_id),
+                  onComplete: checkSession,
+                  onLogout: signOut,
+                }}
+              />
+            </GateFrame>
+          )
+        )
       case 'ready':
         return session && <AppShell session={session} onLogout={signOut} onSessionCheck={checkSession} />
     }

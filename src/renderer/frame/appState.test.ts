@@ -14,7 +14,7 @@ const ROWS: Record<AppState, Row> = {
   link_approval: [true, true, true, true, false],
   unlock_required: [true, true, true, true, false],
   keys_recovery: [true, true, true, true, false],
-  onboarding: [true, true, true, true, false],
+  onboarding: [true, true, false, true, false],
   ready: [true, true, true, true, true],
 }
 
@@ -22,9 +22,13 @@ test.each(Object.entries(ROWS) as [AppState, Row][])('what works at "%s"', (stat
   expect([
     ringsAt(state, false),
     ringsAt(state, true),
-    canCall911(state, true),
+    canCall911(state, true, false),
     legalGateShows(state),
     showsLaunchDone('unlock_required', state),
   ]).toEqual(row)
-  expect(canCall911(state, false)).toBe(false)
+  expect(canCall911(state, false, true)).toBe(false)
+})
+
+test('911 can be called from the setup once it has brought a line', () => {
+  expect(canCall911('onboarding', true, true)).toBe(true)
 })

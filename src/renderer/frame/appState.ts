@@ -26,9 +26,9 @@ export const isBeforeShell = (state: AppState): boolean =>
 export const ringsAt = (state: AppState, ringOnly: boolean): boolean =>
   RING_STATES.includes(state) || (ringOnly && isSignedOut(state))
 
-/** Only a signed-in person has a line to call from, and one practice to call for. */
-export const canCall911 = (state: AppState, hasSession: boolean): boolean =>
-  hasSession && !NO_CALLS_FROM.includes(state)
+/** Only a signed-in person has a line to call from, and one practice to call for. A new practice first gets a line. */
+export const canCall911 = (state: AppState, hasSession: boolean, gotFirstLine: boolean): boolean =>
+  hasSession && !NO_CALLS_FROM.includes(state) && (state !== 'onboarding' || gotFirstLine)
 
 export const legalGateShows = (state: AppState): boolean => !isSignedOut(state)
 
