@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 
 import { lineRecords, setFields } from '#standin/lines.ts'
 import { agreeToCalendar } from '#standin/lineSettings.ts'
+import { numbersOf, requestPortOut } from '#standin/porting/portOuts.ts'
 import { refusing } from '#standin/router.ts'
 
 import { launchKivo } from './support/launch.ts'
@@ -59,6 +60,18 @@ test('settings that couldn’t be read can’t be saved, and show what is stored
     await cancel(page)
   }
   expect(front.fields).toEqual(stored)
+}, 120_000)
+
+test('a request to move a number away is answered from its card, which then leads to what the new provider needs', async () => {
+  const { service, page } = await atTheNumbers()
+  const request = requestPortOut(service.world, 'willow', numbersOf(service.world, 'willow').slice(0, 1))
+  await press(page, 'Answer')
+  await press(page, 'This was me')
+  await press(page, 'What to give them')
+  await sees(page, 'Billing telephone number')
+  expect(request.answer).toMatchObject({ value: 'mine' })
+  await press(page, 'Line')
+  await sees(page, 'Moving to another provider')
 }, 120_000)
 
 test('a calendar that is connected for one line leaves the line opened meanwhile alone', async () => {

@@ -72,7 +72,7 @@ export interface PageAddress {
     openScreening: boolean
     onOpenScreeningConsumed: () => void
   }
-  PortOutRoute: { kind: 'port-out' | 'moved' | 'fax-move'; id: string }
+  PortOutRoute: { kind: 'port-out' | 'moved' | 'fax-move' | 'line-move'; id: string }
   ContactsPage: PhoneToOpen
   TeamChatPage: object
   FormsInboxPage: SubPath

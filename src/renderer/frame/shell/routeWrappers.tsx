@@ -85,10 +85,12 @@ const LINE_TABS = ['texts', 'ai', 'details', 'move'] as const
 export function LinesRoute({ shell }: RouteProps) {
   const { rest, query, open, replace } = useAddress('/lines')
   const [line = '', tab = ''] = rest.split('/')
-  if (!practiceScope) return <ShellPage name="NumbersPage" shell={shell} address={{}} />
 
   const move = oneOf(MOVES, line)
   if (move) return <ShellPage name="PortOutRoute" shell={shell} address={{ kind: move, id: decoded(tab) }} />
+  if (!practiceScope && tab === 'move')
+    return <ShellPage name="PortOutRoute" shell={shell} address={{ kind: 'line-move', id: decoded(line) }} />
+  if (!practiceScope) return <ShellPage name="NumbersPage" shell={shell} address={{}} />
 
   if (!line) {
     const faxStart = oneOf(FAX_STARTS, query.get('fax')) ?? undefined

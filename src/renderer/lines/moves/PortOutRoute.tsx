@@ -25,6 +25,9 @@ export function PortOutRoute(props: Props) {
   const { kind, id, onNavigate } = props
   if (kind === 'port-out') return <RequestRoute key={id} {...props} />
   if (kind === 'moved') return <MovedRoute {...props} />
+  // The practice build shows this on the line's own page.
+  if (kind === 'line-move')
+    return <MoveNumberPage key={id} target={{ lineId: id }} onBack={() => onNavigate('/lines')} />
   return <MoveNumberPage key={id} target={{ faxNumberId: id }} onBack={() => onNavigate('/lines?fax=number')} />
 }
 

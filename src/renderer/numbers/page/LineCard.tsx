@@ -17,11 +17,12 @@ interface LineCardProps {
   /** Undefined while unknown. */
   members: number | undefined
   status: ReactNode
+  notice: ReactNode
   menu: RowMenuProps['items']
   onOpen: (dialog: DialogName) => void
 }
 
-export function LineCard({ line, admin, paused, members, status, menu, onOpen }: LineCardProps) {
+export function LineCard({ line, admin, paused, members, status, notice, menu, onOpen }: LineCardProps) {
   const { calls, phone, setUp } = useLineFigures(line.id, admin)
   const facts = [
     formatPhone(line.telnyx_number),
@@ -53,6 +54,7 @@ export function LineCard({ line, admin, paused, members, status, menu, onOpen }:
         </div>
         {admin && <RowMenu label={`Settings of ${line.display_name}`} items={menu} />}
       </div>
+      {notice}
       {admin && setUp && setUp.configured < setUp.total && (
         <button
           type="button"

@@ -13,9 +13,13 @@ import { BroadcastModal } from '#renderer/numbers/tools/BroadcastModal.tsx'
 import { EhrConfigModal } from '#renderer/numbers/tools/EhrConfigModal.tsx'
 import { ReminderModal } from '#renderer/numbers/tools/ReminderModal.tsx'
 import { ProvisionWizard } from '#renderer/onboarding/provision/ProvisionWizard.tsx'
+import { MovedAwaySection } from '#renderer/porting/out/MovedAwaySection.tsx'
+import { PortOutNotice } from '#renderer/porting/out/PortOutNotice.tsx'
+import { useMovedAway } from '#renderer/porting/out/usePortOuts.ts'
 import { SmsStatusDot } from '#renderer/textingRegistration/status/SmsStatusDot.tsx'
 import type { LineRecord, ServerLine } from '#shared/lines.ts'
 import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
+import { toLinePortOut, toLinePortOutStopped } from '#shared/portOut.ts'
 import { isCampaignRetry, wasCampaignSubmitted } from '#shared/textingRegistration.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import {
@@ -47,11 +51,13 @@ interface OpenDialog {
   lineId: string
 }
 
-export function NumbersPage({ admin, practiceName, lines: stored, onLinesChanged }: PageProps<'NumbersPage'>) {
+export function NumbersPage(props: PageProps<'NumbersPage'>) {
+  const { admin, practiceName, lines: stored, onLinesChanged, onNavigate } = props
   const toast = useToast()
   const confirm = useConfirm()
   const users = usePracticeUsers()
   const all = useServerLines()
+  const movedAway = useMovedAway(admin)
   /** The last one lies on top. */
   const [dialogs, setDialogs] = useState<readonly OpenDialog[]>([])
   const [provisioning, setProvisioning] = useState(false)
@@ -191,6 +197,16 @@ export function NumbersPage({ admin, practiceName, lines: stored, onLinesChanged
                   paused={paused}
                   members={server && users.data && linePeople(server.members, users.data).people.length}
                   status={<SmsStatusDot line={line} onClick={admin ? () => openStatus(line) : undefined} />}
+                  notice={
+                    <PortOutNotice
+                      number={line.telnyx_number}
+                      portOut={toLinePortOut(server?.port_out)}
+                      stopped={toLinePortOutStopped(server?.port_out_stopped)}
+                      admin={admin}
+                      onAnswer={(id) => onNavigate(`/lines/port-out/${encodeURIComponent(id)}`)}
+                      onDetails={() => onNavigate(`/lines/${encodeURIComponent(line.id)}/move`)}
+                    />
+                  }
                   menu={menuOf(line, paused)}
                   onOpen={(name) => open(name, line)}
                 />
@@ -198,6 +214,10 @@ export function NumbersPage({ admin, practiceName, lines: stored, onLinesChanged
             })}
           </ul>
         )}
+        <MovedAwaySection
+          items={movedAway.data ?? []}
+          onOpen={({ id }) => onNavigate(`/lines/moved/${encodeURIComponent(id)}`)}
+        />
         {admin && lines.length > 0 && (
           <section aria-labelledby="practice-tools">
             <h2 id="practice-tools" className="kivo-numbers__label">
