@@ -70,7 +70,8 @@ test('a colleague joins the line, and its first caller is registered for texts, 
   await press(page, 'Review')
   await page.getByLabel(code ?? 'no code').waitFor(soon)
   await press(page, 'Approve')
-  await vi.waitUntil(() => telephony.linesOnline().length === 2, soon)
+  // Lee’s computer asks every 30 seconds whether it was approved, and then rings within a minute.
+  await vi.waitUntil(() => telephony.linesOnline().length === 2, { ...soon, timeout: 120_000 })
 
   const lena = await (await outsidePhones(service))(LENA)
   await lena.call(LINE.number)

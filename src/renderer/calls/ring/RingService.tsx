@@ -34,7 +34,12 @@ function keepLinesRinging(): () => void {
   }
 
   start()
-  const removers = [ringLines.subscribe(start), window.kivo.session.onUnlocked(start)]
+  const removers = [
+    ringLines.subscribe(start),
+    window.kivo.session.onUnlocked(start),
+    // A colleague may approve this computer long after the retries have ended.
+    window.kivo.deviceLinks.onOwnCodeChanged(start),
+  ]
   return () => {
     startRun()
     for (const remove of removers) remove()
