@@ -1,4 +1,5 @@
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { loadDraft } from '#renderer/data/drafts.ts'
@@ -10,7 +11,7 @@ import { UNREADABLE_TEXT, type DecryptedMessage } from '#shared/messages.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { addFiles } from './attachedFiles.ts'
-import { conversationDraftKey } from './outbox.ts'
+import { conversationDraftKey, outbox } from './outbox.ts'
 import { SmsThread } from './SmsThread.tsx'
 import { optOutCaption } from './threadWords.ts'
 import { reloadThread } from './useThread.ts'
@@ -32,8 +33,9 @@ function openThread(texts: DecryptedMessage[], { conv = testConversation() } = {
   const thread = (
     <SmsThread conv={conv} lines={[]} name="Maya" saved={false} onOpenContact={String} onSecureChat={String} />
   )
-  const { unmount } = render(thread, { wrapper: KivoThemeProvider })
-  return { ...calls, unmount, refuse: () => act(async () => refuse(new Error('VAULT_LOCKED'))) }
+  const open = () => render(thread, { wrapper: KivoThemeProvider })
+  const { unmount } = open()
+  return { ...calls, open, unmount, refuse: () => act(async () => refuse(new Error('VAULT_LOCKED'))) }
 }
 
 const field = () => screen.getByRole<HTMLTextAreaElement>('textbox')
@@ -53,6 +55,18 @@ test.each([
   if (signsOut) resetPage()
   await refuse()
   expect(loadDraft(conversationDraftKey('c1'))).toBe(draft)
+})
+
+test('a file that couldn’t be sent is attached again when the thread is reopened', async () => {
+  const { open, unmount } = openThread([])
+  const chooser = document.querySelector('input[type=file]')
+  if (!chooser) throw new Error('No file can be chosen')
+  await userEvent.upload(chooser as HTMLElement, new File(['x'], 'form.jpg', { type: 'image/jpeg' }))
+  fireEvent.click(screen.getByRole('button', { name: 'Send' }))
+  unmount()
+  await waitFor(() => expect(outbox.get().c1).toBeUndefined())
+  open()
+  expect(screen.getByRole('button', { name: 'Remove form.jpg' })).toBeTruthy()
 })
 
 test('a letter typed before the opened thread was drawn goes to its composer', () => {

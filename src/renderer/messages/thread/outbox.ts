@@ -1,7 +1,7 @@
 // A text leaves the composer the moment Send is pressed. It waits here until the main process has answered, so that it
 // neither depends on the pane staying open nor touches what is typed next.
 import { createStore } from '#renderer/data/createStore.ts'
-import { draftKey, loadDraft, saveDraft } from '#renderer/data/drafts.ts'
+import { createDraftStore, draftKey, loadDraft, saveDraft } from '#renderer/data/drafts.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
 import { sendFailureText, sendOneText } from '#renderer/messages/texting/sendTexts.ts'
@@ -29,10 +29,18 @@ export const outbox = createStore<Record<string, Sending | undefined>>({})
 
 const openComposers = new Map<string, (written: Written) => void>()
 
+/** The files of unsent texts whose composer has closed: their words alone must not go out at the next try. */
+const returnedFiles = createDraftStore<Record<string, File[] | undefined>>({})
+
 export const conversationDraftKey = (conversationId: string): string => draftKey('conversation', conversationId)
 
 export function onReturned(conversationId: string, take: (written: Written) => void): () => void {
   openComposers.set(conversationId, take)
+  const files = returnedFiles.get()[conversationId]
+  if (files) {
+    returnedFiles.set((all) => ({ ...all, [conversationId]: undefined }))
+    take({ body: '', files })
+  }
   return () => void openComposers.delete(conversationId)
 }
 
@@ -42,8 +50,9 @@ export const joinTexts = (...texts: string[]): string => texts.filter((text) => 
 export function returnToComposer(conversationId: string, written: Written): void {
   const take = openComposers.get(conversationId)
   const key = conversationDraftKey(conversationId)
-  if (take) take(written)
-  else saveDraft(key, joinTexts(written.body, loadDraft(key)))
+  if (take) return take(written)
+  saveDraft(key, joinTexts(written.body, loadDraft(key)))
+  if (written.files.length > 0) returnedFiles.set((all) => ({ ...all, [conversationId]: written.files }))
 }
 
 /** The thread with the text that is on its way, unless the thread has that one already. */
