@@ -32,9 +32,11 @@ export const callManager = {
   ).gives<ActiveCall>('calls ring while locked'),
   shouldRing: call('CALL_SHOULD_RING', (lineId: string) => ({ lineId })).gives<boolean>('calls ring while locked'),
   isRingMode: call('CALL_IS_RING_MODE', (lineId: string) => ({ lineId })).gives<boolean>('calls ring while locked'),
-  ringIdentity: call('CALL_RING_IDENTITY', (lineId: string) => ({ lineId })).gives<RingIdentityResult>(
-    'calls ring while locked',
-  ),
+  /** `refused`: the provider doesn't accept the login that was handed out last. */
+  ringIdentity: call('CALL_RING_IDENTITY', (lineId: string, refused?: boolean) => ({
+    lineId,
+    refused,
+  })).gives<RingIdentityResult>('calls ring while locked'),
   setIdentityLines: call('CALL_SET_IDENTITY_LINES', (lineIds: string[]) => ({ lineIds })).gives<void>(
     'calls ring while locked',
   ),

@@ -51,6 +51,18 @@ test.each([
   expect(ringIdentityResult(await identities.forRing('front'))).toEqual(result)
 })
 
+test('a login that the provider refuses is replaced, once a minute at most', async () => {
+  const { identities, request, clock } = setUp()
+  await identities.forRing('front')
+  request.mockResolvedValue(login('second'))
+  expect(tokenOf(await identities.forRing('front'))).toBe('first')
+  expect(tokenOf(await identities.forRing('front', true))).toBe('second')
+  request.mockResolvedValue(login('third'))
+  expect(tokenOf(await identities.forRing('front', true))).toBe('second')
+  clock.now = 60_000
+  expect(tokenOf(await identities.forRing('front', true))).toBe('third')
+})
+
 test('an identity is shared and reused until its last six hours; a failure is remembered for a minute', async () => {
   const { identities, request, clock } = setUp()
   await Promise.all([identities.fresh('front'), identities.fresh('front')])

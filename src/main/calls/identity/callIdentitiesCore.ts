@@ -18,6 +18,8 @@ import type { RingLoginState } from './ringStateStore.ts'
 const REFRESH_WHEN_LEFT_MS = 6 * HOUR_MS
 const FAILURE_TTL_MS = 60_000
 const RING_ONLY_RETRY_MS = HOUR_MS
+/** The provider may refuse the next login too. */
+const REPLACE_REFUSED_EVERY_MS = 60_000
 /** The only refusal of a ring-only login that is ever tried again. */
 const RING_LOGIN_REFUSED = 'RING_LOGIN_REFUSED'
 const RING_ONLY_DEAD_ENDS: readonly unknown[] = ['NO_DEVICE', 'NO_DEVICE_KEY', 'SESSION_UNREADABLE']
@@ -44,6 +46,8 @@ interface LineState {
   emergency?: LineIdentity | undefined
   /** The last identity, after its renewal failed without being refused. Only emergency calls use it. */
   spare?: LineIdentity | undefined
+  /** When an identity was last dropped because the provider refused it. */
+  refusedAt?: number
   failure?: { result: IdentityResult; at: number } | undefined
   refusal?: { code: string; at: number } | undefined
   inFlight: Map<'ordinary' | 'emergency' | 'ring_only', Promise<IdentityResult>>
@@ -175,9 +179,13 @@ export function createCallIdentities(deps: CallIdentitiesDeps) {
   }
 
   /** The login that a line rings with: by the session or, once that has ended, by this computer's device key. */
-  async function forRing(lineId: string): Promise<IdentityResult> {
+  async function forRing(lineId: string, refused = false): Promise<IdentityResult> {
     const line = stateOf(lineId)
     const telnyxNumber = (line.identity ?? line.spare)?.telnyxNumber ?? null
+    if (refused && now() - (line.refusedAt ?? -Infinity) >= REPLACE_REFUSED_EVERY_MS) {
+      line.refusedAt = now()
+      line.identity = undefined
+    }
     let result = await fresh(lineId)
     if (result.kind === 'unavailable' && result.status === 401) result = await fetchRingOnly(lineId, telnyxNumber)
 

@@ -96,7 +96,7 @@ export const callIdentity = {
     const result = await inTime(FRESH_TIMEOUT_MS, () => identities.fresh(lineId, purpose))
     return purpose ? identities.lastResort(lineId, result) : result
   },
-  forRing: (lineId: string) => inTime(RING_TIMEOUT_MS, () => identities.forRing(lineId)),
+  forRing: (lineId: string, refused: boolean) => inTime(RING_TIMEOUT_MS, () => identities.forRing(lineId, refused)),
   ringsByIdentity: identities.ringsByIdentity,
   setRingLines: identities.setRingLines,
   thisDeviceId: () =>

@@ -47,9 +47,9 @@ export const callManagerHandlers: HandlersOf<CallAreas> = {
   CALL_SHOULD_RING: ({ lineId }) => shouldRingOnDevice(textOf(lineId)),
   CALL_IS_RING_MODE: ({ lineId }) => isRingMode(textOf(lineId)),
   CALL_GET_SIP_CREDENTIALS: ({ lineId }) => callManager.getSipCredentials(textOf(lineId)),
-  CALL_RING_IDENTITY: async ({ lineId }) =>
+  CALL_RING_IDENTITY: async ({ lineId, refused }) =>
     isLineId(textOf(lineId))
-      ? ringIdentityResult(await callIdentity.forRing(lineId))
+      ? ringIdentityResult(await callIdentity.forRing(lineId, refused === true))
       : { status: 'unavailable', transient: false, retry: false },
   CALL_SET_IDENTITY_LINES: ({ lineIds }) =>
     callIdentity.setRingLines(textsIn(lineIds).filter(isLineId).slice(0, MAX_IDENTITY_LINES)),

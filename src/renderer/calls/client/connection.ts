@@ -1,7 +1,7 @@
 import type { SipCredentials } from '#shared/calls.ts'
 
 import type { CallProvider, OutgoingCall, ProviderCall, ProviderLogin } from './callProvider.ts'
-import { clientErrorNeedsNewClient, sdkReason } from './providerErrors.ts'
+import { clientErrorNeedsNewClient, isLoginRefusal, sdkReason } from './providerErrors.ts'
 import type { Watch } from './timing.ts'
 import { trace } from './trace.ts'
 
@@ -20,6 +20,8 @@ export interface Connection {
   ready: boolean
   /** Why it needs replacing; null while it is connecting or ready. */
   failure: string | null
+  /** The provider doesn't accept its login, so the same one won't do for the next client either. */
+  loginRefused: boolean
   placeCall: (outgoing: OutgoingCall) => ProviderCall
   retire: () => void
 }
@@ -68,6 +70,7 @@ export function createConnector(provider: CallProvider, calls: CallListener, wat
         const { name, code, callId } = error
         trace(`${kind}_error`, { client: number, name: name || 'unknown', code, call_id: callId })
         if (callId) calls.onCallError(callId, sdkReason(error))
+        if (isLoginRefusal(error)) connection.loginRefused = true
         if (clientErrorNeedsNewClient(error)) lose(sdkReason(error), CLIENT_REPLACE_DELAY_MS)
       },
       socketClosed() {
@@ -83,6 +86,7 @@ export function createConnector(provider: CallProvider, calls: CallListener, wat
       viaIdentity: kind === 'ring_client' || creds.identity === true,
       ready: false,
       failure: null,
+      loginRefused: false,
       placeCall: client.placeCall,
       retire() {
         retired = true

@@ -2,8 +2,10 @@ import { recordOf, textOf } from '#shared/read.ts'
 
 import type { ProviderError } from './callProvider.ts'
 
-/** Reconnection exhausted, login failed, invalid credentials, authentication required. */
-const FATAL_CLIENT_ERROR_CODES: readonly unknown[] = [45003, 46001, 46002, 46003]
+/** Login failed, invalid credentials, authentication required. */
+const LOGIN_REFUSED_CODES: readonly unknown[] = [46001, 46002, 46003]
+/** 45003: reconnection exhausted. */
+const FATAL_CLIENT_ERROR_CODES: readonly unknown[] = [45003, ...LOGIN_REFUSED_CODES]
 const REFUSED = ['INVALID_CREDENTIALS', 'LOGIN_FAILED', 'AUTHENTICATION_REQUIRED']
 const UNREACHABLE = ['RECONNECTION_EXHAUSTED', 'WEBSOCKET_CONNECTION_FAILED', 'WEBSOCKET_ERROR']
 
@@ -17,6 +19,9 @@ export const DIAL_FAILURES = {
 
 export const clientErrorNeedsNewClient = ({ callId, code, fatal }: ProviderError): boolean =>
   !callId && (FATAL_CLIENT_ERROR_CODES.includes(code) || fatal === true)
+
+export const isLoginRefusal = ({ callId, code }: ProviderError): boolean =>
+  !callId && LOGIN_REFUSED_CODES.includes(code)
 
 export function sdkReason(error: unknown): string {
   const name = textOf(recordOf(error).name)

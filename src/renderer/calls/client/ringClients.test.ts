@@ -9,7 +9,9 @@ const HOUR = 60 * MINUTE
 const unavailable = (transient: boolean, retry: boolean) => ({ status: 'unavailable', transient, retry }) as const
 
 function withIdentities(answer: (lineId: string) => RingIdentityResult = identityOf) {
-  const ringIdentity = vi.fn<(lineId: string) => Promise<RingIdentityResult>>(async (lineId) => answer(lineId))
+  const ringIdentity = vi.fn<(lineId: string, refused?: boolean) => Promise<RingIdentityResult>>(async (lineId) =>
+    answer(lineId),
+  )
   return { ...playCalls({ ringIdentity }), ringIdentity }
 }
 
@@ -80,6 +82,14 @@ test('a login is renewed in its last six hours; failures back off, and a returni
   window.dispatchEvent(new Event('online'))
   await pass()
   expect(clients).toMatchObject([{ closed: true }, { closed: false }])
+})
+
+test('a login that the provider refuses is not used again', async () => {
+  const { startLines, eventsOf, ringIdentity } = withIdentities()
+  await startLines('a')
+  eventsOf('own:a').error({ code: 46001 })
+  await pass(5010)
+  expect(ringIdentity.mock.lastCall).toEqual(['a', true])
 })
 
 test('a login that is never answered is replaced after a minute', async () => {

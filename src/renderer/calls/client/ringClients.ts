@@ -30,9 +30,9 @@ interface RingClientsDeps {
 }
 
 /** A question that fails says nothing against the line, which has to go on ringing. */
-const askIdentity = (lineId: string) =>
+const askIdentity = (lineId: string, refused?: boolean) =>
   window.kivo.callManager
-    .ringIdentity(lineId)
+    .ringIdentity(lineId, refused)
     .catch((): RingIdentityResult => ({ status: 'unavailable', transient: true, retry: false }))
 const tellIdentityLines = (lineIds: string[]) => window.kivo.callManager.setIdentityLines(lineIds).catch(() => {})
 
@@ -88,7 +88,7 @@ export function createRingClients({ open, main, callInProgress }: RingClientsDep
   function renewRingClient(entry: RingEntry) {
     void serially(async () => {
       if (!ringEntryLive(entry)) return
-      const answer = await askIdentity(entry.lineId)
+      const answer = await askIdentity(entry.lineId, entry.client.loginRefused)
       if (!ringEntryLive(entry)) return
       if (callInProgress()) {
         // Nothing else would come back to a client that is down while its login still has hours left.
