@@ -47,7 +47,8 @@ test('without a system notification service, a hidden page shows notices, also a
   const heard = vi.fn<(event: NoticeEvent) => void>()
   const takeAway = page.notify({ title: 'Kivo', body: 'New message' }, heard)
   await vi.waitFor(() => expect(heard).toHaveBeenCalledWith({ kind: 'shown' }), soon)
-  expect(shown[0]).toContain('Kivo')
+  // The page can hear of its notice before the desktop does.
+  await vi.waitFor(() => expect(shown[0]).toContain('Kivo'), soon)
   desktop.tell(path, name, 'ActionInvoked', 'us', 1, 'default')
   await vi.waitFor(() => expect(heard).toHaveBeenCalledWith({ kind: 'clicked' }), soon)
   takeAway()
