@@ -112,6 +112,23 @@ test('the browser keeps nothing on the disk of what was typed, shown or opened, 
   expect(words.flatMap((word) => filesWith(word, userData()))).toEqual([])
 })
 
+test('what the browser has reported about an element does not keep it in memory, with all that was typed', async () => {
+  const { desk, screen } = await launchProbe()
+  await desk.load('<title>Kivo</title><form><input type="password"></form>')
+  const page = await screen()
+  await page.evaluate(`{
+    const form = document.querySelector('form')
+    console.warn(form)
+    form.remove()
+    globalThis.removed = new WeakRef(form)
+  }`)
+  const tools = await page.context().newCDPSession(page)
+  await vi.waitFor(async () => {
+    await tools.send('HeapProfiler.collectGarbage')
+    expect(await page.evaluate('removed.deref() === undefined')).toBe(true)
+  }, soon)
+})
+
 test('HTML prints to PDF with its pictures, and runs no script', async () => {
   const { desk } = await launchProbe()
   const picture = `data:image/bmp;base64,${bitmap(200, 200).toString('base64')}`

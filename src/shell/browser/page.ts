@@ -69,12 +69,12 @@ export function createPage(options: PageOptions, { receive, development, quit }:
     })
     session.on('Inspector.targetCrashed', () => emit('crashed'))
     session.on('Runtime.consoleAPICalled', ({ type, args }) => {
-      emit('console', type, args.map(({ value, description }) => String(value ?? description)).join(' '))
+      hearConsole(session, type, args.map(({ value, description }) => String(value ?? description)).join(' '))
     })
     session.on('Runtime.exceptionThrown', ({ exceptionDetails }) => {
-      emit('console', 'error', exceptionDetails.exception?.description ?? exceptionDetails.text)
+      hearConsole(session, 'error', exceptionDetails.exception?.description ?? exceptionDetails.text)
     })
-    session.on('Log.entryAdded', ({ entry }) => emit('console', entry.level, entry.text))
+    session.on('Log.entryAdded', ({ entry }) => hearConsole(session, entry.level, entry.text))
 
     handleBeforeUnload(session, {
       frameId: targetId,
@@ -103,6 +103,12 @@ export function createPage(options: PageOptions, { receive, development, quit }:
     ])
     live.link = link
     await loadAgain()
+  }
+
+  function hearConsole(session: Session, level: string, text: string) {
+    emit('console', level, text)
+    // The browser keeps whatever its messages name. A warning about the unlock form kept the typed password in memory.
+    if (!development) session.tell('Runtime.discardConsoleEntries')
   }
 
   async function load(target: string) {
