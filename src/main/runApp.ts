@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { setFlagsFromString } from 'node:v8'
 
 import type { DesktopShell } from '#shell/api.ts'
 import { createDesktopShell, type ShellOptions } from '#shell/desktopShell.ts'
@@ -40,6 +41,8 @@ export async function runApp({
 }: Pick<ShellOptions, 'desk' | 'browserFlags' | 'standIns'> & {
   updatePlatform?: NodeJS.Platform | undefined
 } = {}): Promise<{ shell: DesktopShell; userData: string }> {
+  // Otherwise the space for short-lived objects grows to 32 MB and often stays there. The same work is as fast with 2 MB.
+  setFlagsFromString('--semi-space-growth-factor=1')
   const program = fileURLToPath(import.meta.url)
   const resources = join(dirname(program), '..')
   const installation = installationOf(resources)
