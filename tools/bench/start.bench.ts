@@ -49,6 +49,7 @@ const timeUntil = (moment: string) =>
   })
 
 const PAGES = ROUTES.map(({ path }) => path)
+const CHANGES = 500
 const changePages = (times: number) => `(async () => {
   const pages = ${JSON.stringify(PAGES)}
   for (let change = 0; change < ${times}; change += 1) {
@@ -73,21 +74,25 @@ const memoryOfStart = figuresOf(() =>
     const [atPassword, empty] = [memoryOf(application.process.pid ?? 0), memoryOf(browser.pid)]
     await application.inPage(UNLOCK)
     const onToday = await settled()
-    // The code of a page loads once and stays.
-    await application.inPage(changePages(2 * PAGES.length))
+    // The code of a page loads once and stays, and so does what the engine compiles of it during some hundred visits.
+    await application.inPage(changePages(CHANGES))
     const before = await settled()
-    await application.inPage(changePages(500))
+    await application.inPage(changePages(CHANGES))
     const after = await settled()
     await Promise.all([application.end(), browser.end()])
     return { atPassword: atPassword / empty, onToday: onToday / empty, growth: after / before }
   }),
 )
 
-/** Of a process and all that it started, each shared page counted once. */
+/**
+ * Of a process and all that it started, each shared page counted once. Their programs' files don't count: a process's share
+ * of them depends on what else runs on the computer.
+ */
 function memoryOf(pid: number): number {
   const processes = readdirSync('/proc').filter((name) => /^\d+$/.test(name))
   const children = processes.filter((name) => partOf(`/proc/${name}/status`, /^PPid:\s+(\d+)/m) === pid)
-  const own = partOf(`/proc/${pid}/smaps_rollup`, /^Pss:\s+(\d+)/m)
+  const rollup = `/proc/${pid}/smaps_rollup`
+  const own = partOf(rollup, /^Pss_Anon:\s+(\d+)/m) + partOf(rollup, /^Pss_Shmem:\s+(\d+)/m)
   return children.reduce((sum, child) => sum + memoryOf(Number(child)), own)
 }
 
@@ -106,5 +111,9 @@ export const ratios: Ratio[] = [
   { what: `start to a field that takes the password, ${AGAINST}`, atMost: 1.4, measure: () => timeUntil(TAKES_KEYS) },
   { what: `memory on the first screen, ${AGAINST}`, atMost: 1.6, measure: memoryOfStart('atPassword') },
   { what: `memory at rest on Today, ${AGAINST}`, atMost: 1.6, measure: memoryOfStart('onToday') },
-  { what: 'memory after 500 changes of the page, against before', atMost: 1.03, measure: memoryOfStart('growth') },
+  {
+    what: `memory after ${CHANGES} further changes of the page, against before`,
+    atMost: 1.03,
+    measure: memoryOfStart('growth'),
+  },
 ]
