@@ -47,7 +47,7 @@ test('a reply shows at once, and arrives once however often it is sent again aft
 
   // What is typed while a slow send runs is neither sent nor wiped, even if the pane is left meanwhile.
   service.router.heal()
-  service.router.fail(SEND, { kind: 'late', ms: 1500 })
+  service.router.fail(SEND, { kind: 'late', ms: 5000 })
   await field.fill('See you')
   await field.press('Enter')
   await log.getByText('Sending').waitFor()
