@@ -15,8 +15,8 @@ import { THREAD_LIMIT } from './useThread.ts'
 
 /** Enough to fill most windows. They are drawn first, and the older ones right behind them. */
 const FIRST_ROWS = 12
-/** A picture is as tall as several texts. */
-const ROWS_OF_PICTURE = 4
+/** A picture is as tall as several texts, and takes longer to draw. */
+const ROWS_OF_PICTURE = 6
 
 function newestRows(rows: RunEntry<DecryptedMessage>[]) {
   let room = FIRST_ROWS
