@@ -2,6 +2,8 @@
 import { cleanup, configure } from '@testing-library/react'
 import { afterEach } from 'vitest'
 
+import { forgetRunningWork } from '#ui/beforeLeaving.ts'
+
 import { resetPage } from './resets.ts'
 
 // A page's first import has to be compiled, which takes seconds on a busy machine.
@@ -10,6 +12,7 @@ configure({ asyncUtilTimeout: 15_000 })
 afterEach(() => {
   cleanup()
   resetPage()
+  forgetRunningWork()
 })
 
 // The test DOM lacks the browser's `reportError`. An error reported through it fails the run.

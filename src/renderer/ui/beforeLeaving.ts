@@ -36,6 +36,9 @@ export function useBeforeLeaving(step: Step): void {
   }, [])
 }
 
+/** For tests, which share one page: a request that one never answers would hold up the next one's sign-out. */
+export const forgetRunningWork = (): void => running.clear()
+
 /** Runs every step while the session still exists. Never rejects. */
 export async function beforeLeaving(): Promise<void> {
   for (const step of steps) start(step)
