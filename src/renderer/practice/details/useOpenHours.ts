@@ -13,8 +13,8 @@ import { useToast } from '#ui/useToast.ts'
 
 interface EditedHours {
   hours: PracticeHours
-  /** What the edits began from. */
-  base: PracticeHours
+  /** Repeats the edits on the service's newest hours. */
+  applyTo?: (newest: PracticeHours) => PracticeHours
   /** False for the suggested hours until someone edits or accepts them. */
   isSaved: boolean
 }
@@ -30,7 +30,7 @@ export function useOpenHours(practiceZone: string | null | undefined) {
   const zone = practiceZone ?? knownZone(Intl.DateTimeFormat().resolvedOptions().timeZone)
   const copy = useMemo<EditedHours>(() => {
     const hours = stored ?? suggestedHours(zone)
-    return { hours, base: hours, isSaved: !!stored }
+    return { hours, isSaved: !!stored }
   }, [stored, zone])
 
   const saver = useSaver<EditedHours>({
@@ -40,17 +40,22 @@ export function useOpenHours(practiceZone: string | null | undefined) {
     failure: 'The hours couldn’t be saved. Try again.',
     codes: { UNKNOWN: 'The hours may not have been saved. Try again.' },
     onLeftUnsaved: ({ text }) => toast.error(text),
-    save: async ({ hours, base }) => {
+    save: async ({ hours, applyTo = (theirs) => theirs }) => {
       const newest = (await readBeforeWrite(window.kivo.lineControls.hours()))?.hours
-      const merged = newest ? mergeHours(base, hours, newest) : hours
+      const merged = newest ? applyTo(newest) : hours
       const answer = await window.kivo.lineControls.setHours(merged)
       from.set({ hours: practiceHoursOf(recordOf(answer).hours) ?? merged })
       tellPages('kivo:practice-hours-saved', null)
       saved()
     },
   })
-  const { hours, base } = saver.value
-  const edit = (next: PracticeHours) => saver.change({ hours: next, base, isSaved: true })
+  const { hours, applyTo } = saver.value
+  const edit = (next: PracticeHours) =>
+    saver.change({
+      hours: next,
+      applyTo: (newest) => mergeHours(hours, next, applyTo?.(newest) ?? newest),
+      isSaved: true,
+    })
 
   return {
     from,

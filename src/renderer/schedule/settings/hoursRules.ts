@@ -39,6 +39,31 @@ export const badRanges = (hours: readonly HoursRange[]): HoursRange[] =>
       ),
   )
 
+/** Makes a change of `before` in the newest settings. Of the hours and the days off, it replaces only the days it touched. */
+export function withChange(
+  before: SchedulingConfig,
+  fields: Partial<SchedulingConfig>,
+  newest: SchedulingConfig,
+): SchedulingConfig {
+  const after = { ...newest, ...fields }
+  const { weekly_hours, blocked_dates } = fields
+  if (weekly_hours) {
+    const rangesOf = (hours: readonly HoursRange[], day: number) => hours.filter((range) => range.day === day)
+    const isTouched = ({ day }: HoursRange) =>
+      JSON.stringify(rangesOf(before.weekly_hours, day)) !== JSON.stringify(rangesOf(weekly_hours, day))
+    after.weekly_hours = [
+      ...newest.weekly_hours.filter((range) => !isTouched(range)),
+      ...weekly_hours.filter(isTouched),
+    ]
+  }
+  if (blocked_dates) {
+    const [old, theirs] = [before.blocked_dates ?? [], newest.blocked_dates ?? []]
+    const kept = theirs.filter((date) => blocked_dates.includes(date) || !old.includes(date))
+    after.blocked_dates = [...new Set([...kept, ...blocked_dates.filter((date) => !old.includes(date))])].sort()
+  }
+  return after
+}
+
 export interface DayRun {
   from: string
   to: string
