@@ -1,13 +1,11 @@
 import { useMemo } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
-import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useSaver } from '#renderer/data/useSaver.ts'
-import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
+import { savePracticeHours, usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { knownZone } from '#shared/lineRouting.ts'
-import { mergeHours, practiceHoursOf, suggestedHours, type PracticeHours } from '#shared/practiceHours.ts'
-import { recordOf } from '#shared/read.ts'
+import { mergeHours, suggestedHours, type PracticeHours } from '#shared/practiceHours.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
 import { useToast } from '#ui/useToast.ts'
 
@@ -41,10 +39,7 @@ export function useOpenHours(practiceZone: string | null | undefined) {
     codes: { UNKNOWN: 'The hours may not have been saved. Try again.' },
     onLeftUnsaved: ({ text }) => toast.error(text),
     save: async ({ hours, applyTo = (theirs) => theirs }) => {
-      const newest = (await readBeforeWrite(window.kivo.lineControls.hours()))?.hours
-      const merged = newest ? applyTo(newest) : hours
-      const answer = await window.kivo.lineControls.setHours(merged)
-      from.set({ hours: practiceHoursOf(recordOf(answer).hours) ?? merged })
+      from.set({ hours: await savePracticeHours(hours, applyTo) })
       tellPages('kivo:practice-hours-saved', null)
       saved()
     },
