@@ -102,6 +102,16 @@ test.each([
   expect(updateAutoReply).not.toHaveBeenCalled()
 })
 
+test('an away message gives a line no opening hours of its own', async () => {
+  const updateAutoReply = vi.fn<Lines['updateAutoReply']>()
+  show(<AutoReplyModal admin {...modal} />, { lines: { getAutoReply: async () => null, updateAutoReply } })
+  fireEvent.click(await toggle('Auto-Replies'))
+  fireEvent.click(await toggle('Out of Office'))
+  fireEvent.click(button('Save'))
+  await waitFor(() => expect(updateAutoReply).toHaveBeenCalled())
+  expect(updateAutoReply.mock.calls[0]?.[1]).toMatchObject({ after_hours: { schedule: [] } })
+})
+
 test('hours that end before they start can’t be saved', async () => {
   const hours = { timezone: 'Mars/Olympus', weekly: { mon: [{ start: '17:00', end: '09:00' }] }, closed_days: [] }
   show(<HoursSheet admin onClose={() => {}} />, { lineControls: { hours: async () => ({ hours }) } })
