@@ -1,5 +1,6 @@
 import { BOOKING_WEEK, rangesFor, SHORT_DAY, type HoursRange, type SchedulingConfig } from '#shared/booking.ts'
 import { addDay, formatDay, isDay, minutesOfTime, timeOfMinutes } from '#shared/day.ts'
+import { mergeList } from '#shared/mergeList.ts'
 import { dots } from '#shared/words.ts'
 
 type Hours = Pick<SchedulingConfig, 'weekly_hours'>
@@ -56,11 +57,8 @@ export function withChange(
       ...weekly_hours.filter(isTouched),
     ]
   }
-  if (blocked_dates) {
-    const [old, theirs] = [before.blocked_dates ?? [], newest.blocked_dates ?? []]
-    const kept = theirs.filter((date) => blocked_dates.includes(date) || !old.includes(date))
-    after.blocked_dates = [...new Set([...kept, ...blocked_dates.filter((date) => !old.includes(date))])].sort()
-  }
+  if (blocked_dates)
+    after.blocked_dates = mergeList(before.blocked_dates ?? [], blocked_dates, newest.blocked_dates ?? []).sort()
   return after
 }
 
