@@ -47,7 +47,9 @@ test('overlapping saves both stay, and so does everything that neither names', a
 test('a change of the forms keeps what a colleague has changed since the packet was shown', async () => {
   const { core, service } = setUp()
   const itemsOf = (ids: string) =>
-    [...ids].map((id, order_index) => ({ form_id: id.toLowerCase(), required: id === id.toLowerCase(), order_index }))
+    ids
+      .split('')
+      .map((id, order_index) => ({ form_id: id.toLowerCase(), required: id === id.toLowerCase(), order_index }))
   const save = async (stored: string, before: string, after: string) => {
     service.packet = { name: 'Adults', items: itemsOf(stored) }
     const { items } = await core.save('p1', { items: itemsOf(after) }, itemsOf(before))
