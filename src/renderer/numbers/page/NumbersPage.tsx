@@ -8,6 +8,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { linePeople } from '#renderer/lineDialogs/people/linePeople.ts'
+import { e911LossText } from '#renderer/lines/emergency/e911State.ts'
 import { reloadServerLines, useServerLines } from '#renderer/lines/useServerLines.ts'
 import { BroadcastModal } from '#renderer/numbers/tools/BroadcastModal.tsx'
 import { EhrConfigModal } from '#renderer/numbers/tools/EhrConfigModal.tsx'
@@ -87,6 +88,7 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
   })
 
   async function deactivate(line: LineRecord) {
+    const emergency = e911LossText(line, all.data ?? [])
     const done = await confirm({
       title: 'Deactivate Number',
       text: (
@@ -99,6 +101,7 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
             This will release the phone number. All calls and SMS to this number will stop immediately. This action
             cannot be undone — the number may be reassigned to another customer.
           </p>
+          {emergency && <p className="kivo-numbers__warning">{emergency}</p>}
         </>
       ),
       confirmLabel: 'Deactivate',
