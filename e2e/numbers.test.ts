@@ -60,7 +60,7 @@ test('settings that couldn’t be read can’t be saved, and show what is stored
     await cancel(page)
   }
   expect(front.fields).toEqual(stored)
-}, 120_000)
+})
 
 test('a request to move a number away is answered from its card, which then leads to what the new provider needs', async () => {
   const { service, page } = await atTheNumbers()
@@ -72,7 +72,7 @@ test('a request to move a number away is answered from its card, which then lead
   expect(request.answer).toMatchObject({ value: 'mine' })
   await press(page, 'Line')
   await sees(page, 'Moving to another provider')
-}, 120_000)
+})
 
 test('a calendar that is connected for one line leaves the line opened meanwhile alone', async () => {
   const { service, front, dana, page } = await atTheNumbers()
@@ -108,7 +108,7 @@ test('a calendar that is connected for one line leaves the line opened meanwhile
     enabled: true,
     scheduling_link: 'https://book.example',
   })
-}, 120_000)
+})
 
 test('a broadcast whose answer is lost goes out once, to the numbers that could be read, and the others are named', async () => {
   const { service, page } = await atTheNumbers()
@@ -122,4 +122,4 @@ test('a broadcast whose answer is lost goes out once, to the numbers that could 
   await sees(page, 'Broadcast complete: 2 sent, 0 failed')
   const sent = service.router.seen.filter(({ path }) => path.endsWith('/sms/broadcast')).map(({ body }) => body)
   expect(sent).toMatchObject([{ recipients: ['+15552234567', '+15552234568'], body: 'We are closed on Friday.' }])
-}, 120_000)
+})
