@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 
-import { lineRecords, setFields } from '#standin/lines.ts'
+import { changeLine, lineRecords, setFields } from '#standin/lines.ts'
 import { agreeToCalendar } from '#standin/lineSettings.ts'
 import { numbersOf, requestPortOut } from '#standin/porting/portOuts.ts'
 import { refusing } from '#standin/router.ts'
@@ -73,6 +73,17 @@ test('a request to move a number away is answered from its card, which then lead
   await press(page, 'Line')
   await sees(page, 'Moving to another provider')
 })
+
+test('Today’s reminder of a line without 911 leads to the button that turns it on', async () => {
+  const { service, front, page } = await atTheNumbers()
+  await go(page, '/dashboard')
+  changeLine(service.world, front, { emergency_status: 'disabled' })
+  await press(page, 'Fix 911')
+  await sees(page, '911 is off for this line')
+  await press(page, 'Turn on 911')
+  await page.getByText('911 is off for this line').waitFor({ ...soon, state: 'detached' })
+  expect(front.fields).toMatchObject({ emergency_status: 'active' })
+}, 120_000)
 
 test('a calendar that is connected for one line leaves the line opened meanwhile alone', async () => {
   const { service, front, dana, page } = await atTheNumbers()

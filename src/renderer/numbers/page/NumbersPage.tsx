@@ -39,6 +39,7 @@ import type { RowMenuProps } from '#ui/RowMenu.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 import type { DialogName } from './cardDialog.ts'
+import { CardE911 } from './CardE911.tsx'
 import { LineCard } from './LineCard.tsx'
 import { LINE_DIALOGS, LINE_MENU } from './lineDialogs.tsx'
 import { PendingRequests } from './PendingRequests.tsx'
@@ -201,14 +202,17 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
                   members={server && users.data && linePeople(server.members, users.data).people.length}
                   status={<SmsStatusDot line={line} onClick={admin ? () => openStatus(line) : undefined} />}
                   notice={
-                    <PortOutNotice
-                      number={line.telnyx_number}
-                      portOut={toLinePortOut(server?.port_out)}
-                      stopped={toLinePortOutStopped(server?.port_out_stopped)}
-                      admin={admin}
-                      onAnswer={(id) => onNavigate(`/lines/port-out/${encodeURIComponent(id)}`)}
-                      onDetails={() => onNavigate(`/lines/${encodeURIComponent(line.id)}/move`)}
-                    />
+                    <>
+                      {server && <CardE911 line={server} admin={admin} />}
+                      <PortOutNotice
+                        number={line.telnyx_number}
+                        portOut={toLinePortOut(server?.port_out)}
+                        stopped={toLinePortOutStopped(server?.port_out_stopped)}
+                        admin={admin}
+                        onAnswer={(id) => onNavigate(`/lines/port-out/${encodeURIComponent(id)}`)}
+                        onDetails={() => onNavigate(`/lines/${encodeURIComponent(line.id)}/move`)}
+                      />
+                    </>
                   }
                   menu={menuOf(line, paused)}
                   onOpen={(name) => open(name, line)}
