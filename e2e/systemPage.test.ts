@@ -35,6 +35,7 @@ test('without a system notification service, a hidden page shows notices, also a
     reachableHosts: [],
     extraFlags: [],
     title: 'Kivo',
+    origin: 'https://kivo.invalid',
     development: false,
     x11: Promise.resolve(null),
     log: () => {},

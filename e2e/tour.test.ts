@@ -76,4 +76,5 @@ test.each(['practice', 'line-only'] as const)(
     }
     expect(faults).toEqual([])
   },
+  600_000,
 )

@@ -18,6 +18,7 @@ const shell = await createDesktopShell({
   platform: process.platform,
   userData,
   args: [],
+  origin: ORIGIN,
   reachableHosts: [],
   development: false,
   log: () => {},

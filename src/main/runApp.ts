@@ -9,7 +9,7 @@ import type { DesktopShell } from '#shell/api.ts'
 import { createDesktopShell, type ShellOptions } from '#shell/desktopShell.ts'
 import { installationOf } from '#shell/os/installation.ts'
 
-import { DEVELOPMENT_SERVER } from './core/desktop/appPage.ts'
+import { APP_HOST, DEVELOPMENT_SERVER } from './core/desktop/appPage.ts'
 import { privateTempFolder } from './core/desktop/privateTempFolder.ts'
 import { formatTerminalLog } from './core/desktop/terminalLog.ts'
 import { endWithoutBrowser, endWithoutStart } from './core/desktop/withoutBrowser.ts'
@@ -66,6 +66,7 @@ export async function runApp({
     platform,
     userData,
     args,
+    origin: `https://${APP_HOST}`,
     reachableHosts: [
       ...[kivoConfig.storageUrl, kivoConfig.picturesUrl, kivoConfig.rtcSocketUrl].map(hostOf),
       // The telephony provider's STUN and TURN servers, without which a call behind a router has no audio.

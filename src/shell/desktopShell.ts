@@ -22,6 +22,8 @@ export interface ShellOptions {
   userData: string
   /** This launch's arguments, which go to the running instance if there is one. */
   args: string[]
+  /** Where the main window's page lives: the browser starts its process while the application loads. */
+  origin: string
   /** Hosts that pages may reach besides their own. */
   reachableHosts: string[]
   /** For development: origins that answer in place of a reachable host. */
@@ -59,6 +61,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
   const host = createBrowserHost({
     ...browser,
     title: app.name,
+    origin: options.origin,
     standIns: options.standIns,
     development,
     x11: display.then((found) => found && createX11Windows(found)),

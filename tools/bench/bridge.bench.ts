@@ -45,6 +45,7 @@ async function againstSocket(): Promise<number> {
     platform: process.platform,
     userData: folder,
     args: [],
+    origin: 'https://kivo.invalid',
     reachableHosts: ['127.0.0.1'],
     development: false,
     log: () => {},

@@ -21,17 +21,28 @@ type Job = () => void | CleanUp | Promise<void | CleanUp>
 type CleanUp = () => void | Promise<void>
 
 /** The median time of each of two jobs, in milliseconds. They take turns, so that a busy moment hits both. */
-export async function sideBySide(rounds: number, one: Job, other: Job): Promise<[one: number, other: number]> {
+export function sideBySide(rounds: number, one: Job, other: Job): Promise<[one: number, other: number]> {
+  return mediansOf(rounds, timeOf(one), timeOf(other))
+}
+
+const timeOf = (job: Job) => async () => {
+  const start = performance.now()
+  const cleanUp = await job()
+  const took = performance.now() - start
+  await cleanUp?.()
+  return took
+}
+
+type Measure = () => Promise<number>
+
+/** For jobs that tell the time themselves. */
+export async function mediansOf(rounds: number, one: Measure, other: Measure): Promise<[one: number, other: number]> {
   const times: [number[], number[]] = [[], []]
-  for (let round = 0; round <= rounds; round++) {
-    for (const [index, job] of [one, other].entries()) {
-      const start = performance.now()
-      const cleanUp = await job()
-      const took = performance.now() - start
+  for (let round = 0; round <= rounds; round++)
+    for (const [index, measure] of [one, other].entries()) {
+      const took = await measure()
       // The first round only warms up.
       if (round > 0) times[index]?.push(took)
-      await cleanUp?.()
     }
-  }
   return [median(times[0]), median(times[1])]
 }

@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { ROUTES } from '#renderer/frame/shell/navRoutes.ts'
 import { launchBrowser, type RunningBrowser } from '#shell/browser/launchBrowser.ts'
 
-import { figuresOf, type Ratio, sideBySide } from './measure.ts'
+import { figuresOf, mediansOf, type Ratio } from './measure.ts'
 import { UNLOCK } from './pageSteps.ts'
 import { withSignedIn } from './startedKivo.ts'
 
@@ -13,37 +13,58 @@ const SETTLED_MS = 5_000
 /** Long enough for a page to show what this computer has stored. */
 const CHANGE_MS = 60
 
-const PAINTED = `new Promise((done) => new PerformanceObserver(() => done()).observe({ type: 'paint', buffered: true }))`
+/** Of the page: both clocks count from 1970. */
+const PAINTED = `new Promise((done) => {
+  const tell = (list) => done(performance.timeOrigin + list.getEntries()[0].startTime)
+  new PerformanceObserver(tell).observe({ type: 'paint', buffered: true })
+})`
 /** The password's field has the focus. */
 const TAKES_KEYS = `new Promise((done) => {
-  const look = () => document.activeElement?.matches('input:enabled') ? done() : setTimeout(look, 1)
+  const now = () => done(performance.timeOrigin + performance.now())
+  const look = () => (document.activeElement?.matches('input:enabled') ? now() : setTimeout(look, 1))
+  look()
+})`
+/** The document that the window begins with is complete at once, and goes when the page comes. */
+const LOADED = `new Promise((done) => {
+  const look = () => {
+    const [page] = performance.getEntriesByType('navigation')
+    const isLoaded = location.protocol === 'data:' && page?.loadEventEnd
+    return isLoaded ? done(performance.timeOrigin + page.loadEventEnd) : setTimeout(look, 1)
+  }
   look()
 })`
 
-async function startEmptyBrowser(profile: string): Promise<RunningBrowser> {
+const now = () => performance.timeOrigin + performance.now()
+
+async function startEmptyBrowser(profile: string): Promise<RunningBrowser & { loadedAt: number }> {
   const { platform } = process
   const options = { platform, profile, headless: true, reachableHosts: [], extraFlags: [] }
   const browser = await launchBrowser(options, 'data:text/html,<title>Empty</title>')
   const { targetInfos } = await browser.connection.send('Target.getTargets')
   const page = await browser.connection.attach(targetInfos.find(({ type }) => type === 'page')?.targetId ?? '')
-  await page.send('Runtime.evaluate', {
-    expression: `document.readyState === 'complete' || new Promise((loaded) => addEventListener('load', loaded))`,
-    awaitPromise: true,
-  })
-  return browser
+  const whenLoaded = () => page.send('Runtime.evaluate', { expression: LOADED, awaitPromise: true })
+  const { result } = await whenLoaded().catch(whenLoaded)
+  return { ...browser, loadedAt: Number(result.value) }
 }
 
-/** From the start of the whole application until its page has come so far. */
+/** From the start of the whole application until its page has come so far, against the empty page's loading. */
 const timeUntil = (moment: string) =>
   withSignedIn(async (start, folder) => {
-    const [ours, empty] = await sideBySide(
+    const [ours, empty] = await mediansOf(
       9,
       async () => {
+        const startedAt = now()
         const { inPage, end } = start()
-        await inPage(moment)
-        return end
+        const reachedAt = await inPage<number>(moment)
+        await end()
+        return reachedAt - startedAt
       },
-      async () => (await startEmptyBrowser(join(folder, 'empty'))).end,
+      async () => {
+        const startedAt = now()
+        const { loadedAt, end } = await startEmptyBrowser(join(folder, 'empty'))
+        await end()
+        return loadedAt - startedAt
+      },
     )
     return ours / empty
   })

@@ -14,7 +14,7 @@ import type { Service } from '#e2e/support/steps.ts'
 import { startOwnSession } from '#shell/os/ownSession.ts'
 import { startStandin } from '#standin/standin.ts'
 
-const PAGE = 'https://kivo.invalid/'
+const PAGE = 'https://kivo.invalid/index.html'
 
 export interface StartedKivo {
   process: ChildProcess

@@ -6,15 +6,14 @@ import type { Connection } from './connection.ts'
 import type { BrowserOptions } from './launchBrowser.ts'
 import { NEW_WINDOW_MS, openBrowser, type OpenBrowser } from './openBrowser.ts'
 import { createPage, type LivePage, type PageDeps } from './page.ts'
-import { answerRequests, BLANK_PATH, type StandIns } from './requests.ts'
+import { answerRequests, BLANK_PATH, type RequestOptions } from './requests.ts'
 import { createWindow, type LiveWindow } from './window.ts'
 import type { X11Windows } from './x11Windows.ts'
 
-export interface HostOptions extends BrowserOptions, PageDeps {
-  /** What the first window is called until its page has loaded. */
-  title: string
+export interface HostOptions extends BrowserOptions, RequestOptions, PageDeps {
+  /** Where the main window's page lives. */
+  origin: string
   x11: Promise<X11Windows | null>
-  standIns?: StandIns | undefined
   log: (event: string, meta?: Record<string, unknown>) => void
 }
 
@@ -52,7 +51,7 @@ export function createBrowserHost(options: HostOptions) {
   async function startBrowser(tries = 1): Promise<void> {
     try {
       const opened = await openBrowser(options, (connection) =>
-        answerRequests(connection, () => pages, served, options.reachableHosts, options.standIns),
+        answerRequests(connection, () => pages, served, options),
       )
       opened.connection.on('Target.targetDestroyed', ({ targetId }) => closed(opened, targetId))
       if (!options.development) refuseTools(opened.connection)

@@ -1,6 +1,5 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Duplex } from 'node:stream'
 import { isDeepStrictEqual } from 'node:util'
@@ -14,6 +13,8 @@ export interface BrowserOptions {
   headless: boolean
   /** Besides the made-up hosts, the only ones that pages can reach. */
   reachableHosts: string[]
+  /** A made-up host that a port of this computer stands for until the shell can answer its requests. */
+  silentHost?: { name: string; port: number }
   /** For tools that join the browser beside the shell; the product adds none. */
   extraFlags: string[]
 }
@@ -119,16 +120,25 @@ export async function launchBrowser(options: BrowserOptions, startUrl: string): 
   void connection.gone.then(killIfLate)
   const { product } = await Promise.race([connection.send('Browser.getVersion'), failed])
   // A crash report holds parts of a page's memory, and so clients' words. Without this folder, which the browser makes
-  // only once at its start, it writes none. A folder that can't be removed must not keep the browser from starting.
-  await rm(crashReports, { recursive: true, force: true }).catch(() => {})
+  // only once at its start, it writes none.
+  removeFolder(crashReports)
   if (Number(/\/(\d+)/.exec(product)?.[1]) >= OLDEST_VERSION) return { pid: child.pid ?? 0, connection, end }
   await end()
   throw new Error('BROWSER_TOO_OLD')
 }
 
-function flagsFor({ platform, profile, headless, reachableHosts, extraFlags }: BrowserOptions): string[] {
+/** A folder that can't be removed must not keep the browser from starting. */
+function removeFolder(folder: string) {
+  try {
+    rmSync(folder, { recursive: true, force: true })
+  } catch {}
+}
+
+function flagsFor(options: BrowserOptions): string[] {
+  const { platform, profile, headless, reachableHosts, silentHost, extraFlags } = options
+  const silent = silentHost ? [`MAP ${silentHost.name} 127.0.0.1:${silentHost.port}`] : []
   // Calls need the names that end in ".local": browsers hide a computer's own addresses behind them.
-  const hosts = ['MAP * ~NOTFOUND', ...['*.local', ...reachableHosts].map((host) => `EXCLUDE ${host}`)]
+  const hosts = [...silent, 'MAP * ~NOTFOUND', ...['*.local', ...reachableHosts].map((host) => `EXCLUDE ${host}`)]
   const root = platform === 'linux' && process.getuid?.() === 0
   return [
     ...FLAGS,

@@ -1,7 +1,9 @@
+import { createServer, type AddressInfo, type Socket } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
 
 import type { Connection } from './connection.ts'
 import { launchBrowser, type BrowserOptions } from './launchBrowser.ts'
+import { BLANK_PATH } from './requests.ts'
 import type { X11Windows } from './x11Windows.ts'
 
 export interface OpenBrowser {
@@ -20,16 +22,29 @@ export interface OpenBrowser {
 }
 
 export const NEW_WINDOW_MS = 10_000
-
-const startPage = (title: string) =>
-  `data:text/html,${encodeURIComponent(`<meta name="color-scheme" content="light dark"><title>${title}</title>`)}`
+/** Nothing listens there. */
+const CLOSED_PORT = 9
 
 /** Starts the browser, and closes every window in it that nobody here has asked for. */
 export async function openBrowser(
-  options: BrowserOptions & { title: string },
+  options: BrowserOptions & { origin: string },
   prepare: (connection: Connection) => Promise<void>,
 ): Promise<OpenBrowser> {
-  const { pid, connection, end } = await launchBrowser(options, startPage(options.title))
+  const silence = await listenSilently()
+  const silentHost = { name: new URL(options.origin).hostname, port: silence.port }
+  const blankPage = options.origin + BLANK_PATH
+  const { pid, connection, end } = await launchBrowser({ ...options, silentHost }, blankPage).catch(
+    (error: unknown) => {
+      silence.end()
+      throw error
+    },
+  )
+  // By then another request has replaced the one that was waiting.
+  const off = connection.on('Fetch.requestPaused', () => {
+    off()
+    silence.end()
+  })
+  void connection.gone.then(silence.end)
   const contexts = new Set<string>()
   const taken: number[] = []
   let expected: ((targetId: string) => void)[] = []
@@ -70,6 +85,17 @@ export async function openBrowser(
     throw new Error('BROWSER_KEEPS_HISTORY')
   }
 
+  setImmediate(() => {
+    if (firstWindow) void showBlank(firstWindow).catch(() => {})
+  })
+
+  /** While the application still loads: otherwise the window stays dark grey, and its title is an address. */
+  async function showBlank(targetId: string) {
+    const { sessionId } = await connection.send('Target.attachToTarget', { targetId, flatten: true })
+    await connection.session(sessionId).send('Page.navigate', { url: blankPage })
+    connection.tell('Target.detachFromTarget', { sessionId })
+  }
+
   return {
     connection,
     end,
@@ -108,4 +134,28 @@ async function keepsHistory(connection: Connection, targetId: string): Promise<b
     connection.send('Target.getBrowserContexts'),
   ])
   return defaultBrowserContextId !== undefined && targetInfo.browserContextId === defaultBrowserContextId
+}
+
+/**
+ * A port that accepts connections and never answers. The browser requests its first page before the shell can answer for
+ * it, and while it waits, it starts the process that will draw the main window. A page of another origin, or an error
+ * page, would have a process of its own, and the main window would wait for a second one.
+ */
+async function listenSilently() {
+  const sockets = new Set<Socket>()
+  const server = createServer((socket) => {
+    sockets.add(socket)
+    socket.on('error', () => {})
+  })
+  await new Promise<void>((done) => {
+    server.on('error', () => done())
+    server.listen(0, '127.0.0.1', done)
+  })
+  return {
+    port: (server.address() as AddressInfo | null)?.port ?? CLOSED_PORT,
+    end: () => {
+      server.close()
+      for (const socket of sockets) socket.destroy()
+    },
+  }
 }

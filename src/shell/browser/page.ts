@@ -185,7 +185,7 @@ async function keepStorage(session: Session, origin: string, { read, write }: Ke
   ])
   // From then on the browser's copy is the newer one.
   const off = session.on('Page.frameNavigated', ({ frame }) => {
-    if (frame.parentId || !frame.url.startsWith(`${origin}/`)) return
+    if (frame.parentId || !frame.url.startsWith(`${origin}/`) || frame.url.endsWith(BLANK_PATH)) return
     off()
     session.tell('Page.removeScriptToEvaluateOnNewDocument', { identifier })
   })

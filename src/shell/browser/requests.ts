@@ -15,17 +15,24 @@ export interface Requester {
 /** The origins that answer for a host, by its name. */
 export type StandIns = Readonly<Record<string, string | undefined>>
 
+export interface RequestOptions {
+  /** What a window is called until its own page has loaded. */
+  title: string
+  reachableHosts: string[]
+  standIns?: StandIns | undefined
+}
+
 type Paused = Protocol.Fetch.RequestPausedEvent
 
 /** An empty page on every made-up host: a window opens there until its own page is ready to load. */
 export const BLANK_PATH = '/.blank'
-const BLANK: Reply = {
+const blankPage = (title: string): Reply => ({
   headers: {
     'Content-Type': 'text/html; charset=utf-8',
     'Content-Security-Policy': "default-src 'none'; frame-ancestors 'none'",
   },
-  body: '',
-}
+  body: `<meta name="color-scheme" content="light dark"><title>${title}</title>`,
+})
 
 /** A page may use nothing but what its own answer allows. */
 const NO_PERMISSIONS =
@@ -39,8 +46,7 @@ export async function answerRequests(
   browser: Connection,
   pages: () => Iterable<Requester>,
   served: Map<string, Reply>,
-  reachable: string[],
-  standIns: StandIns = {},
+  { title, reachableHosts, standIns = {} }: RequestOptions,
 ) {
   function ownerOf({ frameId, request }: Paused): Requester | undefined {
     const { origin } = new URL(request.url)
@@ -50,7 +56,7 @@ export async function answerRequests(
 
   async function respond(paused: Paused) {
     const { requestId, request, resourceType, frameId } = paused
-    const own = new URL(request.url).pathname === BLANK_PATH ? BLANK : served.get(request.url)
+    const own = new URL(request.url).pathname === BLANK_PATH ? blankPage(title) : served.get(request.url)
     if (own) return fulfil(browser, requestId, own)
     const leaving = resourceType === 'Document' && [...pages()].find((page) => page.targetId === frameId)
     const owner = ownerOf(paused)
@@ -63,7 +69,7 @@ export async function answerRequests(
     const isPart = resourceType !== 'Document'
     const standIn = isPart && !owner && standIns[new URL(request.url).hostname]
     if (standIn) return fulfil(browser, requestId, await fetchFrom(standIn, request.url))
-    if (owner || (isPart && isReachable(request.url, reachable)))
+    if (owner || (isPart && isReachable(request.url, reachableHosts)))
       return browser.tell('Fetch.continueRequest', { requestId })
     browser.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
   }

@@ -57,6 +57,8 @@ if (window === window.top) {
   // Closing the window asks first, so that the main process can hide it instead.
   addEventListener('beforeunload', (event) => event.preventDefault())
   addEventListener('focus', () => shellNotice('focus'))
+  // A page that replaces another one in a focused window gets no event.
+  if (document.hasFocus()) shellNotice('focus')
   // The page also loses the focus to a frame inside it, and for a moment when its window returns.
   addEventListener('blur', () => setTimeout(() => document.hasFocus() || shellNotice('blur'), 100))
 }

@@ -1,7 +1,9 @@
-import { e911LossText } from '#renderer/lines/emergency/e911State.ts'
+import { e911LineName } from '#renderer/lines/emergency/e911State.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
+import { recordOf } from '#shared/read.ts'
+import { andList } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { ConfirmDanger } from '#ui/dialogs/ConfirmDanger.tsx'
 
@@ -16,7 +18,8 @@ export interface RemoveLineDialogProps {
 
 export function RemoveLineDialog({ line, lines, onMoveNumber, onConfirm, onCancel }: RemoveLineDialogProps) {
   const name = nameOfLine(line)
-  const emergency = e911LossText(line, lines)
+  const dependent = lines.filter(({ emergency_via }) => recordOf(emergency_via).line_id === line.id).map(e911LineName)
+  const emergency = `911 calls from ${andList(dependent)} go through this line. They will need another local number.`
   return (
     <ConfirmDanger
       open
@@ -24,7 +27,7 @@ export function RemoveLineDialog({ line, lines, onMoveNumber, onConfirm, onCance
       consequencesTitle=""
       consequences={[
         `Calls and texts to ${formatPhone(line.telnyx_number)} stop right away.`,
-        ...(emergency ? [emergency] : []),
+        ...(dependent.length > 0 ? [emergency] : []),
         'The number goes back to the phone company. You may not get it back.',
         'Your call, voicemail and text history stays in Kivo.',
       ]}
