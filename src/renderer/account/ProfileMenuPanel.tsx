@@ -1,3 +1,4 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { MyCalls } from '#shared/lines.ts'
 import { Avatar } from '#ui/Avatar.tsx'
@@ -130,9 +131,11 @@ export function ProfileMenuPanel({
                 {PROFILE_COPY.resume}
               </LinkButton>
             ) : (
-              <LinkButton onClick={() => leaveBy(() => onNavigate('/settings?tab=notifications'))}>
-                {PROFILE_COPY.changeLength}
-              </LinkButton>
+              kivoConfig.practiceScope && (
+                <LinkButton onClick={() => leaveBy(() => onNavigate('/settings?tab=notifications'))}>
+                  {PROFILE_COPY.changeLength}
+                </LinkButton>
+              )
             )}
           </p>
         </section>

@@ -1,3 +1,4 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { dayOffset, formatDate } from '#shared/day.ts'
 import type { MyCalls } from '#shared/lines.ts'
 import { capitalize, dots } from '#shared/words.ts'
@@ -10,10 +11,14 @@ export interface ProfileLink {
 
 const link = (key: ProfileLink['key'], label: string): ProfileLink => ({ key, label, path: `/settings?tab=${key}` })
 
-/** The settings that belong to the person, and those that belong to the computer. */
+/** The settings that belong to the person, and those that belong to the computer, as far as the build has them. */
 export const PROFILE_LINKS = {
   you: [link('profile', 'Profile'), link('sign-in', 'Sign-in and devices')],
-  computer: [link('notifications', 'Notifications'), link('sounds', 'Sounds'), link('shortcuts', 'Keyboard shortcuts')],
+  computer: [
+    link('notifications', 'Notifications'),
+    link('sounds', 'Sounds'),
+    link('shortcuts', 'Keyboard shortcuts'),
+  ].filter(({ key }) => kivoConfig.practiceScope || key === 'sounds'),
 }
 
 export const PROFILE_COPY = {

@@ -55,7 +55,11 @@ const tabsFor = ({ session, admin }: PageProps<'SettingsPage'>): Tab[] => {
 }
 
 /** What pages that both builds share call a tab: by the practice build's section. */
-const SECTIONS = new Map([['practice-details', 'business']])
+const SECTIONS = new Map([
+  ['practice-details', 'business'],
+  ['sign-in', 'security'],
+  ['sounds', 'audio'],
+])
 
 /** The settings of the line-only build. A tab that was opened stays alive while others are shown. */
 export function SettingsPage(props: PageProps<'SettingsPage'>) {
