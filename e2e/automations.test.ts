@@ -88,5 +88,5 @@ test('an inquiry that stalls waits on Today, and ends there or once it is done i
   const submissionId = writeIn()
   await go(page, `/forms/inbox/${submissionId}`)
   await button(page, 'Done').click()
-  await vi.waitFor(() => expect(ended()).toEqual([true, true]), { ...soon, timeout: 30_000 })
+  await vi.waitFor(() => expect(ended()).toEqual([true, true]), soon)
 })

@@ -63,7 +63,7 @@ test('the card shows a stranger’s words as text, fits its window in every stat
   await run(page, `callManager.updateStatus('failed', '${'No route. '.repeat(13)}Dial 933 from a phone.')`)
   await failed.getByRole('alert').waitFor(soon)
   expect(await failed.getByRole('alert').evaluate((line) => line.scrollHeight <= line.clientHeight)).toBe(true)
-}, 120_000)
+})
 
 test('shortcuts answer and end a call, and a crashed page ends its call so that the next one rings', async () => {
   const { service, kivo, page, callIs, hears } = await atARingingDesk()
@@ -85,7 +85,7 @@ test('shortcuts answer and end a call, and a crashed page ends its call so that 
   await linesLogIn(service)
   await maya.call()
   await vi.waitUntil(() => kivo.desk.isVisible('card'), soon)
-}, 120_000)
+})
 
 test('lines ring on after the sign-in has ended, and Kivo says so once they no longer can', async () => {
   const { service, kivo, card, onCard } = await atARingingDesk()
@@ -108,7 +108,7 @@ test('lines ring on after the sign-in has ended, and Kivo says so once they no l
   await restart()
   await sees(await kivo.screen(), 'Sign in to Kivo again so your calls ring on this computer.')
   expect((await kivo.desk.recorded()).notices).toMatchObject([{ title: 'Calls aren’t ringing on this computer' }])
-}, 120_000)
+})
 
 test('a 933 dial is reported once, also across a lost response and a restart', async () => {
   const { service, kivo, page } = await atARingingDesk()
@@ -120,7 +120,7 @@ test('a 933 dial is reported once, also across a lost response and a restart', a
   await kivo.startAgain()
   await vi.waitUntil(() => reports().length === 2, soon)
   expect(emergencyReports(service.world)).toMatchObject([{ code: '933', deviceId: expect.any(String) }])
-}, 120_000)
+})
 
 test('a chosen microphone is metered, kept by name across a restart, and let go when Kivo hides or locks', async () => {
   const { kivo, page } = await atARingingDesk()
@@ -149,4 +149,4 @@ test('a chosen microphone is metered, kept by name across a restart, and let go 
   expect(await run(await kivo.screen(), 'audio.getPreferences()')).toMatchObject({
     inputDeviceId: 'Fake Audio Input 2',
   })
-}, 120_000)
+})

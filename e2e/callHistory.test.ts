@@ -127,4 +127,4 @@ test('a missed call is called back from its own line, and the whole practice can
   await caller.press('Hang up')
   await button(page, /, Missed · .* · called back by Dana$/).waitFor()
   await vi.waitFor(async () => expect(await button(page, /, (Missed|Outgoing) · /).count()).toBe(2), soon)
-}, 90_000)
+})

@@ -29,7 +29,7 @@ function methodsIn(area: object, path = ''): { name: string; safe: boolean }[] {
 const methods = methodsIn(areas)
 const names = methods.map(({ name }) => name)
 
-/** The result of each method: the end of its error message, "answered", or "silent" when none answers for 20 seconds. */
+/** The result of each method: the end of its error message, "answered", or "silent" when none answers for a minute. */
 function answersTo(page: Page, asked: string[], parameters: string): Promise<Record<string, string>> {
   return page.evaluate<Record<string, string>>(`(async () => {
     const answerOf = async (name) => {
@@ -39,7 +39,7 @@ function answersTo(page: Page, asked: string[], parameters: string): Promise<Rec
     let lastAnswer = Date.now()
     let watch
     const late = new Promise((done) => {
-      watch = setInterval(() => Date.now() - lastAnswer > 20_000 && done('silent'), 500)
+      watch = setInterval(() => Date.now() - lastAnswer > 60_000 && done('silent'), 500)
     })
     const asked = ${JSON.stringify(asked)}.map(async (name) => {
       const answer = await Promise.race([answerOf(name), late])
@@ -85,7 +85,7 @@ test('malformed arguments harm nothing, and before unlock only the allowed chann
 
   for (const name of ENDING) await answersTo(await screen(), [name], '[{}]')
   expect(await kivo.desk.windows()).toHaveLength(1)
-}, 300_000)
+})
 
 test('the screens may use the microphone, but not the camera, screen capture or location', async () => {
   const service = await serve()

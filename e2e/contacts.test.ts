@@ -101,7 +101,7 @@ test('one computer merges and deletes contacts, and the other follows, also afte
   for (const secret of ['Quetzalcoatl', 'Ibarrondo', 'noah@example.com', 'Prefers mornings', MAYA, NOAH])
     for (const kivo of [first, second]) expect(filesWith(secret, kivo.userData())).toEqual([])
   expect(JSON.stringify(service.router.seen)).not.toContain('Quetzalcoatl')
-}, 90_000)
+})
 
 test('a merge interrupted by a kill loses no contact, and leaving a practice keeps none', async () => {
   const service = await serve()
@@ -135,7 +135,7 @@ test('a merge interrupted by a kill loses no contact, and leaving a practice kee
   await run(again, `auth.switchPractice('harbor')`)
   await wait(2500)
   expect(contactRowsOf(kivo)).toBe(0)
-}, 90_000)
+})
 
 test('in the line-only build, contact cards sync over the line’s feed, also under an older key', async () => {
   const service = await serve()
@@ -157,4 +157,4 @@ test('in the line-only build, contact cards sync over the line’s feed, also un
   expect(await run(two, 'people.state()')).toBe('unavailable')
   for (const kivo of [first, second])
     for (const secret of ['Quetzalcoatl', 'maya@example.com']) expect(filesWith(secret, kivo.userData())).toEqual([])
-}, 90_000)
+})

@@ -179,7 +179,7 @@ test('bad files and foreign numbers are refused; a good PDF goes byte for byte a
   await choose(page, 'Form.pdf', Buffer.from(await form.save()))
   await dialog.getByText('4 pages · cover + 3').waitFor()
   await dialog.getByRole('button', { name: 'Send fax' }).click()
-  await vi.waitUntil(() => sends(service).length === 2, { ...soon, timeout: 60_000 })
+  await vi.waitUntil(() => sends(service).length === 2, soon)
   const composed = pdfIn(sends(service)[1])
   expect(textsOf(composed)).toEqual(['', 'Summary', ''])
   expect(execFileSync('pdfimages', ['-list', '-'], { input: composed, encoding: 'utf8' })).toMatch(

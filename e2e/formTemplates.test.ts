@@ -41,7 +41,7 @@ test('the gallery opens while the remote catalogue is silent, and every template
 
   await button(page, 'Use Safety Plan').click()
   await vi.waitFor(() => expect(page.url()).toMatch(/my-forms\/form_/), soon)
-}, 300_000)
+})
 
 test('clients send a screening without the clinician’s part, see where to get help, and may give a short crisis number', async () => {
   const { service, page } = await atTheDesk()

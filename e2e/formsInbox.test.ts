@@ -54,7 +54,7 @@ test('a packet is read, saved as PDF, ZIP and file for the owner alone, readied 
     writeFileSync(path, '', { mode: 0o644 })
     await kivo.desk.answer('savePath', path)
     await press()
-    await vi.waitFor(() => expect(statSync(path).mode & 0o777).toBe(0o600), { ...soon, timeout: 60_000 })
+    await vi.waitFor(() => expect(statSync(path).mode & 0o777).toBe(0o600), soon)
     return path
   }
   const photo = await saved('photo.png', () => button(page, 'Save ../card.png').click())

@@ -80,7 +80,7 @@ test('a group text goes only to people who were counted, and Undo leaves none', 
     .getByRole('log')
     .getByText(/Willow Counseling is closed on/)
     .waitFor()
-}, 90_000)
+})
 
 test('after a lost answer, sending stays shut until a look at the list finds the group text', async () => {
   const { service, world, page } = await withComposer()
@@ -97,4 +97,4 @@ test('after a lost answer, sending stays shut until a look at the list finds the
   await page.getByRole('dialog').getByRole('button', { name: 'Cancel group text' }).click()
   await page.getByText(/^Cancelled .* · from Front desk$/).waitFor()
   expect(groupTexts(world)).toHaveLength(1)
-}, 60_000)
+})

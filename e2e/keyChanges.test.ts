@@ -170,11 +170,10 @@ test.each(SEEDS)(
         for (const one of entitled()) expect(await heldBy(one.kivo, FRONT)).toEqual(upTo(versionOf(service, FRONT)))
         for (const one of all) expect(await heldBy(one.kivo, PRACTICE)).toEqual(upTo(versionOf(service, PRACTICE)))
       },
-      { timeout: 30_000, interval: 500 },
+      { ...soon, interval: 500 },
     )
     for (const { kivo, shutOutAt } of all)
       expect(Math.max(0, ...(await heldBy(kivo, FRONT)))).toBeLessThanOrEqual(shutOutAt ?? Infinity)
     expect(versionOf(service, FRONT)).toBeGreaterThan(4)
   },
-  240_000,
 )

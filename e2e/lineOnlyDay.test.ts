@@ -10,10 +10,10 @@ import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
 import { decide } from '#standin/texting/carriers.ts'
 
 import { launchKivo } from './support/launch.ts'
-import { atARingingDesk, outsidePhones, press, sees, soon } from './support/liveCalls.ts'
+import { atARingingDesk, outsidePhones, press, sees } from './support/liveCalls.ts'
 import { PASSWORD } from './support/portal.ts'
 import { signIn } from './support/signIn.ts'
-import { go } from './support/steps.ts'
+import { go, soon } from './support/steps.ts'
 
 const NORA = { email: 'nora@example.com', practice: 'juniper' }
 const LEE = { email: 'lee@example.com', practice: 'juniper' }
@@ -53,7 +53,6 @@ test('a colleague joins the line, and its first caller is registered for texts, 
     { build: 'line-only', who: NORA },
   )
   const { world, telephony } = service
-  page.setDefaultTimeout(soon.timeout)
 
   await openFromSidebar(page, 'Phone')
   await openFromSidebar(page, 'Lines')
@@ -71,7 +70,7 @@ test('a colleague joins the line, and its first caller is registered for texts, 
   await page.getByLabel(code ?? 'no code').waitFor(soon)
   await press(page, 'Approve')
   // Lee’s computer asks every 30 seconds whether it was approved, and then rings within a minute.
-  await vi.waitUntil(() => telephony.linesOnline().length === 2, { ...soon, timeout: 120_000 })
+  await vi.waitUntil(() => telephony.linesOnline().length === 2, soon)
 
   const lena = await (await outsidePhones(service))(LENA)
   await lena.call(LINE.number)
@@ -130,4 +129,4 @@ test('a colleague joins the line, and its first caller is registered for texts, 
   await go(again, '/messages')
   const thread = again.getByRole('button', { name: /^Lena Ortega.*Thank you, Lena/ })
   await expect.poll(() => thread.count(), soon).toBe(1)
-}, 600_000)
+})

@@ -73,7 +73,7 @@ test('a number whose answer is lost is bought once, rings here, calls out as its
   await press(page, 'Open line')
   await sees(page, 'Close for a while…')
   expect(await page.getByText('can’t tell whether').count()).toBe(0)
-}, 240_000)
+})
 
 test('a line’s changes reach the service, keep what they don’t touch, and leave the default 911 address alone', async () => {
   const { service, page } = await atARingingDesk(({ world }) => (controlRecords(world).hours.willow = DEMO_HOURS))
@@ -131,4 +131,4 @@ test('a line’s changes reach the service, keep what they don’t touch, and le
   await gone(page)
   const { addresses, default_id } = emergencyRecords(service.world, 'willow')
   expect([default_id, fields()?.emergency_address_id]).toEqual(['willow-office', addresses[1]?.id])
-}, 240_000)
+})

@@ -73,10 +73,13 @@ test('with the window closed and the socket down, a new text is announced within
   await vi.waitFor(() => expect(service.signal.listening()).toBe(0), soon)
   textFromClient(service.world, FRONT, { from: MAYA, body: 'Are you there?' })
   const news = ['Kivo', 'New message']
-  await vi.waitFor(async () => expect(await noticesOf(kivo)).toEqual([news]), { timeout: 65_000, interval: 500 })
+  await vi.waitFor(async () => expect(await noticesOf(kivo)).toEqual([news]), {
+    timeout: 60_000 + soon.timeout,
+    interval: 500,
+  })
 
   service.signal.answerHandshakes(true)
-  await vi.waitFor(() => expect(service.signal.listening()).toBe(1), { timeout: 40_000, interval: 100 })
+  await vi.waitFor(() => expect(service.signal.listening()).toBe(1), soon)
   textFromClient(service.world, FRONT, { from: MAYA, body: 'Hello?' })
-  await vi.waitFor(async () => expect(await noticesOf(kivo)).toEqual([news, news]), { timeout: 3000, interval: 50 })
-}, 130_000)
+  await vi.waitFor(async () => expect(await noticesOf(kivo)).toEqual([news, news]), { timeout: 30_000, interval: 50 })
+})

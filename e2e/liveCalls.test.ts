@@ -9,18 +9,9 @@ import { endSessions } from '#standin/world.ts'
 
 import { readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
-import {
-  atARingingDesk,
-  DANAS_LINE,
-  FRONT_DESK,
-  linesLogIn,
-  outsidePhones,
-  press,
-  sees,
-  soon,
-} from './support/liveCalls.ts'
+import { atARingingDesk, DANAS_LINE, FRONT_DESK, linesLogIn, outsidePhones, press, sees } from './support/liveCalls.ts'
 import { PASSWORD } from './support/portal.ts'
-import { run } from './support/steps.ts'
+import { run, soon } from './support/steps.ts'
 
 const [MAYA, THEO] = [CLIENTS.maya.phone, CLIENTS.theo.phone]
 const hiddenMain = expect.objectContaining({ role: 'main', visible: false })
@@ -83,7 +74,7 @@ test('a call in and a call out carry sound both ways, and each leaves one histor
       { id, direction: 'inbound', outcome: 'answered', from_number: MAYA },
     ])
   }, soon)
-}, 240_000)
+})
 
 test.each(['its own identity', 'the line’s shared login'])(
   'two callers at once are never mixed up on a computer that rings by %s',
@@ -126,7 +117,6 @@ test.each(['its own identity', 'the line’s shared login'])(
     await callIs({ status: 'ended' })
     expect(await page.evaluate("document.getElementById('kivo-remote-audio').srcObject")).toBeNull()
   },
-  240_000,
 )
 
 test('refused numbers and a cancelled dial never reach the switch, and the next call goes through', async () => {
@@ -157,7 +147,7 @@ test('refused numbers and a cancelled dial never reach the switch, and the next 
   await maya.press('Answer')
   await hears(440)
   expect(telephony.dialled.map(({ to }) => to)).toEqual([MAYA])
-}, 240_000)
+})
 
 test('933 connects from the right line on a locked computer with a silent service while someone rings', async () => {
   const { service, page, card, onCard, callIs, hears } = await atARingingDesk(undefined, { staging: true })
@@ -182,7 +172,7 @@ test('933 connects from the right line on a locked computer with a silent servic
   expect(service.telephony.ringing()).toBe(1)
   await onCard('End call')
   await dispatcher.shows('The call has ended')
-}, 240_000)
+})
 
 test('911 is dialled from a toll-free line while someone rings, and a removed computer logs its lines out', async () => {
   const { service, page, onCard, callIs, hears } = await atARingingDesk(({ world }) => {
@@ -207,8 +197,8 @@ test('911 is dialled from a toll-free line while someone rings, and a removed co
 
   endSessions(service.world, () => true, 'SESSION_REVOKED', { reason: 'device_revoked', practice_id: 'willow' })
   await run(page, 'lines.refresh()').catch(() => {})
-  await vi.waitFor(() => expect(service.telephony.linesOnline()).toEqual([]), { ...soon, timeout: 90_000 })
-}, 240_000)
+  await vi.waitFor(() => expect(service.telephony.linesOnline()).toEqual([]), soon)
+})
 
 test('a call outlasts a lock, without its name on the card, and ends with a practice switch', async () => {
   const { service, page, card, onCard, hears } = await atARingingDesk()
@@ -229,35 +219,31 @@ test('a call outlasts a lock, without its name on the card, and ends with a prac
 
   await run(page, "auth.switchPractice('harbor')")
   await maya.shows('The call has ended')
-}, 240_000)
+})
 
 test.each([
   { when: 'before the keys are unlocked', screen: 'Unlock your messages', leaving: 'signing out' },
   { when: 'after the sign-in has ended', screen: 'Get started with Kivo', leaving: 'quitting' },
-])(
-  'a call can be taken $when, and $leaving hangs up and logs the lines out',
-  async ({ screen, leaving }) => {
-    const { service, kivo, onCard } = await atARingingDesk()
-    const maya = await (await outsidePhones(service))(MAYA)
-    const linesLogOut = () => vi.waitFor(() => expect(service.telephony.linesOnline()).toEqual([]), soon)
-    await linesLogIn(service)
-    await kivo.killApplication()
-    await linesLogOut()
-    if (leaving === 'quitting') endSessions(service.world, () => true, 'AUTH_EXPIRED')
-    await kivo.startAgain()
-    const page = await kivo.screen()
-    await sees(page, screen)
+])('a call can be taken $when, and $leaving hangs up and logs the lines out', async ({ screen, leaving }) => {
+  const { service, kivo, onCard } = await atARingingDesk()
+  const maya = await (await outsidePhones(service))(MAYA)
+  const linesLogOut = () => vi.waitFor(() => expect(service.telephony.linesOnline()).toEqual([]), soon)
+  await linesLogIn(service)
+  await kivo.killApplication()
+  await linesLogOut()
+  if (leaving === 'quitting') endSessions(service.world, () => true, 'AUTH_EXPIRED')
+  await kivo.startAgain()
+  const page = await kivo.screen()
+  await sees(page, screen)
 
-    await linesLogIn(service)
-    await maya.call()
-    await onCard('Answer')
-    await maya.shows('You hear the practice')
-    await (leaving === 'quitting' ? kivo.desk.quit() : press(page, 'Sign out'))
-    await maya.shows('The call has ended')
-    await linesLogOut()
-  },
-  240_000,
-)
+  await linesLogIn(service)
+  await maya.call()
+  await onCard('Answer')
+  await maya.shows('You hear the practice')
+  await (leaving === 'quitting' ? kivo.desk.quit() : press(page, 'Sign out'))
+  await maya.shows('The call has ended')
+  await linesLogOut()
+})
 
 test('after a minute without network, three lines ring again without a click', async () => {
   const THIRD_LINE = '+15035550112'
@@ -276,7 +262,7 @@ test('after a minute without network, three lines ring again without a click', a
   router.heal()
   telephony.setReachable(true)
   // A client that the SDK doesn't bring back is replaced after another minute.
-  await linesLogIn(service, 90_000)
+  await linesLogIn(service)
 
   for (const lineNumber of [FRONT_DESK, DANAS_LINE, THIRD_LINE]) {
     await maya.call(lineNumber)
@@ -286,4 +272,4 @@ test('after a minute without network, three lines ring again without a click', a
   }
   // No client of before the break has come back beside its replacement.
   expect(telephony.linesOnline()).toHaveLength(3)
-}, 300_000)
+})

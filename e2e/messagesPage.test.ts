@@ -175,4 +175,4 @@ test('a new colleague sees the line’s earlier texts as soon as their computer 
   await rowOf(sams, 'Can I come at 4?').click()
   await sams.getByRole('textbox', { name: `Text ${CLIENT_SHOWN}` }).pressSequentially('4 works\n')
   await log.getByText('4 works').waitFor()
-}, 90_000)
+})

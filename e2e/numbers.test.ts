@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 
-import { lineRecords, setFields } from '#standin/lines.ts'
+import { changeLine, lineRecords, setFields } from '#standin/lines.ts'
 import { agreeToCalendar } from '#standin/lineSettings.ts'
 import { numbersOf, requestPortOut } from '#standin/porting/portOuts.ts'
 import { refusing } from '#standin/router.ts'
@@ -60,7 +60,7 @@ test('settings that couldn’t be read can’t be saved, and show what is stored
     await cancel(page)
   }
   expect(front.fields).toEqual(stored)
-}, 120_000)
+})
 
 test('a request to move a number away is answered from its card, which then leads to what the new provider needs', async () => {
   const { service, page } = await atTheNumbers()
@@ -72,6 +72,17 @@ test('a request to move a number away is answered from its card, which then lead
   expect(request.answer).toMatchObject({ value: 'mine' })
   await press(page, 'Line')
   await sees(page, 'Moving to another provider')
+})
+
+test('Today’s reminder of a line without 911 leads to the button that turns it on', async () => {
+  const { service, front, page } = await atTheNumbers()
+  await go(page, '/dashboard')
+  changeLine(service.world, front, { emergency_status: 'disabled' })
+  await press(page, 'Fix 911')
+  await sees(page, '911 is off for this line')
+  await press(page, 'Turn on 911')
+  await page.getByText('911 is off for this line').waitFor({ ...soon, state: 'detached' })
+  expect(front.fields).toMatchObject({ emergency_status: 'active' })
 }, 120_000)
 
 test('a calendar that is connected for one line leaves the line opened meanwhile alone', async () => {
@@ -108,7 +119,7 @@ test('a calendar that is connected for one line leaves the line opened meanwhile
     enabled: true,
     scheduling_link: 'https://book.example',
   })
-}, 120_000)
+})
 
 test('a broadcast whose answer is lost goes out once, to the numbers that could be read, and the others are named', async () => {
   const { service, page } = await atTheNumbers()
@@ -122,4 +133,4 @@ test('a broadcast whose answer is lost goes out once, to the numbers that could 
   await sees(page, 'Broadcast complete: 2 sent, 0 failed')
   const sent = service.router.seen.filter(({ path }) => path.endsWith('/sms/broadcast')).map(({ body }) => body)
   expect(sent).toMatchObject([{ recipients: ['+15552234567', '+15552234568'], body: 'We are closed on Friday.' }])
-}, 120_000)
+})

@@ -44,7 +44,7 @@ test('the built folder runs by itself, takes no build setting at launch, and is 
       await close('Kivo')
       expect((await windows())[0]?.states).toContain('HIDDEN')
     },
-    { ...soon, timeout: 30_000, interval: 2000 },
+    { ...soon, interval: 2000 },
   )
   expect(await once(launch(), 'exit'), 'the second launch').toEqual([0, null])
   await isMinimized(false)
@@ -52,4 +52,4 @@ test('the built folder runs by itself, takes no build setting at launch, and is 
   kivo.kill()
   expect(await once(kivo, 'exit')).toEqual([0, null])
   expect(errors).not.toContain('Debugger')
-}, 180_000)
+})

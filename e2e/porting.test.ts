@@ -135,7 +135,7 @@ describe('keeping a number', () => {
       },
     ])
     for (const secret of [ACCOUNT, PIN]) expect(filesWith(secret, kivo.userData())).toEqual([])
-  }, 180_000)
+  })
 })
 
 test('a request to move a number away is stopped after one fresh sign-in, though the answer’s response is lost', async () => {
@@ -170,7 +170,7 @@ test('a request to move a number away is stopped after one fresh sign-in, though
   await page.getByText(/^Dana Reyes stopped this at/).waitFor(soon)
   expect(await opened()).toHaveLength(earlier + 1)
   expect(request).toMatchObject({ stage: 'stopping', answer: { value: 'not_mine' } })
-}, 120_000)
+})
 
 test('a number that moved in gets exactly one key pair for its line, and opens a client’s text', async () => {
   const { service, page } = await atTheDesk()
@@ -192,4 +192,4 @@ test('a number that moved in gets exactly one key pair for its line, and opens a
   expect(
     router.seen.filter(({ method, path }) => method === 'POST' && path === `/lines/${lineId}/keypair`),
   ).toHaveLength(1)
-}, 120_000)
+})

@@ -10,9 +10,9 @@ import { invitations } from '#standin/forms/sends.ts'
 
 import { clientBrowser } from './support/clientBrowser.ts'
 import { drawSignature } from './support/clientForms.ts'
-import { atARingingDesk, outsidePhones, press, sees, soon } from './support/liveCalls.ts'
+import { atARingingDesk, outsidePhones, press, sees } from './support/liveCalls.ts'
 import { unlock } from './support/signIn.ts'
-import { run } from './support/steps.ts'
+import { run, soon } from './support/steps.ts'
 
 const LENA = { phone: '+15415550172', shown: '(541) 555-0172', email: 'lena.ortega@example.com' }
 
@@ -32,7 +32,6 @@ async function signForm(client: Page) {
 test('a caller of last night becomes a client, and everything about her is done from one screen to the next', async () => {
   const { service, kivo, page, card, onCard } = await atARingingDesk(undefined, { livedIn: true })
   const { world, telephony } = service
-  page.setDefaultTimeout(soon.timeout)
   await page.setViewportSize({ width: 1440, height: 900 })
   await vi.waitUntil(service.hasPast, soon)
   const lena = await (await outsidePhones(service))(LENA.phone)
@@ -136,4 +135,4 @@ test('a caller of last night becomes a client, and everything about her is done 
   await page.getByRole('button', { name: /^Lena Ortega, / }).focus()
   await page.keyboard.press('Tab')
   expect(await page.locator(':focus').getAttribute('aria-label')).toMatch(/^Status: /)
-}, 300_000)
+})

@@ -188,4 +188,4 @@ test('whoever is removed hands their mail over and gets no key of what comes lat
   await page.keyboard.press('Enter')
   await sees(page, 'Invite sent to lee@example.com')
   expect(requestsTo(service, '/practice/invites').filter(({ method }) => method === 'POST')).toHaveLength(1)
-}, 120_000)
+})

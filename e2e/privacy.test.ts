@@ -14,10 +14,9 @@ import { textFromClient } from '#standin/messages.ts'
 import { readFeeds } from './support/atTheDesk.ts'
 import { filesWith, tracesOf } from './support/filesWith.ts'
 import { launchKivo } from './support/launch.ts'
-import { soon } from './support/liveCalls.ts'
 import { PASSWORD } from './support/portal.ts'
 import { signIn, type Kivo } from './support/signIn.ts'
-import { button, go, run, serve, type Service } from './support/steps.ts'
+import { button, go, run, serve, soon, type Service } from './support/steps.ts'
 
 type Name = string | RegExp
 
@@ -192,7 +191,7 @@ test('what clients say and the practice writes is readable in no file and no not
   expect((await kivo.desk.recorded()).notices.filter((notice) => notice.open)).toEqual([])
   expect(tracesOf([...PRIVATE, ...Object.values(READABLE), 'Bellflower', 'Snapdragon'], computer)).toEqual({})
   expect(filesWithPin(computer)).toEqual([])
-}, 240_000)
+})
 
 test('the line-only build keeps texts, voicemails, contacts and the team’s messages as private', async () => {
   const service = await serve()

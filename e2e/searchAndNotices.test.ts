@@ -81,7 +81,7 @@ test('the palette finds an emergency call, a client, a conversation, a setting a
   await palette(page).waitFor({ state: 'detached' })
   await page.keyboard.press('Control+k')
   expect(await page.locator('.kivo-search').count()).toBe(0)
-}, 120_000)
+})
 
 test('an admin sets up 911, and the shell tells of a 911 call, an incident, a closed line and a closed practice', async () => {
   const service = await serve()
@@ -132,4 +132,4 @@ test('an admin sets up 911, and the shell tells of a 911 call, an incident, a cl
   await button(page, 'Export my data').click()
   await expect.poll(async () => (await kivo.desk.recorded()).opened.at(-1)).toMatch(/^mailto:.*Export%20for%20Willow/)
   expect(await page.getByRole('complementary').count()).toBe(0)
-}, 120_000)
+})

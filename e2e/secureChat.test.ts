@@ -101,7 +101,7 @@ test('an invited client writes back from the link’s page, and photos lose thei
   await phone.getByText('This chat has ended.').waitFor()
   expect(filesWith('Quetzalcoatl', kivo.userData())).toEqual([])
   expect(JSON.stringify(secureChats(service.world))).not.toContain('Quetzalcoatl')
-}, 90_000)
+})
 
 test('a crafted photo is blocked and the next one opens; a failure or a lost answer costs nothing that was typed', async () => {
   const { service, page, invite, field, log } = await withInviteDialog()
@@ -137,7 +137,7 @@ test('a crafted photo is blocked and the next one opens; a failure or a lost ans
   await focusWindow(page)
   await vi.waitFor(async () => expect(await field.inputValue()).toBe(''), soon)
   expect([client.received(), await log.getByText('Half a thought').count()]).toEqual([[{ body: 'Half a thought' }], 1])
-}, 90_000)
+})
 
 test('a message sent while the computer was offline is fetched without the page, and shows as unread', async () => {
   const { service, page, invite } = await withInviteDialog()
@@ -153,7 +153,7 @@ test('a message sent while the computer was offline is fetched without the page,
   await button(page, /unread, secure chat/).click()
   await page.getByText('Are you there?').waitFor()
   await button(page, /unread, secure chat/).waitFor({ state: 'detached' })
-}, 60_000)
+})
 
 test('a chat that is opened behind the lock screen stays unread until the unlock', async () => {
   const { service, page, invite } = await withInviteDialog()
@@ -170,4 +170,4 @@ test('a chat that is opened behind the lock screen stays unread until the unlock
 
   await password.press('Enter')
   await vi.waitFor(async () => expect(await chats()).toMatchObject([{ unread_count: 0 }]), soon)
-}, 60_000)
+})

@@ -48,7 +48,7 @@ test('a second computer is linked by clicks alone, with the same code on both sc
   await run(second, 'lines.refresh()').catch(() => {})
   await expect.poll(() => run(second, 'session.endReason()'), soon).toEqual({ reason: 'device_erased' })
   expect(await run(first, 'lines.refresh()')).toHaveLength(2)
-}, 120_000)
+})
 
 test('an admin hands the practice key to a colleague, refuses a stranger and resets two-step sign-in', async () => {
   const { service, page } = await atTheDesk()
@@ -82,9 +82,9 @@ test('a new colleague’s computer asks by itself, and once approved it opens th
   await openSection(page, 'Security', 'Security')
   await button(page.getByRole('group', { name: /^Sam Okafor wants/ }), 'Approve').click()
   // The request is polled every half minute, and the practice key every two.
-  await sams.getByRole('button', { name: /^Maya, / }).waitFor({ timeout: 150_000 })
+  await sams.getByRole('button', { name: /^Maya, / }).waitFor({ timeout: 120_000 + soon.timeout })
   expect(await run(sams, 'lineKeys.hasLines()')).toBe(true)
-}, 240_000)
+})
 
 test('coming back from the two-step set-up during a call leaves the call alive', async () => {
   const { service, kivo, page, onCard, callIs, hears } = await atARingingDesk()

@@ -98,7 +98,7 @@ test('a removed computer erases itself, killed meanwhile or not, and takes nothi
   revokeComputer(service.world, device?.deviceId ?? '')
   run(page, 'auth.getSession()').catch(() => null)
   const pending = join(kivo.userData(), 'revoke-pending.json')
-  await vi.waitFor(() => expect(existsSync(pending)).toBe(true), { timeout: 10_000, interval: 1 })
+  await vi.waitFor(() => expect(existsSync(pending)).toBe(true), { ...soon, interval: 1 })
   await kivo.killApplication()
 
   await kivo.startAgain()

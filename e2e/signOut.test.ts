@@ -48,32 +48,28 @@ const moments = (seed: number) =>
 test.each([
   { what: 'sign-out', call: 'auth.logout()', seed: 20_240_117 },
   { what: 'practice switch', call: "auth.switchPractice('harbor')", seed: 19_770_905 },
-])(
-  'a $what that is killed at any moment either never began or ends clean',
-  async ({ call, seed }) => {
-    const { kivo, page } = await withClients()
-    const started = Date.now()
-    await run(page, call)
-    const durationMs = Date.now() - started
+])('a $what that is killed at any moment either never began or ends clean', async ({ call, seed }) => {
+  const { kivo, page } = await withClients()
+  const started = Date.now()
+  await run(page, call)
+  const durationMs = Date.now() - started
 
-    for (const moment of moments(seed)) {
-      const again = await signIn(kivo)
-      await vi.waitFor(async () => {
-        await readFeeds(again)
-        expect(filesWith(MAYA, kivo.userData())).not.toEqual([])
-      }, soon)
-      void run(again, call).catch(() => {})
-      await wait(moment * durationMs)
-      await kivo.killApplication()
-      await kivo.startAgain()
-      const session = await run<{ practice_id: string } | null>(await kivo.screen(), 'auth.getSession()')
-      if (session?.practice_id === 'willow') continue
-      expect([MAYA, NOAH].flatMap((number) => filesWith(number, kivo.userData()))).toEqual([])
-      expect((await kivo.desk.secretNames()).filter((name) => /(master|scope)_key::willow/.test(name))).toEqual([])
-    }
-  },
-  240_000,
-)
+  for (const moment of moments(seed)) {
+    const again = await signIn(kivo)
+    await vi.waitFor(async () => {
+      await readFeeds(again)
+      expect(filesWith(MAYA, kivo.userData())).not.toEqual([])
+    }, soon)
+    void run(again, call).catch(() => {})
+    await wait(moment * durationMs)
+    await kivo.killApplication()
+    await kivo.startAgain()
+    const session = await run<{ practice_id: string } | null>(await kivo.screen(), 'auth.getSession()')
+    if (session?.practice_id === 'willow') continue
+    expect([MAYA, NOAH].flatMap((number) => filesWith(number, kivo.userData()))).toEqual([])
+    expect((await kivo.desk.secretNames()).filter((name) => /(master|scope)_key::willow/.test(name))).toEqual([])
+  }
+})
 
 test('an erased computer is empty, off the account, and free for the next person', async () => {
   const { service, kivo, page } = await withClients()

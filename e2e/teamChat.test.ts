@@ -44,7 +44,7 @@ async function samsComputer(
 ) {
   const kivo = await launchKivo({ service, ...(build && { build }) })
   const sams = await signIn(kivo, { email: 'sam@example.com' })
-  const { request_id } = await vi.waitUntil(() => keyRecords(service.world).requests[0], { ...soon, timeout: 30_000 })
+  const { request_id } = await vi.waitUntil(() => keyRecords(service.world).requests[0], soon)
   await run(page, `deviceLinks.approve('${request_id}', ['willow-front'])`)
   await run(sams, `deviceLinks.pollOwn('${request_id}')`)
   return { kivo, sams }
@@ -108,7 +108,7 @@ test('a message from a gap of the socket is announced once, and stays unread whi
   service.signal.answerHandshakes(true)
   const announced = async () =>
     (await kivo.desk.recorded()).notices.filter(({ body }) => body === 'New message in Team chat')
-  await vi.waitFor(async () => expect(await announced()).toHaveLength(1), { timeout: 60_000, interval: 100 })
+  await vi.waitFor(async () => expect(await announced()).toHaveLength(1), soon)
   await log(page).getByText(news.body).waitFor()
   expect(readUpTo()).toBe(before)
 })

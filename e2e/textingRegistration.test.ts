@@ -69,7 +69,7 @@ test('a campaign is paid once at the fee that was confirmed, and again only afte
   await press(page, 'Check')
   await sees(page, 'Campaign Submitted')
   expect(textingFees(world).charges).toHaveLength(2)
-}, 120_000)
+})
 
 test('a toll-free number is verified with details that were checked as they stand', async () => {
   const { service, page } = await atTheNumbers((_line, { world }) =>
@@ -98,7 +98,7 @@ test('a toll-free number is verified with details that were checked as they stan
   await press(page, 'Pay $19.50 and submit')
   await sees(page, 'Submitted for carrier review')
   expect(textingFees(service.world).charges).toEqual([{ lineId: 'toll-free', cents: 1950 }])
-}, 120_000)
+})
 
 test('someone listed twice leaves a line at once, and a phone that asks for it gets its real keys', async () => {
   const { service, front, page } = await atTheNumbers((line) => {
@@ -127,4 +127,4 @@ test('someone listed twice leaves a line at once, and a phone that asks for it g
   await press(page, 'Link')
   await sees(page, /^Phone now gets /)
   expect(Object.keys(await phone.approvedWith(request)).toSorted()).toEqual(['willow-dana', 'willow-front'])
-}, 120_000)
+})

@@ -62,7 +62,7 @@ test('what clients texted while the computer was off is there after the unlock, 
   const { notices } = await kivo.desk.recorded()
   expect(notices.length).toBeLessThan(5)
   expect(filesWith('Quetzalcoatl', kivo.userData())).toEqual([])
-}, 90_000)
+})
 
 test('whichever response is lost, a text is sent once and never reported as unsent', async () => {
   const { service, page } = await atTheDesk()

@@ -26,7 +26,7 @@ async function caughtUp() {
 
 async function approveSam({ page, service }: Awaited<ReturnType<typeof atTheDesk>>) {
   const sams = await signIn(await launchKivo({ service }), { email: 'sam@example.com' })
-  const { request_id } = await vi.waitUntil(() => keyRecords(service.world).requests[0], { ...soon, timeout: 30_000 })
+  const { request_id } = await vi.waitUntil(() => keyRecords(service.world).requests[0], soon)
   await button(page, 'Review').click()
   await page.getByText(/^Ask Sam to read the code/).waitFor()
   expect(await accessibilityFaults(page)).toEqual([])

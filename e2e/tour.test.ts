@@ -76,5 +76,4 @@ test.each(['practice', 'line-only'] as const)(
     }
     expect(faults).toEqual([])
   },
-  600_000,
 )

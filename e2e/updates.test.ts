@@ -63,13 +63,13 @@ test('version 1 becomes version 2 by itself, and reopens on the same page', asyn
       expect(await run(screen, 'updater.getStatus()')).toMatchObject({ currentVersion: '2.0.0' })
       return screen
     },
-    { timeout: 60_000, interval: 500 },
+    { ...soon, interval: 500 },
   )
   await next.getByPlaceholder('Password').fill(PASSWORD)
   await next.keyboard.press('Enter')
   await next.getByRole('heading', { name: 'Contacts', exact: true }).waitFor()
   await vi.waitFor(() => expect(readdirSync(folder).toSorted()).toEqual(['package.json', 'versions']), soon)
-}, 240_000)
+})
 
 test('a version that the service refuses leads to the update, and 911 stays within reach', async () => {
   const { page, service } = await atTheDesk()

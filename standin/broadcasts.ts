@@ -52,11 +52,10 @@ export function broadcastRoutes(world: World): Routes {
       return ok({ ok: true, sent: results.length, failed: 0, skipped, texting_paused: false, results })
     }),
     'POST /lines/:id/sms/reminder': ofLine(world, (line, { body }, { person }) => {
-      const { to, template, variables } = recordOf(body)
-      if (among(unreachable(world, line.practiceId).optedOut, textOf(to))) return refuse(422, 'opted_out')
-      const words = Object.values(recordOf(variables)).map(textOf).filter(Boolean).join(', ')
-      const text = `Reminder (${textOf(template)}): ${words}`
-      sendText(world, line, { to: textOf(to), body: text, senderId: person.sub })
+      const [to, text] = [textOf(recordOf(body).to), textOf(recordOf(body).template)]
+      if (among(unreachable(world, line.practiceId).optedOut, to)) return refuse(422, 'opted_out')
+      if (limitReached(world, line.practiceId).reached) return textingPaused()
+      sendText(world, line, { to, body: text, senderId: person.sub })
       return ok({ ok: true, body: text })
     }),
   }

@@ -14,8 +14,7 @@ import type { startStandin } from '#standin/standin.ts'
 import type { MailOperations } from './application.ts'
 import type { DeskOperations } from './desk.ts'
 import { type Operations, type Remote, remoteOf } from './remote.ts'
-
-const PATIENCE_MS = 15_000
+import { soon } from './steps.ts'
 
 export interface Launched<T extends Operations> {
   /** What can be seen and done at the desktop around the application. */
@@ -72,7 +71,7 @@ export async function launch<T extends Operations>(
   }
 
   async function screen(origin = 'https://kivo.invalid'): Promise<Page> {
-    for (const until = Date.now() + PATIENCE_MS; Date.now() < until; await wait(50)) {
+    for (const until = Date.now() + soon.timeout; Date.now() < until; await wait(50)) {
       if (!joined?.isConnected()) joined = await joinBrowser(userData).catch(() => null)
       const pages = joined?.contexts().flatMap((context) => context.pages()) ?? []
       const page = pages.find((one) => one.url().startsWith(`${origin}/`) && !one.url().endsWith('/.blank'))
@@ -133,7 +132,10 @@ async function joinBrowser(userData: string): Promise<Browser> {
   const [port] = readFileSync(join(userData, 'browser', 'DevToolsActivePort'), 'utf8').split('\n')
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   // Without a listener, Playwright would accept the beforeunload dialog and really close the window.
-  for (const context of browser.contexts()) context.on('dialog', () => {})
+  for (const context of browser.contexts()) {
+    context.on('dialog', () => {})
+    context.setDefaultTimeout(soon.timeout)
+  }
   return browser
 }
 

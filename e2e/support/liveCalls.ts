@@ -7,10 +7,7 @@ import { linesOf } from '#standin/lines.ts'
 
 import { launchKivo, type KivoOptions } from './launch.ts'
 import { signIn, type WhoSignsIn } from './signIn.ts'
-import { run, serve, type Service } from './steps.ts'
-
-/** Two browsers that exchange audio are slow on a busy machine. Only a failing test waits this long. */
-export const soon = { timeout: 40_000, interval: 100 }
+import { run, serve, soon, type Service } from './steps.ts'
 
 export const FRONT_DESK = '+15035550110'
 export const DANAS_LINE = '+15035550111'
@@ -18,9 +15,9 @@ export const DANAS_LINE = '+15035550111'
 export const sees = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor(soon)
 export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click(soon)
 
-export async function linesLogIn({ world, telephony }: Service, timeout = soon.timeout): Promise<void> {
+export async function linesLogIn({ world, telephony }: Service): Promise<void> {
   const lineIds = linesOf(world, 'willow', 'kivo:dana').map(({ id }) => id)
-  await vi.waitFor(() => expect(telephony.linesOnline()).toEqual(lineIds.sort()), { ...soon, timeout })
+  await vi.waitFor(() => expect(telephony.linesOnline()).toEqual(lineIds.sort()), soon)
 }
 
 /** `prepare` changes the service before Kivo starts. */

@@ -24,13 +24,10 @@ export async function signIn(
   const portal = (await desk.recorded()).opened[opened.length]
   if (!portal) throw new Error('Kivo opened no portal')
   await onPortal(portal, { email, password, practice })
-  await vi.waitFor(
-    async () => {
-      const { status, error } = await run<{ status: string; error?: string }>(page, 'auth.getFlowStatus()')
-      if (status !== 'authorized') throw new Error(`The sign-in is ${status} ${error ?? ''}`)
-    },
-    { timeout: 30_000, interval: 100 },
-  )
+  await vi.waitFor(async () => {
+    const { status, error } = await run<{ status: string; error?: string }>(page, 'auth.getFlowStatus()')
+    if (status !== 'authorized') throw new Error(`The sign-in is ${status} ${error ?? ''}`)
+  }, soon)
   return page
 }
 

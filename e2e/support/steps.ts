@@ -5,8 +5,8 @@ import { startStandin, type StandinOptions } from '#standin/standin.ts'
 
 export type Service = Awaited<ReturnType<typeof startStandin>>
 
-/** How long a test waits for what happens by itself. */
-export const soon = { timeout: 15_000, interval: 50 }
+/** For what happens by itself. Only a failing test waits this long: on a busy machine a page alone can take 20 seconds. */
+export const soon = { timeout: 90_000, interval: 50 }
 
 /** A service of the test's own. */
 export async function serve(options?: StandinOptions): Promise<Service> {

@@ -77,6 +77,13 @@ export interface AiAssistantConfig extends Record<string, unknown> {
   telnyx_assistant_id?: string | null
 }
 
+/** Why calls that are routed to a line's receptionist go to voicemail. Null while it answers them. */
+export function aiSilence(config: unknown): 'missing' | 'off' | null {
+  const { enabled, system_prompt, knowledge_base } = recordOf(config)
+  if (!system_prompt && !knowledge_base) return 'missing'
+  return enabled === false ? 'off' : null
+}
+
 /** One answer kept for one line. */
 export interface LineFaq {
   id: string

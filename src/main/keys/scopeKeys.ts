@@ -248,6 +248,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
    */
   async function importKeys(me: Member, scopeId: string, listed: ListedKey, keys: ScopeKeyEntry[]): Promise<number> {
     if (!(await mayStore(me))) throw new Error(`${type}_key_locked`)
+    if (me.ended()) throw new Error('SESSION_ENDED_MEANWHILE')
     const known = listedKeys(listed)
     return tellingChanges(async () => {
       let versions = 0

@@ -18,9 +18,15 @@ export interface SignedIn {
 /** Null when nobody is signed in. */
 export type WhoIsSignedIn = () => Promise<SignedIn | null>
 
-/** Binds work to one session, so that one person's keys are never requested or stored in the name of the next. */
-export function signedInAs(who: Omit<SignedIn, 'request' | 'ended'>, request: KeyRequest): SignedIn {
-  const isCurrent = sessionEpoch.guard()
+/**
+ * Binds work to one session, so that one person's keys are never requested or stored in the name of the next.
+ * `isCurrent` is a guard from before the session was read, if that took an await.
+ */
+export function signedInAs(
+  who: Omit<SignedIn, 'request' | 'ended'>,
+  request: KeyRequest,
+  isCurrent = sessionEpoch.guard(),
+): SignedIn {
   const orEnd = (answer?: ApiResponse) => {
     if (!isCurrent()) throw new Error('SESSION_ENDED_MEANWHILE')
     return answer as ApiResponse

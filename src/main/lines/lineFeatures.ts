@@ -44,22 +44,25 @@ export function createLineFeatures({ request, requireSession, unsettled, sentCop
       '/sms/reminder',
       'reminder_send_failed',
       { to, template, variables },
-      ({ at }) => findReminder(lineId, to, variables, at),
+      ({ at }) => findReminder(lineId, { to, template, variables }, at),
     )
     return { ok: sent.ok === true, body: textOrNull(sent.body) }
   }
 
-  /** The service words a reminder itself, so its copy is recognised by the values that were filled in. */
+  /** The service may word a reminder itself; its copy is then recognised by the values that were filled in. */
   async function findReminder(
     lineId: string,
-    to: string,
-    variables: unknown,
+    { to, template, variables }: { to: string; template: string; variables: unknown },
     since: number,
   ): Promise<ServiceAnswer | null> {
     const copies = (await sentCopies(lineId, since)).filter((copy) => samePhone(copy.to, to))
     if (copies.length === 0) return null
     const values = textsIn(Object.values(recordOf(variables)))
-    const reminder = copies.find(({ body }) => values.every((value) => body.includes(value.trim())))
+      .map((value) => value.trim())
+      .filter(Boolean)
+    const isReminder = (body: string) =>
+      body.includes(template.trim()) || (values.length > 0 && values.every((value) => body.includes(value)))
+    const reminder = copies.find(({ body }) => isReminder(body))
     return reminder ? { status: 200, outcome: 'done', data: { ok: true, body: reminder.body } } : UNKNOWN_ANSWER
   }
 

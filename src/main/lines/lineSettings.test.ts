@@ -144,6 +144,12 @@ test('a reminder and a knowledge answer that may have arrived aren’t sent agai
   line.copies.push({ to, body: 'See you at 3 PM', telnyx_message_id: null })
   expect(await remind()).toEqual({ ok: true, body: 'See you at 3 PM' })
   expect(line.seen).toHaveLength(1)
+
+  const remindInOwnWords = () => line.sendReminder('a', to, 'Bring your card.', { name: '', time: '' })
+  await expect(remindInOwnWords()).rejects.toThrow('reminder_send_failed|0|UNKNOWN')
+  line.copies.push({ to, body: 'Bring your card.', telnyx_message_id: null })
+  expect(await remindInOwnWords()).toEqual({ ok: true, body: 'Bring your card.' })
+
   await line.addAiFaq('a', 'Open?', 'Yes')
   await expect(line.addAiFaq('a', 'Open?', 'No')).rejects.toThrow('ai_faq_add_failed')
 })

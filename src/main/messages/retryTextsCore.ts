@@ -87,35 +87,38 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
     if (answer.status === 429) warn('sms_retry_rate_limited', { msg_id })
     // The cause of this failure would fail the others too.
     if (answer.outcome === 'notSent') return 'unreached'
-    if (answer.status === 0) return 'unknown'
+    if (answer.outcome === 'unknown') return 'unknown'
     return answer.status === 401 ? 'stop' : 'failed'
   }
 
   /**
    * Runs when Kivo reaches the service again: people were told that failed texts go out then, and a text that was in
-   * flight when the last run ended would otherwise stay "sending" for ever. Returns false when the service is out of
-   * reach again.
+   * flight when the last run ended would otherwise stay "sending" for ever. Returns false when the service hasn't
+   * decided about every text.
    */
   async function catchUp(): Promise<boolean> {
     const isCurrent = deps.epochGuard()
     const { practiceId } = await requireSession()
+    let reached = true
     for (const row of store.pending()) {
       if (!isCurrent()) return false
       if (delivery.isOnItsWay(row.id)) continue
-      if (row.send_at !== null && row.send_at > now()) await sendAgain(practiceId, row, isCurrent)
-      else {
+      if (row.send_at !== null && row.send_at > now()) {
+        if ((await sendAgain(practiceId, row, isCurrent)) === 'unknown') reached = false
+      } else {
         // A copy on the feed proves that the service has the text.
         const isRead = await deps.readFeed(row.line_id).catch(() => false)
         if (!isCurrent()) return false
         if (row.send_at === null) store.settle(row.id, 'failed')
         else if (isRead) store.settle(row.id, 'rejected')
+        else reached = false
       }
       deps.changed(row.line_id)
     }
-    return isCurrent() && (await retryAllRecent()).reached
+    return isCurrent() && (await retryAllRecent()).reached && reached
   }
 
-  /** The signal socket survives a short outage, and without a reconnect nothing else would send the text. */
+  /** The signal socket survives many an outage, and without a reconnect nothing else would send the text. */
   const catchUpAfterOutage = oneRun(async () => {
     const isCurrent = deps.epochGuard()
     await wait(OUTAGE_MS, null, { ref: false })

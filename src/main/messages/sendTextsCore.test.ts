@@ -39,6 +39,7 @@ function computer(...answers: Played[]) {
   const fields = { encryptField: plain, decryptField: plain, encryptFieldFor: plainFor, decryptFieldFor: plainFor }
   let epoch = 0
   const changed: string[] = []
+  const unreached = vi.fn<() => void>()
   /** Restarts the application, which loses its in-memory state. */
   const start = () => {
     const deps = {
@@ -55,7 +56,7 @@ function computer(...answers: Played[]) {
       warn: () => {},
     }
     return {
-      ...createSendTexts({ ...deps, textSent: () => {}, unreached: () => {}, newId: () => `m${(ids += 1)}` }),
+      ...createSendTexts({ ...deps, textSent: () => {}, unreached, newId: () => `m${(ids += 1)}` }),
       ...createRetryTexts({ ...deps, changed: (lineId) => changed.push(lineId), readFeed: async () => true }),
     }
   }
@@ -65,6 +66,7 @@ function computer(...answers: Played[]) {
     start,
     signOut: () => (epoch += 1),
     changed,
+    unreached,
     ...createScheduledTexts({ store, request, requireSession }),
     rows: () => store.list(`l1::${MAYA}`, 99, 0).map(({ id, status }) => `${id} ${status}`),
     seen,
@@ -175,6 +177,16 @@ test('all that waited for a connection goes out with it, and nothing after a sig
   signOut()
   await expect(late).rejects.toThrow('No active session')
   expect(seen).toHaveLength(asked)
+})
+
+test('texts that a broken service may not have taken are sent until it has, without a new connection', async () => {
+  const { send, catchUp, rows, unreached } = computer(...Array.from({ length: 8 }, () => refuses(503)))
+  await send('l1', MAYA, 'On my way')
+  await send('l1', MAYA, 'See you', [], TOMORROW)
+  expect(unreached).toHaveBeenCalledTimes(2)
+  expect(await catchUp()).toBe(false)
+  expect(await catchUp()).toBe(true)
+  expect(rows()).toEqual(['sms_out_m1 sent', 'sms_out_m2 scheduled'])
 })
 
 test('texts that the service refuses hold back none after them', async () => {

@@ -28,7 +28,7 @@ export interface SendTextsDeps {
   requireSession: () => Promise<{ practiceId: string }>
   epochGuard: () => () => boolean
   textSent: (to: string, at: number) => void
-  /** There was no response. */
+  /** The service is out of reach, overloaded or broken, and nothing else may tell when it is back. */
   unreached: () => void
   now: () => number
   newId: () => string
@@ -70,7 +70,8 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
     const { answer, outcome, status } = await delivery.deliver(text, isNew, isCurrent)
     const scheduled = text.sendAt !== null
     if (answer.outcome === 'done' && !scheduled && isCurrent()) deps.textSent(toPhone, now())
-    if (answer.status === 0) deps.unreached()
+    // After a 401, the next sign-in sends it.
+    if (['failed', 'pending'].includes(status) && answer.status !== 401) deps.unreached()
     // Its copy on the feed may have confirmed meanwhile that it was sent.
     const failure = status === outcome && answer.outcome !== 'done' ? failureOf(answer, scheduled) : null
     if (failure) logFailure(text, answer)

@@ -162,8 +162,8 @@ test('the first save of a new automation keeps its editor, and the next "new" is
   expect(new Set(saved).size).toBe(2)
 })
 
-test('the journey keeps what is typed during a save, and goes off whatever its draft holds', async () => {
-  const stored: JourneySettings = {
+test('the journey keeps what is typed during a save, goes off whatever its draft holds, and follows a colleague’s switch', async () => {
+  let stored: JourneySettings = {
     enabled: true,
     booking_form_id: 'gone',
     reply_subject: 'Hello',
@@ -177,7 +177,10 @@ test('the journey keeps what is typed during a save, and goes off whatever its d
   const saveSettings = (draft: JourneyDraft) => {
     sent.push(draft)
     return new Promise<JourneySaved>((resolve) => {
-      answer = () => resolve({ ok: true, settings: { ...stored, ...draft, reply_subject: draft.reply_subject.trim() } })
+      answer = () => {
+        stored = { ...stored, ...draft, reply_subject: draft.reply_subject.trim() }
+        resolve({ ok: true, settings: stored })
+      }
     })
   }
   open('journey', {}, { clientJourney: { getSettings: async () => stored, saveSettings } })
@@ -185,11 +188,18 @@ test('the journey keeps what is typed during a save, and goes off whatever its d
   type('Subject', 'Welcome ')
   await press('Save')
   type('Message', 'Typed during the save')
+  await waitFor(() => expect(sent).toHaveLength(1))
   await act(async () => answer())
   expect(screen.getByLabelText('Subject')).toHaveProperty('value', 'Welcome')
   expect(screen.getByLabelText('Message')).toHaveProperty('value', 'Typed during the save')
 
   type('Message', '')
   fireEvent.click(screen.getByRole('switch'))
-  expect(sent.at(-1)).toMatchObject({ enabled: false, reply_subject: 'Welcome', reply_body: 'Hi' })
+  await waitFor(() => expect(sent.at(-1)).toMatchObject({ enabled: false, reply_subject: 'Welcome', reply_body: 'Hi' }))
+  await act(async () => answer())
+
+  stored = { ...stored, enabled: true }
+  type('Message', 'Hello again')
+  await press('Save')
+  await waitFor(() => expect(sent.at(-1)).toMatchObject({ enabled: true, reply_body: 'Hello again' }))
 })

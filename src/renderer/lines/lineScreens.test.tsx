@@ -7,6 +7,7 @@ import { AutoReplyModal } from '#renderer/lineDialogs/autoReply/AutoReplyModal.t
 import { CallRecordingModal } from '#renderer/lineDialogs/CallRecordingModal.tsx'
 import { RingbackMusicModal } from '#renderer/lineDialogs/RingbackMusicModal.tsx'
 import type { NewLine, ServerLine } from '#shared/lines.ts'
+import type { PracticeHours } from '#shared/practiceHours.ts'
 import type { SessionContext } from '#shared/session.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
@@ -101,12 +102,35 @@ test.each([
   expect(updateAutoReply).not.toHaveBeenCalled()
 })
 
+test('an away message gives a line no opening hours of its own', async () => {
+  const updateAutoReply = vi.fn<Lines['updateAutoReply']>()
+  show(<AutoReplyModal admin {...modal} />, { lines: { getAutoReply: async () => null, updateAutoReply } })
+  fireEvent.click(await toggle('Auto-Replies'))
+  fireEvent.click(await toggle('Out of Office'))
+  fireEvent.click(button('Save'))
+  await waitFor(() => expect(updateAutoReply).toHaveBeenCalled())
+  expect(updateAutoReply.mock.calls[0]?.[1]).toMatchObject({ after_hours: { schedule: [] } })
+})
+
 test('hours that end before they start can’t be saved', async () => {
   const hours = { timezone: 'Mars/Olympus', weekly: { mon: [{ start: '17:00', end: '09:00' }] }, closed_days: [] }
   show(<HoursSheet admin onClose={() => {}} />, { lineControls: { hours: async () => ({ hours }) } })
   await screen.findByText('Pick a closing time after the opening time.')
   screen.getByText(/doesn’t know the time zone “Mars\/Olympus”/)
   expect(button('Save hours').disabled).toBe(true)
+})
+
+test('a save of the hours keeps the day that a colleague has closed meanwhile', async () => {
+  const opened = { timezone: '', weekly: { mon: [{ start: '08:00', end: '18:00' }] }, closed_days: [] }
+  let hours: PracticeHours = opened
+  const setHours = vi.fn<typeof window.kivo.lineControls.setHours>(async (saved) => ({ hours: saved }))
+  show(<HoursSheet admin onClose={() => {}} />, { lineControls: { hours: async () => ({ hours }), setHours } })
+  fireEvent.click(await screen.findByRole('switch', { name: 'Open on Sat' }))
+  hours = { ...opened, closed_days: [{ date: '2026-12-25' }] }
+  fireEvent.click(button('Save hours'))
+  await waitFor(() => expect(setHours).toHaveBeenCalled())
+  const [saved] = setHours.mock.calls[0] ?? []
+  expect(saved).toMatchObject({ closed_days: hours.closed_days, weekly: { sat: [{ start: '09:00' }] } })
 })
 
 function addInDrawer(firstRun: boolean) {

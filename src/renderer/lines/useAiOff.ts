@@ -8,9 +8,15 @@ const isAiOff = async (lineId: string) => recordOf(await window.kivo.lines.getAi
 
 export const reloadAiOff = () => reloadQueries(KEY)
 
-/** Tells whether a line's AI receptionist is turned off, so that its calls go to voicemail. Null if that wasn't read. */
-export function useAiOff(lineIds: readonly string[]): (lineId: string) => boolean | null {
-  const { data, failed, stale } = useLoad({
+interface AiOff {
+  loading: boolean
+  /** Null if the read failed. */
+  isOff: (lineId: string) => boolean | null
+}
+
+/** Tells whether a line's AI receptionist is turned off, so that its calls go to voicemail. */
+export function useAiOff(lineIds: readonly string[]): AiOff {
+  const { data, loading, failed, stale } = useLoad({
     key: [...KEY, ...lineIds],
     load: async () => {
       const off = await Promise.all(lineIds.map(isAiOff))
@@ -19,5 +25,5 @@ export function useAiOff(lineIds: readonly string[]): (lineId: string) => boolea
     enabled: lineIds.length > 0,
     live: { signals: ['line'] },
   })
-  return (lineId) => (failed || stale ? null : !!data?.includes(lineId))
+  return { loading, isOff: (lineId) => (failed || stale ? null : !!data?.includes(lineId)) }
 }

@@ -1,5 +1,8 @@
+import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { MINUTE_MS } from '#shared/day.ts'
+import { practiceHoursOf, type PracticeHours } from '#shared/practiceHours.ts'
+import { recordOf } from '#shared/read.ts'
 
 /** The answer is null from a service that keeps no hours; its `hours` is null while none are saved. */
 export const usePracticeHours = (enabled = true) =>
@@ -9,3 +12,14 @@ export const usePracticeHours = (enabled = true) =>
     live: { signals: ['line'], pollMs: 5 * MINUTE_MS },
     enabled,
   })
+
+/** Saves `edited`, or repeats its edits on the newest hours if there are any, and gives the hours as they are stored. */
+export async function savePracticeHours(
+  edited: PracticeHours,
+  applyTo: (newest: PracticeHours) => PracticeHours,
+): Promise<PracticeHours> {
+  const { lineControls } = window.kivo
+  const newest = (await readBeforeWrite(lineControls.hours()))?.hours
+  const merged = newest ? applyTo(newest) : edited
+  return practiceHoursOf(recordOf(await lineControls.setHours(merged)).hours) ?? merged
+}

@@ -138,6 +138,18 @@ test('a change of the booking settings keeps what a colleague has changed since 
     'front',
     { waitlist_enabled: true, blocked_dates: ['2026-03-06'], weekly_hours: [MONDAY] },
   ])
+
+  // The colleague's next day off and hours lie in the same lists as the person's own change.
+  const tuesday = { ...MONDAY, day: 2 }
+  const theirs = { blocked_dates: ['2026-03-06', '2026-03-09'], weekly_hours: [MONDAY, tuesday] }
+  stored = { ...CALENDAR, data: { ...CALENDAR.data, ...theirs } as never }
+  await press('Remove time off Mar 6, 2026')
+  await press('Wednesday working', 'switch')
+  await screen.findByText('Mar 9, 2026')
+  expect(updateScheduling.mock.lastCall?.[1]).toMatchObject({
+    blocked_dates: ['2026-03-09'],
+    weekly_hours: [MONDAY, tuesday, { ...MONDAY, day: 3, start_time: '09:00', end_time: '17:00' }],
+  })
 })
 
 const WAITING = ['Ana', 'Ben', 'Cleo'].map(

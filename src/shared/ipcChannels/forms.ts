@@ -27,7 +27,7 @@ import type {
   SentDetail,
   SentRow,
 } from '#shared/formsSent.ts'
-import type { NewPacket, Packet, PacketFormOption, PacketPatch } from '#shared/packets.ts'
+import type { NewPacket, Packet, PacketFormOption, PacketItem, PacketPatch } from '#shared/packets.ts'
 
 import { asGiven, call, nothing, push } from './define.ts'
 
@@ -119,6 +119,10 @@ export const formsPackets = {
   list: call('FORMS_PACKETS_LIST').gives<Packet[]>(),
   forms: call('FORMS_PACKETS_FORMS').gives<PacketFormOption[]>(),
   create: call('FORMS_PACKETS_CREATE', asGiven<NewPacket>).gives<Packet>(),
-  save: call('FORMS_PACKETS_SAVE', (bundleId: string, patch: PacketPatch) => ({ bundleId, patch })).gives<Packet>(),
+  save: call('FORMS_PACKETS_SAVE', (bundleId: string, patch: PacketPatch, itemsBefore?: PacketItem[]) => ({
+    bundleId,
+    patch,
+    itemsBefore,
+  })).gives<Packet>(),
   remove: call('FORMS_PACKETS_REMOVE', (bundleId: string) => ({ bundleId })).gives<void>(),
 }

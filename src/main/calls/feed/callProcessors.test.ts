@@ -94,6 +94,10 @@ test('a voicemail is stored sealed, announced once, and stays deleted once its r
   expect([row('calls', 'c1'), row('voicemails')]).toMatchObject([{ outcome: 'voicemail' }, { audio_path_enc: sealed }])
   expect(told).toEqual(['voicemail +1555', 'notice c1 65'])
 
+  await feed('call_log', { envelope_id: 'c3', meta: { outcome: 'crisis_988' } })
+  await feed('voicemail', { envelope_id: 'e3', call_id: 'c3', ciphertext_b64: sealed })
+  expect(row('calls', 'c3')).toMatchObject({ outcome: 'crisis_988' })
+
   await feed('recording', { envelope_id: 'e2', call_id: 'c2', audio_b64: 'SUQz' })
   expect(row('voicemails', 'e2')?.audio_path_enc).toContain('"audio_b64":"SUQz"')
   getDb().exec(`DELETE FROM voicemails; UPDATE calls SET recording_deleted = 1`)

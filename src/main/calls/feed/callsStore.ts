@@ -65,7 +65,9 @@ export function createCallsStore(getDb: () => Database) {
         .prepare(UPSERT_LOG)
         .run({ ...row, saysDirection: Number(saysDirection) }),
     saveFetched: (row: CallRow): void => void getDb().prepare(UPSERT_FETCHED).run(row),
-    saveVoicemailCall: (row: CallRow): void => void upsert(row, 'excluded.outcome'),
+    /** A possible crisis stays one, also when the caller left a message. */
+    saveVoicemailCall: (row: CallRow): void =>
+      void upsert(row, `iif(calls.outcome LIKE 'crisis\\_%' ESCAPE '\\', calls.outcome, excluded.outcome)`),
     /** For a call's recording or transcript; the call's outcome arrives separately. */
     saveCall: (row: CallRow): void => void upsert(row, 'calls.outcome'),
     /** The columns come from the code's own builders, never from outside. */

@@ -99,6 +99,15 @@ test('an unclaimed identity can be claimed once', async () => {
   expect((await devices.ensureDeviceKeypair('p1', null)).deviceId).not.toBe(deviceId)
 })
 
+test('a lost database gets its identities back from the keychain, except one that is damaged', async () => {
+  const { system, devices, database } = setUp()
+  const ana = await devices.ensureDeviceKeypair('p1', 'ana')
+  await system.set(SERVICE, 'kivo_line_device_private_key::a::damaged', 'AAAA')
+  database.getDb().exec('DELETE FROM device_keys')
+  expect(await devices.restoreFromKeychain()).toBe(1)
+  expect(devices.ownDeviceRow('p1', null)).toEqual({ device_id: ana.deviceId, public_key_b64: ana.publicKeyB64 })
+})
+
 test('sign-out keeps the keys of every identity and sweeps those without one', async () => {
   const { devices, system, accounts, forgotten } = setUp()
   const { deviceId } = await devices.ensureDeviceKeypair('p1', 'ana')

@@ -17,6 +17,13 @@ const PRIVATE_KEY_PREFIX = 'kivo_line_device_private_key::'
 const RETIRED_KEY = 'device_identity_retired'
 const ORPHAN_RECHECK_MS = 600_000
 
+function publicKeyOf(privateKeyB64: string): string {
+  const secret = fromB64(privateKeyB64)
+  const { publicKey, privateKey } = boxKeypairOf(secret)
+  zero(secret, privateKey)
+  return publicKey.toString('base64url')
+}
+
 export interface DeviceKeypair {
   deviceId: string
   publicKeyB64: string
@@ -241,16 +248,20 @@ export function createDeviceIdentity({
     const entries = (await keychain.findCredentials(KEYCHAIN_SERVICE)).filter(({ account }) =>
       account.startsWith(PRIVATE_KEY_PREFIX),
     )
+    let devices = 0
     for (const { account, password } of entries) {
       const [practice_id = '', device_id = ''] = account.slice(PRIVATE_KEY_PREFIX.length).split('::')
-      const secret = fromB64(password)
-      const { publicKey, privateKey } = boxKeypairOf(secret)
-      zero(secret, privateKey)
-      rows.insert({ device_id, practice_id, public_key_b64: publicKey.toString('base64url'), owner_sub: null }, now())
+      const public_key_b64 = quietly(() => publicKeyOf(password))
+      if (!public_key_b64) {
+        warn('device_identity_unreadable', { device_id, practice_id })
+        continue
+      }
+      rows.insert({ device_id, practice_id, public_key_b64, owner_sub: null }, now())
+      devices += 1
     }
     memo.clear()
-    if (entries.length > 0) warn('device_identity_restored', { devices: entries.length })
-    return entries.length
+    if (devices > 0) warn('device_identity_restored', { devices })
+    return devices
   }
 
   function claimIdentity(deviceIds: string[], sub: string): number {

@@ -44,6 +44,23 @@ test('overlapping saves both stay, and so does everything that neither names', a
   expect(service.packet).toEqual({ ...before, title: 'Adults', enabled: false, description: 'Hello' })
 })
 
+test('a change of the forms keeps what a colleague has changed since the packet was shown', async () => {
+  const { core, service } = setUp()
+  const itemsOf = (ids: string) =>
+    ids
+      .split('')
+      .map((id, order_index) => ({ form_id: id.toLowerCase(), required: id === id.toLowerCase(), order_index }))
+  const save = async (stored: string, before: string, after: string) => {
+    service.packet = { name: 'Adults', items: itemsOf(stored) }
+    const { items } = await core.save('p1', { items: itemsOf(after) }, itemsOf(before))
+    return items.map(({ form_id, required }) => (required ? form_id : form_id.toUpperCase())).join('')
+  }
+  // A capital is an optional form.
+  expect(await save('abx', 'ab', 'aB')).toBe('aBx')
+  expect(await save('Bxa', 'abc', 'abcd')).toBe('Bxad')
+  expect(await save('acX', 'abc', 'cba')).toBe('caX')
+})
+
 test.each([
   { why: 'a failed read-back is still saved', lost: false, arrives: true, readable: false, saved: true },
   { why: 'a lost response is settled by the read-back', lost: true, arrives: true, readable: true, saved: true },

@@ -4,10 +4,10 @@ import { bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
 import { createInTurn } from '#shared/inTurn.ts'
-import type { NewPacket, Packet, PacketFormOption, PacketPatch } from '#shared/packets.ts'
+import type { NewPacket, Packet, PacketFormOption, PacketItem, PacketPatch } from '#shared/packets.ts'
 import { isRecordObject, listOf, recordOf, textOf } from '#shared/read.ts'
 
-import { formOption, normalizePacket, packetPutBody, statsOf } from './packetRecords.ts'
+import { formOption, mergeItems, normalizeItems, normalizePacket, packetPutBody, statsOf } from './packetRecords.ts'
 
 /** The statistics cover this many of the newest sends. */
 const STATS_WINDOW = 200
@@ -81,12 +81,16 @@ export function createFormsPacketsCore({ request, requireSession, unsettled, ear
     return normalizePacket({ bundle_id, ...((await readOrNull(pathOf(bundle_id))) ?? body) })
   }
 
-  /** Each save replaces the whole packet. Two at once could undo each other, so they take turns. */
-  const save = (bundleId: string, patch: PacketPatch): Promise<Packet> =>
+  /**
+   * Each save replaces the whole packet. Two at once could undo each other, so they take turns. `itemsBefore` are the forms
+   * that were on screen before a change of `items`.
+   */
+  const save = (bundleId: string, patch: PacketPatch, itemsBefore?: PacketItem[]): Promise<Packet> =>
     inTurn(bundleId, async () => {
       await requireSession()
       const before = await read('packet_get_failed', pathOf(bundleId))
-      const body = packetPutBody(before, patch)
+      const items = patch.items && itemsBefore && mergeItems(itemsBefore, patch.items, normalizeItems(before.items))
+      const body = packetPutBody(before, { ...patch, ...(items && { items }) })
       const answer = await request(pathOf(bundleId), { method: 'PUT', body })
       if (answer.outcome !== 'unknown') bodyOrThrow('packet_save_failed', answer)
       const after = await readOrNull(pathOf(bundleId))

@@ -21,23 +21,20 @@ const packetCreateSchema = z.object({
   description: z.string().max(MAX_PACKET_NOTE).nullable(),
 })
 
+const items = z.array(packetItemSchema).max(MAX_FORMS, `A packet holds up to ${MAX_FORMS} forms.`)
+
 const packetSaveSchema = z.object({
   bundleId: recordId,
-  patch: z
-    .strictObject({
-      ...packetCreateSchema.shape,
-      items: z.array(packetItemSchema).max(MAX_FORMS, `A packet holds up to ${MAX_FORMS} forms.`),
-      enabled: z.boolean(),
-    })
-    .partial(),
+  patch: z.strictObject({ ...packetCreateSchema.shape, items, enabled: z.boolean() }).partial(),
+  itemsBefore: items.optional(),
 })
 
 export const formsPacketsHandlers: HandlersOf<typeof formsPackets> = {
   FORMS_PACKETS_LIST: async () => (await service()).list(),
   FORMS_PACKETS_FORMS: async () => (await service()).forms(),
   FORMS_PACKETS_CREATE: checkedByFirstIssue(packetCreateSchema, async (input) => (await service()).create(input)),
-  FORMS_PACKETS_SAVE: checkedByFirstIssue(packetSaveSchema, async ({ bundleId, patch }) =>
-    (await service()).save(bundleId, patch),
+  FORMS_PACKETS_SAVE: checkedByFirstIssue(packetSaveSchema, async ({ bundleId, patch, itemsBefore }) =>
+    (await service()).save(bundleId, patch, itemsBefore),
   ),
   FORMS_PACKETS_REMOVE: checkedByFirstIssue(z.object({ bundleId: recordId }), async ({ bundleId }) =>
     (await service()).remove(bundleId),

@@ -1,6 +1,7 @@
 import { timeOf } from '#main/forms/sent/sentRecords.ts'
 import { DAY_MS } from '#shared/day.ts'
 import { CONTROL_TYPES } from '#shared/formspec/elementTypes.ts'
+import { mergeList } from '#shared/mergeList.ts'
 import type { Packet, PacketFormOption, PacketItem, PacketPatch, PacketStats } from '#shared/packets.ts'
 import { listOf, nonBlankOrNull, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
@@ -43,6 +44,22 @@ export function normalizePacket(value: unknown): Packet {
     items_loaded: true,
     updated_at: timeOf(row.updated_at) || null,
   }
+}
+
+/** Makes the change from `before` to `after` in the stored forms, so that what a colleague changed meanwhile stays. */
+export function mergeItems(before: PacketItem[], after: PacketItem[], stored: PacketItem[]): PacketItem[] {
+  const [old, own, theirs] = [before, after, stored].map((items) => new Map(items.map((item) => [item.form_id, item])))
+  const idsIn = (items: PacketItem[], others = items) =>
+    items.map(({ form_id }) => form_id).filter((id) => others.some(({ form_id }) => form_id === id))
+  const ids = mergeList(idsIn(before), idsIn(after), idsIn(stored))
+  const isMoved = idsIn(before, after).join() !== idsIn(after, before).join()
+  const order = isMoved ? new Set([...idsIn(after).filter((id) => ids.includes(id)), ...ids]) : ids
+  return [...order].flatMap((id, order_index) => {
+    const [was, now] = [old?.get(id), own?.get(id)]
+    const item = theirs?.get(id) ?? now
+    const required = now && now.required !== was?.required ? now.required : item?.required
+    return item && required !== undefined ? { ...item, required, order_index } : []
+  })
 }
 
 /** A PUT replaces the whole packet, so everything that the patch leaves alone is written back. */

@@ -8,6 +8,7 @@ import { keychain } from '#main/core/secrets/keychain.ts'
 import { SCOPE_KEY_PREFIX } from '#main/core/secrets/keychainCore.ts'
 import { KEYCHAIN_SERVICE } from '#main/core/secrets/keychainCore.ts'
 import { tokenSub } from '#main/core/session/sessionClaims.ts'
+import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { signedInAs, type SignedIn } from '#main/keys/signedIn.ts'
 import { verifyPassword } from '#main/signIn/passwordCheckService.ts'
@@ -16,6 +17,7 @@ import { practiceOrNull } from '#shared/session.ts'
 import { createKeyVault } from './keyVaultCore.ts'
 
 export async function whoIsSignedIn(): Promise<SignedIn | null> {
+  const isCurrent = sessionEpoch.guard()
   const session = await getActiveSession.run()
   if (!session?.token) return null
   const practiceId = practiceOrNull(session.practiceId)
@@ -26,7 +28,7 @@ export async function whoIsSignedIn(): Promise<SignedIn | null> {
     deviceId: device?.device_id ?? null,
     devicePublicKeyB64: device?.public_key_b64 || null,
   }
-  return signedInAs(who, signedInRequest)
+  return signedInAs(who, signedInRequest, isCurrent)
 }
 
 export const verifyAccountPassword = (password: string) =>

@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import { createStore, useStore } from '#renderer/data/createStore.ts'
 import { editedSince } from '#renderer/data/editedSince.ts'
+import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
@@ -32,10 +33,19 @@ export function useJourney(
   const draft: JourneyDraft = { ...stored, ...edits }
   const problems = journeyProblems(draft, bookingIds)
 
+  /** The whole record is sent, so the edits go over the newest one: it must not turn on again what a colleague turned off. */
+  async function withNewest(changes: Edits): Promise<JourneyDraft> {
+    const newest = await readBeforeWrite(window.kivo.clientJourney.getSettings()).catch((error: unknown) => {
+      if (changes.enabled === false) return saved
+      throw error
+    })
+    return { ...draftOf(newest ?? saved), ...changes }
+  }
+
   const saving = useAction(
-    async (next: JourneyDraft) => {
+    async (changes: Edits) => {
       setRefusal(null)
-      const result = await window.kivo.clientJourney.saveSettings(next)
+      const result = await window.kivo.clientJourney.saveSettings(await withNewest(changes))
       if (!result.ok) setRefusal(result)
       if (!result.ok && result.code === 'UNKNOWN') void reloadQueries(JOURNEY_KEY)
       return result
@@ -51,9 +61,9 @@ export function useJourney(
     },
   )
 
-  function save(next: JourneyDraft) {
+  function save(changes: Edits) {
     setTried(true)
-    if (Object.keys(journeyProblems(next, bookingIds)).length === 0) saving.run(next)
+    if (Object.keys(journeyProblems({ ...stored, ...changes }, bookingIds)).length === 0) saving.run(changes)
   }
 
   function change(fields: Edits) {
@@ -79,7 +89,7 @@ export function useJourney(
       return refusal?.field === field ? refusal.error : undefined
     },
     error: refusal?.field ? null : error,
-    save: () => save(draft),
+    save: () => save(edits),
     discard: () => {
       setEdits({})
       setTried(false)
@@ -88,9 +98,9 @@ export function useJourney(
     },
     setEnabled: (enabled: boolean) => {
       // Off needs no check, whatever became of the draft or the booking page: clients would go on getting its emails.
-      if (!enabled) saving.run({ ...stored, enabled })
+      if (!enabled) saving.run({ enabled })
       else if (!draft.booking_form_id) setNeedsBooking(true)
-      else save({ ...draft, enabled })
+      else save({ ...edits, enabled })
     },
   }
 }

@@ -54,12 +54,16 @@ export function kindOf(row: CallHistoryRow, hasVoicemail: boolean): CallKind {
   return nobodyAnswered(row) ? 'missed' : 'answered'
 }
 
+/** An outgoing call that failed never left this computer, so it reached nobody. */
+export const reachesCaller = ({ direction, outcome }: CallHistoryRow): boolean =>
+  direction === 'outbound' ? outcome !== 'failed' : outcome === 'answered' || outcome === 'forwarded'
+
 /** Tells whether the practice called a number, or took a call from it, after a given time. */
 function reachedAfter(calls: readonly CallHistoryRow[]): (phone: string, at: number) => boolean {
   // By phone key, then by spelling: numbers of two countries can share a key.
   const latest = new Map<string, Map<string, number>>()
   for (const row of calls) {
-    if (row.direction !== 'outbound' && row.outcome !== 'answered' && row.outcome !== 'forwarded') continue
+    if (!reachesCaller(row)) continue
     const phone = remoteNumber(row)
     const spellings = latest.get(phoneKey(phone)) ?? new Map<string, number>()
     latest.set(phoneKey(phone), spellings.set(phone, Math.max(row.created_at, spellings.get(phone) ?? 0)))

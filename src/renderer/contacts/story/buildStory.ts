@@ -1,4 +1,4 @@
-import { kindOf, remoteNumber } from '#renderer/calls/model/callItems.ts'
+import { kindOf, reachesCaller, remoteNumber } from '#renderer/calls/model/callItems.ts'
 import { aiTransferLabel } from '#renderer/calls/model/callLabels.ts'
 import { SOURCE_HOW, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
 import type { LineName } from '#renderer/contacts/useActivity.ts'
@@ -157,9 +157,7 @@ export function buildStory(input: StoryInput): StoryRow[] {
   const voicemails = input.voicemails.filter(({ from_number }) => isTheirs(from_number))
 
   const contacts = [
-    ...calls.filter(
-      ({ direction, outcome }) => direction === 'outbound' || ['answered', 'forwarded'].includes(outcome),
-    ),
+    ...calls.filter(reachesCaller),
     ...texts.filter(({ direction, automatic }) => direction === 'outbound' && !automatic),
   ]
   const reachedAt = Math.max(0, ...contacts.map(({ created_at }) => created_at))

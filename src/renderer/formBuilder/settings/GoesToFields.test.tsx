@@ -11,8 +11,8 @@ import { GoesToFields } from './GoesToFields.tsx'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-test('turning on e-mail alerts keeps the recipient that a colleague has added meanwhile', async () => {
-  const people = ['ana', 'ben'].map((id) => ({ id, name: id, email: `${id}@example.com` }) as InboxPerson)
+test('a change of who gets a form keeps the recipient that a colleague has added meanwhile', async () => {
+  const people = ['ana', 'ben', 'cleo'].map((id) => ({ id, name: id, email: `${id}@example.com` }) as InboxPerson)
   const formFor = (recipients: InboxPerson[]) =>
     ({
       form_id: 'f',
@@ -23,7 +23,7 @@ test('turning on e-mail alerts keeps the recipient that a colleague has added me
     }) as unknown as FormRow
   const setRecipients = vi.fn<KivoBridge['forms']['setRecipients']>()
   const setNotifyEmails = vi.fn<KivoBridge['forms']['setNotifyEmails']>()
-  const list = async () => ({ forms: [formFor(people)], practice_slug: null })
+  const list = async () => ({ forms: [formFor(people.slice(0, 2))], practice_slug: null })
   playKivo({ forms: { list, setRecipients, setNotifyEmails } })
   render(
     <KivoThemeProvider>
@@ -34,4 +34,7 @@ test('turning on e-mail alerts keeps the recipient that a colleague has added me
   await screen.findByText('Saved')
   expect(setRecipients).toHaveBeenCalledWith('f', 'selected', ['ana', 'ben'])
   expect(setNotifyEmails).toHaveBeenCalledWith('f', ['ana@example.com', 'ben@example.com'])
+  await userEvent.click(screen.getByRole('button', { name: 'Add a person' }))
+  await userEvent.click(await screen.findByRole('menuitem', { name: 'cleo' }))
+  await vi.waitFor(() => expect(setRecipients).toHaveBeenLastCalledWith('f', 'selected', ['ana', 'ben', 'cleo']))
 })

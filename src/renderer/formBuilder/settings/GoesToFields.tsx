@@ -12,14 +12,14 @@ import { SwitchField } from '#ui/panel/PanelFields.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
 
-import { alertList, emailProblem, personName, recipientsOf, type Recipients } from './formSettings.ts'
+import { alertList, emailProblem, personName, recipientsOf, withRecipients, type Recipients } from './formSettings.ts'
 
 const NOBODY = 'Choose at least one person. Until you do, nothing changes.'
 
 interface EditedRecipients {
   shown: Recipients
-  /** What differs from the service's. */
-  changes: Partial<Recipients>
+  /** Repeats the edits on the service's newest recipients. */
+  applyTo?: (newest: Recipients) => Recipients
 }
 
 interface GoesToFieldsProps {
@@ -30,7 +30,7 @@ interface GoesToFieldsProps {
 
 /** Who can open what clients send, and who hears of it by e-mail. Each change is saved at once. */
 export function GoesToFields({ form, people, onServerChange }: GoesToFieldsProps) {
-  const saved = useMemo(() => ({ shown: recipientsOf(form, people), changes: {} }), [form, people])
+  const saved = useMemo(() => ({ shown: recipientsOf(form, people) }), [form, people])
   const saver = useSaver<EditedRecipients>({
     key: `formRecipients/${form.form_id}`,
     saved,
@@ -38,18 +38,22 @@ export function GoesToFields({ form, people, onServerChange }: GoesToFieldsProps
     // Without a recipient, what clients send to a live form would reach nobody.
     problem: ({ shown }) => (shown.mode === 'selected' && shown.chosen.length === 0 ? NOBODY : null),
     failure: 'Who it goes to couldn’t be saved. Try again.',
-    async save({ changes }) {
+    async save({ shown, applyTo = (theirs) => theirs }) {
       const newest = await newestForm(form.form_id)
-      const next = { ...recipientsOf(newest, people), ...changes }
+      const next = applyTo(recipientsOf(newest, people))
+      if (next.chosen.length === 0) next.chosen = shown.chosen
       await window.kivo.forms.setRecipients(form.form_id, next.mode, next.chosen)
       await window.kivo.forms.setNotifyEmails(form.form_id, alertList(next, people, newest))
       await onServerChange()
     },
   })
-  const { shown, changes } = saver.value
+  const { shown, applyTo } = saver.value
   const { mode, chosen, alerts, extras } = shown
   const set = (change: Partial<Recipients>) =>
-    saver.change({ shown: { ...shown, ...change }, changes: { ...changes, ...change } })
+    saver.change({
+      shown: { ...shown, ...change },
+      applyTo: (newest) => withRecipients(shown, change, applyTo?.(newest) ?? newest),
+    })
   const nameOf = (id: string) =>
     personName(people.find((one) => one.id === id) ?? form.recipients.find((one) => one.id === id))
   const others = people.filter(({ id }) => !chosen.includes(id))

@@ -4,6 +4,7 @@ import { z } from 'zod'
 import type { FormRow, InboxPerson } from '#shared/forms.ts'
 import type { FormSpec, FormStates, SuccessAction } from '#shared/formspec/formSpec.ts'
 import { webLink } from '#shared/links.ts'
+import { mergeList } from '#shared/mergeList.ts'
 
 const MAX_ALERTS = 50
 const SAMPLE_ADDRESS = 'frontdesk@example.com'
@@ -42,6 +43,14 @@ export function recipientsOf(form: FormRow, people: readonly Person[]): Recipien
     extras,
   }
 }
+
+/** Makes a change of `before` in the newest recipients, so that whom a colleague has added or removed meanwhile stays so. */
+export const withRecipients = (before: Recipients, change: Partial<Recipients>, newest: Recipients): Recipients => ({
+  ...newest,
+  ...change,
+  chosen: mergeList(before.chosen, change.chosen ?? before.chosen, newest.chosen),
+  extras: mergeList(before.extras, change.extras ?? before.extras, newest.extras),
+})
 
 /** Each address once, as it was first written. */
 export function alertList(recipients: Recipients, people: readonly Person[], form: FormRow): string[] {

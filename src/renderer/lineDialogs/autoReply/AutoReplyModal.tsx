@@ -2,6 +2,7 @@ import './autoReply.css'
 import { Switch } from 'antd'
 import type { ReactNode } from 'react'
 
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { Box, ControlRow, MasterSwitch, Row, type SwitchProps } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { CooldownRow, DayButtons, Moment, TimeField } from '#renderer/lineDialogs/TimeFields.tsx'
@@ -22,7 +23,8 @@ const emptyRules: AutoReplyRules = {
   after_hours: {
     enabled: false,
     message: DEFAULT_REPLIES.closed,
-    schedule: [{ days: WEEKDAYS, start_time: '09:00', end_time: '17:00' }],
+    // A line without hours of its own follows the practice's, which only the practice build has.
+    schedule: kivoConfig.practiceScope ? [] : [{ days: WEEKDAYS, start_time: '09:00', end_time: '17:00' }],
   },
   out_of_office: { enabled: false, message: '', starts_at: '', ends_at: '' },
   custom_rules: [],

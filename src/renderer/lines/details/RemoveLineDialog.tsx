@@ -1,9 +1,7 @@
-import { e911LineName } from '#renderer/lines/emergency/e911State.ts'
+import { e911LossText } from '#renderer/lines/emergency/e911State.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
-import { recordOf } from '#shared/read.ts'
-import { andList } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { ConfirmDanger } from '#ui/dialogs/ConfirmDanger.tsx'
 
@@ -18,8 +16,7 @@ export interface RemoveLineDialogProps {
 
 export function RemoveLineDialog({ line, lines, onMoveNumber, onConfirm, onCancel }: RemoveLineDialogProps) {
   const name = nameOfLine(line)
-  const dependent = lines.filter(({ emergency_via }) => recordOf(emergency_via).line_id === line.id).map(e911LineName)
-  const emergency = `911 calls from ${andList(dependent)} go through this line. They will need another local number.`
+  const emergency = e911LossText(line, lines)
   return (
     <ConfirmDanger
       open
@@ -27,7 +24,7 @@ export function RemoveLineDialog({ line, lines, onMoveNumber, onConfirm, onCance
       consequencesTitle=""
       consequences={[
         `Calls and texts to ${formatPhone(line.telnyx_number)} stop right away.`,
-        ...(dependent.length > 0 ? [emergency] : []),
+        ...(emergency ? [emergency] : []),
         'The number goes back to the phone company. You may not get it back.',
         'Your call, voicemail and text history stays in Kivo.',
       ]}

@@ -3,7 +3,7 @@ import { MINUTE_MS } from '#shared/day.ts'
 import type { EmergencyAddresses, ServerLine } from '#shared/lines.ts'
 import { formatLineNumber as phoneWords } from '#shared/phone.ts'
 import { recordOf, textOf } from '#shared/read.ts'
-import { dots } from '#shared/words.ts'
+import { andList, dots } from '#shared/words.ts'
 
 const STUCK_AFTER_MS = 30 * MINUTE_MS
 const SAY_ADDRESS = 'If someone calls 911 from this line before it’s fixed, they should say the address out loud.'
@@ -159,6 +159,13 @@ export interface E911Row {
 
 export const e911LineName = (line: ServerLine): string =>
   line.display_name.trim() || phoneWords(line.telnyx_number) || 'a line'
+
+/** What giving up a line does to the numbers whose 911 calls go through it; null if there are none. */
+export function e911LossText({ id }: Pick<ServerLine, 'id'>, lines: readonly ServerLine[]): string | null {
+  const dependent = lines.filter(({ emergency_via }) => recordOf(emergency_via).line_id === id).map(e911LineName)
+  if (dependent.length === 0) return null
+  return `911 calls from ${andList(dependent)} go through this line. They will need another local number.`
+}
 
 /** One reminder for each active line whose 911 setup needs someone. */
 export const e911Rows = (lines: readonly ServerLine[], now = Date.now()): E911Row[] =>

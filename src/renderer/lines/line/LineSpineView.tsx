@@ -204,7 +204,7 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
       {sheet === 'screening' && facts.screening && (
         <Part name="CallScreeningSheet" props={{ line, admin, state: facts.screening, onClose }} />
       )}
-      {sheet === 'close' && <CloseLineSheet line={line} onClose={onClose} />}
+      {sheet === 'close' && <CloseLineSheet line={line} aiOff={facts.aiOff} onClose={onClose} />}
       {sheet === 'name' && <NameModal line={line} onSaved={onChanged} onClose={onClose} />}
       {sheet === 'e911' && (
         <LineE911Modal line={line} onCancel={onClose} onSave={(id) => fix.fixE911(id).then(onClose)} />

@@ -21,7 +21,7 @@ export function useLineFacts(line: ServerLine) {
   const myCalls = useMyCalls()
   const computer = useThisComputer()
   const nameOf = namesOf(usePracticeUsers().data)
-  const aiOff = useAiOff([line.id])(line.id)
+  const aiOff = useAiOff([line.id]).isOff(line.id)
 
   const screeningLoad = useScreening(line.id)
 

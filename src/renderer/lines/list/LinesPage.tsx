@@ -38,17 +38,17 @@ import { lineItem, type LinesListItem } from './lineItems.ts'
 import { LinesSpineList } from './LinesSpineList.tsx'
 import { transferItems } from './transferItems.ts'
 import { useFaxPanes } from './useFaxPanes.tsx'
+import { useFirstReads } from './useFirstReads.ts'
 
 export function LinesPage(props: PageProps<'LinesPage'>) {
   const { session, admin, onOpen, onLinesChanged, startAdding } = props
   const all = useServerLines()
   const lines = all.data ?? []
   const hours = usePracticeHours()
-  const users = usePracticeUsers().data ?? []
+  const people = usePracticeUsers()
+  const users = people.data ?? []
   const nameOf = namesOf(users)
-  const aiOff = useAiOff(
-    lines.filter(({ forwarding_rule: rule }) => aiWhenOf(rule, true) !== 'off').map(({ id }) => id),
-  )
+  const ai = useAiOff(lines.filter(({ forwarding_rule: rule }) => aiWhenOf(rule, true) !== 'off').map(({ id }) => id))
   const ringing = useRingingOfAll(lines.map(({ id }) => id))
   const computer = useThisComputer()
   const now = useNow().getTime()
@@ -56,6 +56,11 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
   const fax = useFaxPanes(props)
   const transfers = useTransfers(admin)
   const moved = useMovedAway(admin)
+  // Until the hours have answered, a closed line would read "Open".
+  const unread = all.loading || hours.loading
+  const incomplete =
+    [people, ai, fax, transfers, moved].some((read) => read.loading) || lines.some(({ id }) => !(id in ringing))
+  const waiting = useFirstReads(unread || incomplete)
   const [trackedId, setTrackedId] = useState<string | null>(null)
   const [query, setQuery] = useState('')
   const [checkedId, setCheckedId] = useState<string | null>(null)
@@ -97,14 +102,13 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
     return needsCheck ? { label: 'Check forwarding', onClick: () => setCheckedId(line.id) } : null
   }
 
-  // Until the hours have answered, a closed line would read "Open".
-  const loading = all.loading || (hours.loading && !all.failed)
+  const loading = (unread || waiting) && !all.failed
   const context = { hours: hours.data?.hours ?? null, hoursUnread: hours.failed, nameOf, now }
   const matches = searchFor(query)
   const items = (loading ? [] : lines)
     .filter((line) => matches([line.display_name], [line.telnyx_number]))
     .map((line) => ({
-      ...lineItem(line, { ...context, aiOff: aiOff(line.id), ringing: ringing[line.id] ?? null }, computer),
+      ...lineItem(line, { ...context, aiOff: ai.isOff(line.id), ringing: ringing[line.id] ?? null }, computer),
       action: actionOf(line),
       onOpen: () => onOpen(line.id),
     }))
@@ -153,7 +157,7 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
               </>
             }
             body={ready ? note : unready}
-            footer={fax.section}
+            footer={loading ? undefined : fax.section}
             footerFirst={faxSectionFirst(rows.length)}
             sectionLabel={fax.section ? 'Phone lines' : undefined}
             extra={

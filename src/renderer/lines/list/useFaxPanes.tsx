@@ -36,13 +36,14 @@ export function useFaxPanes({ session, admin, practiceName, faxStart, onNavigate
   const starts = faxStart && !own.error && (first || !loading)
   const view = chosen === undefined ? (starts ? startView(faxStart, first, ports[0]) : null) : chosen
   const listed = { own, admin, ports }
-  if (!showsFaxSection(listed)) return { section: null, pane: null }
+  if (!showsFaxSection(listed)) return { loading: !own.loaded, section: null, pane: null }
 
   const practice = practiceName || 'your practice'
   const number = own.numbers.find(({ id }) => id === view?.id)
   const port = ports.find(({ port_id }) => port_id === view?.id)
   const movingIn = ports.length > 0
   return {
+    loading: false,
     section: (
       <>
         <FaxHint

@@ -9,6 +9,7 @@ import type { ServerLine } from '#shared/lines.ts'
 import { formatPhoneTyping, toUsE164 } from '#shared/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, FieldPair, Fields, Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 
@@ -22,7 +23,14 @@ const ENDS = [
   { value: 'set', label: 'Until a set time' },
 ] as const
 
-export function CloseLineSheet({ line, onClose }: { line: ServerLine; onClose: () => void }) {
+export interface CloseLineSheetProps {
+  line: ServerLine
+  /** Null if it isn't known. */
+  aiOff: boolean | null
+  onClose: () => void
+}
+
+export function CloseLineSheet({ line, aiOff, onClose }: CloseLineSheetProps) {
   const { closed } = sidesOf(line.forwarding_rule)
   const usual = closed.mode === 'ring' ? 'voicemail' : closed.mode
   const [ends, setEnds] = useState<'none' | 'set'>('none')
@@ -97,6 +105,12 @@ export function CloseLineSheet({ line, onClose }: { line: ServerLine; onClose: (
             ]}
           />
         </Labelled>
+        {mode === 'ai' && aiOff && (
+          <Hint>
+            The AI receptionist is turned off, so callers{' '}
+            {line.voicemail_enabled === false ? 'can’t leave a message' : 'get voicemail'}.
+          </Hint>
+        )}
         {mode === 'forward' && (
           <ForwardField
             value={typed}

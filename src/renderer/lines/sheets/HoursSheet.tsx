@@ -6,21 +6,20 @@ import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { useLineRecord } from '#renderer/lineDialogs/useLineRecord.ts'
-import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
+import { savePracticeHours, usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { formatDay, isDay } from '#shared/day.ts'
 import { knownZone } from '#shared/lineRouting.ts'
 import {
   addClosedDay,
   DAY_KEYS,
   endsTooEarly,
+  mergeHours,
   OPENING_TIMES,
   openingTimeLabel,
-  practiceHoursOf,
   suggestedHours,
   type HoursRange,
   type PracticeHours,
 } from '#shared/practiceHours.ts'
-import { recordOf } from '#shared/read.ts'
 import { capitalize, dots } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -35,8 +34,12 @@ import { Sheet } from './Sheet.tsx'
 async function readHours() {
   const stored = (await window.kivo.lineControls.hours())?.hours
   const here = knownZone(Intl.DateTimeFormat().resolvedOptions().timeZone)
-  return { hours: stored ?? suggestedHours(here), notSaved: !stored }
+  const hours = stored ?? suggestedHours(here)
+  return { hours, base: hours, notSaved: !stored }
 }
+
+const saveEdited = (base: PracticeHours, edited: PracticeHours) =>
+  savePracticeHours(edited, (newest) => mergeHours(base, edited, newest))
 
 const withClosedDay = (hours: PracticeHours, date: string): PracticeHours =>
   isDay(date) && hours.closed_days.every((day) => day.date !== date) ? addClosedDay(hours, date) : hours
@@ -45,11 +48,11 @@ export function HoursSheet({ admin, onClose }: { admin: boolean; onClose: () => 
   const shared = usePracticeHours()
   const { value, change, failed, reload } = useLineRecord(readHours)
   const [date, setDate] = useState('')
-  const save = useAction((hours: PracticeHours) => window.kivo.lineControls.setHours(hours), {
+  const save = useAction(saveEdited, {
     failure: 'Couldn’t save',
     inline: true,
-    onDone(answer, sent) {
-      shared.set({ hours: practiceHoursOf(recordOf(answer).hours) ?? sent })
+    onDone(hours) {
+      shared.set({ hours })
       tellPages('kivo:practice-hours-saved', null)
       onClose()
     },
@@ -71,7 +74,7 @@ export function HoursSheet({ admin, onClose }: { admin: boolean; onClose: () => 
               type="primary"
               loading={save.busy}
               disabled={!valid}
-              onClick={() => value && save.run(withClosedDay(value.hours, date))}
+              onClick={() => value && save.run(value.base, withClosedDay(value.hours, date))}
             >
               Save hours
             </Button>
@@ -80,7 +83,14 @@ export function HoursSheet({ admin, onClose }: { admin: boolean; onClose: () => 
       }
     >
       {value ? (
-        <Week {...value} admin={admin} date={date} onDate={setDate} onChange={(hours) => change({ hours })} />
+        <Week
+          hours={value.hours}
+          notSaved={value.notSaved}
+          admin={admin}
+          date={date}
+          onDate={setDate}
+          onChange={(hours) => change({ hours })}
+        />
       ) : failed ? (
         <LoadError what="practice hours" onRetry={reload} />
       ) : (

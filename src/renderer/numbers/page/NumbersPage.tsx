@@ -8,6 +8,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { linePeople } from '#renderer/lineDialogs/people/linePeople.ts'
+import { e911LossText } from '#renderer/lines/emergency/e911State.ts'
 import { reloadServerLines, useServerLines } from '#renderer/lines/useServerLines.ts'
 import { BroadcastModal } from '#renderer/numbers/tools/BroadcastModal.tsx'
 import { EhrConfigModal } from '#renderer/numbers/tools/EhrConfigModal.tsx'
@@ -38,6 +39,7 @@ import type { RowMenuProps } from '#ui/RowMenu.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 import type { DialogName } from './cardDialog.ts'
+import { CardE911 } from './CardE911.tsx'
 import { LineCard } from './LineCard.tsx'
 import { LINE_DIALOGS, LINE_MENU } from './lineDialogs.tsx'
 import { PendingRequests } from './PendingRequests.tsx'
@@ -87,6 +89,7 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
   })
 
   async function deactivate(line: LineRecord) {
+    const emergency = e911LossText(line, all.data ?? [])
     const done = await confirm({
       title: 'Deactivate Number',
       text: (
@@ -99,6 +102,7 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
             This will release the phone number. All calls and SMS to this number will stop immediately. This action
             cannot be undone — the number may be reassigned to another customer.
           </p>
+          {emergency && <p className="kivo-numbers__warning">{emergency}</p>}
         </>
       ),
       confirmLabel: 'Deactivate',
@@ -198,14 +202,17 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
                   members={server && users.data && linePeople(server.members, users.data).people.length}
                   status={<SmsStatusDot line={line} onClick={admin ? () => openStatus(line) : undefined} />}
                   notice={
-                    <PortOutNotice
-                      number={line.telnyx_number}
-                      portOut={toLinePortOut(server?.port_out)}
-                      stopped={toLinePortOutStopped(server?.port_out_stopped)}
-                      admin={admin}
-                      onAnswer={(id) => onNavigate(`/lines/port-out/${encodeURIComponent(id)}`)}
-                      onDetails={() => onNavigate(`/lines/${encodeURIComponent(line.id)}/move`)}
-                    />
+                    <>
+                      {server && <CardE911 line={server} admin={admin} />}
+                      <PortOutNotice
+                        number={line.telnyx_number}
+                        portOut={toLinePortOut(server?.port_out)}
+                        stopped={toLinePortOutStopped(server?.port_out_stopped)}
+                        admin={admin}
+                        onAnswer={(id) => onNavigate(`/lines/port-out/${encodeURIComponent(id)}`)}
+                        onDetails={() => onNavigate(`/lines/${encodeURIComponent(line.id)}/move`)}
+                      />
+                    </>
                   }
                   menu={menuOf(line, paused)}
                   onOpen={(name) => open(name, line)}

@@ -9,7 +9,7 @@ import { Tiles } from '#renderer/numbers/Tiles.tsx'
 import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
 import { formatDate } from '#shared/day.ts'
 import { formatPhone } from '#shared/phone.ts'
-import { listOf, recordOf, textOf } from '#shared/read.ts'
+import { aiSilence } from '#shared/receptionist.ts'
 import { dots, plural } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { Labelled } from '#ui/Field.tsx'
@@ -156,18 +156,23 @@ interface AiWarningProps {
   onSetUp: () => void
 }
 
-/** An AI receptionist that was never set up answers nobody. */
+/** An AI receptionist that was never set up, or is turned off, answers nobody. */
 function AiWarning({ lineId, routing, admin, onSetUp }: AiWarningProps) {
   const usesAi = routing.default_mode === 'ai' || routing.schedule.some(({ mode }) => mode === 'ai')
-  const { data: isSetUp } = useLoad({
-    key: ['numbers', 'aiSetUp', lineId],
+  const { data: silence } = useLoad({
+    key: ['numbers', 'aiSilence', lineId],
     enabled: usesAi,
-    load: async () => {
-      const { system_prompt, knowledge_base } = recordOf(await window.kivo.lines.getAiAssistant(lineId))
-      return textOf(system_prompt) !== '' || textOf(knowledge_base) !== '' || listOf(knowledge_base).length > 0
-    },
+    load: async () => aiSilence(await window.kivo.lines.getAiAssistant(lineId)),
   })
-  if (!usesAi || isSetUp !== false) return null
+  if (!usesAi || !silence) return null
+  if (silence === 'off') {
+    return (
+      <Banner action={admin && 'Open the AI Receptionist'} onAction={onSetUp}>
+        The AI Receptionist is turned off for this line, so these calls go to voicemail.
+        {!admin && ' Ask your practice owner or an admin to turn it on.'}
+      </Banner>
+    )
+  }
   return (
     <Banner action={admin && 'Set up the AI Receptionist'} onAction={onSetUp}>
       The AI Receptionist isn't set up for this line yet, so these calls go to voicemail.{' '}

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 
+import { aiSilence } from '#shared/receptionist.ts'
+
 import { newSlot, newTemporaryForward, refusalOf, routingOf, ruleOf, type Routing } from './routingRule.ts'
 
 const NOW = Date.parse('2026-03-04T12:00:00Z')
@@ -47,3 +49,9 @@ test('typed numbers are stored whole, and a line without a phone rings the compu
   })
   expect(ruleOf(routing, null).ring_targets).toBe('both')
 })
+
+test.each([
+  { why: 'a line without one', record: null, silence: 'missing' },
+  { why: 'one that was saved without being turned on', record: { enabled: false, knowledge_base: {} }, silence: 'off' },
+  { why: 'one that only knows the practice', record: { knowledge_base: { practice_name: 'Willow' } }, silence: null },
+])('whether the AI answers: $why', ({ record, silence }) => expect(aiSilence(record)).toBe(silence))

@@ -5,7 +5,7 @@ import { hasLinkedPhone } from '#renderer/lines/useThisComputer.ts'
 import type { DayHours } from '#renderer/receptionist/hoursString.ts'
 import { sidesOf, type CallFlowMode, type ForwardingRule, type Side } from '#shared/lineRouting.ts'
 import { formatPhoneTyping, toUsE164 } from '#shared/phone.ts'
-import type { AiAssistantConfig } from '#shared/receptionist.ts'
+import { aiSilence, type AiAssistantConfig } from '#shared/receptionist.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { Field, Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
@@ -45,7 +45,7 @@ export function CallRoutingCard({ lineId, from, hours, assistant, onSaved }: Cal
   const forwards = SIDES.filter(({ side }) => modes[side] === 'forward')
   const missing = forwards.some(({ side }) => !forwardNumber(stored, choice, side))
   const shown = typed ?? formatPhoneTyping(before.open.forwardTo ?? before.closed.forwardTo ?? '')
-  const aiMissing = assistant && !assistant.system_prompt && !assistant.knowledge_base
+  const silence = assistant && Object.values(modes).includes('ai') && aiSilence(assistant)
 
   return (
     <>
@@ -67,10 +67,11 @@ export function CallRoutingCard({ lineId, from, hours, assistant, onSaved }: Cal
       {hours.days.length === 0 && (
         <Hint>No business hours are set in Practice Information, so calls are treated alike at all times.</Hint>
       )}
-      {aiMissing && Object.values(modes).includes('ai') && (
+      {silence && (
         <Banner>
-          The AI Receptionist isn't set up for this line yet, so these calls go to voicemail. Set it up on its card
-          below.
+          {silence === 'off'
+            ? 'The AI Receptionist is turned off for this line, so these calls go to voicemail. Turn it on on its card below.'
+            : "The AI Receptionist isn't set up for this line yet, so these calls go to voicemail. Set it up on its card below."}
         </Banner>
       )}
       <CardSave

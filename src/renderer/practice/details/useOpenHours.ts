@@ -1,20 +1,18 @@
 import { useMemo } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
-import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useSaver } from '#renderer/data/useSaver.ts'
-import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
+import { savePracticeHours, usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { knownZone } from '#shared/lineRouting.ts'
-import { mergeHours, practiceHoursOf, suggestedHours, type PracticeHours } from '#shared/practiceHours.ts'
-import { recordOf } from '#shared/read.ts'
+import { mergeHours, suggestedHours, type PracticeHours } from '#shared/practiceHours.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
 import { useToast } from '#ui/useToast.ts'
 
 interface EditedHours {
   hours: PracticeHours
-  /** What the edits began from. */
-  base: PracticeHours
+  /** Repeats the edits on the service's newest hours. */
+  applyTo?: (newest: PracticeHours) => PracticeHours
   /** False for the suggested hours until someone edits or accepts them. */
   isSaved: boolean
 }
@@ -30,7 +28,7 @@ export function useOpenHours(practiceZone: string | null | undefined) {
   const zone = practiceZone ?? knownZone(Intl.DateTimeFormat().resolvedOptions().timeZone)
   const copy = useMemo<EditedHours>(() => {
     const hours = stored ?? suggestedHours(zone)
-    return { hours, base: hours, isSaved: !!stored }
+    return { hours, isSaved: !!stored }
   }, [stored, zone])
 
   const saver = useSaver<EditedHours>({
@@ -40,17 +38,19 @@ export function useOpenHours(practiceZone: string | null | undefined) {
     failure: 'The hours couldn’t be saved. Try again.',
     codes: { UNKNOWN: 'The hours may not have been saved. Try again.' },
     onLeftUnsaved: ({ text }) => toast.error(text),
-    save: async ({ hours, base }) => {
-      const newest = (await readBeforeWrite(window.kivo.lineControls.hours()))?.hours
-      const merged = newest ? mergeHours(base, hours, newest) : hours
-      const answer = await window.kivo.lineControls.setHours(merged)
-      from.set({ hours: practiceHoursOf(recordOf(answer).hours) ?? merged })
+    save: async ({ hours, applyTo = (theirs) => theirs }) => {
+      from.set({ hours: await savePracticeHours(hours, applyTo) })
       tellPages('kivo:practice-hours-saved', null)
       saved()
     },
   })
-  const { hours, base } = saver.value
-  const edit = (next: PracticeHours) => saver.change({ hours: next, base, isSaved: true })
+  const { hours, applyTo } = saver.value
+  const edit = (next: PracticeHours) =>
+    saver.change({
+      hours: next,
+      applyTo: (newest) => mergeHours(hours, next, applyTo?.(newest) ?? newest),
+      isSaved: true,
+    })
 
   return {
     from,

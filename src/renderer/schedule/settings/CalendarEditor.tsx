@@ -12,7 +12,7 @@ import { useMounted } from '#ui/useMounted.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { BookingRules } from './BookingRules.tsx'
-import { badRanges } from './hoursRules.ts'
+import { badRanges, withChange } from './hoursRules.ts'
 import { MovedReminders } from './MovedReminders.tsx'
 import { OfficeAddress } from './OfficeAddress.tsx'
 import { SettingsCard } from './SettingsCard.tsx'
@@ -35,8 +35,8 @@ interface CalendarEditorProps {
 
 interface EditedRecord {
   config: SchedulingConfig
-  /** What differs from the service's record. */
-  changes: Partial<SchedulingConfig>
+  /** Repeats the edits on the service's newest record. */
+  applyTo?: (newest: SchedulingConfig) => SchedulingConfig
 }
 
 /** The record saves itself after a pause, and at once when the calendar or the screen is left. */
@@ -46,9 +46,9 @@ function useRecord({ calendar: { id, name }, saved, store }: CalendarEditorProps
   // Hours with a bad range stay here; the record keeps the last sound ones.
   const [badHours, setBadHours] = useState<HoursRange[] | null>(null)
 
-  async function save({ changes }: EditedRecord) {
+  async function save({ applyTo = (newest) => newest }: EditedRecord) {
     try {
-      await store.saveRecord(id, changes)
+      await store.saveRecord(id, applyTo)
       store.setStatus({ state: 'saved' })
       return { ok: true }
     } catch (error) {
@@ -60,10 +60,10 @@ function useRecord({ calendar: { id, name }, saved, store }: CalendarEditorProps
     }
   }
 
-  const stored = useMemo(() => ({ config: saved, changes: {} }), [saved])
+  const stored = useMemo(() => ({ config: saved }), [saved])
   const record = useSaver<EditedRecord>({ key: `bookingSettings:${id}`, saved: stored, save })
   const { status, failure, flush } = record
-  const { config, changes } = record.value
+  const { config, applyTo } = record.value
   const { setRecordStatus } = store
   useEffect(() => {
     if (failure) setRecordStatus({ state: 'error', text: failure.text, retry: flush })
@@ -73,7 +73,10 @@ function useRecord({ calendar: { id, name }, saved, store }: CalendarEditorProps
   }, [status, failure, flush, badHours, setRecordStatus])
 
   const change = (fields: Partial<SchedulingConfig>) =>
-    record.change({ config: { ...config, ...fields }, changes: { ...changes, ...fields } })
+    record.change({
+      config: { ...config, ...fields },
+      applyTo: (newest) => withChange(config, fields, applyTo?.(newest) ?? newest),
+    })
   function changeHours(weekly_hours: HoursRange[]) {
     const isBad = badRanges(weekly_hours).length > 0
     setBadHours(isBad ? weekly_hours : null)

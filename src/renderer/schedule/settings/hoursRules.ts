@@ -1,5 +1,6 @@
 import { BOOKING_WEEK, rangesFor, SHORT_DAY, type HoursRange, type SchedulingConfig } from '#shared/booking.ts'
 import { addDay, formatDay, isDay, minutesOfTime, timeOfMinutes } from '#shared/day.ts'
+import { mergeList } from '#shared/mergeList.ts'
 import { dots } from '#shared/words.ts'
 
 type Hours = Pick<SchedulingConfig, 'weekly_hours'>
@@ -38,6 +39,28 @@ export const badRanges = (hours: readonly HoursRange[]): HoursRange[] =>
           range.start_time < other.end_time,
       ),
   )
+
+/** Makes a change of `before` in the newest settings. Of the hours and the days off, it replaces only the days it touched. */
+export function withChange(
+  before: SchedulingConfig,
+  fields: Partial<SchedulingConfig>,
+  newest: SchedulingConfig,
+): SchedulingConfig {
+  const after = { ...newest, ...fields }
+  const { weekly_hours, blocked_dates } = fields
+  if (weekly_hours) {
+    const rangesOf = (hours: readonly HoursRange[], day: number) => hours.filter((range) => range.day === day)
+    const isTouched = ({ day }: HoursRange) =>
+      JSON.stringify(rangesOf(before.weekly_hours, day)) !== JSON.stringify(rangesOf(weekly_hours, day))
+    after.weekly_hours = [
+      ...newest.weekly_hours.filter((range) => !isTouched(range)),
+      ...weekly_hours.filter(isTouched),
+    ]
+  }
+  if (blocked_dates)
+    after.blocked_dates = mergeList(before.blocked_dates ?? [], blocked_dates, newest.blocked_dates ?? []).sort()
+  return after
+}
 
 export interface DayRun {
   from: string

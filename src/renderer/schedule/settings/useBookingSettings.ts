@@ -62,14 +62,14 @@ export function useBookingSettings(lines: readonly LineRecord[]) {
     return saved
   }
 
-  /** The whole record is sent, so the changes go over the newest one: a colleague's time off must not be undone. */
-  const saveRecord = (id: string, changes: Partial<SchedulingConfig>) =>
+  /** The whole record is sent, so the edits are made in the newest one: a colleague's time off must not be undone. */
+  const saveRecord = (id: string, applyTo: (newest: SchedulingConfig) => SchedulingConfig) =>
     update(
       id,
       async () => {
         const { config } = await readBeforeWrite(readCalendarSettings(id))
         if (!config) throw new Error('Booking is no longer set up for this line.')
-        return { ...config, ...changes }
+        return applyTo(config)
       },
       (_data, config) => show(id, { config }),
     )

@@ -1,4 +1,4 @@
-import { isCrisisOutcome, nobodyAnswered, remoteNumber } from '#renderer/calls/model/callItems.ts'
+import { isCrisisOutcome, nobodyAnswered, reachesCaller, remoteNumber } from '#renderer/calls/model/callItems.ts'
 import type { JourneyWaitingItem } from '#shared/automations/clientJourney.ts'
 import type { CallbackRequest, CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
 import { DAY_MS } from '#shared/day.ts'
@@ -53,8 +53,7 @@ function addCalls(rows: Rows, { calls, voicemails, now }: NeedYouInput): void {
   const reachedAt = new Map<string, number>()
   for (const call of calls) {
     const key = clientKey(remoteNumber(call))
-    if (key && (call.direction === 'outbound' || call.outcome === 'answered' || call.outcome === 'forwarded'))
-      reachedAt.set(key, Math.max(reachedAt.get(key) ?? 0, call.created_at))
+    if (key && reachesCaller(call)) reachedAt.set(key, Math.max(reachedAt.get(key) ?? 0, call.created_at))
   }
   const isWaiting = ({ from_number, created_at }: CallHistoryRow | VoicemailRecord) =>
     created_at >= now - CALL_WINDOW_DAYS * DAY_MS && (reachedAt.get(clientKey(from_number)) ?? 0) <= created_at

@@ -42,7 +42,7 @@ export function PacketEditor({ packet: saved, packets, forms, admin, spine, onBa
     saving,
   } = usePatched(
     { data: saved, set, reload: packets.reload },
-    (changes) => window.kivo.formsPackets.save(id, changes),
+    (changes, { items }) => window.kivo.formsPackets.save(id, changes, items),
     PACKET_FAILURE,
   )
   const copyLink = useAction(() => window.kivo.system.copyToClipboard(packet.hosted_url ?? ''), {

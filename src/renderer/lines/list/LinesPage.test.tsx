@@ -1,0 +1,54 @@
+import { act, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type { RingingPeople, ServerLine } from '#shared/lines.ts'
+import type { SessionContext } from '#shared/session.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { LinesPage } from './LinesPage.tsx'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms).then(() => {}))
+
+const LINE: ServerLine = { id: 'front', display_name: 'Desk', telnyx_number: '+15035550110' }
+const rows = () => screen.queryAllByRole('button', { name: /^Desk/ }).map((row) => row.getAttribute('aria-label'))
+
+test.each([
+  {
+    why: 'wait for who rings',
+    answersAfter: 3000,
+    first: 'Desk, (503) 555-0110. Rings nobody right now · calls go to voicemail',
+  },
+  { why: 'don’t wait long for a silent service', answersAfter: 60_000, first: 'Desk, (503) 555-0110. Open' },
+])('the rows $why', async ({ answersAfter, first }) => {
+  const ringing = () => new Promise<RingingPeople>((done) => setTimeout(() => done({ people: [] }), answersAfter))
+  playKivo({ lineControls: { all: async () => [LINE], hours: async () => null, ringing } })
+  render(
+    <KivoThemeProvider>
+      <LinesPage
+        session={{} as SessionContext}
+        admin
+        practiceName="Willow"
+        owner
+        lines={[]}
+        linesStatus="known"
+        onOpenContact={() => {}}
+        faxStart={undefined}
+        startAdding={false}
+        onStartAddingConsumed={() => {}}
+        onOpen={() => {}}
+        onNavigate={() => {}}
+        onLinesChanged={async () => {}}
+      />
+    </KivoThemeProvider>,
+  )
+  await pass(2000)
+  expect(rows()).toEqual([])
+  await pass(4000)
+  expect(rows()).toEqual([first])
+})

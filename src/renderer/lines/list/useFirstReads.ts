@@ -1,0 +1,17 @@
+import { useEffect, useState } from 'react'
+
+const PATIENCE_MS = 5000
+
+/**
+ * True until everything on the page has been read once, so that its rows appear together: if they came one by one, they
+ * would push each other away from under the mouse. A service that stays silent delays them for a few seconds only.
+ */
+export function useFirstReads(loading: boolean): boolean {
+  const [over, setOver] = useState(false)
+  if (!loading && !over) setOver(true)
+  useEffect(() => {
+    const timer = setTimeout(() => setOver(true), PATIENCE_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  return loading && !over
+}

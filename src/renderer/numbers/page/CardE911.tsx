@@ -1,0 +1,30 @@
+import { useState } from 'react'
+
+import { E911Banner } from '#renderer/lines/emergency/E911Banner.tsx'
+import { e911State } from '#renderer/lines/emergency/e911State.ts'
+import { LineE911Modal } from '#renderer/lines/emergency/LineE911Modal.tsx'
+import { useE911Fix } from '#renderer/lines/line/useE911Fix.ts'
+import { showLineChange } from '#renderer/lines/useServerLines.ts'
+import type { ServerLine } from '#shared/lines.ts'
+
+/** What is wrong with a line's 911 setup, and the way to mend it. Today's reminders lead here. */
+export function CardE911({ line, admin }: { line: ServerLine; admin: boolean }) {
+  const fix = useE911Fix(line, (fixed) => showLineChange(line.id, fixed))
+  const [choosing, setChoosing] = useState(false)
+  const state = e911State(line)
+  if (!state) return null
+  const close = () => setChoosing(false)
+  return (
+    <>
+      <E911Banner
+        state={state}
+        admin={admin}
+        busy={fix.busy}
+        error={fix.error}
+        onRetry={fix.retry}
+        onChoose={() => setChoosing(true)}
+      />
+      {choosing && <LineE911Modal line={line} onCancel={close} onSave={(id) => fix.fixE911(id).then(close)} />}
+    </>
+  )
+}
