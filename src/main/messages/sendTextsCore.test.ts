@@ -151,7 +151,7 @@ test('texts in flight when a run ended are settled by the next: sent once, and n
   void send('l1', MAYA, 'On my way')
   void send('l1', MAYA, 'See you', [], TOMORROW)
   void send('l1', MAYA, 'Today', [], '2026-12-01T13:00:00.000Z')
-  await vi.waitFor(() => expect(sentIds()).toHaveLength(3))
+  await expect.poll(() => sentIds()).toHaveLength(3)
   pass(2 * HOUR)
 
   // The service can't tell about the scheduled one yet.

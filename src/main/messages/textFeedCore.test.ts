@@ -214,14 +214,14 @@ test('clients’ new texts raise notices with their words, and one for a whole n
   const says = (body: string, ...ids: string[]) => ids.map((id) => ({ id, text: { ...fromMaya, body } }))
   await read([...says(' ', 'm1'), ...says('x'.repeat(141), 'm2'), { id: 'm3', text: toMaya }])
   await read(says('old', 'm4'), false)
-  await vi.waitFor(() => expect(notices).toHaveLength(2))
+  await expect.poll(() => notices).toHaveLength(2)
   expect(notices.splice(0)).toEqual([
     { title: MAYA, body: 'New message on Front desk' },
     { title: MAYA, body: `“${'x'.repeat(140)}…” · Front desk` },
   ])
   await read(says('Hello', 'm5', 'm6', 'm7'))
   await read(says('Hello', 'm8'))
-  await vi.waitFor(() => expect(notices).toEqual([{ title: 'Kivo', body: '4 new messages on Front desk' }]))
+  await expect.poll(() => notices).toEqual([{ title: 'Kivo', body: '4 new messages on Front desk' }])
 })
 
 test('a "Cancel" that may mean an appointment is flagged until someone reviews it', async () => {

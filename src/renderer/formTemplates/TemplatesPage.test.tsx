@@ -60,7 +60,7 @@ test('one form is made at a time; a failure says why, and a success opens the fo
   expect((await screen.findByRole('alert')).textContent).toContain('That template is no longer available.')
 
   await userEvent.click(screen.getByRole('button', { name: /Blank form/ }))
-  await vi.waitFor(() => expect(onNavigate).toHaveBeenCalledWith('/forms/my-forms/f%2F1'))
+  await expect.poll(() => onNavigate).toHaveBeenCalledWith('/forms/my-forms/f%2F1')
   expect(create).toHaveBeenLastCalledWith({ templateId: 'blank', practiceName: 'Willow' })
 })
 

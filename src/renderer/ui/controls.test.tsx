@@ -104,7 +104,7 @@ test('a typed word confirms, and the dialog can’t be closed while the work run
   expect([work.mock.calls.length, cancelled.mock.calls.length, field.disabled]).toEqual([1, 0, true])
 
   finish()
-  await vi.waitFor(() => expect(field.disabled).toBe(false))
+  await expect.poll(() => field.disabled).toBe(false)
   await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
   expect(cancelled).toHaveBeenCalledOnce()
 

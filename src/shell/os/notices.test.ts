@@ -25,11 +25,11 @@ test('shows notices, reports their events and closes them', async () => {
     },
   })
   await desktop.claim(NAME)
-  await vi.waitFor(() => expect(supported()).toBe(true))
+  await expect.poll(() => supported()).toBe(true)
 
   const heard = vi.fn<(event: NoticeEvent) => void>()
   const takeAway = notify({ title: 'New text', body: '<a href="x">Ann & Bo</a>', actions: ['Restart'] }, heard)
-  await vi.waitFor(() => expect(heard).toHaveBeenCalledWith({ kind: 'shown' }))
+  await expect.poll(() => heard).toHaveBeenCalledWith({ kind: 'shown' })
   expect(shown[0]?.slice(3, 6)).toEqual([
     'New text',
     '&lt;a href="x"&gt;Ann &amp; Bo&lt;/a&gt;',
@@ -39,9 +39,9 @@ test('shows notices, reports their events and closes them', async () => {
   desktop.tell(PATH, NAME, 'ActionInvoked', 'us', 1, '0')
   desktop.tell(PATH, NAME, 'ActionInvoked', 'us', 1, 'default')
   desktop.tell(PATH, NAME, 'ActionInvoked', 'us', 7, 'default')
-  await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(3))
+  await expect.poll(() => heard).toHaveBeenCalledTimes(3)
   expect(heard.mock.calls.slice(1)).toEqual([[{ kind: 'action', index: 0 }], [{ kind: 'clicked' }]])
 
   takeAway()
-  await vi.waitFor(() => expect(closed).toEqual([1]))
+  await expect.poll(() => closed).toEqual([1])
 })

@@ -53,6 +53,6 @@ test('a desktop reports idle time, screen lock and sleep', async () => {
   desktop.tell(login, 'org.freedesktop.login1.Manager', 'PrepareForSleep', 'b', true)
   desktop.tell(login, 'org.freedesktop.login1.Manager', 'PrepareForSleep', 'b', false)
   desktop.tell('/org/gnome/ScreenSaver', 'org.gnome.ScreenSaver', 'ActiveChanged', 'b', true)
-  await vi.waitFor(() => expect(events.toSorted()).toEqual(['lock-screen', 'resume', 'suspend']))
+  await expect.poll(() => events.toSorted()).toEqual(['lock-screen', 'resume', 'suspend'])
   await desk.close()
 })

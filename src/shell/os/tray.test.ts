@@ -27,7 +27,7 @@ test('joins a panel that starts after the application, and follows its menu', as
     methods: { RegisterStatusNotifierItem: { run: (name: string) => void joined.push(name) } },
   })
   await desktop.claim('org.kde.StatusNotifierWatcher')
-  await vi.waitFor(() => expect(joined).toHaveLength(1))
+  await expect.poll(() => joined).toHaveLength(1)
 
   const item = { name: joined[0] ?? '', path: '/StatusNotifierItem', interface: 'org.kde.StatusNotifierItem' }
   const properties = { ...item, interface: 'org.freedesktop.DBus.Properties' }

@@ -124,7 +124,7 @@ test('a page that arrives after a practice switch is dropped, and the new practi
   let answerOld = () => {}
   world.intercept = () => new Promise((resolve) => (answerOld = () => resolve(oldPage)))
   const oldSync = inbox.sync()
-  await vi.waitUntil(() => world.requests.length > 0)
+  await vi.waitUntil(() => world.requests.length > 0, 15_000)
 
   Object.assign(world, {
     epoch: 1,

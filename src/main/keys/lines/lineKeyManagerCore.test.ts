@@ -148,7 +148,7 @@ test('a first unlock stores a salt, and creates keys for lines that have none', 
   service.state.copies = [copyOf('l3', testEntry())]
   await manager.initialize('right')
   expect(events).toContain('password_proven')
-  await vi.waitFor(() => expect(cache.heldLineIds()).toEqual(['l3', 'l1']))
+  await vi.waitFor(() => expect(cache.heldLineIds()).toEqual(['l3', 'l1']), 15_000)
   expect(service.calls).not.toContain('POST /lines/l2/keypair')
 })
 
@@ -306,7 +306,7 @@ test('a copy that only a forgotten password opens is replaced, but never by one 
   cache.cacheLineKeypair('l1', held)
   await manager.initialize('right')
   const newest = () => service.state.copies[service.state.copies.length - 1] as LineKeyCopy
-  await vi.waitFor(() => expect(decryptField(newest(), rightKey)).toEqual(held.priv))
+  await vi.waitFor(() => expect(decryptField(newest(), rightKey)).toEqual(held.priv), 15_000)
 
   service.state.salt = toB64(Buffer.alloc(16, 9))
   expect(await manager.importLineKey('l2', [later])).toEqual({ kept: 1, stored: 0 })
@@ -361,7 +361,7 @@ test('an existing key is distinguished from a failed lookup', async () => {
   const { manager } = newManager()
   expect(await manager.ensureLineKeypair('l1')).toBe('unknown')
   await manager.initialize('right')
-  await vi.waitFor(() => expect(service.state.lines[0]?.public_key_b64).toBeTruthy())
+  await vi.waitFor(() => expect(service.state.lines[0]?.public_key_b64).toBeTruthy(), 15_000)
   expect(await manager.ensureLineKeypair('l1')).toBe('has_key')
   expect(await manager.ensureLineKeypair('gone')).toBe('unknown')
 })

@@ -54,7 +54,7 @@ test('the copy is stored, outlives a failed read, and follows a new default addr
 
   read.mockResolvedValue(listWith('annex'))
   e911Addresses.noteList(listWith('annex'))
-  await vi.waitFor(() => expect(e911Addresses.forLine('a')).toBe('annex'))
+  await expect.poll(() => e911Addresses.forLine('a')).toBe('annex')
 })
 
 test('no address of the previous practice is left after a switch, even from a read that was under way', async () => {

@@ -81,11 +81,11 @@ test('an owner signs the names that were shown, and takes a reader from someone 
   const { readers } = open()
   await press('Confirm readers')
   await agree('You, Sam Okafor will read dana@willow.example.', 'Confirm')
-  await vi.waitFor(() => expect(readers).toHaveBeenCalledOnce())
+  await expect.poll(() => readers).toHaveBeenCalledOnce()
   await press('Edit kim@willow.example')
   await press('Remove Sam Okafor')
   await agree('Sam Okafor will stop seeing emails to kim@willow.example. Kim Ito will be told.', 'Remove')
-  await vi.waitFor(() => expect(readers).toHaveBeenCalledTimes(2))
+  await expect.poll(() => readers).toHaveBeenCalledTimes(2)
   expect(readers.mock.calls.flat()).toEqual([
     { op: 'set', sender_id: 'dana', readers: ['dana', 'sam'], added: [], confirm_all: true },
     { op: 'remove', sender_id: 'kim', sub: 'sam' },
@@ -101,9 +101,9 @@ test('a substance use program is asked first, and after a lost answer the list i
     'Your practice is marked as a substance use program. Regular emails can carry less protected details. Turn them on anyway?',
     'Turn on',
   )
-  await vi.waitFor(() =>
-    expect(saveSettings).toHaveBeenLastCalledWith({ team_regular_allowed: true, confirm: 'regular_email_part2' }),
-  )
+  await expect
+    .poll(() => saveSettings)
+    .toHaveBeenLastCalledWith({ team_regular_allowed: true, confirm: 'regular_email_part2' })
 
   await press('Edit dana@willow.example')
   fireEvent.change(screen.getByLabelText('Name clients see'), { target: { value: 'Dana' } })
@@ -111,7 +111,7 @@ test('a substance use program is asked first, and after a lost answer the list i
   const readsBefore = list.mock.calls.length
   await press('Save name')
   await screen.findByText('Kivo couldn’t tell whether that was saved. Check the list.')
-  await vi.waitFor(() => expect(list.mock.calls.length).toBeGreaterThan(readsBefore))
+  await expect.poll(() => list.mock.calls.length).toBeGreaterThan(readsBefore)
 })
 
 test('the form for a new address stays open after a refusal, and is empty after a success', async () => {

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 
 import { field, formOf } from '#renderer/formspec/edit/testForms.ts'
 import type { BookingCalendar } from '#shared/bookingStep.ts'
@@ -42,10 +42,10 @@ test('a booking step shows sample times of its linked calendar for every open da
   const config = { calendar_line_id: 'front', weekly_hours: [], waitlist_enabled: true, advance_days_max: 14 }
   const step = field('when', 'scheduling', { scheduling_config: config })
   draw([step], { calendars: [CALENDAR] })
-  await vi.waitFor(() => expect(document.body.textContent).toContain('9:00 am'))
+  await expect.poll(() => document.body.textContent).toContain('9:00 am')
   expect(document.body.textContent).not.toContain('Full')
   draw([step], { calendars: [{ ...CALENDAR, enabled: false }] })
-  await vi.waitFor(() => expect(document.body.textContent).toContain('Full'))
+  await expect.poll(() => document.body.textContent).toContain('Full')
   expect(document.body.textContent).not.toContain('9:00 am')
 })
 

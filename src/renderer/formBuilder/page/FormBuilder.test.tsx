@@ -135,7 +135,7 @@ test('a form that was left while it was being published keeps no draft', async (
   await publish()
   unmount()
   finish({ config_version: 5 })
-  await vi.waitFor(() => expect(clearDraft).toHaveBeenCalledOnce(), { timeout: 15_000 })
+  await expect.poll(() => clearDraft).toHaveBeenCalledOnce()
 })
 
 test('a booking calendar that couldn’t be read isn’t called gone', async () => {
@@ -180,7 +180,7 @@ test('a preview that comes after the form was left opens no page in the browser'
   await userEvent.click(screen.getByRole('radio', { name: 'Preview' }))
   const open = screen.getByRole('button', { name: 'Open in your browser' })
   await userEvent.click(open)
-  await vi.waitFor(() => expect(openExternal).toHaveBeenCalledOnce())
+  await expect.poll(() => openExternal).toHaveBeenCalledOnce()
   let finish = (_answer: Awaited<typeof made>) => {}
   preview.mockReturnValue(new Promise((resolve) => (finish = resolve)))
   await userEvent.click(open)

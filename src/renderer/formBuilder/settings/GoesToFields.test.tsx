@@ -36,5 +36,5 @@ test('a change of who gets a form keeps the recipient that a colleague has added
   expect(setNotifyEmails).toHaveBeenCalledWith('f', ['ana@example.com', 'ben@example.com'])
   await userEvent.click(screen.getByRole('button', { name: 'Add a person' }))
   await userEvent.click(await screen.findByRole('menuitem', { name: 'cleo' }))
-  await vi.waitFor(() => expect(setRecipients).toHaveBeenLastCalledWith('f', 'selected', ['ana', 'ben', 'cleo']))
+  await expect.poll(() => setRecipients).toHaveBeenLastCalledWith('f', 'selected', ['ana', 'ben', 'cleo'])
 })

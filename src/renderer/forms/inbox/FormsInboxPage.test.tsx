@@ -106,7 +106,7 @@ test.each([
 test('a link opens a submission that only the opening sync brings, on its tab', async () => {
   const rows = [row('Ana')]
   const sync = async () => {
-    await vi.waitUntil(() => screen.queryByText('Ana'))
+    await expect.poll(() => screen.queryByText('Ana')).toBeTruthy()
     rows.push(row('Ben', { status: 'done' }))
     return READY
   }

@@ -82,7 +82,7 @@ test('the removal waits for the successor’s computer, and a refusal leads back
   expect(onDone).not.toHaveBeenCalled()
   address.handover_complete = true
   await press('Remove Sam')
-  await vi.waitFor(() => expect(onDone).toHaveBeenCalledOnce())
+  await expect.poll(() => onDone).toHaveBeenCalledOnce()
 })
 
 test('without a computer to take over, the removal is offered anyway; offline it says so and stays open', async () => {
@@ -92,6 +92,6 @@ test('without a computer to take over, the removal is offered anyway; offline it
   await press('Remove now')
   expect((await screen.findByRole('alert')).textContent).toBe('Connect to the internet to remove someone')
   await press('Remove now')
-  await vi.waitFor(() => expect(onDone).toHaveBeenCalledOnce())
+  await expect.poll(() => onDone).toHaveBeenCalledOnce()
   expect(removed).toEqual([true, true])
 })
