@@ -62,7 +62,6 @@ export function knownZone(zone: string | null | undefined): string {
   }
 }
 
-/** Minutes since midnight of "HH:MM". */
 const weekdayOf = (date: string) => DAY_KEYS[(new Date(date).getUTCDay() + 6) % 7] as DayKey
 
 /** The wall clock of a zone. */

@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { AI_LANGUAGES, PRACTICE_PRESETS } from '#renderer/receptionist/practicePresets.ts'
 import { textOf } from '#shared/read.ts'
-import type { AiAssistantConfig } from '#shared/receptionist.ts'
+import { aiSilence, type AiAssistantConfig } from '#shared/receptionist.ts'
 import { FieldPair, Labelled } from '#ui/Field.tsx'
 
 import { CardSave } from './CardSave.tsx'
@@ -24,7 +24,8 @@ export interface AiReceptionistCardProps extends CardProps<AiAssistantConfig> {
 export function AiReceptionistCard({ lineId, from, practice, onSaved }: AiReceptionistCardProps) {
   const stored = from.data
   const [choice, setChoice] = useState<AssistantChoice>({
-    enabled: stored.enabled === true,
+    // A record without the field answers calls.
+    enabled: stored.enabled ?? aiSilence(stored) === null,
     greeting: textOf(stored.greeting),
     // Older records name a gender.
     voice: stored.voice === 'adam' || stored.voice === 'male' ? 'adam' : 'eve',
