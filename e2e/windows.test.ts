@@ -54,7 +54,7 @@ test('on a real desktop the window hides and returns, the card floats, and a que
 })
 
 test('no key and no menu of the browser leads off the page or into it, also not from a frame', async () => {
-  const { environment, windows, press } = await startScreen()
+  const { environment, windows, press, pressUntil } = await startScreen()
   const { desk, screen, browserProcesses } = await launch<ProbeOperations>('probe', environment)
   await desk.load(
     '<title>Kivo</title><script>probe.send("tell", "loaded")</script><iframe sandbox srcdoc="<input>"></iframe><input>',
@@ -83,23 +83,14 @@ test('no key and no menu of the browser leads off the page or into it, also not 
     await vi.waitFor(async () => expect(await windows()).toMatchObject([{ title: 'Kivo' }]), soon)
   }
   expect(await desk.heard()).toHaveLength(1)
-  await vi.waitFor(
-    async () => {
-      press('ctrl', 'w')
-      await wait(500)
-      expect(await windows()).toEqual([])
-    },
-    { ...soon, interval: 500 },
-  )
+  await pressUntil(['ctrl', 'w'], async () => expect(await windows()).toEqual([]))
   await desk.show('main')
   await vi.waitFor(async () => expect(await windows()).toHaveLength(1), soon)
-  await wait(500)
-  press('ctrl', 'q')
-  await vi.waitFor(() => expect(browserProcesses()).toEqual([]), soon)
+  await pressUntil(['ctrl', 'q'], () => expect(browserProcesses()).toEqual([]))
 })
 
 test('the system’s own dialog says where to save, and a page can’t save by itself', async () => {
-  const { environment, windows, press } = await startScreen()
+  const { environment, windows, pressUntil } = await startScreen()
   const { desk, screen } = await launch<ProbeOperations>('probe', environment)
   await desk.load('<title>Kivo</title><a href="data:text/csv,secret" download="clients.csv">Export</a>')
   for (const [keys, path] of [
@@ -108,8 +99,7 @@ test('the system’s own dialog says where to save, and a page can’t save by i
   ] as const) {
     const chosen = desk.savePath("O'Brien’s fax.pdf")
     await vi.waitFor(async () => expect(await windows()).toHaveLength(2), soon)
-    await wait(500)
-    press(...keys)
+    await pressUntil(keys, async () => expect(await windows()).toHaveLength(1))
     expect(await chosen).toEqual(path)
   }
   await (await screen()).getByRole('link').click()

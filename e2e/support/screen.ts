@@ -1,10 +1,13 @@
 import { spawn } from 'node:child_process'
 import { createInterface } from 'node:readline/promises'
+import { setTimeout as wait } from 'node:timers/promises'
 
 import { onTestFinished, vi } from 'vitest'
 import type { TestInput } from 'x11'
 
 import { openX11 } from '#shell/x11Display.ts'
+
+import { soon } from './steps.ts'
 
 const KEYS = {
   escape: 9,
@@ -89,5 +92,16 @@ export async function startScreen() {
     for (const key of keys.toReversed()) keyboard.FakeInput(keyboard.KeyRelease, KEYS[key], 0, root, 0, 0)
   }
 
-  return { end: () => server.kill(), environment, windows, close, press }
+  /** A window takes keys only a while after it has appeared, and nothing tells when. */
+  const pressUntil = (keys: readonly (keyof typeof KEYS)[], check: () => unknown) =>
+    vi.waitFor(
+      async () => {
+        press(...keys)
+        await wait(500)
+        await check()
+      },
+      { ...soon, interval: 500 },
+    )
+
+  return { end: () => server.kill(), environment, windows, close, press, pressUntil }
 }
