@@ -1,6 +1,7 @@
 import type { CallItem } from '#renderer/calls/model/callItems.ts'
 import { crisisSteps } from '#renderer/calls/model/crisisLabels.ts'
 import { screeningChangeLabel, screeningSteps } from '#renderer/calls/model/screeningLabels.ts'
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { timeLabel } from '#shared/day.ts'
 import { dots, fmtClock } from '#shared/words.ts'
@@ -59,9 +60,12 @@ export function CallSteps({ item, lineName, now }: { item: CallItem; lineName: s
     const foot = (
       <p className="kivo-call-detail__note">
         {call.screening.mode !== 'basic' && <span>Only your team sees screening labels.</span>}
-        <LinkButton onClick={() => navigateTo(`/lines/${encodeURIComponent(call.line_id)}?screening=1`)}>
-          {screeningChangeLabel(item)}
-        </LinkButton>
+        {/* The line-only build has no settings of it. */}
+        {kivoConfig.practiceScope && (
+          <LinkButton onClick={() => navigateTo(`/lines/${encodeURIComponent(call.line_id)}?screening=1`)}>
+            {screeningChangeLabel(item)}
+          </LinkButton>
+        )}
       </p>
     )
     return <Steps heading="What happened" rows={rows} foot={foot} />

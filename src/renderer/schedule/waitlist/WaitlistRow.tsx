@@ -1,4 +1,5 @@
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { formatPhone } from '#shared/phone.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
@@ -32,7 +33,7 @@ export function WaitlistRow({ entry, calendarName, actions }: WaitlistRowProps) 
         </span>
         <small>
           {hint ?? dots(client_name && formatPhone(phone), (client_name || phone) && client_email)}{' '}
-          {openForm && submission_id && (
+          {kivoConfig.practiceScope && openForm && submission_id && (
             <LinkButton onClick={() => navigateTo(`/forms/inbox/${encodeURIComponent(submission_id)}`)}>
               Open form
             </LinkButton>
