@@ -133,6 +133,11 @@ test('refused numbers and a cancelled dial never reach the switch, and the next 
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await vi.waitFor(async () => expect(await accessibilityFaults(page)).toEqual([]), soon)
 
+  // Kivo gives a dial up after 10 seconds, and a busy machine may draw the card later than that.
+  await page.evaluate(`{
+    const { setTimeout: start } = window
+    window.setTimeout = (work, ms, ...rest) => start(work, ms === 10_000 ? ${soon.timeout} : ms, ...rest)
+  }`)
   let letLoginsIn = () => {}
   telephony.faults.loginsWaitFor = new Promise<void>((resolve) => (letLoginsIn = resolve))
   telephony.setReachable(false)

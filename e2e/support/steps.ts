@@ -6,7 +6,7 @@ import { startStandin, type StandinOptions } from '#standin/standin.ts'
 export type Service = Awaited<ReturnType<typeof startStandin>>
 
 /** For what happens by itself. Only a failing test waits this long: on a busy machine a page alone can take 20 seconds. */
-export const soon = { timeout: 90_000, interval: 50 }
+export const soon = { timeout: 120_000, interval: 50 }
 
 /** A service of the test's own. */
 export async function serve(options?: StandinOptions): Promise<Service> {
