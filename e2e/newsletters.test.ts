@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 
-import type { Page } from 'playwright-core'
+import type { Page, Request } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
 import { buildElement } from '#shared/formspec/elementTypes.ts'
@@ -121,8 +121,8 @@ test('while writing, a lost answer makes no conflict with oneself, a colleagueâ€
 test('an imported design runs nothing and asks no foreign host, and words typed just before Done are stored', async () => {
   const { page, service } = await atTheDesk()
   const { world, router } = service
-  const asked: string[] = []
-  page.on('request', (request) => asked.push(request.url()))
+  const asked: Request[] = []
+  page.on('request', (request) => asked.push(request))
   const html = `<meta http-equiv="refresh" content="0;url=https://evil.example/go"><link rel="stylesheet" href="https://evil.example/x.css">
     <script>parent.document.title = 'Taken'</script><img src="https://evil.example/x.png" onerror="top.location='https://evil.example'">
     <a href="https://evil.example/" target="_top" style="font-size:40px">Read more</a><iframe src="https://evil.example/frame"></iframe>`
@@ -137,7 +137,9 @@ test('an imported design runs nothing and asks no foreign host, and words typed 
   const link = page.frameLocator('[title="The cleaned design"]').getByText('Read more')
   await link.click()
   await link.waitFor()
-  expect(asked.filter((url) => url.includes('evil.example'))).toEqual([])
+  // The browser sometimes names a request that the frame's policy has stopped before it was sent.
+  const sent = asked.filter((request) => request.failure()?.errorText !== 'csp').map((request) => request.url())
+  expect(sent.filter((url) => url.includes('evil.example'))).toEqual([])
   expect(await page.title()).not.toBe('Taken')
 
   await button(page, 'Use this design').click()
