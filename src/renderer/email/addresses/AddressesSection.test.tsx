@@ -67,7 +67,7 @@ function open() {
       <AddressesSection {...({ session } as unknown as SectionProps)} />
     </KivoThemeProvider>,
   )
-  return { list, readers, save, saveSettings }
+  return { senders, list, readers, save, saveSettings }
 }
 
 const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }))
@@ -90,6 +90,18 @@ test('an owner signs the names that were shown, and takes a reader from someone 
     { op: 'set', sender_id: 'dana', readers: ['dana', 'sam'], added: [], confirm_all: true },
     { op: 'remove', sender_id: 'kim', sub: 'sam' },
   ])
+})
+
+test('adding a reader neither brings back one who was removed elsewhere nor drops one who was added', async () => {
+  const { senders, readers } = open()
+  await press('Edit dana@willow.example')
+  senders[0] = sender('dana', { readers: ['dana', 'lee'] })
+  fireEvent.mouseDown(screen.getByRole('combobox', { name: 'Add a reader' }))
+  fireEvent.click(await screen.findByTitle('Kim Ito'))
+  await press('Add')
+  await agree('Kim Ito will see past and new emails to this address.', 'Add reader')
+  await vi.waitFor(() => expect(readers).toHaveBeenCalledOnce())
+  expect(readers.mock.calls[0]?.[0]).toMatchObject({ readers: ['dana', 'lee', 'kim'], added: ['kim'] })
 })
 
 test('a substance use program is asked first, and after a lost answer the list is read again', async () => {

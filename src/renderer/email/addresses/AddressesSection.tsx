@@ -46,6 +46,9 @@ import { useAddresses } from './useAddresses.ts'
 
 const BANNER_TONE = { ok: 'neutral', warn: 'attention', error: 'urgent' } as const
 
+/** What the owner of an address signs a new list of readers for. */
+const SIGNED: readonly AddressAction['kind'][] = ['add_reader', 'remove_reader', 'confirm_readers']
+
 type Result = { ok: true } | SenderFailure
 
 /** Settings › Email addresses: what the team sends from, and who reads the replies. */
@@ -110,7 +113,23 @@ export function AddressesSection({ session }: SectionProps) {
       await switchTeam(team_regular_allowed, true)
   }
 
-  async function act(sender: EmailSender, action: AddressAction) {
+  /** Readers are signed as a whole list, so a change starts from the one that the service has now. */
+  async function withNewestReaders({ id }: EmailSender): Promise<EmailSender | null> {
+    const isCurrent = sameSession()
+    setBusy(true)
+    const answer = await window.kivo.emailSenders.list().catch(() => null)
+    setBusy(false)
+    if (!isCurrent()) return null
+    const found = answer?.state === 'ok' && answer.senders.find((one) => one.id === id)
+    if (found && found.readers) return found
+    settle({ ok: false, code: answer?.state === 'offline' ? 'offline' : 'failed' })
+    return null
+  }
+
+  async function act(shown: EmailSender, action: AddressAction) {
+    const signsList = isAddressOwner(viewer, shown) && SIGNED.includes(action.kind)
+    const sender = signsList ? await withNewestReaders(shown) : shown
+    if (!sender) return
     const { id: sender_id, owner_sub } = sender
     const address = addressText(sender, shared)
     const owns = isAddressOwner(viewer, sender)
