@@ -118,7 +118,7 @@ function LoadedBuiltin({ builtin, readOnly, userEmail, onNavigate }: LoadedBuilt
 
   function save(input: BuiltinChange) {
     setTested(null)
-    return change(input)
+    return change(input, builtin)
   }
   const parts = { builtin, disabled: readOnly || busy, onChange: save }
 

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 
 import { createStore, useStore } from '#renderer/data/createStore.ts'
+import { editedSince } from '#renderer/data/editedSince.ts'
 import { wordingProblem, type WordingField } from '#renderer/practice/reminders/reminderWording.ts'
 import { WordingFields, type ReminderWording } from '#renderer/practice/reminders/WordingFields.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -9,20 +10,23 @@ import { channelsOf, type BuiltinPartProps } from './builtinParts.ts'
 
 const FIELDS: readonly WordingField[] = ['sms_text', 'email_subject', 'email_body']
 
-/** They survive a lock and a look at another page. */
-const unsaved = createStore<ReminderWording | null>(null)
+/**
+ * Only what was edited, so that saving puts back none of a colleague's words. They survive a lock and a look at another
+ * page.
+ */
+const unsaved = createStore<Partial<ReminderWording>>({})
 
 export function ReminderWordingCard({ builtin, disabled, onChange }: BuiltinPartProps) {
   const { sms_text = '', email_subject = '', email_body = '' } = builtin.settings
   const saved: ReminderWording = { sms_text, email_subject, email_body }
   const edited = useStore(unsaved)
-  const [open, setOpen] = useState(edited !== null)
-  const words = edited ?? saved
-  const isChanged = FIELDS.some((field) => words[field] !== saved[field])
+  const isChanged = Object.keys(edited).length > 0
+  const [open, setOpen] = useState(isChanged)
+  const words = { ...saved, ...edited }
   const isSound = FIELDS.every((field) => wordingProblem(words[field], field) === null)
 
   async function save() {
-    if (await onChange({ key: 'appointment_emails', ...words })) unsaved.set(null)
+    if (await onChange({ key: 'appointment_emails', ...edited })) unsaved.set({})
   }
 
   if (!open)
@@ -35,7 +39,12 @@ export function ReminderWordingCard({ builtin, disabled, onChange }: BuiltinPart
   return (
     <div role="group" aria-label="Reminder wording" className="kivo-builtin-editor__wording">
       <h3>Reminder wording</h3>
-      <WordingFields words={words} channels={channelsOf(builtin)} disabled={disabled} onChange={unsaved.set} />
+      <WordingFields
+        words={words}
+        channels={channelsOf(builtin)}
+        disabled={disabled}
+        onChange={(next) => unsaved.set(editedSince(next, saved))}
+      />
       <p className="kivo-card__sub">
         {'Placeholders: {first_name}, {practice}, {date}, {time}, {clinician}. Never the reason for the visit.'}
       </p>
@@ -49,7 +58,7 @@ export function ReminderWordingCard({ builtin, disabled, onChange }: BuiltinPart
           >
             Save wording
           </button>
-          {isChanged && <LinkButton onClick={() => unsaved.set(null)}>Undo changes</LinkButton>}
+          {isChanged && <LinkButton onClick={() => unsaved.set({})}>Undo changes</LinkButton>}
         </div>
       )}
     </div>

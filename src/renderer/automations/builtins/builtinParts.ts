@@ -1,4 +1,6 @@
+import { MAX_REMINDER_TIMES } from '#renderer/practice/reminders/reminderWording.ts'
 import type { BuiltinAutomation, BuiltinChange } from '#shared/emailAutomations.ts'
+import { mergeList } from '#shared/mergeList.ts'
 
 export interface BuiltinPartProps {
   builtin: BuiltinAutomation
@@ -11,3 +13,22 @@ export interface BuiltinPartProps {
 export const channelsOf = ({ channels, settings }: BuiltinAutomation) => ({ ...channels, ...settings.channels })
 export const timesOf = ({ timing, settings }: BuiltinAutomation): number[] =>
   settings.hours_before ?? timing.hours_before ?? []
+
+/**
+ * Times and channels are saved whole. A change to what the page has shown is made to what the service has now, so that a
+ * colleague's changes stay. Where both don't go together, the person gets what they saw.
+ */
+export function mergeChange(change: BuiltinChange, shown: BuiltinAutomation, newest: BuiltinAutomation): BuiltinChange {
+  if (change.key === 'appointment_emails' && change.hours_before) {
+    const times = mergeList(timesOf(shown), change.hours_before, timesOf(newest))
+    const isAllowed = times.length > 0 && times.length <= MAX_REMINDER_TIMES
+    return isAllowed ? { ...change, hours_before: times.toSorted((one, other) => other - one) } : change
+  }
+  if ((change.key === 'appointment_emails' || change.key === 'welcome_packet') && change.channels) {
+    const [before, now] = [channelsOf(shown), channelsOf(newest)]
+    const { email = now.email, sms = now.sms } = change.channels
+    const channels = { email: email === before.email ? now.email : email, sms: sms === before.sms ? now.sms : sms }
+    return channels.email || channels.sms ? { ...change, channels } : change
+  }
+  return change
+}

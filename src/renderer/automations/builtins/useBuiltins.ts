@@ -1,10 +1,13 @@
 import { useState } from 'react'
 
+import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { reloadQueries, setQuery } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { replaceBuiltin, SAVE_TEXT } from '#renderer/practice/reminders/builtinWords.ts'
-import type { BuiltinChange, BuiltinsAnswer } from '#shared/emailAutomations.ts'
+import type { BuiltinAutomation, BuiltinChange, BuiltinsAnswer } from '#shared/emailAutomations.ts'
+
+import { mergeChange } from './builtinParts.ts'
 
 const KEY = ['automations', 'builtins'] as const
 
@@ -12,14 +15,24 @@ const KEY = ['automations', 'builtins'] as const
 export const useBuiltins = (enabled = true) =>
   useLoad({ key: KEY, enabled, load: () => window.kivo.emailAutomations.list(), live: { pollMs: false } })
 
-/** Saves one change at a time, and shows what the service made of it. */
+async function withNewest(change: BuiltinChange, shown: BuiltinAutomation | undefined): Promise<BuiltinChange> {
+  if (!shown || !('hours_before' in change || 'channels' in change)) return change
+  const answer = await readBeforeWrite(window.kivo.emailAutomations.list())
+  const newest = answer.state === 'ok' && answer.builtins.find(({ key }) => key === change.key)
+  return newest ? mergeChange(change, shown, newest) : change
+}
+
+/**
+ * Saves one change at a time, and shows what the service made of it. `shown` is what the person saw when they changed
+ * one of its times or channels.
+ */
 export function useChangeBuiltin() {
   const [refusal, setRefusal] = useState<string | null>(null)
   const [savedOnce, setSavedOnce] = useState(false)
   const { attempt, busy, isBusy, error } = useAction(
-    async (change: BuiltinChange) => {
+    async (change: BuiltinChange, shown?: BuiltinAutomation) => {
       setRefusal(null)
-      const result = await window.kivo.emailAutomations.save(change)
+      const result = await window.kivo.emailAutomations.save(await withNewest(change, shown))
       if (!result.ok) setRefusal(result.message)
       if (!result.ok && result.problem === 'unknown') void reloadQueries(KEY)
       return result
