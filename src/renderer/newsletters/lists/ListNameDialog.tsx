@@ -1,6 +1,7 @@
 import { Button, Input } from 'antd'
 import { useState } from 'react'
 
+import { editedSince } from '#renderer/data/editedSince.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { putList, reloadMailingLists } from '#renderer/messages/useMailingLists.ts'
 import { LIST_LIMITS, type MailingList } from '#shared/mailingLists.ts'
@@ -25,11 +26,14 @@ export function ListNameDialog({ list, onClose, onSaved }: ListNameDialogProps) 
   const [warned, setWarned] = useState(false)
   const problem = nameProblem(name)
 
+  const fields = { name: name.trim(), description: description.trim() || null }
+  /** Of a list that exists only what differs, so that a colleague's change to the other field stays. */
+  const changes = stored ? editedSince(fields, stored) : fields
+
   const saving = useAction(
     async () => {
-      const fields = { name: name.trim(), description: description.trim() || null }
       const { mailingLists } = window.kivo
-      const answer = await (stored ? mailingLists.update(stored.list_id, fields) : mailingLists.create(fields))
+      const answer = await (stored ? mailingLists.update(stored.list_id, changes) : mailingLists.create(fields))
       // It may have been saved all the same.
       if (!answer.ok) void reloadMailingLists()
       return answer
@@ -39,6 +43,7 @@ export function ListNameDialog({ list, onClose, onSaved }: ListNameDialogProps) 
       onDone: ({ list: saved, warnings }) => {
         putList(saved)
         setStored(saved)
+        setDescription(saved.description ?? '')
         if (warnings.includes('LIST_NAME_CARE_WORD')) setWarned(true)
         else onSaved(saved)
       },
@@ -47,7 +52,9 @@ export function ListNameDialog({ list, onClose, onSaved }: ListNameDialogProps) 
 
   function submit() {
     setTried(true)
-    if (!problem) saving.run()
+    if (problem) return
+    if (stored && Object.keys(changes).length === 0) onSaved(stored)
+    else saving.run()
   }
 
   const title = list ? 'Rename list' : 'New list'
