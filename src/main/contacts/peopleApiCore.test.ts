@@ -17,7 +17,7 @@ const NO_TEXTS = { channel_pref: { value: 'no_texts', set_by_sub: 'kivo:dana', s
 
 async function office() {
   const { computer } = createTestPractice()
-  const people = computer()
+  const [people, colleague] = [computer(), computer()]
   await people.sync()
   const service = createTestRequest({ 'PUT /contacts/channel-prefs': gives({}) })
   let keyState: 'ready' | 'locked' | 'no_key' = 'ready'
@@ -35,7 +35,7 @@ async function office() {
     }).afterEdit,
     now: () => NOW,
   })
-  return { people, api, service, lock: (state: typeof keyState) => (keyState = state) }
+  return { people, colleague, api, service, lock: (state: typeof keyState) => (keyState = state) }
 }
 
 test('a client who wants no texts gets none at a number that an edit or a merge adds', async () => {
@@ -56,6 +56,17 @@ test('a client who wants no texts gets none at a number that an edit or a merge 
     missed_visit_fees_off: { set_by_sub: 'kivo:dana', set_at: '2026-01-01T00:00:00Z' },
   })
   expect(await api.merge(ana.person_id, cleo.person_id)).toMatchObject({ first_name: 'Ana', handover_failed: true })
+})
+
+test('an edit keeps the numbers and tags that a colleague has changed meanwhile', async () => {
+  const { people, colleague, api } = await office()
+  const { person_id } = await people.create(newPayload({ first_name: 'Ana', phones: [ANA], tags: ['new', 'vip'] }))
+  await colleague.sync()
+  await colleague.update(person_id, (ana) => ({ ...ana, phones: [ANA, BEN], tags: ['vip', 'couple'] }))
+  const edit = { phones: ['+15125550199'], tags: ['new', 'vip', 'evenings'] }
+  expect(await api.update(person_id, edit)).toMatchObject({
+    contact: { phones: ['+15125550199', BEN], tags: ['vip', 'evenings', 'couple'] },
+  })
 })
 
 test('invalid input is refused with a message, and a duplicate returns the existing contact', async () => {

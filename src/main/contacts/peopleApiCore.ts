@@ -1,6 +1,7 @@
 import type { PracticeKeyManager } from '#main/keys/practice/practiceKeyManagerCore.ts'
 import { normalizePhone, type ContactInput, type PeopleChanges, type PersonRecord } from '#shared/contacts.ts'
 import type { CreatedPerson, HandedOver } from '#shared/ipcChannels/contacts.ts'
+import { mergeList } from '#shared/mergeList.ts'
 
 import { verbalConsentRecord, type VerbalConsent } from './consentRecords.ts'
 import { applyPatch, newPayload } from './contactPayload.ts'
@@ -16,6 +17,20 @@ export interface PeopleApiDeps {
   mySub: () => Promise<string | null>
   afterEdit: ContactPayments['afterEdit']
   now: () => number
+}
+
+/**
+ * The screens send whole lists. What a colleague has changed in one meanwhile is applied to the edited one, whose order
+ * counts: the first number and address are the ones that are used.
+ */
+function withColleaguesChanges(patch: ContactInput, before: PersonRecord, newest: PersonRecord): ContactInput {
+  const { phones, emails, tags } = patch
+  return {
+    ...patch,
+    ...(phones && { phones: mergeList(before.phones, newest.phones, phones) }),
+    ...(emails && { emails: mergeList(before.emails, newest.emails, emails) }),
+    ...(tags && { tags: mergeList(before.tags, newest.tags, tags) }),
+  }
 }
 
 /** The practice's contacts, as the screens work on them. */
@@ -56,7 +71,11 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
 
   async function update(personId: string, patch: ContactInput): Promise<(SavedPerson & HandedOver) | null> {
     const before = patch.phones || patch.emails ? await people.get(personId) : null
-    const saved = await people.update(personId, (person) => applyPatch(person, patch, now()))
+    let first: PersonRecord | null = null
+    const saved = await people.update(personId, (person) => {
+      first ??= person
+      return applyPatch(person, withColleaguesChanges(patch, first, person), now())
+    })
     return saved && before ? { ...saved, ...(await handOver(before, saved.contact)) } : saved
   }
 

@@ -94,7 +94,7 @@ export function CardDetail({ card, lines, onClose }: CardDetailProps) {
           </p>
         </div>
       )}
-      <CardNotes notes={card.notes} onSave={(notes) => window.kivo.contacts.update(id, { notes })} />
+      <CardNotes notes={card.notes} onSave={(change) => window.kivo.contacts.update(id, change)} />
       <CardSection title="Recent Activity">
         <ActivityList activity={activity} max={ROWS_SHOWN} />
       </CardSection>

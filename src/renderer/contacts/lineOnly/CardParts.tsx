@@ -9,6 +9,7 @@ import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { ContactCard } from '#shared/contacts.ts'
+import type { CardInput } from '#shared/ipcChannels/contacts.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { MessageIcon, PhoneIcon, TrashIcon } from '#ui/icons/icons.ts'
@@ -82,22 +83,31 @@ export function CardActions({ phone, lines, onLeave, children }: CardActionsProp
   )
 }
 
-/** The editor stays open with its text when the save fails. */
-export function CardNotes({ notes, onSave }: { notes: string; onSave: (notes: string) => Promise<unknown> }) {
+/**
+ * The editor stays open with its text when the save fails. An untouched note isn't sent: it would put back what another
+ * computer has changed meanwhile.
+ */
+export function CardNotes({ notes, onSave }: { notes: string; onSave: (change: CardInput) => Promise<unknown> }) {
   const toast = useToast()
-  const [draft, setDraft] = useState<string | null>(null)
-  const save = useAction(onSave, {
-    failure: 'Failed to save note',
-    onDone() {
-      setDraft(null)
-      cardsChanged()
-      toast.success('Note saved')
+  const [draft, setDraft] = useState<{ text: string; from: string } | null>(null)
+  const save = useAction(
+    ({ text, from }: { text: string; from: string }) => onSave(text === from ? {} : { notes: text }),
+    {
+      failure: 'Failed to save note',
+      onDone() {
+        setDraft(null)
+        cardsChanged()
+        toast.success('Note saved')
+      },
     },
-  })
+  )
 
   if (draft === null) {
     return (
-      <CardSection title="Notes" aside={<LinkButton onClick={() => setDraft(notes)}>Edit</LinkButton>}>
+      <CardSection
+        title="Notes"
+        aside={<LinkButton onClick={() => setDraft({ text: notes, from: notes })}>Edit</LinkButton>}
+      >
         <p className="kivo-card-parts__note" data-empty={!notes || undefined}>
           {notes || 'No notes yet. Click Edit to add.'}
         </p>
@@ -111,8 +121,8 @@ export function CardNotes({ notes, onSave }: { notes: string; onSave: (notes: st
         aria-label="Note"
         rows={3}
         placeholder={NOTE_PLACEHOLDER}
-        value={draft}
-        onChange={({ target }) => setDraft(target.value)}
+        value={draft.text}
+        onChange={({ target }) => setDraft({ ...draft, text: target.value })}
       />
       <div className="kivo-card-parts__actions">
         <Button type="primary" loading={save.busy} onClick={() => save.run(draft)}>

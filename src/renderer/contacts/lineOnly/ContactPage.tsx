@@ -7,6 +7,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import type { ContactCard } from '#shared/contacts.ts'
+import type { CardInput } from '#shared/ipcChannels/contacts.ts'
 import { formatPhone, toUsE164 } from '#shared/phone.ts'
 import { dots, plural } from '#shared/words.ts'
 import { PencilIcon, PersonPlusIcon } from '#ui/icons/icons.ts'
@@ -40,10 +41,13 @@ function NumberDetails({ phoneNumber, lines, onBack, onContactLoaded }: Props) {
   const report = useEffectEvent(onContactLoaded)
   useEffect(() => report(name), [name])
 
-  const saveNotes = (notes: string) =>
-    card
-      ? contacts.update(card.id, { notes })
-      : contacts.create({ phoneNorm: phone, displayName: formatPhone(phone), notes })
+  async function saveNotes(change: CardInput) {
+    // Another computer may have saved the number since it was looked up, and must not lose the name.
+    const current = card ?? (await contacts.getByPhone(phone))
+    await (current
+      ? contacts.update(current.id, change)
+      : contacts.create({ phoneNorm: phone, displayName: formatPhone(phone), ...change }))
+  }
   const interactions = activity.data?.rows.length ?? 0
 
   return (
