@@ -15,7 +15,7 @@ import { ListSettings } from './lists/ListSettings.tsx'
 import { listSettingsProblems } from './lists/listSettingsProblems.ts'
 import { formatInZone, groupNewsletters } from './page/newsletterRows.ts'
 import { keepBothName, templateNameClash, useTemplates } from './start/useTemplates.ts'
-import { useNewsletterDesigns, useNewslettersList } from './useNewsletters.ts'
+import { useNewsletterDesigns, useNewslettersEnabled, useNewslettersList } from './useNewsletters.ts'
 
 afterEach(() => {
   resetPage()
@@ -124,6 +124,17 @@ test('what is typed while a list’s settings are saved stays, and untouched tex
   await userEvent.click(await screen.findByRole('button', { name: 'Save' }))
   expect(subject).toHaveProperty('value', 'Second')
   expect(sent).toEqual([{ confirm_subject: 'First' }, { confirm_subject: 'Second' }])
+})
+
+test('a page whose newsletters were turned off says so instead of waiting for their list', async () => {
+  playKivo({
+    mailingLists: { newsletterState: async () => ({ enabled: true }) },
+    newsletters: { list: async () => ({ enabled: false }) },
+  })
+  const { result } = renderHook(() => useNewslettersEnabled(true).data)
+  await waitFor(() => expect(result.current).toEqual({ enabled: true }))
+  renderHook(() => useNewslettersList())
+  await waitFor(() => expect(result.current).toEqual({ enabled: false }))
 })
 
 test('a practice switch leaves no list, newsletter, design or template behind, even when answers come late', async () => {
