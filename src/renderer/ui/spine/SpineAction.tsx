@@ -1,5 +1,7 @@
 import './spine.css'
-import type { ReactNode } from 'react'
+import { useContext, type ReactNode } from 'react'
+
+import { SpineTitleId } from './spineTitleId.ts'
 
 export interface SpineActionProps {
   children: ReactNode
@@ -11,8 +13,15 @@ export interface SpineActionProps {
 }
 
 export function SpineAction({ children, tone = 'primary', ...button }: SpineActionProps) {
+  const titleId = useContext(SpineTitleId)
   return (
-    <button type="button" className="kivo-spine-action" data-tone={tone} {...button}>
+    <button
+      type="button"
+      className="kivo-spine-action"
+      data-tone={tone}
+      aria-describedby={button['aria-label'] ? undefined : titleId}
+      {...button}
+    >
       {children}
     </button>
   )

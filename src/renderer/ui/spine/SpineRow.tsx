@@ -15,6 +15,7 @@ import { AiGlyph } from '#ui/ai/AiGlyph.tsx'
 
 import { SpineDoneContext, useDonePhase } from './spineDone.ts'
 import { spineLook, type SpineKind, type SpineStatus } from './spineLook.ts'
+import { SpineTitleId } from './spineTitleId.ts'
 import { StatusDot } from './StatusDot.tsx'
 
 export interface SpineRowProps {
@@ -99,13 +100,13 @@ export function SpineRow({
         </div>
         <div className="kivo-spine-gutter">{look.dot && <StatusDot tone={look.dot} />}</div>
         <div className="kivo-spine-body">
-          <div id={titleId} className="kivo-spine-title">
+          <div className="kivo-spine-title">
             {onOpen ? (
               <button type="button" aria-label={openLabel} aria-current={selected} onClick={onOpen}>
-                {title}
+                <span id={titleId}>{title}</span>
               </button>
             ) : (
-              title
+              <span id={titleId}>{title}</span>
             )}
           </div>
           {(subtitle || detailIcon) && (
@@ -116,8 +117,10 @@ export function SpineRow({
           )}
         </div>
         <div className="kivo-spine-actions">
-          {hoverActions && <div className="kivo-spine-extra">{hoverActions}</div>}
-          {action}
+          <SpineTitleId value={titleId}>
+            {hoverActions && <div className="kivo-spine-extra">{hoverActions}</div>}
+            {action}
+          </SpineTitleId>
           {look.canBeDone && onDone && controller && (
             <label className="kivo-spine-done">
               <input
