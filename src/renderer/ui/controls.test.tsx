@@ -10,6 +10,9 @@ import { NavItem } from '#ui/nav/NavItem.tsx'
 import { avatarInitials } from './Avatar.tsx'
 import { ListRow } from './page/ListRow.tsx'
 import { SegmentedControl } from './SegmentedControl.tsx'
+import { SpineAction } from './spine/SpineAction.tsx'
+import { SpineRow } from './spine/SpineRow.tsx'
+import { TimeSpine } from './spine/TimeSpine.tsx'
 import { TabBar } from './TabBar.tsx'
 
 test.each([
@@ -111,4 +114,28 @@ test('a typed word confirms, and the dialog can’t be closed while the work run
   rerender(dialog(false))
   rerender(dialog(true))
   expect(screen.getByLabelText<HTMLInputElement>('Type DELETE to confirm').value).toBe('')
+})
+
+test('a list is one stop for the Tab key, which stays at its row when another one arrives', async () => {
+  const callsOf = (...names: string[]) => (
+    <>
+      <TimeSpine aria-label="Calls">
+        {names.map((name) => (
+          <SpineRow key={name} id={name} title={name} onOpen={() => {}} action={<SpineAction>Call</SpineAction>} />
+        ))}
+      </TimeSpine>
+      <button type="button">After the list</button>
+    </>
+  )
+  const page = render(callsOf('Ana', 'Ben', 'Cleo'))
+  await userEvent.tab()
+  await userEvent.keyboard('{ArrowDown}')
+  page.rerender(callsOf('Zoe', 'Ana', 'Ben', 'Cleo'))
+  const callBen = screen.getByRole('button', { name: 'Call', description: 'Ben' })
+  await userEvent.tab()
+  expect(document.activeElement).toBe(callBen)
+  await userEvent.tab()
+  expect(document.activeElement).toBe(screen.getByText('After the list'))
+  await userEvent.tab({ shift: true })
+  expect(document.activeElement).toBe(callBen)
 })

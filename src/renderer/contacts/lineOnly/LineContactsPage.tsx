@@ -1,6 +1,6 @@
 import './lineContactsPage.css'
 import { Select } from 'antd'
-import { memo, useDeferredValue, useMemo, useState } from 'react'
+import { memo, useDeferredValue, useMemo, useRef, useState } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
@@ -10,6 +10,7 @@ import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import { ContactsIcon, PersonPlusIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { RowBlocks } from '#ui/list/RowBlocks.tsx'
+import { useRowStops } from '#ui/list/useRowStops.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { ListRow } from '#ui/page/ListRow.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
@@ -100,22 +101,28 @@ interface CardGroupsProps {
 }
 
 const CardGroups = memo(function CardGroups({ groups, selectedId, onSelect }: CardGroupsProps) {
-  return groups.map(({ letter, cards }) => (
-    <div key={cards[0]?.id}>
-      <h2 className="kivo-line-contacts-page__letter">{letter}</h2>
-      <RowBlocks>
-        {cards.map(({ id, display_name: name, phone_norm, company, label }) => (
-          <ListRow
-            key={id}
-            icon={<CardAvatar name={name} />}
-            title={name}
-            subtitle={dots(formatPhone(phone_norm), company)}
-            status={label && <LabelTag label={label} />}
-            selected={id === selectedId}
-            onClick={() => onSelect(id)}
-          />
-        ))}
-      </RowBlocks>
+  const list = useRef<HTMLDivElement>(null)
+  const stops = useRowStops(list, '.kivo-row')
+  return (
+    <div ref={list} {...stops}>
+      {groups.map(({ letter, cards }) => (
+        <div key={cards[0]?.id}>
+          <h2 className="kivo-line-contacts-page__letter">{letter}</h2>
+          <RowBlocks>
+            {cards.map(({ id, display_name: name, phone_norm, company, label }) => (
+              <ListRow
+                key={id}
+                icon={<CardAvatar name={name} />}
+                title={name}
+                subtitle={dots(formatPhone(phone_norm), company)}
+                status={label && <LabelTag label={label} />}
+                selected={id === selectedId}
+                onClick={() => onSelect(id)}
+              />
+            ))}
+          </RowBlocks>
+        </div>
+      ))}
     </div>
-  ))
+  )
 })

@@ -1,9 +1,10 @@
 import './windowedList.css'
-import { useEffectEvent, useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
+import { useEffectEvent, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
+
+import { useRowStops } from './useRowStops.ts'
 
 /** Rows drawn beyond each edge. The window moves in steps of this many, so most scroll events render nothing. */
 const SPARE_ROWS = 8
-const FOCUSABLE = 'button:enabled, input:enabled, a[href]'
 
 export interface WindowedListProps<Item> {
   label: string
@@ -44,18 +45,7 @@ export function WindowedList<Item extends { key: string }>(props: WindowedListPr
   })
   useLayoutEffect(() => void (revealKey && reveal()), [revealKey])
 
-  // One stop for the Tab key: however long the list is, what follows it stays within reach.
-  useLayoutEffect(() => {
-    const rows = [...(scroller.current?.querySelectorAll<HTMLElement>('.kivo-windowed-list__row') ?? [])]
-    const rowOf = (key: string | null | undefined) => rows.find(({ dataset }) => dataset.key === key)
-    const stop = rowOf(focusedKey) ?? rowOf(revealKey) ?? rows[0]
-    for (const row of rows) {
-      const tabIndex = row === stop ? 0 : -1
-      // On the focused control, even an unchanged value makes the browser lay out the page at once.
-      for (const control of row.querySelectorAll<HTMLElement>(FOCUSABLE))
-        if (control.tabIndex !== tabIndex) control.tabIndex = tabIndex
-    }
-  })
+  const stops = useRowStops(scroller, '.kivo-windowed-list__row')
 
   const from = Math.max(0, (step - 1) * SPARE_ROWS)
   const to = Math.min(items.length, (step + 2) * SPARE_ROWS + Math.ceil(screen.height / rowHeight))
@@ -68,6 +58,7 @@ export function WindowedList<Item extends { key: string }>(props: WindowedListPr
     <div
       ref={scroller}
       className="kivo-windowed-list"
+      {...stops}
       onScroll={({ currentTarget }) => setStep(stepAt(currentTarget.scrollTop))}
     >
       <ul className="kivo-windowed-list__rows" aria-label={label} style={{ height: items.length * rowHeight }}>
@@ -85,7 +76,6 @@ export function WindowedList<Item extends { key: string }>(props: WindowedListPr
                   aria-posinset={index + 1}
                   aria-setsize={items.length}
                   onFocus={() => setFocusedKey(item.key)}
-                  onKeyDown={focusNeighbour}
                 >
                   {children(item)}
                 </li>
@@ -104,16 +94,4 @@ function shiftOf(before: readonly { key: string }[], after: readonly { key: stri
     return index < 0 ? [] : index - first - offset
   })
   return shifts.toSorted((one, other) => one - other)[Math.floor(shifts.length / 2)] ?? 0
-}
-
-function focusNeighbour(event: KeyboardEvent<HTMLElement>): void {
-  if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
-  event.preventDefault()
-  const direction = event.key === 'ArrowDown' ? 'nextElementSibling' : 'previousElementSibling'
-  for (let row = event.currentTarget[direction]; row; row = row[direction]) {
-    const control = row.querySelector<HTMLElement>(FOCUSABLE)
-    if (!control) continue
-    control.focus({ preventScroll: true })
-    return row.scrollIntoView({ block: 'nearest' })
-  }
 }

@@ -1,5 +1,7 @@
 import './listdetail.css'
-import type { ReactNode } from 'react'
+import { useRef, type ReactNode } from 'react'
+
+import { useRowStops } from '#ui/list/useRowStops.ts'
 
 export interface ListDetailLayoutProps {
   listHeader?: ReactNode
@@ -22,6 +24,8 @@ export function ListDetailLayout({
   listLabel,
   detailLabel,
 }: ListDetailLayoutProps) {
+  const rows = useRef<HTMLDivElement>(null)
+  const stops = useRowStops(rows, '.kivo-row')
   return (
     <div className="kivo-listdetail">
       <section
@@ -31,7 +35,9 @@ export function ListDetailLayout({
         style={{ width: listWidth }}
       >
         {listHeader}
-        <div className="kivo-listdetail__list-body">{list}</div>
+        <div ref={rows} className="kivo-listdetail__list-body" {...stops}>
+          {list}
+        </div>
       </section>
       <section className="kivo-listdetail__detail" aria-label={detailLabel}>
         {detail}

@@ -1,8 +1,9 @@
 import './spine.css'
-import { useContext, type ReactNode } from 'react'
+import { useContext, useRef, type ReactNode } from 'react'
 
 import { cx } from '#ui/cx.ts'
 import { RowBlocks } from '#ui/list/RowBlocks.tsx'
+import { useRowStops } from '#ui/list/useRowStops.ts'
 
 import type { DoneTiming } from './doneController.ts'
 import { SpineDoneContext } from './spineDone.ts'
@@ -27,8 +28,10 @@ export function TimeSpine(props: TimeSpineProps) {
 }
 
 function SpineList({ children, className, 'aria-label': label }: SpineListProps) {
+  const list = useRef<HTMLDivElement>(null)
+  const stops = useRowStops(list, '.kivo-row-blocks > :not([data-phase="hidden"])')
   return (
-    <div className={cx('kivo-spine', className)} role="list" aria-label={label}>
+    <div ref={list} className={cx('kivo-spine', className)} role="list" aria-label={label} {...stops}>
       <RowBlocks>{children}</RowBlocks>
     </div>
   )
