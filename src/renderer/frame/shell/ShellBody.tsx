@@ -116,7 +116,11 @@ export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyPr
           dots={signs.dots}
           collapsed={collapsed}
           onToggleCollapsed={toggleCollapsed}
-          onNavigate={(route: NavRoute) => open(route.path)}
+          onNavigate={(route: NavRoute) => {
+            open(route.path)
+            // The keyboard goes on in the page, not through the rest of the sidebar.
+            main.current?.focus()
+          }}
           userName={session.user_name || session.user_email || 'Account'}
           practiceName={practiceName}
           role={session.practice_role}
