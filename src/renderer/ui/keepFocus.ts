@@ -1,7 +1,10 @@
+const TAB_STOPS = 'button:enabled, input:enabled, textarea:enabled, select:enabled, a[href], [tabindex]'
+
 /** Returns the focus where the browser or the framework would drop it, which sends keyboard users back to the top. */
 export function keepFocus(): void {
   refocusAfterBusy()
   leaveMenus()
+  stayInPopovers()
 }
 
 /**
@@ -34,5 +37,24 @@ function leaveMenus(): void {
   })
   document.addEventListener('keydown', ({ key, target }) => {
     if ((key === 'Escape' || key === 'Tab') && menuOf(target)) opener?.focus({ preventScroll: true })
+  })
+}
+
+/** A popover stands at the end of the page too. Until it is closed, Tab goes round in it, as in a dialog. */
+function stayInPopovers(): void {
+  document.addEventListener('keydown', (event) => {
+    const { key, shiftKey, target } = event
+    const popover = target instanceof Element ? target.closest('.ant-popover') : null
+    // What stands in the page itself is left like the rest of the page.
+    if (key !== 'Tab' || !popover || popover.closest('main')) return
+    const controls = [...popover.querySelectorAll<HTMLElement>(TAB_STOPS)].filter(
+      (control) => control.tabIndex >= 0 && control.checkVisibility(),
+    )
+    const isLeaving = shiftKey
+      ? !controls.includes(target as HTMLElement) || target === controls[0]
+      : target === controls.at(-1)
+    if (!isLeaving) return
+    event.preventDefault()
+    controls.at(shiftKey ? -1 : 0)?.focus()
   })
 }

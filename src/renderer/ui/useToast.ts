@@ -21,6 +21,8 @@ export type Toast = Record<Tone, (text: ReactNode, options?: ToastOptions) => vo
 
 const SECONDS: Record<Tone, number> = { success: 3, info: 3, warning: 5, error: 5 }
 const SECONDS_WITH_ACTION = 8
+/** Not 0: the framework closes a toast at once whose time changes to that. */
+const HELD_SECONDS = 3600
 
 /** Toasts on screen, by the key that they were shown with. */
 const onScreen = new Map<string, string>()
@@ -33,6 +35,7 @@ export function useToast(): Toast {
     const show =
       (type: Tone): Toast[Tone] =>
       (text, { seconds, action, key = typeof text === 'string' ? text : crypto.randomUUID() } = {}) => {
+        const id = crypto.randomUUID()
         const button =
           action &&
           createElement(
@@ -44,20 +47,24 @@ export function useToast(): Toast {
                 dismiss(key)
                 action.onClick()
               },
+              // Like the pointer, the keyboard keeps the toast from going away.
+              onFocus: () => seconds !== 0 && open(HELD_SECONDS),
+              onBlur: () => seconds !== 0 && window.setTimeout(() => message.destroy(id), SECONDS_WITH_ACTION * 1000),
             },
             action.label,
           )
+        const open = (duration: number) =>
+          void message.open({
+            type,
+            key: id,
+            onClose: () => void (onScreen.get(key) === id && onScreen.delete(key)),
+            content: createElement('span', null, text, button),
+            duration,
+          })
         // The framework never closes a toast that is shown again while it fades out, so each is a new one.
         dismiss(key)
-        const id = crypto.randomUUID()
         onScreen.set(key, id)
-        void message.open({
-          type,
-          key: id,
-          onClose: () => void (onScreen.get(key) === id && onScreen.delete(key)),
-          content: createElement('span', null, text, button),
-          duration: seconds ?? (action ? SECONDS_WITH_ACTION : SECONDS[type]),
-        })
+        open(seconds ?? (action ? SECONDS_WITH_ACTION : SECONDS[type]))
       }
     return { success: show('success'), info: show('info'), warning: show('warning'), error: show('error'), dismiss }
   }, [message])
