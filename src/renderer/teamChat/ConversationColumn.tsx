@@ -1,6 +1,7 @@
 import './conversationColumn.css'
 import type { ReactNode } from 'react'
 
+import { focusComposer } from '#ui/chat/focusComposer.ts'
 import { cx } from '#ui/cx.ts'
 
 interface ConversationColumnProps {
@@ -73,10 +74,10 @@ interface ConversationItemProps {
   children?: ReactNode
 }
 
-export function ConversationItem({ icon, name, spoken, chosen, unread, children, ...button }: ConversationItemProps) {
+export function ConversationItem(props: ConversationItemProps) {
+  const { icon, name, spoken, chosen, unread, onFocus, onClick, children } = props
   return (
     <button
-      {...button}
       type="button"
       className={cx(
         'kivo-conversation-column__row',
@@ -84,7 +85,13 @@ export function ConversationItem({ icon, name, spoken, chosen, unread, children,
         unread && 'kivo-conversation-column__row--unread',
       )}
       aria-current={chosen || undefined}
-      disabled={!button.onClick}
+      disabled={!onClick}
+      onFocus={onFocus}
+      onClick={() => {
+        onClick?.()
+        // Opening a conversation leads to its field by itself.
+        if (chosen) focusComposer()
+      }}
     >
       {spoken && <span className="kivo-spoken">{spoken}</span>}
       <span className="kivo-conversation-column__icon" aria-hidden>

@@ -60,7 +60,9 @@ function Choices<Item>({ label, items, nameOf, onPick, none }: ChoicesProps<Item
           onClick={() => onPick(item)}
           onKeyDown={(event) => moveFocus(event, index)}
         >
-          <Avatar name={nameOf(item)} size={24} tone="soft" />
+          <span aria-hidden>
+            <Avatar name={nameOf(item)} size={24} tone="soft" />
+          </span>
           {nameOf(item)}
         </button>
       ))}
@@ -96,6 +98,21 @@ function ContactPicker({ onPick }: { onPick: (contact: PersonRecord) => void }) 
         }}
       />
       <Choices label="Contacts" items={found} nameOf={displayName} onPick={onPick} none="No contacts match" />
+    </div>
+  )
+}
+
+function MentionPicker({ people, onPick }: { people: readonly TeamChatPerson[]; onPick: (name: string) => void }) {
+  useFocusBack()
+  return (
+    <div className="kivo-team-composer__picker">
+      <Choices
+        label="Mention someone"
+        items={people}
+        nameOf={({ name }) => name}
+        onPick={({ name }) => onPick(name)}
+        none="No one else here yet"
+      />
     </div>
   )
 }
@@ -209,7 +226,13 @@ export function TeamComposer({ thread, placeholder, others, drafts, online, onSe
     <ChatComposer
       above={
         <>
-          <Attached draft={draft} change={change} />
+          <Attached
+            draft={draft}
+            change={(next) => {
+              change(next)
+              field.current?.focus()
+            }}
+          />
           {send.error && (
             <p className="kivo-team-composer__error" role="alert">
               {online ? send.error : TEAM_COPY.sendOffline}
@@ -273,17 +296,7 @@ export function TeamComposer({ thread, placeholder, others, drafts, online, onSe
         placement="topLeft"
         arrow={false}
         destroyOnHidden
-        content={
-          <div className="kivo-team-composer__picker">
-            <Choices
-              label="Mention someone"
-              items={others}
-              nameOf={({ name }) => name}
-              onPick={({ name }) => mention(name)}
-              none="No one else here yet"
-            />
-          </div>
-        }
+        content={<MentionPicker people={others} onPick={mention} />}
       >
         <ChatTool label="Mention" aria-haspopup="listbox" aria-expanded={mentioning}>
           <AtSignIcon size={18} />

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 
 import { cx } from './cx.ts'
 
@@ -14,6 +14,7 @@ export interface LinkButtonProps {
   expanded?: boolean
   autoFocus?: boolean
   className?: string
+  ref?: Ref<HTMLButtonElement>
 }
 
 export function LinkButton({
@@ -26,9 +27,11 @@ export function LinkButton({
   expanded,
   autoFocus = false,
   className,
+  ref,
 }: LinkButtonProps) {
   return (
     <button
+      ref={ref}
       type="button"
       className={cx('kivo-link', tone === 'urgent' && 'kivo-link--urgent', !!icon && 'kivo-link--with-icon', className)}
       aria-label={label}

@@ -1,6 +1,7 @@
 import './messageRow.css'
 import type { ReactNode } from 'react'
 
+import { focusComposer } from '#ui/chat/focusComposer.ts'
 import { cx } from '#ui/cx.ts'
 
 export const MESSAGE_ROW_HEIGHT = 62
@@ -20,13 +21,19 @@ export interface MessageRowProps {
   onFocus?: () => void
 }
 
-export function MessageRow({ label, title, dot, time, children, unread = false, current, ...button }: MessageRowProps) {
+export function MessageRow(props: MessageRowProps) {
+  const { label, title, dot, time, children, unread = false, current, onClick, onFocus } = props
   return (
     <button
       type="button"
       className={cx('kivo-message-row', unread && 'kivo-message-row--unread')}
       aria-current={current || undefined}
-      {...button}
+      onFocus={onFocus}
+      onClick={() => {
+        onClick()
+        // Opening a conversation leads to its field by itself.
+        if (current) focusComposer()
+      }}
     >
       <span className="kivo-message-row__spoken">{label}</span>
       <span className="kivo-message-row__line" aria-hidden>

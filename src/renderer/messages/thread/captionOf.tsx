@@ -4,6 +4,7 @@ import { appointmentPath, navigateTo } from '#renderer/frame/shell/navigation.ts
 import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
 import type { DecryptedMessage, OptOutHint } from '#shared/messages.ts'
 import { AiGlyph } from '#ui/ai/AiGlyph.tsx'
+import { composerIsNext } from '#ui/chat/focusComposer.ts'
 import { AlertCircleIcon, ClockIcon, RetryIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -52,7 +53,7 @@ export function captionOf(message: DecryptedMessage, { refused, actions }: Threa
         {failedText(status)}
       </span>
       {!refused && (
-        <LinkButton className="kivo-sms-thread__again" onClick={() => actions.sendAgain(message)}>
+        <LinkButton ref={composerIsNext} className="kivo-sms-thread__again" onClick={() => actions.sendAgain(message)}>
           <RetryIcon size={13} />
           Send again
         </LinkButton>

@@ -1,6 +1,6 @@
 import './quickRepliesTab.css'
-import { Button, Input } from 'antd'
-import { useState, type FormEvent } from 'react'
+import { Button, Input, type InputRef } from 'antd'
+import { useRef, useState, type FormEvent } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
@@ -21,6 +21,7 @@ export function QuickRepliesTab() {
     live: { signals: ['quick-replies'], pollMs: false },
   })
   const [typed, setTyped] = useState(NOTHING)
+  const labelField = useRef<InputRef>(null)
   const [label, body] = [typed.label.trim(), typed.body.trim()]
   const isWhole = label !== '' && body !== ''
 
@@ -30,6 +31,7 @@ export function QuickRepliesTab() {
     onDone(reply, sent) {
       replies.set((now) => [...now.filter(({ id }) => id !== reply.id), reply])
       setTyped((now) => (now === sent ? NOTHING : now))
+      labelField.current?.focus()
       toast.success('Template added')
     },
   })
@@ -53,6 +55,7 @@ export function QuickRepliesTab() {
       <form className="kivo-card kivo-quick-replies-tab__new" onSubmit={submit}>
         <h2>New template</h2>
         <Input
+          ref={labelField}
           aria-label="Button label"
           placeholder="Button label (e.g. 'Running late')"
           maxLength={40}
