@@ -44,6 +44,16 @@ const PHOTO = Buffer.from(
 const openFromSidebar = (page: Page, name: string | RegExp) =>
   page.getByRole('navigation').getByRole('button', { name }).click(soon)
 
+/** Tab must lead to the control in at most so many steps. */
+async function tabTo(page: Page, name: string | RegExp, most: number) {
+  const reached = page.getByRole('button', { name }).and(page.locator(':focus'))
+  for (let steps = 0; steps < most; steps += 1) {
+    await page.keyboard.press('Tab')
+    if ((await reached.count()) > 0) return
+  }
+  throw new Error(`${most} steps don’t lead to ${name}`)
+}
+
 test('a colleague joins the line, and its first caller is registered for texts, answered and called back', async () => {
   const { service, kivo, page, card, onCard } = await atARingingDesk(
     ({ world }) => {
@@ -103,6 +113,18 @@ test('a colleague joins the line, and its first caller is registered for texts, 
   await openFromSidebar(lees, /^Messages/)
   await sees(lees, 'You: Thank you, Lena.')
 
+  // The keyboard goes round in a popover, and then on from the button that opened it.
+  await page.keyboard.type('See you on Friday.')
+  await tabTo(page, 'Send later', 3)
+  await page.keyboard.press('Enter')
+  await tabTo(page, 'Schedule', 4)
+  await page.keyboard.press('Tab')
+  await page.getByRole('combobox', { name: 'Date' }).and(page.locator(':focus')).waitFor()
+  await page.keyboard.press('Escape')
+  await tabTo(page, 'Send', 1)
+  await page.keyboard.press('Enter')
+  await page.getByRole('log').getByText('See you on Friday.').waitFor()
+
   await openFromSidebar(page, 'Schedule')
   await press(page, 'Booking settings')
   await press(page, 'Set up booking')
@@ -116,7 +138,12 @@ test('a colleague joins the line, and its first caller is registered for texts, 
   await again.getByPlaceholder('Password').fill(PASSWORD, soon)
   await again.keyboard.press('Enter')
   await press(again, 'Play')
-  await press(again, 'Call back')
+  await again.getByRole('heading', { name: 'Lena Ortega' }).waitFor(soon)
+  // The list of calls is one stop on the way to what is open beside it.
+  await tabTo(again, /^Lena Ortega, Voicemail/, 4)
+  await tabTo(again, 'More actions', 4)
+  await tabTo(again, 'Call back', 8)
+  await again.keyboard.press('Enter')
   await lena.press('Answer')
   await lena.shows('You hear the practice')
   await onCard('End call')
@@ -127,6 +154,6 @@ test('a colleague joins the line, and its first caller is registered for texts, 
   await again.getByRole('heading', { name: 'Get started with Kivo' }).waitFor(soon)
   await signIn(kivo, NORA)
   await go(again, '/messages')
-  const thread = again.getByRole('button', { name: /^Lena Ortega.*Thank you, Lena/ })
+  const thread = again.getByRole('button', { name: /^Lena Ortega.*See you on Friday/ })
   await expect.poll(() => thread.count(), soon).toBe(1)
 })
