@@ -7,7 +7,7 @@ import { recordOf, textOf } from '#shared/read.ts'
 
 import { getAddressInvalidParts, getAddressMissingParts } from './addressRules.ts'
 import { answerRuleError, isBlank } from './answerRules.ts'
-import { namePartsOf, partKey, partText, type FormValues } from './formValues.ts'
+import { namePartsOf, OTHER_VALUE, partKey, partText, type FormValues } from './formValues.ts'
 import { digitsOf } from './phoneRules.ts'
 import { isSignatureComplete } from './signatureAnswer.ts'
 
@@ -38,6 +38,9 @@ function isMissing(element: FormElement, value: unknown, values: FormValues): bo
   if (element.type === 'signature') return !isSignatureComplete(value)
   if (element.type === 'pdf_document') return !values[partKey(element.id, 'ack')]
   if (element.type === 'scheduling') return !recordOf(value).slot_start && recordOf(value).waitlist !== true
+  // "Other" is an answer only once it has words.
+  if (element.type === 'checkbox_group' && !partText(values, element.id, 'other'))
+    return [value].flat().every((choice) => isBlank(choice) || choice === OTHER_VALUE)
   return isBlank(value) || value === false
 }
 
