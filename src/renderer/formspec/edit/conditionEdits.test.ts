@@ -36,6 +36,7 @@ test.each([
   on('gone'),
   on('radio', 'in', []),
   on('radio', 'in', 'choice_1'),
+  on('text', 'in', 'one'),
 ])('%j is incomplete', (condition) => expect(isComplete(form, condition)).toBe(false))
 
 test.each([
@@ -45,6 +46,9 @@ test.each([
   [on('radio', 'exists'), on('radio', 'equals', 'choice_1')],
   [on('number', 'equals', '12'), on('number', 'gt')],
   [on('toggle', 'equals', false), on('toggle', 'not_equals', false)],
+  [on('text', 'equals', 'one, two'), on('text', 'in', ['one', 'two'])],
+  [on('text', 'in', ['one', 'two']), on('text', 'not_in', ['one', 'two'])],
+  [on('text', 'in', ['one', 'two']), on('text', 'contains', 'one')],
 ])('changeOp turns %j into %j', (from, to) => expect(changeOp(form, from, to.op)).toStrictEqual(to))
 
 test.each([

@@ -18,9 +18,11 @@ export function operatorsFor(type: string | undefined): [Op, ...Op[]] {
   return ['equals', 'not_equals', 'contains', 'in', 'not_in', 'exists', 'empty']
 }
 
+const takesList = (op: Op) => op === 'in' || op === 'not_in'
+
 export function valueKind(type: string | undefined, op: Op): ValueKind {
   if (op === 'exists' || op === 'empty') return 'none'
-  if (CHOICE.has(type ?? '')) return op === 'in' || op === 'not_in' ? 'choices' : 'choice'
+  if (CHOICE.has(type ?? '')) return takesList(op) ? 'choices' : 'choice'
   if (BOOLEAN.has(type ?? '')) return 'bool'
   return type === 'number' ? 'number' : 'text'
 }
@@ -54,8 +56,9 @@ export function newCondition(spec: FormSpec, fieldId: string): Condition {
 export const changeField = (spec: FormSpec, condition: Condition, fieldId: string): Condition =>
   condition.field === fieldId ? condition : newCondition(spec, fieldId)
 
-function convert(value: Value, to: ValueKind): Value {
+function convert(value: Value, to: ValueKind, op: Op): Value {
   if (to === 'none') return undefined
+  if (to === 'text' && takesList(op)) return typedValue('text', op, [value ?? []].flat().join(','))
   if (to === 'choices') return value === undefined || value === '' ? [] : [value].flat()
   const single = Array.isArray(value) ? value[0] : value
   if (to === 'number') return typeof single === 'number' ? single : undefined
@@ -65,14 +68,14 @@ function convert(value: Value, to: ValueKind): Value {
 export function changeOp(spec: FormSpec, condition: Condition, op: Op): Condition {
   const question = elementOf(spec, condition.field)
   const hadValue = valueKind(question?.type, condition.op) !== 'none'
-  const value = hadValue ? convert(condition.value, valueKind(question?.type, op)) : defaultValue(question, op)
+  const value = hadValue ? convert(condition.value, valueKind(question?.type, op), op) : defaultValue(question, op)
   return conditionOf(condition.field, op, value)
 }
 
 /** What is stored for what someone typed into a string or number condition. */
 export function typedValue(kind: 'text' | 'number', op: Op, typed: string): Value {
   if (kind === 'number') return typed.trim() && Number.isFinite(Number(typed)) ? Number(typed) : undefined
-  return op === 'in' || op === 'not_in' ? typed.split(',').flatMap((part) => part.trim() || []) : typed
+  return takesList(op) ? typed.split(',').flatMap((part) => part.trim() || []) : typed
 }
 
 /** Whether the condition can be published. */
@@ -84,7 +87,7 @@ export function isComplete(spec: FormSpec, { field, op, value }: Condition): boo
   if (kind === 'bool') return typeof value === 'boolean'
   if (kind === 'number') return Number.isFinite(value)
   if (Array.isArray(value)) return value.length > 0
-  return kind !== 'choices' && String(value ?? '').trim() !== ''
+  return !takesList(op) && String(value ?? '').trim() !== ''
 }
 
 /** The id of the first element that has an incomplete condition. */
