@@ -50,16 +50,15 @@ export async function launch<T extends Operations>(
   let desk: Remote<T>
   let joined: Browser | null = null
 
+  // A worktree's node_modules is a symbolic link. Node 20 sometimes fails to resolve one after it has looked at a socket,
+  // and then an imported package is empty.
+  const options = ['--enable-source-maps', '--preserve-symlinks']
   const spawnProgram = (...args: string[]) =>
-    spawn(
-      process.execPath,
-      ['--enable-source-maps', bundle.includes('/') ? bundle : `dist/e2e/${bundle}.js`, ...args],
-      {
-        env: { ...process.env, DISPLAY: '', ...session.env, XDG_CONFIG_HOME: home, TMPDIR: home, ...environment },
-        stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
-        serialization: 'advanced',
-      },
-    )
+    spawn(process.execPath, [...options, bundle.includes('/') ? bundle : `dist/e2e/${bundle}.js`, ...args], {
+      env: { ...process.env, DISPLAY: '', ...session.env, XDG_CONFIG_HOME: home, TMPDIR: home, ...environment },
+      stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+      serialization: 'advanced',
+    })
 
   async function start() {
     child = spawnProgram()
