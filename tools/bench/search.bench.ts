@@ -84,14 +84,22 @@ function addConversations(file: string): void {
 
 const measureAll = () =>
   withSignedIn(async (start, folder, { world }) => {
-    const { inPage, end } = start()
     const isSynced = `kivo.contacts.getByPhone('${phoneOf(CONTACTS - 1)}').then(Boolean)`
+    const first = start()
     try {
-      await inPage(UNLOCK)
+      await first.inPage(UNLOCK)
       while (!keyOf(world, { scope_type: 'practice', scope_id: DEMO.practiceId })) await wait(50)
       addContacts(world)
-      while (!(await inPage<boolean>(isSynced))) await wait(200)
-      addConversations(join(folder, 'Kivo', 'kivo-line.db'))
+      while (!(await first.inPage<boolean>(isSynced))) await wait(200)
+    } finally {
+      await first.end()
+    }
+    // Kivo notes only its own changes to the conversations, so these have to be there before it starts.
+    addConversations(join(folder, 'Kivo', 'kivo-line.db'))
+
+    const { inPage, end } = start()
+    try {
+      await inPage(UNLOCK)
       return await inPage<{ opening: number[]; typing: number[] }>(MEASURE)
     } finally {
       await end()

@@ -146,10 +146,13 @@ test('a change of the booking settings keeps what a colleague has changed since 
   await press('Remove time off Mar 6, 2026')
   await press('Wednesday working', 'switch')
   await screen.findByText('Mar 9, 2026')
-  expect(updateScheduling.mock.lastCall?.[1]).toMatchObject({
-    blocked_dates: ['2026-03-09'],
-    weekly_hours: [MONDAY, tuesday, { ...MONDAY, day: 3, start_time: '09:00', end_time: '17:00' }],
-  })
+  // The list shows the colleague's day as soon as the first of the two changes is saved.
+  await waitFor(() =>
+    expect(updateScheduling.mock.lastCall?.[1]).toMatchObject({
+      blocked_dates: ['2026-03-09'],
+      weekly_hours: [MONDAY, tuesday, { ...MONDAY, day: 3, start_time: '09:00', end_time: '17:00' }],
+    }),
+  )
 })
 
 const WAITING = ['Ana', 'Ben', 'Cleo'].map(

@@ -22,6 +22,7 @@ import { installWriteGuard, removeWriteGuard } from './writeGuardStore.ts'
 export interface DatabaseDeps {
   /** The database's file, or ":memory:". */
   file: () => string
+  openFile?: (file: string) => Database
   /** A damaged file was set aside and a new one started. */
   onReplaced?: () => void
   info: LogEvent
@@ -59,7 +60,14 @@ function emptyJournal(db: Database): void {
 /**
  * The one connection of the main process. Prepared statements belong to it, so they don't survive `recreateDatabase`.
  */
-export function createDatabase({ file, onReplaced, info, warn, error }: DatabaseDeps) {
+export function createDatabase({
+  file,
+  openFile = (path) => new Sqlite(path),
+  onReplaced,
+  info,
+  warn,
+  error,
+}: DatabaseDeps) {
   let connection: Database | null = null
   // Closed by a wipe until the next sign-in, so that work which resumes late writes nothing.
   let writesClosed = false
@@ -67,7 +75,7 @@ export function createDatabase({ file, onReplaced, info, warn, error }: Database
   let unrestored: DeviceRowSnapshot | null = null
 
   function open(): Database {
-    const db = new Sqlite(file())
+    const db = openFile(file())
     try {
       db.pragma('journal_mode = WAL')
       db.pragma('foreign_keys = ON')
@@ -131,7 +139,7 @@ export function createDatabase({ file, onReplaced, info, warn, error }: Database
 
   /** Closes the database, and reads what it can of it. */
   function rescue(others: string[] = []): DeviceRowSnapshot {
-    connection ??= quietly(() => new Sqlite(file()))
+    connection ??= quietly(() => openFile(file()))
     const rows = connection ? rescueRows(connection, others) : []
     close()
     return rows

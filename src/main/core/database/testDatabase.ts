@@ -1,8 +1,14 @@
+import Sqlite from 'better-sqlite3'
+
 import { createDatabase } from './databaseStore.ts'
 
 const silent = () => {}
+const inMemory = { file: () => ':memory:', info: silent, warn: silent, error: silent }
 
-/** A database of its own for one test, in memory and with the current schema. */
+let migrated: Buffer | undefined
+
+/** A database of its own for one test, in memory and with the current schema. Running every migration takes 20 times as long. */
 export function createTestDatabase() {
-  return createDatabase({ file: () => ':memory:', info: silent, warn: silent, error: silent })
+  const template = (migrated ??= createDatabase(inMemory).getDb().serialize())
+  return createDatabase({ ...inMemory, openFile: () => new Sqlite(template) })
 }

@@ -13,9 +13,6 @@ import { createKeyBackupService } from './keyBackupCore.ts'
 import { createKeyBackupLocal } from './keyBackupLocal.ts'
 import { createKeyBackupPrompt } from './keyBackupPrompt.ts'
 
-// Deriving a key from a code is slow on a busy computer.
-const patient = { timeout: 120_000 }
-
 /** A person's recovery code and backup as the service keeps them. */
 function newService() {
   const state = { verifier: null as string | null, backup: null as KeyBackupRecord | null }
@@ -83,6 +80,7 @@ function newComputer(service: ReturnType<typeof newService>, keys: Record<string
     isOfThisPractice: ({ scope_id }) => scope_id !== 'elsewhere',
     pins: local,
     randomBytes,
+    cost: { opslimit: 1, memlimit: 8192 },
     now: () => 0,
     info: () => {},
     warn: () => {},
@@ -96,7 +94,7 @@ function newComputer(service: ReturnType<typeof newService>, keys: Record<string
   return { backup, prompt, state, restored }
 }
 
-test('a backup that was renewed elsewhere gets no keys before its new code is typed', patient, async () => {
+test('a backup that was renewed elsewhere gets no keys before its new code is typed', async () => {
   const service = newService()
   const [front, back] = [testEntry(), testEntry()]
   const one = newComputer(service, { front: [front] })
@@ -119,7 +117,7 @@ test('a backup that was renewed elsewhere gets no keys before its new code is ty
   expect(one.restored).toEqual(['front', 'back'])
 })
 
-test('keys that only the backup has are not lost to a new code, unless the person agreed', patient, async () => {
+test('keys that only the backup has are not lost to a new code, unless the person agreed', async () => {
   const service = newService()
   const holder = newComputer(service, { front: [testEntry()], elsewhere: [testEntry()] })
   const made = await holder.backup.newCode()
@@ -134,7 +132,7 @@ test('keys that only the backup has are not lost to a new code, unless the perso
   expect(service.state.backup?.parts.map((part) => part.scope_id)).toEqual(['back'])
 })
 
-test('lost answers leave neither a code that nobody saw nor a backup that nobody trusts', patient, async () => {
+test('lost answers leave neither a code that nobody saw nor a backup that nobody trusts', async () => {
   const service = newService()
   const { backup, state } = newComputer(service, { front: [testEntry()] })
   for (const call of ['PUT /me/recovery-code', 'PUT /me/key-backup']) service.losing.add(call)

@@ -1,5 +1,6 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
+import type { StretchLimits } from '#main/core/crypto/backupKeypair.ts'
 import { sameKey } from '#main/core/crypto/base64.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { isInconclusive } from '#main/keys/keyRequest.ts'
@@ -40,6 +41,8 @@ export interface KeyBackupDeps {
   isOfThisPractice: (scope: { scope_type: string; scope_id: string }) => boolean
   pins: Pick<KeyBackupLocal, 'pin' | 'setPin'>
   randomBytes: (count: number) => Uint8Array
+  /** What deriving the key of a new backup costs. Only tests pay less than usual. */
+  cost?: StretchLimits
   now: () => number
   wait: (ms: number) => Promise<unknown>
   info: LogEvent
@@ -214,7 +217,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
   function replaceBackup(me: Person, typedCode: string): Promise<KeyBackupAnswer> {
     return withHeld(async (held) => {
       if (held.length === 0) return refused('locked')
-      const record = await createKeyBackup(typedCode, me.sub, held)
+      const record = await createKeyBackup(typedCode, me.sub, held, deps.cost)
       const answer = await me.request(BACKUP_PATH, { method: 'PUT', body: record })
       if (!succeeded(answer)) {
         info('key_backup_enable_failed', { status: answer.status, code: errorCodeIn(answer.data) })

@@ -17,6 +17,8 @@ import {
 import { makeRecoveryCode, normalizeRecoveryCode, recoveryCodeHash } from './recoveryCode.ts'
 
 const CODE = 'ABCD-EFGH-JKMN-PQRS'
+/** Deriving a key at the usual cost takes a good part of a second. */
+const LOW_COST = { opslimit: 1, memlimit: 8192 }
 
 const scope = (scope_type: string, scope_id: string, ...keys: ScopeKeyEntry[]): HeldScopeKeys => ({
   scope_type,
@@ -34,8 +36,7 @@ test('codes are evenly drawn, and read however they are typed', () => {
   for (const code of ['ABCDEFGHJKMNPQRS', 'ABCD-EFGH-JKMN-PQRS']) expect(recoveryCodeHash(code)).toMatch(/^5edf9730/)
 })
 
-// Deriving a key from a code is slow, and here it happens six times.
-test('a code brings back every scope, and another code none', { timeout: 120_000 }, async () => {
+test('a code brings back every scope, and another code none', async () => {
   const held = [
     scope('inbox', 'dana', testEntry(1)),
     scope('practice', 'harbor', testEntry(1), testEntry(2)),
@@ -55,14 +56,16 @@ test('a code brings back every scope, and another code none', { timeout: 120_000
   expect(skipped).toBe(0)
   expect(scopes.flatMap((one) => one.keys)).toHaveLength(4)
   expect(scopes[2]).toEqual(held[2])
-  expect(await codeOpensBackup(CODE, record)).toBe(true)
-  expect(await codeOpensBackup('ABCD-EFGH-JKMN-PQRT', record)).toBe(false)
-  await expect(openKeyBackup('ABCD-EFGH-JKMN-PQRT', record, 'dana')).rejects.toThrow('recovery_code_wrong')
-  await expect(openKeyBackup(CODE, record, 'kim')).rejects.toThrow('key_backup_invalid')
+
+  const other = await createKeyBackup(CODE, 'dana', held, LOW_COST)
+  expect(await codeOpensBackup(CODE, other)).toBe(true)
+  expect(await codeOpensBackup('ABCD-EFGH-JKMN-PQRT', other)).toBe(false)
+  await expect(openKeyBackup('ABCD-EFGH-JKMN-PQRT', other, 'dana')).rejects.toThrow('recovery_code_wrong')
+  await expect(openKeyBackup(CODE, other, 'kim')).rejects.toThrow('key_backup_invalid')
 })
 
 test('a part is left out whole when anything in it is wrong', async () => {
-  const { publicKey } = await deriveBackupKeypair('ABCDEFGHJKMNPQRS', Buffer.alloc(16))
+  const { publicKey } = await deriveBackupKeypair('ABCDEFGHJKMNPQRS', Buffer.alloc(16), LOW_COST)
   const purpose = { purpose: 'kivo_key_backup', sub: 'dana' }
   const first = { v: 1, ...purpose, inbox: { v: 1, scope_type: 'inbox', scope_id: 'dana', keys: [testEntry(1)] } }
   const part = (scope_type: string, scope_id: string, payload: object) => ({
@@ -73,7 +76,7 @@ test('a part is left out whole when anything in it is wrong', async () => {
   })
   const line = (id: string, ...keys: ScopeKeyEntry[]) => ({ v: 2, ...purpose, scope_type: 'line', scope_id: id, keys })
   const served = {
-    kdf: { alg: 'argon2id13', opslimit: 3, memlimit: 67_108_864, salt_b64: toB64(Buffer.alloc(16)) },
+    kdf: { alg: 'argon2id13', ...LOW_COST, salt_b64: toB64(Buffer.alloc(16)) },
     backup_public_key_b64: toB64(publicKey),
     parts: [
       part('inbox', 'dana', first),

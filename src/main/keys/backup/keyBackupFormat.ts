@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 
-import { deriveBackupKeypair, KEY_BACKUP_KDF } from '#main/core/crypto/backupKeypair.ts'
+import { deriveBackupKeypair, KEY_BACKUP_KDF, type StretchLimits } from '#main/core/crypto/backupKeypair.ts'
 import { fromB64Loose, sameKey, toB64 } from '#main/core/crypto/base64.ts'
 import {
   importPublicKey,
@@ -70,17 +70,18 @@ export async function createKeyBackup(
   typedCode: string,
   sub: string,
   scopes: readonly HeldScopeKeys[],
+  { opslimit, memlimit }: StretchLimits = KEY_BACKUP_KDF,
 ): Promise<KeyBackupRecord> {
   const code = normalizeRecoveryCode(typedCode)
   if (!code) throw new Error('recovery_code_format')
   const tidy = tidyScopes(scopes)
   if (tidy.length === 0) throw new Error('key_backup_empty')
   const salt = randomBytes(16)
-  const { publicKey, privateKey } = await deriveBackupKeypair(code, salt)
+  const { publicKey, privateKey } = await deriveBackupKeypair(code, salt, { opslimit, memlimit })
   zero(privateKey)
   return {
     code_hash: recoveryCodeHash(code),
-    kdf: { ...KEY_BACKUP_KDF, salt_b64: toB64(salt) },
+    kdf: { alg: KEY_BACKUP_KDF.alg, opslimit, memlimit, salt_b64: toB64(salt) },
     backup_public_key_b64: toB64(publicKey),
     parts: tidy.map((scope) => sealPart(scope, sub, publicKey)),
   }
