@@ -125,7 +125,8 @@ test('a save of the hours keeps the day that a colleague has closed meanwhile', 
   let hours: PracticeHours = opened
   const setHours = vi.fn<typeof window.kivo.lineControls.setHours>(async (saved) => ({ hours: saved }))
   show(<HoursSheet admin onClose={() => {}} />, { lineControls: { hours: async () => ({ hours }), setHours } })
-  fireEvent.click(await screen.findByRole('switch', { name: 'Open on Sat' }))
+  fireEvent.click(await toggle('Open on Sat'))
+  await screen.findByRole('switch', { name: 'Open on Sat', checked: true })
   hours = { ...opened, closed_days: [{ date: '2026-12-25' }] }
   fireEvent.click(button('Save hours'))
   await waitFor(() => expect(setHours).toHaveBeenCalled())

@@ -127,8 +127,11 @@ test('settings offer no set-up over a calendar that failed, and never send a bad
 })
 
 test('a change of the booking settings keeps what a colleague has changed since they were opened', async () => {
-  const updateScheduling = vi.fn<KivoBridge['lines']['updateScheduling']>(async (_id, data) => ({ ok: true, data }))
   let stored = CALENDAR
+  const updateScheduling = vi.fn<KivoBridge['lines']['updateScheduling']>(async (_id, data) => {
+    stored = { ...CALENDAR, data: data as never }
+    return { ok: true, data }
+  })
   open({ openSettings: true }, { lines: { getScheduling: async () => stored, updateScheduling } })
   const waitlist = await screen.findByRole('switch', { name: 'Waitlist' })
   stored = { ...CALENDAR, data: { ...CALENDAR.data, blocked_dates: ['2026-03-06'] } as never }
