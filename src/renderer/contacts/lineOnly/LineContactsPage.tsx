@@ -1,6 +1,6 @@
 import './lineContactsPage.css'
 import { Select } from 'antd'
-import { memo, useDeferredValue, useMemo, useRef, useState } from 'react'
+import { memo, useDeferredValue, useMemo, useState } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
@@ -9,8 +9,8 @@ import type { ContactCard } from '#shared/contacts.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import { ContactsIcon, PersonPlusIcon, SearchIcon } from '#ui/icons/icons.ts'
+import { ListRows } from '#ui/list/ListRows.tsx'
 import { RowBlocks } from '#ui/list/RowBlocks.tsx'
-import { useRowStops } from '#ui/list/useRowStops.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { ListRow } from '#ui/page/ListRow.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
@@ -101,10 +101,8 @@ interface CardGroupsProps {
 }
 
 const CardGroups = memo(function CardGroups({ groups, selectedId, onSelect }: CardGroupsProps) {
-  const list = useRef<HTMLDivElement>(null)
-  const stops = useRowStops(list, '.kivo-row')
   return (
-    <div ref={list} {...stops}>
+    <ListRows>
       {groups.map(({ letter, cards }) => (
         <div key={cards[0]?.id}>
           <h2 className="kivo-line-contacts-page__letter">{letter}</h2>
@@ -123,6 +121,6 @@ const CardGroups = memo(function CardGroups({ groups, selectedId, onSelect }: Ca
           </RowBlocks>
         </div>
       ))}
-    </div>
+    </ListRows>
   )
 })

@@ -12,6 +12,7 @@ import type { FaxNumber } from '#shared/fax.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { FaxIcon, PlusIcon, SearchIcon, SendIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { ListRows } from '#ui/list/ListRows.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { ListRow } from '#ui/page/ListRow.tsx'
 import { SearchField } from '#ui/SearchField.tsx'
@@ -172,19 +173,21 @@ function Offices({ page, selected, query }: ListProps & { query: string }) {
       {(found) => (
         <>
           <div role="group" aria-label={FAX_COPY.contacts}>
-            {found.map((office) => {
-              const last = lastFaxWith(office, faxes.items)
-              return (
-                <ListRow
-                  key={office.id}
-                  title={office.name}
-                  subtitle={faxContactSub(office, now)}
-                  meta={last && lastFaxWhen(last.createdAt, now)}
-                  selected={office.id === selected}
-                  onClick={() => page.onNavigate(tabPath('contacts', office.id))}
-                />
-              )
-            })}
+            <ListRows>
+              {found.map((office) => {
+                const last = lastFaxWith(office, faxes.items)
+                return (
+                  <ListRow
+                    key={office.id}
+                    title={office.name}
+                    subtitle={faxContactSub(office, now)}
+                    meta={last && lastFaxWhen(last.createdAt, now)}
+                    selected={office.id === selected}
+                    onClick={() => page.onNavigate(tabPath('contacts', office.id))}
+                  />
+                )
+              })}
+            </ListRows>
           </div>
           <p className="kivo-fax-list__note">{FAX_COPY.fcEmpty}</p>
         </>

@@ -8,6 +8,7 @@ import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import type { SentRow } from '#shared/formsSent.ts'
 import { dots } from '#shared/words.ts'
 import { PacketIcon, SendIcon } from '#ui/icons/icons.ts'
+import { ListRows } from '#ui/list/ListRows.tsx'
 import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
@@ -73,15 +74,19 @@ export function FormsSentPage({
         />
       )
     }
-    return shown.map((row) => (
-      <SentListRow
-        key={row.id}
-        row={row}
-        now={now}
-        selected={row === selected}
-        onSelect={() => setSelectedId(row.id)}
-      />
-    ))
+    return (
+      <ListRows>
+        {shown.map((row) => (
+          <SentListRow
+            key={row.id}
+            row={row}
+            now={now}
+            selected={row === selected}
+            onSelect={() => setSelectedId(row.id)}
+          />
+        ))}
+      </ListRows>
+    )
   }
 
   return (

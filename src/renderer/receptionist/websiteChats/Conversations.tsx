@@ -9,6 +9,7 @@ import { ChatLog, ChatRow } from '#ui/chat/ChatLog.tsx'
 import { ChatHeader, ChatPane } from '#ui/chat/ChatPane.tsx'
 import { MessageLink } from '#ui/chat/LinkText.tsx'
 import { MessageGlobeIcon } from '#ui/icons/icons.ts'
+import { ListRows } from '#ui/list/ListRows.tsx'
 import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
@@ -41,16 +42,20 @@ export function Conversations({ selected, onSelect }: ConversationsProps) {
             const listed = all.filter(({ message_count }) => message_count > 0)
             if (listed.length === 0)
               return <EmptyState icon={<MessageGlobeIcon size={22} />} title="No conversations yet" />
-            return listed.map((one) => (
-              <ListRow
-                key={one.session_id}
-                title={nameOf(one)}
-                subtitle={plural(one.message_count, 'message')}
-                meta={shortWhen(Date.parse(one.last_activity_at), now)}
-                selected={one.session_id === selected}
-                onClick={() => onSelect(one.session_id)}
-              />
-            ))
+            return (
+              <ListRows>
+                {listed.map((one) => (
+                  <ListRow
+                    key={one.session_id}
+                    title={nameOf(one)}
+                    subtitle={plural(one.message_count, 'message')}
+                    meta={shortWhen(Date.parse(one.last_activity_at), now)}
+                    selected={one.session_id === selected}
+                    onClick={() => onSelect(one.session_id)}
+                  />
+                ))}
+              </ListRows>
+            )
           }}
         </Loaded>
       }

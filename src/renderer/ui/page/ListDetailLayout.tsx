@@ -1,7 +1,5 @@
 import './listdetail.css'
-import { useRef, type ReactNode } from 'react'
-
-import { useRowStops } from '#ui/list/useRowStops.ts'
+import type { ReactNode } from 'react'
 
 export interface ListDetailLayoutProps {
   listHeader?: ReactNode
@@ -24,8 +22,6 @@ export function ListDetailLayout({
   listLabel,
   detailLabel,
 }: ListDetailLayoutProps) {
-  const rows = useRef<HTMLDivElement>(null)
-  const stops = useRowStops(rows, '.kivo-row')
   return (
     <div className="kivo-listdetail">
       <section
@@ -35,9 +31,7 @@ export function ListDetailLayout({
         style={{ width: listWidth }}
       >
         {listHeader}
-        <div ref={rows} className="kivo-listdetail__list-body" {...stops}>
-          {list}
-        </div>
+        <div className="kivo-listdetail__list-body">{list}</div>
       </section>
       <section className="kivo-listdetail__detail" aria-label={detailLabel}>
         {detail}
