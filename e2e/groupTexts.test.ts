@@ -38,13 +38,10 @@ async function withComposer() {
 
 test('a group text goes only to people who were counted, and Undo leaves none', async () => {
   const { service, world, page, bookIn } = await withComposer()
-  service.router.fail('POST /bulk-texts/preview', {
-    kind: 'answer',
-    answer: refuse(503, 'UNAVAILABLE', {}, ''),
-    afterMs: 500,
-  })
+  const answer = service.router.hold('POST /bulk-texts/preview', refuse(503, 'UNAVAILABLE', {}, ''))
   await page.getByRole('radio', { name: 'Tomorrow' }).click()
   expect(await button(page, 'Counting…').isDisabled()).toBe(true)
+  answer()
   await button(page, 'Count again').waitFor()
   expect(await button(page, /^Send to/).isDisabled()).toBe(true)
   await button(page, 'Count again').click()

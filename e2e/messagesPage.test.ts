@@ -35,8 +35,9 @@ async function withThread() {
 
 test('a reply shows at once, and arrives once however often it is sent again after a lost answer', async () => {
   const { service, page, field, log } = await withThread()
-  // Without the feed, nothing tells this computer that the text went out.
-  service.router.fail('GET /lines/:id/envelopes', refusing(503, 'UNAVAILABLE'), Infinity)
+  // Without the feed, nothing tells this computer that a text went out.
+  const stopFeed = () => service.router.fail('GET /lines/:id/envelopes', refusing(503, 'UNAVAILABLE'), Infinity)
+  stopFeed()
   service.router.fail(SEND, { kind: 'lost-answer' }, 4)
   await page.keyboard.type('4 works\n')
   await button(page, 'Send again').click()
@@ -47,13 +48,16 @@ test('a reply shows at once, and arrives once however often it is sent again aft
 
   // What is typed while a slow send runs is neither sent nor wiped, even if the pane is left meanwhile.
   service.router.heal()
-  service.router.fail(SEND, { kind: 'late', ms: 5000 })
+  stopFeed()
+  const answer = service.router.hold(SEND)
   await field.fill('See you')
   await field.press('Enter')
   await log.getByText('Sending').waitFor()
   await page.keyboard.type('One more thing\n')
   await go(page, '/messages/%2B15035550199')
   await rowOf(page, 'Draft: One more thing').click()
+  await log.getByText('Sending').waitFor()
+  answer()
   await log.getByText('Sending').waitFor({ state: 'detached' })
   expect([sentTexts(service.world).length, await field.inputValue()]).toEqual([2, 'One more thing'])
   expect(await log.getByText('See you').count()).toBe(1)

@@ -106,11 +106,12 @@ test('offline the last list shows with its time, and a practice switch leaves no
   router.reachOnly(() => true)
 
   // The answer is still under way when the person leaves the practice.
-  router.fail('GET /payments/requests', { kind: 'late', ms: 8000 })
+  const answer = router.hold('GET /payments/requests')
   const asked = router.seen.length
   const late = list()
   await vi.waitUntil(() => router.seen.slice(asked).some(({ path }) => path === '/payments/requests'), soon)
   await run(page, "auth.switchPractice('harbor')")
+  answer()
   expect(await late).toEqual({ error: { code: 'NOT_ALLOWED' } })
   await run(page, 'auth.getSession()')
   router.reachOnly((path) => !path.startsWith('/payments/'))

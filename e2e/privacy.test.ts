@@ -91,8 +91,11 @@ const READABLE = {
 async function open(page: Page, path: string, press: Name[]) {
   // A page without clients in between, so that nothing is pressed on the one before.
   await go(page, '/settings?tab=shortcuts')
-  await page.getByRole('heading', { name: 'Keyboard shortcuts' }).waitFor()
+  const between = page.getByRole('heading', { name: 'Keyboard shortcuts' })
+  await between.waitFor()
   await go(page, path)
+  // It stays until the next page has loaded, and has a "Billing" of its own.
+  await between.waitFor({ state: 'detached' })
   const main = page.getByRole('main')
   for (const name of press) await main.getByRole('button', { name }).or(main.getByRole('row', { name })).first().click()
 }

@@ -79,12 +79,13 @@ test('a late refusal of a replaced session leaves the new one alone', async () =
   const page = await signIn(kivo)
   // A request of the old session is refused, and the refusal arrives only after the switch.
   const refusal = refuse(401, 'SESSION_REVOKED', { reason: 'device_revoked', practice_id: 'willow' })
-  service.router.fail('GET /session/me', { kind: 'answer', answer: refusal, afterMs: 2000 })
+  const answer = service.router.hold('GET /session/me', refusal)
   const before = service.router.seen.length
   const asked = run(page, 'auth.getSession()')
   const paths = () => service.router.seen.slice(before).map((call) => call.path)
   await vi.waitFor(() => expect(paths()).toContain('/session/me'), soon)
   await run(page, `auth.switchPractice('harbor')`)
+  answer()
   await asked
   expect(await run(page, 'auth.getSession()')).toMatchObject({ practice_id: 'harbor' })
   expect(await run(page, 'session.endReason()')).toEqual({ reason: null })

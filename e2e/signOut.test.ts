@@ -74,10 +74,11 @@ test.each([
 test('an erased computer is empty, off the account, and free for the next person', async () => {
   const { service, kivo, page } = await withClients()
   // A request still in flight learns that the computer was removed, which must not start a second wipe.
-  const answer = refuse(401, 'SESSION_REVOKED', { reason: 'device_revoked', practice_id: 'willow' })
-  service.router.fail('GET /lines', { kind: 'answer', answer, afterMs: 1500 })
+  const refusal = refuse(401, 'SESSION_REVOKED', { reason: 'device_revoked', practice_id: 'willow' })
+  const answer = service.router.hold('GET /lines', refusal)
   void run(page, 'lines.refresh()').catch(() => {})
   expect(await run(page, 'settings.eraseLocalData()')).toEqual({ removedFromAccount: true })
+  answer()
   expect(await kivo.desk.secretNames()).toEqual([])
   await expectNothingOfThePractice(kivo)
   await page.evaluate(`localStorage.setItem('kivo.late', 'stored by a read that was under way')`)

@@ -1,10 +1,10 @@
-import { mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { MAX_FILE_BYTES } from '#shared/teamChat.ts'
 import { keyRecords } from '#standin/keyRecords.ts'
@@ -22,6 +22,12 @@ const SAM = { id: 'kivo:sam', name: 'Sam Okafor' }
 
 const openChannel = ({ world }: Service, name = 'general') =>
   createTeamChannel(world, 'willow', { name, visibility: 'general', created_by: DANA.id, members: [] }).id
+
+function ownFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'kivo-team-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  return folder
+}
 
 const log = (page: Page, name = 'general') => page.getByRole('log', { name: `Messages in ${name}` })
 const field = (page: Page, name = 'general') => page.getByRole('textbox', { name: `Message #${name}` })
@@ -56,7 +62,7 @@ test('two colleagues exchange a mention, a picture and a contact card, which nob
   const { kivo: samsKivo, sams } = await samsComputer(desk)
   await vi.waitFor(async () => expect(await run(sams, 'people.state()')).toBe('ready'), soon)
   await run(page, `people.create({ first_name: 'Maya', last_name: 'Chen', phones: ['+15035550142'] })`)
-  const picture = join(mkdtempSync(join(tmpdir(), 'kivo-team-')), 'floor plan.png')
+  const picture = join(ownFolder(), 'floor plan.png')
   await sharp({ create: { width: 60, height: 40, channels: 3, background: 'teal' } }).toFile(picture)
 
   await kivo.desk.answer('files', [picture])
@@ -116,7 +122,7 @@ test('a message from a gap of the socket is announced once, and stays unread whi
 test('another conversation’s draft survives a message that is still uploading its file', async () => {
   const { kivo, page, service } = await inTeamChat()
   openChannel(service, 'billing')
-  const folder = mkdtempSync(join(tmpdir(), 'kivo-team-'))
+  const folder = ownFolder()
   const [picture, scan] = [join(folder, 'form.png'), join(folder, 'scan.pdf')]
   await sharp({ create: { width: 9, height: 9, channels: 3, background: 'teal' } }).toFile(picture)
   writeFileSync(scan, Buffer.alloc(MAX_FILE_BYTES + 1))
@@ -126,12 +132,13 @@ test('another conversation’s draft survives a message that is still uploading 
   await field(page).press('Enter')
   await page.getByText('scan.pdf is over 25 MB').waitFor()
   await button(page, 'Remove scan.pdf').click()
-  service.router.fail('POST /team/attachments/upload-url', { kind: 'late', ms: 2000 })
+  const answer = service.router.hold('POST /team/attachments/upload-url')
   service.router.fail('POST /team/messages', { kind: 'lost-answer' })
   await field(page).press('Enter')
   await page.evaluate("dispatchEvent(new Event('focus'))")
   await row(page, 'billing').click()
   await field(page, 'billing').fill('Invoices go out on Friday')
+  answer()
   await page.getByText('Couldn’t send. Try again.').waitFor()
   expect(await field(page, 'billing').inputValue()).toBe('Invoices go out on Friday')
 
@@ -155,11 +162,12 @@ test('a notice leads to its message, and a message sent from a page that was lef
   await page.locator('.kivo-team-message--flash', { hasText: 'Call me' }).waitFor()
 
   await go(page, `/team-chat?thread=${encodeURIComponent(`channel:${general}`)}`)
-  service.router.fail('POST /team/messages', { kind: 'late', ms: 2000 })
+  const answer = service.router.hold('POST /team/messages')
   await field(page).fill('On my way')
   await field(page).press('Enter')
   await go(page, '/contacts')
   await field(page).waitFor({ state: 'detached' })
+  answer()
   await go(page, '/team-chat')
   await vi.waitFor(async () => expect(await field(page).inputValue()).toBe(''), soon)
   expect(teamRecords(world).messages).toHaveLength(3)

@@ -31,7 +31,9 @@ export type Failure =
   /** The server does its work, and the answer never arrives. */
   | { kind: 'lost-answer' }
   | { kind: 'late'; ms: number }
-  | { kind: 'answer'; answer: Answer; afterMs?: number }
+  /** The answer arrives when the test says so: this one, or that of the server's work. */
+  | { kind: 'held'; until: Promise<void>; answer: Answer | undefined }
+  | { kind: 'answer'; answer: Answer }
 
 export const ok = (body: unknown = {}): Answer => ({ status: 200, body })
 export const refuse = (status: number, code: string, details: unknown = {}, message = code): Answer => ({
@@ -87,9 +89,10 @@ export function createRouter(tables: Routes[], now: () => number = Date.now) {
     const route = routes.find((one) => one.method === method && one.match.test(url.pathname))
     const failure = failureFor([`${method} ${route?.pattern ?? url.pathname}`, '*'])
     if (failure?.kind === 'silent') return
-    if (failure?.kind === 'answer') {
-      await wait(failure.afterMs ?? 0)
-      return write(response, failure.answer, now())
+    const prepared = failure && 'answer' in failure && failure.answer
+    if (prepared) {
+      if (failure.kind === 'held') await failure.until
+      return write(response, prepared, now())
     }
 
     const values = route?.match.exec(url.pathname)?.slice(1) ?? []
@@ -109,6 +112,7 @@ export function createRouter(tables: Routes[], now: () => number = Date.now) {
       : refuse(404, 'ROUTE_NOT_FOUND')
     if (failure?.kind === 'lost-answer') return void incoming.socket.destroy()
     if (failure?.kind === 'late') await wait(failure.ms)
+    if (failure?.kind === 'held') await failure.until
     write(response, given, now())
   }
 
@@ -119,10 +123,18 @@ export function createRouter(tables: Routes[], now: () => number = Date.now) {
     })
   })
 
+  const fail = (key: string, failure: Failure, times = 1) => void failures.push({ key, failure, times })
+
   return {
     server,
     /** Fails the next calls of a route, named as in its table; "*" stands for all. */
-    fail: (key: string, failure: Failure, times = 1) => void failures.push({ key, failure, times }),
+    fail,
+    /** Keeps back the answer to the next call of a route until the returned function is called. */
+    hold(key: string, answer?: Answer): () => void {
+      let release = () => {}
+      fail(key, { kind: 'held', until: new Promise((done) => (release = done)), answer })
+      return release
+    },
     /** Drops the connection of every request whose path is refused here, as a broken network does. */
     reachOnly: (isReachable: typeof reachable) => void (reachable = isReachable),
     /** For routes that need the router itself. */

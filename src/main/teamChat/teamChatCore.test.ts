@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto'
-import { mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 
 import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { gives } from '#main/core/api/testRequest.ts'
@@ -90,6 +90,7 @@ function setUp() {
   })
   const masterKey = randomBytes(32).toString('base64')
   const folder = mkdtempSync(join(tmpdir(), 'kivo-team-chat-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
   const picture = join(folder, 'plan.png')
   writeFileSync(picture, 'a plan')
   const silent = () => {}

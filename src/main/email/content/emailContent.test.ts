@@ -1,8 +1,8 @@
-import { mkdtempSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 
 import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
@@ -290,6 +290,7 @@ function draftsIn(folder: string) {
 
 test('drafts are unreadable in their file, and only what the key refuses is dropped', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'drafts-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
   const file = join(folder, 'email-drafts.json')
   const { open, secrets, failKeychain, switchTo } = draftsIn(folder)
   const drafts = open()
