@@ -7,13 +7,14 @@ import { resetPage } from '#renderer/data/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
 import type { ListFields, ListSaved, MailingList } from '#shared/mailingLists.ts'
-import type { NewsletterSummary, NewsletterTemplate } from '#shared/newsletters/newsletters.ts'
+import type { NewsletterCreated, NewsletterSummary, NewsletterTemplate } from '#shared/newsletters/newsletters.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { draftPath, importPathFor, listPath, newNewsletterPath, newslettersView, reviewPath } from './addresses.ts'
 import { ListSettings } from './lists/ListSettings.tsx'
 import { listSettingsProblems } from './lists/listSettingsProblems.ts'
 import { formatInZone, groupNewsletters } from './page/newsletterRows.ts'
+import { useStartDraft } from './start/useStartDraft.ts'
 import { keepBothName, templateNameClash, useTemplates } from './start/useTemplates.ts'
 import { useNewsletterDesigns, useNewslettersEnabled, useNewslettersList } from './useNewsletters.ts'
 
@@ -135,6 +136,23 @@ test('a page whose newsletters were turned off says so instead of waiting for th
   await waitFor(() => expect(result.current).toEqual({ enabled: true }))
   renderHook(() => useNewslettersList())
   await waitFor(() => expect(result.current).toEqual({ enabled: false }))
+})
+
+test('a newsletter that is made after its page was left opens nothing', async () => {
+  let answer = (_made: NewsletterCreated) => {}
+  playKivo({
+    newsletters: {
+      list: async () => ({ enabled: false }),
+      createDraft: () => new Promise((resolve) => (answer = resolve)),
+    },
+  })
+  const onNavigate = vi.fn<(path: string) => void>()
+  const { result, unmount } = renderHook(() => useStartDraft([], onNavigate), { wrapper: KivoThemeProvider })
+  const started = result.current.attempt({ type: 'blank' }, '')
+  unmount()
+  answer({ ok: true, newsletterId: 'n', name: 'News' })
+  expect(await started).toBe(true)
+  expect(onNavigate).not.toHaveBeenCalled()
 })
 
 test('a practice switch leaves no list, newsletter, design or template behind, even when answers come late', async () => {

@@ -15,6 +15,7 @@ import { beforeLeaving } from '#ui/beforeLeaving.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
+import { useMounted } from '#ui/useMounted.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { LockedFooter } from './LockedFooter.tsx'
@@ -46,6 +47,7 @@ interface BlockNewsletterEditorProps extends Pick<ShellProps, 'onNavigate'> {
 export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: BlockNewsletterEditorProps) {
   const { id, name } = draft
   const toast = useToast()
+  const isMounted = useMounted()
   const { ask, dialog } = useSafeConfirm()
   const controller = useRef<EditorController>(null)
   const [selected, setSelected] = useState<EmailBlock | null>(null)
@@ -101,7 +103,7 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
 
   async function review() {
     // The words of an open panel count too.
-    if (controller.current?.settle() && (await saver.flush())) onNavigate(reviewPath(id))
+    if (controller.current?.settle() && (await saver.flush()) && isMounted()) onNavigate(reviewPath(id))
   }
   async function reopen() {
     // Stores the person's own words, so that they are offered with the colleague's.

@@ -19,6 +19,7 @@ import { createLatest } from '#ui/createLatest.ts'
 import { Field } from '#ui/Field.tsx'
 import { AlertTriangleIcon, CheckIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { useMounted } from '#ui/useMounted.ts'
 
 import { importPrompt } from './importPrompt.ts'
 
@@ -34,6 +35,7 @@ interface ImportDesignProps {
 export function ImportDesign({ onUsed }: ImportDesignProps) {
   const details = useBusinessDetails()
   const pasteId = useId()
+  const isMounted = useMounted()
   const [latest] = useState(createLatest)
   const [html, setHtml] = useState('')
   const [name, setName] = useState('Imported design')
@@ -44,6 +46,7 @@ export function ImportDesign({ onUsed }: ImportDesignProps) {
   const using = useAction(
     async (addAlt: boolean) => {
       const saved = await window.kivo.designImports.save(html, importNameFor(name))
+      if (!isMounted()) return saved
       if (saved.ok) await onUsed(saved.design, addAlt)
       else if (saved.check.state !== 'couldnt_check') setCheck(saved.check)
       return saved

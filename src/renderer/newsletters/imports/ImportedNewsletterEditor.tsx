@@ -19,6 +19,7 @@ import { ImageIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
+import { useMounted } from '#ui/useMounted.ts'
 
 import { fieldLabel, fieldValues, imagesOf, wordsOf } from './importedFields.ts'
 import { ReplaceImageDialog } from './ReplaceImageDialog.tsx'
@@ -77,6 +78,7 @@ function ReadyImported({
   const { id } = draft
   const { templateId } = content
   const confirm = useConfirm()
+  const isMounted = useMounted()
   const [design, setDesign] = useState(loaded)
   const areas = wordsOf(design)
   const saved = useMemo(() => fieldValues(wordsOf(loaded), content.values), [loaded, content.values])
@@ -102,7 +104,7 @@ function ReadyImported({
 
   /** Stays while the last words aren't stored: nothing keeps them on this computer. */
   async function leaveFor(path: string) {
-    if (await saver.flush()) onNavigate(path)
+    if ((await saver.flush()) && isMounted()) onNavigate(path)
   }
   async function reopen() {
     const mayGo = await confirm({

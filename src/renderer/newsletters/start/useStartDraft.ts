@@ -2,12 +2,14 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { draftPath } from '#renderer/newsletters/addresses.ts'
 import { reloadNewsletters } from '#renderer/newsletters/useNewsletters.ts'
 import type { DraftSource } from '#shared/newsletters/newsletters.ts'
+import { useMounted } from '#ui/useMounted.ts'
 
 import { draftListIds, draftNameFor } from './draftNames.ts'
 
-/** Makes the newsletter on the service, one at a time, and opens it. */
-export const useStartDraft = (preselect: readonly string[], onNavigate: (path: string) => void) =>
-  useAction(
+/** Makes the newsletter on the service, one at a time, and opens it, unless the person has gone elsewhere meanwhile. */
+export function useStartDraft(preselect: readonly string[], onNavigate: (path: string) => void) {
+  const isMounted = useMounted()
+  return useAction(
     (source: DraftSource, name: string, _query = '') =>
       window.kivo.newsletters.createDraft({
         name: draftNameFor(name),
@@ -20,7 +22,8 @@ export const useStartDraft = (preselect: readonly string[], onNavigate: (path: s
       check: () => onNavigate('/forms/newsletters'),
       onDone: ({ newsletterId }, _source, _name, query = '') => {
         reloadNewsletters()
-        onNavigate(draftPath(newsletterId) + query)
+        if (isMounted()) onNavigate(draftPath(newsletterId) + query)
       },
     },
   )
+}
