@@ -11,6 +11,9 @@ import { launchKivo } from './support/launch.ts'
 import { signIn, type Kivo } from './support/signIn.ts'
 import { button, go, run, serve, soon } from './support/steps.ts'
 
+// Three computers and a second sign-in take long on a busy machine.
+vi.setConfig({ testTimeout: 240_000 })
+
 /** A practice of three with two addresses of its own and a personal one. */
 async function serveThree() {
   const service = await serve()
@@ -33,7 +36,7 @@ test('an added reader opens an address’s mail, a removed one opens no new mail
   const { world } = service
   const computers = await Promise.all([1, 2, 3].map(() => launchKivo({ service })))
   const [danas, sams, kims] = computers as [Kivo, Kivo, Kivo]
-  const dana = await signIn(danas)
+  let dana = await signIn(danas)
   await Promise.all([signIn(sams, { email: 'sam@example.com' }), signIn(kims, { email: 'kim@example.com' })])
   const opens = (kivo: Kivo, mail: ReturnType<typeof arriving>) =>
     vi.waitFor(async () => expect(await kivo.desk.openMail(...mail)).toEqual({ text: 'Hello' }), soon)
@@ -60,6 +63,10 @@ test('an added reader opens an address’s mail, a removed one opens no new mail
   await opens(sams, first)
   await opens(kims, first)
 
+  // The next sign-in must sign with the same key: the service takes no other one from this computer.
+  await run(dana, 'auth.logout()')
+  dana = await signIn(danas)
+  await opens(danas, first)
   expect(await change(['kivo:kim'])).toMatchObject({ ok: true, rotated: true })
   const second = arriving(service, own, 'Hello')
   expect(second[1]).toBe(2)

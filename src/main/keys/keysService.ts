@@ -108,6 +108,7 @@ export const deviceSigning = createDeviceSigning({
   vault: keyVault,
   pins: createRootPins(createRecordFile(inUserData(DEVICE_APPROVAL_PINS_FILE), 'device_approval_pins', warn)),
   pendingRewrap: createPendingRewrap(inUserData('device-signing-pending-rewrap.json')),
+  signingSeed: deviceIdentity.signingSeed,
   whenRestored: keyVault.restore,
   info,
 })

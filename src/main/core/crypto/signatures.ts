@@ -19,6 +19,12 @@ export function generateSigningKeypair(): SigningKeyPair {
   return pair
 }
 
+export function signingKeypairFrom(seed: Buffer): SigningKeyPair {
+  const pair = { publicKey: Buffer.alloc(32), secretKey: secretBuffer(64) }
+  sodium.crypto_sign_seed_keypair(pair.publicKey, pair.secretKey, seed)
+  return pair
+}
+
 export function signBytes(message: Buffer, secretKey: Buffer): string {
   const signature = Buffer.alloc(64)
   sodium.crypto_sign_detached(signature, message, secretKey)

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import { quietly } from '#main/core/async/quietly.ts'
 import { fromB64, fromB64Loose } from '#main/core/crypto/base64.ts'
+import { hkdf32 } from '#main/core/crypto/hkdf32.ts'
 import { generateLineKeypair, keypairOf as boxKeypairOf, openSealedMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { readJson, zero } from '#main/core/crypto/secretBytes.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
@@ -14,6 +15,7 @@ import { ONBOARDING_PRACTICE } from '#shared/session.ts'
 import type { DeviceKeysStore, DeviceRow } from './deviceKeysStore.ts'
 
 const PRIVATE_KEY_PREFIX = 'kivo_line_device_private_key::'
+const SIGNING_KEY_LABEL = 'kivo-device-signing-v1'
 const RETIRED_KEY = 'device_identity_retired'
 const ORPHAN_RECHECK_MS = 600_000
 
@@ -147,6 +149,16 @@ export function createDeviceIdentity({
     return { ...keypairOf(row), privateKeyB64 }
   }
 
+  async function signingSeed(deviceId: string): Promise<Buffer | null> {
+    const row = rows.all().find(({ device_id }) => device_id === deviceId)
+    const privateKeyB64 = row && (await readPrivateKey(row))
+    if (!privateKeyB64) return null
+    const privateKey = fromB64(privateKeyB64)
+    const seed = hkdf32(privateKey, deviceId, SIGNING_KEY_LABEL)
+    zero(privateKey)
+    return seed
+  }
+
   async function openSealedBytesForDevice(ciphertextB64: string, practiceId: string): Promise<Buffer> {
     const { publicKeyB64, privateKeyB64 } = await getDeviceKeypair(practiceId)
     const privateKey = fromB64(privateKeyB64)
@@ -278,6 +290,7 @@ export function createDeviceIdentity({
     currentOwnDeviceId,
     ensureDeviceKeypair,
     getDeviceKeypair,
+    signingSeed,
     openSealedBytesForDevice,
     openSealedForDevice,
     deviceKeyRingProof,

@@ -1,3 +1,5 @@
+import { randomBytes } from 'node:crypto'
+
 import { beforeEach, expect, test } from 'vitest'
 
 import { toB64 } from '#main/core/crypto/base64.ts'
@@ -86,6 +88,7 @@ beforeEach(() => {
 
 function newComputer(deviceId: string, sub = 'dana') {
   const box = toB64(generateLineKeypair().publicKey)
+  const seed = randomBytes(32)
   const disk = { pins: new Map() as RootPins, pending: null as PendingRewrap | null, full: false }
   const unlocked = { key: oldKey, salt: SALTS.old }
   const clock = { ahead: 0 }
@@ -119,6 +122,7 @@ function newComputer(deviceId: string, sub = 'dana') {
           disk.pending = record
         },
       },
+      signingSeed: async () => Buffer.from(seed),
       whenRestored: async () => {},
       info: (event) => events.push(event),
     })
@@ -233,6 +237,14 @@ test('the signing key survives a relaunch, and one that is damaged does not', as
   expect(next.scope.restore('laptop', held.keys, 'harbor')).toBe(1)
   zero(...held.keys.map((key) => key.priv))
   expect(await next.afterUnlock()).toBe('already_signed')
+})
+
+test('after a sign-out, which removes the signing key, the next sign-in signs again', async () => {
+  const laptop = newComputer('laptop')
+  await laptop.signing.afterUnlock()
+  const again = laptop.launch()
+  expect(await again.afterUnlock()).toBe('already_signed')
+  expect(await again.signWithDeviceKey(Buffer.from('readers'))).not.toBeNull()
 })
 
 test('no key is made while the service can’t be read, and none replaces the one it knows', async () => {

@@ -2,7 +2,7 @@ import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { normaliseKeyB64, toB64 } from '#main/core/crypto/base64.ts'
 import { copyOf, zero } from '#main/core/crypto/secretBytes.ts'
-import { generateSigningKeypair, type SigningKeyPair } from '#main/core/crypto/signatures.ts'
+import { generateSigningKeypair, signingKeypairFrom, type SigningKeyPair } from '#main/core/crypto/signatures.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { WrappingVault } from '#main/keys/lines/keySalt.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
@@ -39,6 +39,8 @@ export interface DeviceSigningDeps {
   }
   /** Survives a crash between a password change and the service's new copy of the root. Rejects when it can't be kept. */
   pendingRewrap: { read: () => Promise<PendingRewrap | null>; write: (record: PendingRewrap | null) => Promise<void> }
+  /** The same after every sign-in, for the caller to zero. Null when this computer has lost its device key. */
+  signingSeed: (deviceId: string) => Promise<Buffer | null>
   /** Keys of the last run are back in memory. */
   whenRestored: () => Promise<unknown>
   info: LogEvent
@@ -86,11 +88,17 @@ export function createSigningContext(deps: DeviceSigningDeps) {
     return pair
   }
 
-  /** The key is stored before it is registered: the service accepts only one key for each device. */
+  /**
+   * The service accepts only one signing key for each device, and a sign-out removes it from here. So it is derived from
+   * the device's own key, which stays, and a new sign-in makes the same one.
+   */
   async function makeKey(deviceId: string): Promise<void> {
-    const made = generateSigningKeypair()
+    const resetsBefore = resets
+    const seed = await deps.signingSeed(deviceId)
+    if (resets !== resetsBefore || held.has(deviceId)) return zero(seed)
+    const made = seed ? signingKeypairFrom(seed) : generateSigningKeypair()
     hold(deviceId, made)
-    zero(made.secretKey)
+    zero(seed, made.secretKey)
     info('device_signing_key_created', { device_id: deviceId })
     await deps.vault.persist()
   }
