@@ -9,6 +9,7 @@ import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import { MailIcon, PencilIcon, ShieldIcon, XIcon } from '#ui/icons/icons.ts'
 import { DetailPane } from '#ui/page/DetailPane.tsx'
+import { useFocusBack } from '#ui/useFocusBack.ts'
 
 import { ActivityList } from './ActivityList.tsx'
 import { CardDialog } from './CardDialog.tsx'
@@ -31,6 +32,7 @@ export interface CardDetailProps {
 
 export function CardDetail({ card, lines, onClose }: CardDetailProps) {
   const { id, display_name: name, phone_norm: phone, email, company, label } = card
+  useFocusBack()
   const [dialog, setDialog] = useState<'edit' | 'secureChat' | null>(null)
   const activity = useNumberActivity(phone, lines, LIMITS)
   const mail = useAction(() => window.kivo.system.openExternal(mailtoOf(email)), {

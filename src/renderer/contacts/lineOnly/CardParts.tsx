@@ -1,7 +1,7 @@
 // What the contacts page and the contact drawer of the line-only build have in common.
 import './cardParts.css'
 import { Button, Input } from 'antd'
-import { useState, type ReactNode } from 'react'
+import { useRef, useState, type ReactNode } from 'react'
 
 import { callContact } from '#renderer/calls/place/placeCall.ts'
 import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
@@ -90,23 +90,39 @@ export function CardActions({ phone, lines, onLeave, children }: CardActionsProp
 export function CardNotes({ notes, onSave }: { notes: string; onSave: (change: CardInput) => Promise<unknown> }) {
   const toast = useToast()
   const [draft, setDraft] = useState<{ text: string; from: string } | null>(null)
+  const wasEditing = useRef(false)
   const save = useAction(
     ({ text, from }: { text: string; from: string }) => onSave(text === from ? {} : { notes: text }),
     {
       failure: 'Failed to save note',
       onDone() {
-        setDraft(null)
+        close()
         cardsChanged()
         toast.success('Note saved')
       },
     },
   )
 
+  function close() {
+    wasEditing.current = true
+    setDraft(null)
+  }
+
+  /** The field has gone, with the focus unless that has moved on. */
+  function takeFocusBack(edit: HTMLButtonElement | null) {
+    if (wasEditing.current && document.activeElement === document.body) edit?.focus()
+    wasEditing.current = false
+  }
+
   if (draft === null) {
     return (
       <CardSection
         title="Notes"
-        aside={<LinkButton onClick={() => setDraft({ text: notes, from: notes })}>Edit</LinkButton>}
+        aside={
+          <LinkButton ref={takeFocusBack} onClick={() => setDraft({ text: notes, from: notes })}>
+            Edit
+          </LinkButton>
+        }
       >
         <p className="kivo-card-parts__note" data-empty={!notes || undefined}>
           {notes || 'No notes yet. Click Edit to add.'}
@@ -128,7 +144,7 @@ export function CardNotes({ notes, onSave }: { notes: string; onSave: (change: C
         <Button type="primary" loading={save.busy} onClick={() => save.run(draft)}>
           Save
         </Button>
-        <Button onClick={() => setDraft(null)}>Cancel</Button>
+        <Button onClick={close}>Cancel</Button>
       </div>
     </CardSection>
   )
