@@ -107,7 +107,8 @@ test('lines ring on after the sign-in has ended, and Kivo says so once they no l
   service.router.fail('POST /devices/ring-login', refusing(403, 'RING_LOGIN_REFUSED'), Infinity)
   await restart()
   await sees(await kivo.screen(), 'Sign in to Kivo again so your calls ring on this computer.')
-  expect((await kivo.desk.recorded()).notices).toMatchObject([{ title: 'Calls aren’t ringing on this computer' }])
+  const notices = async () => (await kivo.desk.recorded()).notices
+  await expect.poll(notices, soon).toMatchObject([{ title: 'Calls aren’t ringing on this computer' }])
 })
 
 test('a 933 dial is reported once, also across a lost response and a restart', async () => {

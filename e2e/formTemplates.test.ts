@@ -51,6 +51,7 @@ test('clients send a screening without the clinician’s part, see where to get 
 
   const client = await clientBrowser(`${host}/phq-9-depression-screening`)
   const group = (name: string | RegExp) => client.getByRole('group', { name })
+  await client.getByText('call or text 988').first().waitFor()
   expect(await client.getByText('call or text 988').count()).toBe(2)
   await group('Kind of administration').getByLabel('Initial screening').check()
   await client.getByLabel('First').fill('Maya')

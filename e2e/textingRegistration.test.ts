@@ -59,7 +59,7 @@ test('a campaign is paid once at the fee that was confirmed, and again only afte
 
   decide(world, front, 'refuse', '• Name the practice • Say how to opt out')
   await press(page, 'SMS rejected')
-  expect(await page.getByRole('dialog').getByRole('listitem').filter({ hasText: 'Name the practice' }).count()).toBe(1)
+  await page.getByRole('dialog').getByRole('listitem').filter({ hasText: 'Name the practice' }).waitFor()
   await confirmBox(page).check(soon)
   router.fail('POST /lines/:id/submit-10dlc', { kind: 'lost-answer' })
   router.fail('POST /lines/:id/refresh-10dlc', refusing(503, 'DOWN'))
