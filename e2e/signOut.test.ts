@@ -76,7 +76,9 @@ test('an erased computer is empty, off the account, and free for the next person
   // A request still in flight learns that the computer was removed, which must not start a second wipe.
   const refusal = refuse(401, 'SESSION_REVOKED', { reason: 'device_revoked', practice_id: 'willow' })
   const answer = service.router.hold('GET /lines', refusal)
+  const earlier = service.router.seen.length
   void run(page, 'lines.refresh()').catch(() => {})
+  await expect.poll(() => service.router.seen.slice(earlier).map(({ path }) => path)).toContain('/lines')
   expect(await run(page, 'settings.eraseLocalData()')).toEqual({ removedFromAccount: true })
   answer()
   expect(await kivo.desk.secretNames()).toEqual([])

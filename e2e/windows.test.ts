@@ -31,7 +31,7 @@ test('on a real desktop the window hides and returns, the card floats, and a que
   await shows()
   await desk.openCard('<title>Call</title><script>probe.send("tell", "ringing")</script>')
   await shows({ title: 'Call', states: ['ABOVE', 'SKIP_TASKBAR'], framed: false })
-  expect(await desk.heard()).toContainEqual(['https://card.kivo.invalid/ringing', 'ringing'])
+  await expect.poll(() => desk.heard()).toContainEqual(['https://card.kivo.invalid/ringing', 'ringing'])
   expect(await desk.windows()).toMatchObject([
     { role: 'main' },
     { bounds: { x: 700, y: 500, width: 408, height: 132 } },
