@@ -13,7 +13,7 @@ export interface BrowserOptions {
   headless: boolean
   /** Besides the made-up hosts, the only ones that pages can reach. */
   reachableHosts: string[]
-  /** A made-up host that a port of this computer stands for until the shell can answer its requests. */
+  /** The first page's made-up host. A port of this computer stands for it until the shell can answer its requests. */
   silentHost?: { name: string; port: number }
   /** For tools that join the browser beside the shell; the product adds none. */
   extraFlags: string[]
@@ -24,6 +24,11 @@ export interface RunningBrowser {
   connection: Connection
   /** Ends the browser with all its processes, and resolves when it is gone. */
   end: () => Promise<void>
+}
+
+export interface StartingBrowser extends RunningBrowser {
+  /** Rejects if the browser can't be started or is too old. */
+  ready: Promise<void>
 }
 
 /** The first version with native base64 for byte arrays, which the bridge uses for every picture. */
@@ -61,6 +66,10 @@ const PREFERENCES = {
   },
 }
 
+const WITHOUT = ['CalculateNativeWinOcclusion', 'IntensiveWakeUpThrottling']
+/** A process in reserve, which would start together with the main window's own and slow it down. */
+const SPARE_PROCESS = 'SpareRendererForSitePerProcess'
+
 const FLAGS = [
   '--remote-debugging-pipe',
   // Otherwise the profile keeps routes with telephone numbers and typed words in clear text.
@@ -81,7 +90,6 @@ const FLAGS = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
-  '--disable-features=CalculateNativeWinOcclusion,IntensiveWakeUpThrottling',
   '--autoplay-policy=no-user-gesture-required',
   // The microphone is granted where the page's own policy allows it; all else is refused without a question.
   '--use-fake-ui-for-media-stream',
@@ -89,6 +97,13 @@ const FLAGS = [
 ]
 
 export async function launchBrowser(options: BrowserOptions, startUrl: string): Promise<RunningBrowser> {
+  const { ready, ...browser } = await spawnBrowser(options, startUrl)
+  await ready
+  return browser
+}
+
+/** Commands can be sent at once, and the browser runs them as soon as it can. */
+export async function spawnBrowser(options: BrowserOptions, startUrl: string): Promise<StartingBrowser> {
   const program = findBrowser(options.platform)
   if (!program) throw new Error('BROWSER_NOT_FOUND')
   keepPreferences(options.profile)
@@ -118,13 +133,18 @@ export async function launchBrowser(options: BrowserOptions, startUrl: string): 
   const connection = createConnection(toBrowser, fromBrowser)
   // A browser that has closed the pipe can't be asked to exit.
   void connection.gone.then(killIfLate)
-  const { product } = await Promise.race([connection.send('Browser.getVersion'), failed])
-  // A crash report holds parts of a page's memory, and so clients' words. Without this folder, which the browser makes
-  // only once at its start, it writes none.
-  removeFolder(crashReports)
-  if (Number(/\/(\d+)/.exec(product)?.[1]) >= OLDEST_VERSION) return { pid: child.pid ?? 0, connection, end }
-  await end()
-  throw new Error('BROWSER_TOO_OLD')
+  async function answers() {
+    const { product } = await Promise.race([connection.send('Browser.getVersion'), failed])
+    // A crash report holds parts of a page's memory, and so clients' words. Without this folder, which the browser makes
+    // only once at its start, it writes none.
+    removeFolder(crashReports)
+    if (Number(/\/(\d+)/.exec(product)?.[1]) >= OLDEST_VERSION) return
+    await end()
+    throw new Error('BROWSER_TOO_OLD')
+  }
+  const ready = answers()
+  ready.catch(() => {})
+  return { pid: child.pid ?? 0, connection, end, ready }
 }
 
 /** A folder that can't be removed must not keep the browser from starting. */
@@ -144,6 +164,7 @@ function flagsFor(options: BrowserOptions): string[] {
     ...FLAGS,
     `--user-data-dir=${profile}`,
     `--host-resolver-rules=${hosts.join(', ')}`,
+    `--disable-features=${(silentHost ? [...WITHOUT, SPARE_PROCESS] : WITHOUT).join(',')}`,
     ...(headless ? ['--headless=new'] : []),
     ...(!headless && platform === 'linux' && process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
     ...(root ? ['--no-sandbox'] : []),

@@ -1,8 +1,10 @@
 import { createServer, type AddressInfo, type Socket } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
 
+import type { Protocol } from 'devtools-protocol/types/protocol.js'
+
 import type { Connection } from './connection.ts'
-import { launchBrowser, type BrowserOptions } from './launchBrowser.ts'
+import { spawnBrowser, type BrowserOptions } from './launchBrowser.ts'
 import { BLANK_PATH } from './requests.ts'
 import type { X11Windows } from './x11Windows.ts'
 
@@ -21,6 +23,8 @@ export interface OpenBrowser {
   handles: (x11: X11Windows) => Promise<number[]>
 }
 
+type Target = Protocol.Target.TargetInfo
+
 export const NEW_WINDOW_MS = 10_000
 /** Nothing listens there. */
 const CLOSED_PORT = 9
@@ -33,73 +37,82 @@ export async function openBrowser(
   const silence = await listenSilently()
   const silentHost = { name: new URL(options.origin).hostname, port: silence.port }
   const blankPage = options.origin + BLANK_PATH
-  const { pid, connection, end } = await launchBrowser({ ...options, silentHost }, blankPage).catch(
+  const { pid, connection, end, ready } = await spawnBrowser({ ...options, silentHost }, blankPage).catch(
     (error: unknown) => {
       silence.end()
       throw error
     },
   )
+  void connection.gone.then(silence.end)
   // By then another request has replaced the one that was waiting.
   const off = connection.on('Fetch.requestPaused', () => {
     off()
     silence.end()
   })
-  void connection.gone.then(silence.end)
   const contexts = new Set<string>()
   const taken: number[] = []
-  let expected: ((targetId: string) => void)[] = []
+  let expected: ((target: Target) => void)[] = []
 
   connection.on('Target.targetCreated', ({ targetInfo }) => {
     const { type, targetId, browserContextId = '' } = targetInfo
     if (type !== 'page' || contexts.has(browserContextId)) return
     const take = expected.shift()
-    if (take) take(targetId)
+    if (take) take(targetInfo)
     else connection.tell('Target.closeTarget', { targetId })
   })
 
-  function nextWindow(): Promise<string> {
-    const next = new Promise<string>((resolve, reject) => {
+  function nextTarget(begun = Promise.resolve()): Promise<Target> {
+    const next = new Promise<Target>((resolve, reject) => {
       expected.push(resolve)
-      setTimeout(() => {
+      const giveUp = () => {
         expected = expected.filter((one) => one !== resolve)
         reject(new Error('WINDOW_NOT_OPENED'))
-      }, NEW_WINDOW_MS).unref()
+      }
+      void begun.then(() => setTimeout(giveUp, NEW_WINDOW_MS).unref())
       void connection.gone.then(() => reject(new Error('BROWSER_GONE')))
     })
     next.catch(() => {})
     return next
   }
 
-  const first = nextWindow()
-  const prepared = Promise.all([prepare(connection), connection.send('Target.setDiscoverTargets', { discover: true })])
-  const [kept] = await Promise.all([first.then((window) => keepsHistory(connection, window)), prepared]).catch(
+  // All sent at once, so that the browser answers them together.
+  const first = nextTarget(ready)
+  const prepared = Promise.all([
+    connection.send('Target.getBrowserContexts'),
+    prepare(connection),
+    connection.send('Target.setDiscoverTargets', { discover: true }),
+  ])
+  prepared.catch(() => {})
+  await ready
+  const [{ targetId, browserContextId }, [{ defaultBrowserContextId }]] = await Promise.all([first, prepared]).catch(
     async (error: unknown) => {
       // The first window was closed during the check. This browser exits, and the caller tries again.
       await end()
       throw new Error('BROWSER_GONE', { cause: error })
     },
   )
-  let firstWindow: string | null = await first
-  if (kept) {
+  // A managed browser may forbid windows that leave nothing on the disk.
+  if (defaultBrowserContextId !== undefined && browserContextId === defaultBrowserContextId) {
     await end()
     throw new Error('BROWSER_KEEPS_HISTORY')
   }
+  let firstWindow: string | null = targetId
 
-  setImmediate(() => {
-    if (firstWindow) void showBlank(firstWindow).catch(() => {})
-  })
+  setImmediate(() => void showBlank().catch(() => {}))
 
   /** While the application still loads: otherwise the window stays dark grey, and its title is an address. */
-  async function showBlank(targetId: string) {
+  async function showBlank() {
+    if (!firstWindow) return
     const { sessionId } = await connection.send('Target.attachToTarget', { targetId, flatten: true })
-    await connection.session(sessionId).send('Page.navigate', { url: blankPage })
+    // The main window may have begun to load its page meanwhile, and this would replace it.
+    if (firstWindow) await connection.session(sessionId).send('Page.navigate', { url: blankPage })
     connection.tell('Target.detachFromTarget', { sessionId })
   }
 
   return {
     connection,
     end,
-    nextWindow,
+    nextWindow: async () => (await nextTarget()).targetId,
     takeFirstWindow: () => {
       const window = firstWindow
       firstWindow = null
@@ -125,15 +138,6 @@ export async function openBrowser(
       return null
     },
   }
-}
-
-/** A managed browser may forbid windows that leave nothing on the disk. */
-async function keepsHistory(connection: Connection, targetId: string): Promise<boolean> {
-  const [{ targetInfo }, { defaultBrowserContextId }] = await Promise.all([
-    connection.send('Target.getTargetInfo', { targetId }),
-    connection.send('Target.getBrowserContexts'),
-  ])
-  return defaultBrowserContextId !== undefined && targetInfo.browserContextId === defaultBrowserContextId
 }
 
 /**

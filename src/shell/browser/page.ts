@@ -85,6 +85,8 @@ export function createPage(options: PageOptions, { receive, development, quit }:
     })
 
     live = { browser, session, targetId, link: null }
+    // It makes the window's first, empty document run all scripts for new documents, so it comes before there are any.
+    session.tell('Runtime.enable')
     const [link] = await Promise.all([
       options.bridge ? linkBridge(session, targetId, options.bridge, (...message) => receive(page, ...message)) : null,
       installGuard(session, {
