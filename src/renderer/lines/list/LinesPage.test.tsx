@@ -21,7 +21,7 @@ const rows = () => screen.queryAllByRole('button', { name: /^Desk/ }).map((row) 
 test.each([
   {
     why: 'wait for who rings',
-    answersAfter: 3000,
+    answersAfter: 700,
     first: 'Desk, (503) 555-0110. Rings nobody right now · calls go to voicemail',
   },
   { why: 'don’t wait long for a silent service', answersAfter: 60_000, first: 'Desk, (503) 555-0110. Open' },
@@ -47,8 +47,8 @@ test.each([
       />
     </KivoThemeProvider>,
   )
-  await pass(2000)
+  await pass(500)
   expect(rows()).toEqual([])
-  await pass(4000)
+  await pass(1000)
   expect(rows()).toEqual([first])
 })

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react'
 
-const PATIENCE_MS = 5000
+const PATIENCE_MS = 1000
 
 /**
  * True until everything on the page has been read once, so that its rows appear together: if they came one by one, they
- * would push each other away from under the mouse. A service that stays silent delays them for a few seconds only.
+ * would push each other away from under the mouse. A service that stays silent delays them for a second at most.
  */
 export function useFirstReads(loading: boolean): boolean {
   const [over, setOver] = useState(false)
