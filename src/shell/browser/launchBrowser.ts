@@ -66,10 +66,6 @@ const PREFERENCES = {
   },
 }
 
-const WITHOUT = ['CalculateNativeWinOcclusion', 'IntensiveWakeUpThrottling']
-/** A process in reserve, which would start together with the main window's own and slow it down. */
-const SPARE_PROCESS = 'SpareRendererForSitePerProcess'
-
 const FLAGS = [
   '--remote-debugging-pipe',
   // Otherwise the profile keeps routes with telephone numbers and typed words in clear text.
@@ -90,6 +86,7 @@ const FLAGS = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
+  '--disable-features=CalculateNativeWinOcclusion,IntensiveWakeUpThrottling',
   '--autoplay-policy=no-user-gesture-required',
   // The microphone is granted where the page's own policy allows it; all else is refused without a question.
   '--use-fake-ui-for-media-stream',
@@ -164,7 +161,6 @@ function flagsFor(options: BrowserOptions): string[] {
     ...FLAGS,
     `--user-data-dir=${profile}`,
     `--host-resolver-rules=${hosts.join(', ')}`,
-    `--disable-features=${(silentHost ? [...WITHOUT, SPARE_PROCESS] : WITHOUT).join(',')}`,
     ...(headless ? ['--headless=new'] : []),
     ...(!headless && platform === 'linux' && process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
     ...(root ? ['--no-sandbox'] : []),
