@@ -68,7 +68,10 @@ export async function openBrowser(
         expected = expected.filter((one) => one !== resolve)
         reject(new Error('WINDOW_NOT_OPENED'))
       }
-      void begun.then(() => setTimeout(giveUp, NEW_WINDOW_MS).unref())
+      begun.then(
+        () => setTimeout(giveUp, NEW_WINDOW_MS).unref(),
+        () => {},
+      )
       void connection.gone.then(() => reject(new Error('BROWSER_GONE')))
     })
     next.catch(() => {})
