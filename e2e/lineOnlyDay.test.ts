@@ -126,7 +126,8 @@ test('a colleague joins the line, and its first caller is registered for texts, 
   await page.getByRole('log').getByText('See you on Friday.').waitFor()
 
   await openFromSidebar(page, 'Schedule')
-  await press(page, 'Booking settings')
+  // The tools beside it offer the same.
+  await page.getByRole('status').getByRole('button', { name: 'Booking settings' }).click(soon)
   await press(page, 'Set up booking')
   await press(page, 'Change in Settings')
   await page.getByRole('heading', { name: 'Business Verification' }).waitFor()
