@@ -29,6 +29,12 @@ test.each([
   expect(lineMoveWords(portOut({ answerBy }), NOW)).toBe(row)
 })
 
+test('a deadline at midnight UTC names the day and the time of this computer', () => {
+  const at = new Date('2026-03-12T00:00:00.000Z')
+  const weekday = at.toLocaleDateString('en-US', { weekday: 'long' })
+  expect(answerByWords(at.toISOString(), NOW)).toMatch(new RegExp(`^${weekday}, Mar ${at.getDate()}, `))
+})
+
 test('a move date is the same day in every time zone, however the service sends it', () => {
   for (const moveDate of ['2026-03-06', '2026-03-06T00:00:00.000Z']) {
     const moving = portOut({ stage: 'moving', moveDate })

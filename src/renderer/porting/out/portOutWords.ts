@@ -24,7 +24,8 @@ const clockTime = (iso: string) => timeLabel(Date.parse(iso))
 export function answerByWords(iso: string | null, now: number): string {
   const at = Date.parse(iso ?? '')
   if (!iso || Number.isNaN(at)) return ''
-  const day = ['Today', 'Tomorrow'][dayOffset(at, now)] ?? weekdayAndDay(new Date(at).toISOString())
+  // Unlike a move date, a deadline at midnight UTC is a time: in the Americas it ends the day before.
+  const day = ['Today', 'Tomorrow'][dayOffset(at, now)] ?? `${formatDate(at, 'weekday')}, ${formatDate(at, 'monthDay')}`
   return `${day}, ${timeLabel(at)}`
 }
 
@@ -96,12 +97,16 @@ export function noticeWords(
   now: number,
 ): NoticeWords | null {
   switch (portOut?.stage) {
-    case 'needs_answer':
+    case 'needs_answer': {
+      const by = answerByWords(portOut.answerBy, now)
       return {
         title: requestTitle(number),
-        text: `Answer by ${answerByWords(portOut.answerBy, now)}. If we don’t hear from you by then, the move goes ahead.`,
+        text: by
+          ? `Answer by ${by}. If we don’t hear from you by then, the move goes ahead.`
+          : 'If we don’t hear from you, the move goes ahead.',
         opens: 'request',
       }
+    }
     case 'confirmed':
       return {
         title: 'Moving to another provider',
