@@ -63,9 +63,8 @@ function summaryOf(key: string, port: GuidedPort, { sent, fixing, sourceName }: 
       return details.entity_name ?? null
     case 'loa':
       if (!loa?.signed) return null
-      return fixing
-        ? `Signed ${formatDate(Date.parse(loa.signed_at ?? ''), 'monthDay')}`
-        : `Signed by ${loa.typed_name}`
+      if (fixing) return `Signed ${formatDate(Date.parse(loa.signed_at ?? ''), 'monthDay')}`.trim()
+      return loa.typed_name ? `Signed by ${loa.typed_name}` : 'Signed'
     case 'bill':
       return port.bill?.filename ?? null
     default:

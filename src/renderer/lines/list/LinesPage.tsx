@@ -122,11 +122,21 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
   const ready = !loading && !all.failed
   const isEmpty = ready && lines.length + openTransfers(transfers.data ?? []).length === 0
 
+  const movedAway = (
+    <MovedAwaySection
+      items={moved.data ?? []}
+      onOpen={({ id }) => props.onNavigate(`/lines/moved/${encodeURIComponent(id)}`)}
+    />
+  )
   const rows = [...items, ...moving]
   const note = !rows.length && (
-    <p className="kivo-lines-list__note">
-      {lines.length === 0 ? 'No lines yet.' : 'No line matches. Try another name or number.'}
-    </p>
+    <>
+      <p className="kivo-lines-list__note">
+        {lines.length === 0 ? 'No lines yet.' : 'No line matches. Try another name or number.'}
+      </p>
+      {/* The history of a practice's only line must be found after it moved away. */}
+      {lines.length === 0 && movedAway}
+    </>
   )
   const unready = all.failed ? <LoadError what="lines" onRetry={all.reload} /> : <SkeletonList label="Loading lines" />
   const idle = isEmpty ? (
@@ -160,12 +170,7 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
             footer={loading ? undefined : fax.section}
             footerFirst={faxSectionFirst(rows.length)}
             sectionLabel={fax.section ? 'Phone lines' : undefined}
-            extra={
-              <MovedAwaySection
-                items={moved.data ?? []}
-                onOpen={({ id }) => props.onNavigate(`/lines/moved/${encodeURIComponent(id)}`)}
-              />
-            }
+            extra={movedAway}
             onAdd={isEmpty ? undefined : add}
           />
         }

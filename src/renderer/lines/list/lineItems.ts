@@ -61,15 +61,18 @@ export function lineItem(
   const row = identityOf(line)
   const ringsHere = computerRing(line, { ...context, computer }) === 'rings'
   const { text, tone } = lineStatus(line, { ...context, compact: true, computer: ringsHere ? COMPUTER_LABEL : null })
-  const detail = lineMoveWords(toLinePortOut(line.port_out), now) ?? kivoWords(text)
+  const moving = lineMoveWords(toLinePortOut(line.port_out), now)
+  const status = kivoWords(text)
   const mine = ringsHere || peopleWhoRing(ringing, now).some(({ me }) => me)
   const e911 = e911State(line, now)
   return {
     ...row,
-    detail,
+    detail: moving ?? status,
     mine,
     flag: e911?.kind === 'via_local' ? e911.title : (e911?.flag ?? null),
     dot: lineDot({ tone, e911Tone: e911?.tone ?? null, closed: !!activeClosure(line.closure, now) }),
-    ariaLabel: [`${row.name}, ${row.number}`, detail, e911?.flag, mine && 'Rings for you'].filter(Boolean).join('. '),
+    ariaLabel: [`${row.name}, ${row.number}`, moving, status, e911?.flag, mine && 'Rings for you']
+      .filter(Boolean)
+      .join('. '),
   }
 }

@@ -19,14 +19,15 @@ export function transferItems(
       .map((port) => {
         const { text, tone, action } = transferRow(port)
         const onOpen = () => (action === 'Track' ? open.track(port) : open.resume(port))
+        const name = port.display_name || 'Line'
         const number = formatPhone(port.phone_number)
         return {
           id: port.port_id,
-          name: port.display_name || 'Line',
+          name,
           number,
           detail: text,
           dot: tone === 'urgent' ? 'urgent' : null,
-          ariaLabel: `${port.display_name}, ${number}. ${text}. ${action}`,
+          ariaLabel: `${name}, ${number}. ${text}. ${action}`,
           onOpen,
           action: { label: action, onClick: onOpen },
         }
