@@ -1,6 +1,6 @@
 // Settings that the service keeps without versions, while colleagues may be editing them too.
 import { failureOf, readBeforeWrite } from '#renderer/data/failure.ts'
-import { isRecordObject, listOf } from '#shared/read.ts'
+import { isRecordObject, listOf, recordOf } from '#shared/read.ts'
 import type { PracticeKnowledge } from '#shared/receptionist.ts'
 import { stableStringify } from '#shared/stableStringify.ts'
 
@@ -29,12 +29,25 @@ function wordsOf(entry: unknown): string {
   return stableStringify(Object.fromEntries(words))
 }
 
-/** `edited` was made from `before`. Keeps what a colleague has added to or removed from the list since. */
+/** What is switched on in an entry, such as that the chat suggests an answer. */
+const marksOf = (entry: unknown): string =>
+  Object.entries(recordOf(entry))
+    .flatMap(([name, value]) => (value === true ? [name] : []))
+    .join()
+
+const byWords = (list: unknown) => new Map(listOf(list).map((entry) => [wordsOf(entry), entry]))
+
+/** `edited` was made from `before`. Keeps what a colleague has added to, removed from or marked in the list since. */
 function mergeLists(before: unknown, edited: readonly unknown[], newest: unknown): unknown[] {
-  const [known, mine, stored] = [before, edited, newest].map((list) => new Set(listOf(list).map(wordsOf)))
-  const isGone = (entry: unknown) => known?.has(wordsOf(entry)) && !stored?.has(wordsOf(entry))
-  const added = listOf(newest).filter((entry) => !known?.has(wordsOf(entry)) && !mine?.has(wordsOf(entry)))
-  return [...edited.filter((entry) => !isGone(entry)), ...added]
+  const [known, mine, stored] = [byWords(before), byWords(edited), byWords(newest)]
+  const kept = edited.flatMap((entry) => {
+    const words = wordsOf(entry)
+    if (!known.has(words)) return [entry]
+    if (!stored.has(words)) return []
+    return [marksOf(entry) === marksOf(known.get(words)) ? stored.get(words) : entry]
+  })
+  const added = listOf(newest).filter((entry) => !known.has(wordsOf(entry)) && !mine.has(wordsOf(entry)))
+  return [...kept, ...added]
 }
 
 /**

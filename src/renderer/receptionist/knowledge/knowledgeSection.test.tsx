@@ -52,16 +52,18 @@ test('a new answer whose confirmation is lost is kept once, and its dialog close
 
 test('an answer is added to those of a colleague that this page hasn’t read', async () => {
   const kept = { question: 'Is it accessible?', answer: 'Yes.' }
-  const stored: PracticeKnowledge = { faqs: [{ question: 'Old?', answer: 'Gone since.' }] }
+  const known = { question: 'Do you see couples?', answer: 'Yes.' }
+  const stored: PracticeKnowledge = { faqs: [known, { question: 'Old?', answer: 'Gone since.' }] }
   await open(stored, () => {})
-  stored.faqs = [kept]
+  const marked = { ...known, suggest: true as const }
+  stored.faqs = [marked, kept]
   const added = { question: 'Is there parking?', answer: 'No.' }
   fireEvent.click(screen.getByRole('button', { name: 'Add an answer' }))
   type('When someone asks', added.question)
   type('It answers', added.answer)
   fireEvent.click(screen.getByRole('button', { name: 'Save' }))
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
-  expect(stored.faqs).toEqual([added, kept])
+  expect(stored.faqs).toEqual([marked, added, kept])
 })
 
 test('a removed answer comes back once, however often “Undo” is clicked', async () => {
