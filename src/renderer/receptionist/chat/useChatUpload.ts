@@ -22,6 +22,8 @@ export function useChatUpload(kind: ChatImageKind, onUploaded: (url: string) => 
 
   const upload = useAction(
     async (picked: File | PictureFile) => {
+      // If the new file can't be read, "Try again" must not send the one before it.
+      if (picked instanceof File) setSent(null)
       const file = picked instanceof File ? await readBeforeWrite(prepareChatImage(kind, picked)) : picked
       setSent({ file })
       const { url } = await (kind === 'avatar'
