@@ -5,7 +5,7 @@ import { useNow } from '#ui/useNow.ts'
 
 import type { DomainsApi } from './domainsApi.ts'
 import { GuidedPanel } from './GuidedPanel.tsx'
-import { guidedReducer, initialGuided } from './guidedReducer.ts'
+import { guidedReducer, initialGuided, isComplete } from './guidedReducer.ts'
 import { guidedFailure } from './guidedWords.ts'
 import { useDomainChecks } from './useDomainChecks.ts'
 
@@ -24,10 +24,9 @@ export function GuidedSetup({ domain, domainId, api, onBack, onDone }: GuidedSet
   const [openedAt] = useState(() => Date.now())
   const [sendingSteps, setSendingSteps] = useState(false)
   const now = useNow('second').getTime()
-  const ready = state.check?.ready === true
 
   useDomainChecks({
-    on: !ready,
+    on: !isComplete(state),
     since: openedAt,
     atOnce: true,
     check: () => api.check({ domain_id: domainId }),
@@ -43,7 +42,7 @@ export function GuidedSetup({ domain, domainId, api, onBack, onDone }: GuidedSet
         now={now}
         send={send}
         onBack={onBack}
-        onAllAdded={() => onDone(ready)}
+        onAllAdded={() => onDone(state.check?.ready === true)}
         onSendSteps={() => setSendingSteps(true)}
       />
       {sendingSteps && <SendStepsDialog domainId={domainId} api={api} onClose={() => setSendingSteps(false)} />}

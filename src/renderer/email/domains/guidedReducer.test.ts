@@ -2,7 +2,14 @@ import { expect, test } from 'vitest'
 
 import type { DomainCheck, DomainRecord } from '#shared/emailDomains.ts'
 
-import { currentIndex, guidedReducer, guidedSettings, initialGuided, type GuidedAction } from './guidedReducer.ts'
+import {
+  currentIndex,
+  guidedReducer,
+  guidedSettings,
+  initialGuided,
+  isComplete,
+  type GuidedAction,
+} from './guidedReducer.ts'
 import { checkWords, existingNote, listState, shortName } from './guidedWords.ts'
 
 const record = (purpose: DomainRecord['purpose'], more: Partial<DomainRecord> = {}): DomainRecord => ({
@@ -37,6 +44,15 @@ test('the steps start at the first missing setting, keep it while others turn up
     'spf:spf.willow.example': 0,
     'dkim:dkim.willow.example': 5,
   })
+})
+
+test('the checks go on while an optional setting is missing, and until the service is ready', () => {
+  const complete = (records: DomainRecord[], ready: boolean) => {
+    const { check, ...action } = checked(records)
+    return isComplete(after(checked(all), { ...action, check: { ...check, ready } }).state)
+  }
+  const everything = all.map(({ purpose }) => record(purpose, found))
+  expect([complete(all, true), complete(everything, false), complete(everything, true)]).toEqual([false, false, true])
 })
 
 test.each([

@@ -43,6 +43,10 @@ export function guidedSettings({ check, withDmarc }: Pick<GuidedState, 'check' |
   return check?.records.filter(wanted) ?? []
 }
 
+/** Email can be ready before an optional setting is there, and the person who adds that one waits for it too. */
+export const isComplete = (state: GuidedState): boolean =>
+  state.check?.ready === true && guidedSettings(state).every((record) => record.state === 'found')
+
 const firstMissing = (settings: readonly DomainRecord[]) =>
   Math.max(
     settings.findIndex(({ state }) => state !== 'found'),
