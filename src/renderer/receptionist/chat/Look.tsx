@@ -1,5 +1,4 @@
 import './look.css'
-import { ColorPicker } from 'antd'
 import { useState } from 'react'
 
 import { RowEnd } from '#renderer/account/settings/SectionLayout.tsx'
@@ -13,6 +12,7 @@ import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { ColorSwatch } from '#ui/panel/ColorSwatch.tsx'
 
 import { FieldError, ListField, TextField, ToggleField } from './ChatFields.tsx'
 import { POSITIONS, positionOf, SIZES, themeColorOf } from './chatLook.ts'
@@ -34,22 +34,13 @@ export function Look({ apply, onPoweredBy }: LookProps) {
     <>
       <LogoField apply={apply} />
       <div className="kivo-look__color">
-        <ColorPicker
-          format="hex"
-          disabledFormat
-          disabledAlpha
+        <ColorSwatch
+          className="kivo-look__swatch"
+          label="Pick a colour"
+          color={color}
           disabled={readOnly}
-          value={color}
-          onChangeComplete={(picked) => void save({ theme_color: picked.toHexString().slice(0, 7) })}
-        >
-          <button
-            type="button"
-            className="kivo-look__swatch"
-            style={{ background: color }}
-            aria-label="Pick a colour"
-            disabled={readOnly}
-          />
-        </ColorPicker>
+          onPick={(theme_color) => void save({ theme_color })}
+        />
         <TextField
           field="theme_color"
           label="Colour"

@@ -1,6 +1,6 @@
 // Labelled controls for side panels and dialogs.
 import './panel.css'
-import { Checkbox, ColorPicker, Input, InputNumber, Select, Switch } from 'antd'
+import { Checkbox, Input, InputNumber, Select, Switch } from 'antd'
 import { useId, type ReactNode } from 'react'
 
 import { Field, Labelled } from '#ui/Field.tsx'
@@ -8,6 +8,8 @@ import { Hint } from '#ui/Hint.tsx'
 import { ResetIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SegmentedControl, type SegmentedOption } from '#ui/SegmentedControl.tsx'
+
+import { ColorSwatch } from './ColorSwatch.tsx'
 
 interface FieldWords {
   label: string
@@ -217,22 +219,17 @@ export function ColorField({
   canReset = !!value,
   onChange,
 }: ColorFieldProps) {
-  const id = useId()
   const reset = () => onChange(undefined)
   return (
     <div className="kivo-panel__switch">
-      <span id={id}>{label}</span>
+      <span>{label}</span>
       <span className="kivo-panel__color">
         {canReset && !resetWords && <ResetButton label={label} onClick={reset} />}
         <span className="kivo-panel__hex">{value?.toUpperCase() ?? 'Default'}</span>
-        <ColorPicker
-          aria-labelledby={id}
-          size="small"
-          format="hex"
-          disabledFormat
-          disabledAlpha
-          value={(value ?? standard).slice(0, 7)}
-          onChangeComplete={(color) => onChange(color.toHexString().slice(0, 7).toUpperCase())}
+        <ColorSwatch
+          label={label}
+          color={(value ?? standard).slice(0, 7)}
+          onPick={(color) => onChange(color.toUpperCase())}
         />
       </span>
       {(hint || (canReset && resetWords)) && (
