@@ -8,7 +8,7 @@ import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { clientBrowser } from './support/clientBrowser.ts'
 import { PASSWORD } from './support/portal.ts'
-import { button, go, run, soon } from './support/steps.ts'
+import { button, go, run, soon, tabTo } from './support/steps.ts'
 
 async function openNewForm(page: Page): Promise<string> {
   const { form_id } = await run<{ form_id: string }>(page, `forms.create({ templateId: 'blank' })`)
@@ -57,8 +57,10 @@ test('a form is built by click, drag and keyboard, published, filled in by a cli
   await tile(page, 'One choice').focus()
   await page.keyboard.press('Enter')
   await rename(page, 'Who is it for?')
-  await page.keyboard.press('Escape')
-  await block(page, 'One choice: Who is it for?').focus()
+  // What takes itself away leaves the focus nearby.
+  await button(page, 'Duplicate').press('Enter')
+  await button(page, 'Delete').press('Enter')
+  await block(page, 'One choice: Who is it for?').and(page.locator(':focus')).waitFor()
   await page.keyboard.press('Alt+ArrowUp')
   await page.keyboard.press('Alt+ArrowUp')
   await page.getByText('Moved Who is it for?: place 1 of 3 in the form').waitFor({ state: 'attached' })
@@ -73,6 +75,7 @@ test('a form is built by click, drag and keyboard, published, filled in by a cli
   await page.getByRole('radio', { name: 'Preview' }).click()
   await button(page, 'Open in your browser').click()
   await expect.poll(async () => (await kivo.desk.recorded()).opened.at(-1), soon).toContain('/preview/')
+  await tabTo(page, 'Form settings', 20)
   const view = page.frameLocator('iframe[title="The form as clients see it"]')
   await view.getByRole('textbox', { name: 'First name' }).fill('Typed into the preview')
   await view.getByRole('button', { name: 'Submit' }).click()

@@ -13,7 +13,7 @@ import { launchKivo } from './support/launch.ts'
 import { atARingingDesk, outsidePhones, press, sees } from './support/liveCalls.ts'
 import { PASSWORD } from './support/portal.ts'
 import { signIn } from './support/signIn.ts'
-import { go, soon } from './support/steps.ts'
+import { go, soon, tabTo } from './support/steps.ts'
 
 const NORA = { email: 'nora@example.com', practice: 'juniper' }
 const LEE = { email: 'lee@example.com', practice: 'juniper' }
@@ -43,16 +43,6 @@ const PHOTO = Buffer.from(
 
 const openFromSidebar = (page: Page, name: string | RegExp) =>
   page.getByRole('navigation').getByRole('button', { name }).click(soon)
-
-/** Tab must lead to the control in at most so many steps. */
-async function tabTo(page: Page, name: string | RegExp, most: number) {
-  const reached = page.getByRole('button', { name }).and(page.locator(':focus'))
-  for (let steps = 0; steps < most; steps += 1) {
-    await page.keyboard.press('Tab')
-    if ((await reached.count()) > 0) return
-  }
-  throw new Error(`${most} steps don’t lead to ${name}`)
-}
 
 test('a colleague joins the line, and its first caller is registered for texts, answered and called back', async () => {
   const { service, kivo, page, card, onCard } = await atARingingDesk(

@@ -23,3 +23,13 @@ export const go = (page: Page, path: string) =>
   page.evaluate(`dispatchEvent(new CustomEvent('kivo-navigate', { detail: '${path}' }))`)
 
 export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+
+/** Tab must lead to the control in at most so many steps. */
+export async function tabTo(page: Page, name: string | RegExp, most: number) {
+  const reached = page.getByRole('button', { name }).and(page.locator(':focus'))
+  for (let steps = 0; steps < most; steps += 1) {
+    await page.keyboard.press('Tab')
+    if ((await reached.count()) > 0) return
+  }
+  throw new Error(`${most} steps don’t lead to ${name}`)
+}

@@ -1,8 +1,12 @@
-const TAB_STOPS = 'button:enabled, input:enabled, textarea:enabled, select:enabled, a[href], [tabindex]'
+const TAB_STOPS = 'button:enabled, input:enabled, textarea:enabled, select:enabled, a[href], iframe, [tabindex]'
+
+const tabStopsIn = (area: Element) =>
+  [...area.querySelectorAll<HTMLElement>(TAB_STOPS)].filter((stop) => stop.tabIndex >= 0 && stop.checkVisibility())
 
 /** Returns the focus where the browser or the framework would drop it, which sends keyboard users back to the top. */
 export function keepFocus(): void {
   refocusAfterBusy()
+  goToNeighbour()
   leaveMenus()
   stayInPopovers()
 }
@@ -23,6 +27,57 @@ function refocusAfterBusy(): void {
     if (last?.isConnected && !last.matches(':disabled') && document.activeElement === document.body)
       last.focus({ preventScroll: true })
   }).observe(document, { subtree: true, attributeFilter: ['disabled'] })
+}
+
+/**
+ * A key often takes its own control away, as "Remove" does with its row. The focus then goes to the control that follows,
+ * or to the one before. It stays away while the person types: their next space would press a button.
+ */
+function goToNeighbour(): void {
+  let isPressed = false
+  const press = ({ key, target }: KeyboardEvent) => {
+    const inText = target instanceof Element && target.matches('input, textarea, [contenteditable="true"]')
+    isPressed = !inText && ['Enter', ' ', 'Escape'].includes(key)
+  }
+  document.addEventListener('keydown', press, true)
+  document.addEventListener('pointerdown', () => (isPressed = false), true)
+  document.addEventListener('focusout', ({ target, relatedTarget }) => {
+    if (!isPressed || relatedTarget || !(target instanceof HTMLElement) || !target.closest(AREA)) return
+    // The browser tells of the removal just before it.
+    const places = placesOf(target)
+    setTimeout(() => {
+      if (!target.isConnected && document.activeElement === document.body) stopAt(places)?.focus()
+    })
+  })
+}
+
+/** The focus never leaves these by itself. */
+const AREA = 'main, [role="dialog"]'
+
+interface Place {
+  parent: Element
+  /** What stands before it, the nearest last. */
+  before: Element[]
+}
+
+/** Where the control stands in each of the elements around it. */
+function placesOf(control: Element): Place[] {
+  const parent = control.parentElement
+  if (!parent) return []
+  const siblings = [...parent.children]
+  const place = { parent, before: siblings.slice(0, siblings.indexOf(control)) }
+  return parent.matches(AREA) ? [place] : [place, ...placesOf(parent)]
+}
+
+function stopAt(places: Place[]): HTMLElement | undefined {
+  for (const { parent, before } of places.filter((place) => place.parent.isConnected)) {
+    const stops = tabStopsIn(parent)
+    const last = before.findLast((sibling) => sibling.isConnected)
+    const isPast = (stop: Element) => last?.compareDocumentPosition(stop) === Node.DOCUMENT_POSITION_FOLLOWING
+    const found = (last ? stops.find(isPast) : stops[0]) ?? stops.at(-1)
+    if (found) return found
+  }
+  return undefined
 }
 
 /**
@@ -47,9 +102,7 @@ function stayInPopovers(): void {
     const popover = target instanceof Element ? target.closest('.ant-popover') : null
     // What stands in the page itself is left like the rest of the page.
     if (key !== 'Tab' || !popover || popover.closest('main')) return
-    const controls = [...popover.querySelectorAll<HTMLElement>(TAB_STOPS)].filter(
-      (control) => control.tabIndex >= 0 && control.checkVisibility(),
-    )
+    const controls = tabStopsIn(popover)
     const isLeaving = shiftKey
       ? !controls.includes(target as HTMLElement) || target === controls[0]
       : target === controls.at(-1)

@@ -114,6 +114,7 @@ export function Canvas(props: CanvasProps) {
 
   const handlers = useStableCallback(() => ({
     onSelect: props.onSelect,
+    onFocus: props.selectOnFocus ? props.onSelect : undefined,
     onSelectHeader: props.onSelectHeader,
     onMoveKey: (id: string, direction: -1 | 1) => {
       focusNext(id)

@@ -2,6 +2,8 @@ import { HEADER_EDIT_ID } from '#renderer/formspec/page/renderForm.ts'
 
 export interface CanvasHandlers {
   onSelect: (id: string | null) => void
+  /** The focus came to an element, perhaps only on its way through. */
+  onFocus?: ((id: string) => void) | undefined
   onSelectHeader: () => void
   onMoveKey?: (id: string, direction: -1 | 1) => void
   onUndoKey?: (event: KeyboardEvent) => void
@@ -91,8 +93,9 @@ export function bindCanvas(document: Document, handlers: () => CanvasHandlers): 
   document.addEventListener(
     'focusin',
     (event) => {
-      const block = blockOf(event)
-      if (block) select(block)
+      const id = idOf(blockOf(event))
+      // The title's settings take the place of the view, so Tab must get past it.
+      if (id !== null && id !== HEADER_EDIT_ID) handlers().onFocus?.(id)
     },
     { signal },
   )

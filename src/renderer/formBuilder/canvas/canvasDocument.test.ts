@@ -54,6 +54,7 @@ test('the drawn form is selected and moved, but its buttons and its fields’ ow
   draw([field('a', 'text', { label: 'Name' })])
   const stop = bindCanvas(document, () => ({
     onSelect: (id) => heard.push(`select ${id}`),
+    onFocus: (id) => heard.push(`focus ${id}`),
     onSelectHeader: () => heard.push('header'),
     onMoveKey: (id, direction) => heard.push(`move ${id} ${direction}`),
     onUndoKey: () => heard.push('undo'),
@@ -69,6 +70,7 @@ test('the drawn form is selected and moved, but its buttons and its fields’ ow
   }
 
   expect(said(() => on('h2', click()))).toBe('header')
+  expect(said(() => on('h2', new FocusEvent('focusin', { bubbles: true })))).toBe('')
   expect(said(() => on('[type="submit"]', click()))).toBe('select null')
   expect(said(() => on('[data-element-id="a"]', key('ArrowUp', { altKey: true })))).toBe('move a -1')
   expect(said(() => on('[data-element-id="a"] input', key('ArrowUp', { altKey: true })))).toBe('')

@@ -35,6 +35,8 @@ export interface CanvasProps extends ElementActions {
   device: Device
   selectedId: string | null
   headerSelected: boolean
+  /** Off where selecting an element leads away from the view, so that Tab can pass through it. */
+  selectOnFocus: boolean
   onSelectHeader: () => void
   /** Returns whether the element moved. */
   onMoveKey: (id: string, direction: -1 | 1) => boolean

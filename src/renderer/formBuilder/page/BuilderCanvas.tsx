@@ -73,6 +73,7 @@ export function ClientForm({ builder }: { builder: Builder }) {
       device={place.device}
       selectedId={place.selectedId}
       headerSelected={false}
+      selectOnFocus={place.rail === 'questions'}
       onSelectHeader={() => {
         place.select(null)
         place.reveal('name')

@@ -1,4 +1,5 @@
 import { elementTitle } from '#renderer/formspec/edit/elementTitle.ts'
+import { startingText } from '#renderer/formspec/edit/newElements.ts'
 import { isQuestion } from '#shared/formspec/elementTypes.ts'
 import type { FormElement } from '#shared/formspec/formSpec.ts'
 
@@ -41,6 +42,7 @@ export function BlockBody({ element, selected, actions }: BlockBodyProps) {
       maxLength={MAX_TEXT}
       multiline={type === 'callout'}
       autoFocus
+      startsAs={startingText(element)}
       onChange={(text) => actions.onText(id, text)}
     />
   )

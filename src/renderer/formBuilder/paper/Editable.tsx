@@ -1,4 +1,4 @@
-import type { SyntheticEvent } from 'react'
+import type { FocusEvent, SyntheticEvent } from 'react'
 
 import { cx } from '#ui/cx.ts'
 
@@ -12,6 +12,8 @@ interface EditableProps {
   maxLength: number
   multiline?: boolean
   autoFocus?: boolean
+  /** What a new element starts with. It is selected, so that typing replaces it. */
+  startsAs?: string | undefined
   onChange: (text: string) => void
 }
 
@@ -26,6 +28,7 @@ export function Editable({
   label,
   className,
   multiline,
+  startsAs,
   onChange,
   ...field
 }: EditableProps) {
@@ -39,6 +42,9 @@ export function Editable({
     'aria-label': label,
     onClick: keepInside,
     onKeyDown: keepInside,
+    onFocus: ({ target }: FocusEvent<HTMLInputElement | HTMLTextAreaElement>) => {
+      if (value && value === startsAs) target.select()
+    },
   }
   return multiline ? (
     <textarea {...common} rows={value.split('\n').length} onChange={(event) => onChange(event.target.value)} />

@@ -2,6 +2,7 @@ import { memo, type KeyboardEvent, type ReactNode } from 'react'
 
 import { AddMenu } from '#renderer/formBuilder/page/AddMenu.tsx'
 import { elementTitle } from '#renderer/formspec/edit/elementTitle.ts'
+import { startingText } from '#renderer/formspec/edit/newElements.ts'
 import { ROW_MAX } from '#renderer/formspec/edit/refusal.ts'
 import { isRow, isSection, KIND_LABEL } from '#shared/formspec/elementTypes.ts'
 import type { FormElement, SectionElement } from '#shared/formspec/formSpec.ts'
@@ -60,6 +61,7 @@ function ContainerBody({ element, selected, actions, children = [] }: PaperBlock
         label="Section title"
         maxLength={MAX_TITLE}
         autoFocus
+        startsAs={startingText(element)}
         onChange={(title) => actions.onSectionTitle(element.id, title)}
       />
       {children.length === 0 && (

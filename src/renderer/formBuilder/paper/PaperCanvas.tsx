@@ -8,6 +8,7 @@ import { AddMenu } from '#renderer/formBuilder/page/AddMenu.tsx'
 import type { HitTest } from '#renderer/formBuilder/page/dragging.ts'
 import { useDropTarget } from '#renderer/formBuilder/page/useDropTarget.ts'
 import { isRow } from '#shared/formspec/elementTypes.ts'
+import type { FormSpec } from '#shared/formspec/formSpec.ts'
 import { buildLayoutTree, type RenderTreeNode } from '#shared/formspec/layoutTree.ts'
 import { cx } from '#ui/cx.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
@@ -35,6 +36,20 @@ function useFocusAfterMove(sheet: RefObject<HTMLElement | null>) {
     if (next instanceof HTMLElement && next !== document.activeElement) next.focus()
   })
   return (id: string) => void (moved.current = { id, focused: document.activeElement })
+}
+
+/** Closing or deleting the selected element takes its fields away. Its block then has the focus, or the one in its place. */
+function useFocusAfterClosing(sheet: RefObject<HTMLElement | null>, { elements }: FormSpec, selectedId: string | null) {
+  const open = useRef<{ id: string; place: number } | null>(null)
+  useLayoutEffect(() => {
+    const closed = open.current
+    const place = elements.findIndex(({ id }) => id === selectedId)
+    open.current = selectedId !== null && place >= 0 ? { id: selectedId, place } : null
+    if (!closed || open.current || !sheet.current || document.activeElement !== document.body) return
+    const inPlace = elements[Math.min(closed.place, elements.length - 1)]
+    const next = blockIn(sheet.current, closed.id) ?? (inPlace && blockIn(sheet.current, inPlace.id))
+    next?.focus()
+  }, [sheet, elements, selectedId])
 }
 
 /** The same functions for as long as the paper shows. Each calls the page's latest. */
@@ -70,6 +85,7 @@ export function PaperCanvas(props: PaperCanvasProps) {
   const body = useRef<HTMLDivElement>(null)
   const actions = useBlockActions(props, useFocusAfterMove(sheet))
   const [measureElements] = useState(createDragMeasure)
+  useFocusAfterClosing(sheet, spec, selectedId)
 
   const hitTest: HitTest = (x, y, subject) => {
     if (!sheet.current) return null

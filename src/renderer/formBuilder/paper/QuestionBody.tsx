@@ -1,3 +1,4 @@
+import { startingText } from '#renderer/formspec/edit/newElements.ts'
 import { isChoice, KIND_LABEL } from '#shared/formspec/elementTypes.ts'
 import type { ChoiceElement, FormElement } from '#shared/formspec/formSpec.ts'
 import { recordOf, textOf } from '#shared/read.ts'
@@ -120,6 +121,7 @@ export function QuestionBody({ element, selected, actions }: QuestionBodyProps) 
           maxLength={isTick ? MAX_TICK_LABEL : MAX_LABEL}
           multiline={isTick}
           autoFocus
+          startsAs={isTick ? undefined : startingText(element)}
           onChange={(text) => actions.onLabel(element.id, text)}
         />
         {canRequire(element) && !selected && (

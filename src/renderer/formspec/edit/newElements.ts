@@ -1,5 +1,6 @@
 import { buildElement, newElementId } from '#shared/formspec/elementTypes.ts'
 import type { ElementOf, ElementType, FormElement } from '#shared/formspec/formSpec.ts'
+import { recordOf, textOr } from '#shared/read.ts'
 
 import type { NewElements } from './refusal.ts'
 import { spanFor, withSpan, type Width } from './widths.ts'
@@ -55,6 +56,12 @@ const STARTING_VALUES: { [Type in ElementType]?: Partial<ElementOf<Type>> } = {
   spacer: { size: 24 },
   html_sanitized: { html: '<p>Text</p>' },
   section: { title: 'Section', children: [], layout_mode: 'section', collapsible: false, collapsed: false },
+}
+
+/** The words of a new element, which the practice replaces. */
+export function startingText({ type }: FormElement): string | undefined {
+  const { label, text, title } = recordOf(STARTING_VALUES[type])
+  return textOr(label ?? text ?? title, undefined)
 }
 
 const make = <Type extends ElementType>(type: Type, fields: Partial<ElementOf<Type>> | undefined): FormElement =>
