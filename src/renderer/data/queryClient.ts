@@ -1,4 +1,4 @@
-import { QueryClient, type Query, type QueryKey } from '@tanstack/react-query'
+import { notifyManager, QueryClient, type Query, type QueryKey } from '@tanstack/react-query'
 
 import { onReset } from './resets.ts'
 
@@ -10,6 +10,10 @@ export const queryClient = new QueryClient({
     mutations: { networkMode: 'always' },
   },
 })
+
+// By default readers hear of a change in a later task. After a save, a field would show the old text until then, and its
+// caret would jump to the end.
+notifyManager.setScheduler(queueMicrotask)
 
 onReset(() => queryClient.clear())
 

@@ -1,4 +1,4 @@
-import { act, renderHook, waitFor } from '@testing-library/react'
+import { act, render, renderHook, screen, waitFor } from '@testing-library/react'
 import { App } from 'antd'
 import { expect, test, vi } from 'vitest'
 
@@ -6,7 +6,7 @@ import { beforeLeaving } from '#ui/beforeLeaving.ts'
 
 import { readBeforeWrite } from './failure.ts'
 import { replaceSession, resetPage } from './resets.ts'
-import { useLoad } from './useLoad.ts'
+import { useLoad, type Load } from './useLoad.ts'
 import { usePatched } from './usePatched.ts'
 import { useSaver } from './useSaver.ts'
 
@@ -61,6 +61,26 @@ test('after a lost answer the own version is taken over, and a colleague’s is 
   expect(await type('C')).toEqual(['saved', undefined, 'C'])
   Object.assign(stored, { value: 'hers', version: 9 })
   expect(await type('D')).toEqual(['failed', 'CHANGED', 'hers'])
+})
+
+test('once saved, the words never change back while the page learns of it', async () => {
+  const shown: string[] = []
+  function Words({ from, saved }: { from: Load<string>; saved: string }) {
+    const { value, change, flush } = useSaver({ key: 'message', saved, save: async (next: string) => from.set(next) })
+    shown.push(value)
+    return <button onClick={() => void [change('B'), flush()]}>{value}</button>
+  }
+  function Page() {
+    const from = useLoad({ key: ['message'], load: async () => 'A' })
+    return from.data && <Words from={from} saved={from.data} />
+  }
+  render(<Page />)
+  const button = await screen.findByRole('button', { name: 'A' })
+  button.click()
+  await waitFor(() => expect(shown).toContain('B'))
+  // Without `act`, which would draw everything at once.
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(shown.slice(shown.indexOf('B'))).not.toContain('A')
 })
 
 test('an edit with a problem stays, unsent, until the problem is gone', async () => {
