@@ -20,6 +20,8 @@ export function WebsiteRow({ from }: { from: Load<BusinessDetails> }) {
     inline: true,
     onDone: (_nothing, website) => {
       from.set((current) => ({ ...current, website }))
+      // Kept as typed, it would replace a colleague's later change when the page is left.
+      setTyped((now) => (now?.trim() === website ? null : now))
       saved()
     },
   })
@@ -28,6 +30,7 @@ export function WebsiteRow({ from }: { from: Load<BusinessDetails> }) {
     if (typed === null || !from.data || from.data.brand_registered) return
     const { website } = changedBusinessInfo(from.data, { website: typed })
     if (website !== undefined) return save.attempt(website)
+    setTyped(null)
   }
   useBeforeLeaving(saveTyped)
 
