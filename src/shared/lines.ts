@@ -18,7 +18,12 @@ export interface LineRecord {
   timezone: string | null
   toll_free_verification_status: string | null
   toll_free_verification_reason: string | null
+  /** The service no longer lists it. What this computer has of it stays readable. */
+  gone?: true
 }
+
+/** Without those that are gone, for everything but the history. */
+export const currentLines = (lines: readonly LineRecord[]): LineRecord[] => lines.filter(({ gone }) => !gone)
 
 export interface LineMemberRecord {
   line_id: string

@@ -74,8 +74,10 @@ export function createCallFromLines(deps: CallFromLinesDeps) {
       emergency: mine.filter(lineCanPlaceEmergencyCalls).map(callFromLine),
     }
     if (isCurrent()) {
-      const notMine = listed.filter((line) => !mine.includes(line))
-      callable.remember(practiceId, listed.filter(lineCanPlaceCalls).map(lineId), notMine.map(lineId))
+      callable.remember(practiceId, {
+        callable: listed.filter(lineCanPlaceCalls).map(lineId),
+        notMine: listed.filter((line) => !mine.includes(line)).map(lineId),
+      })
       if (cleared === clearedBefore) cached = { key, at, ...lists }
     }
     info('call_from_lines', {

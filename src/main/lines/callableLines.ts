@@ -3,6 +3,14 @@ import { CALLABLE_LINES_META_KEY } from '#main/core/wipeClasses.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { listOf, recordOf } from '#shared/read.ts'
 
+/** Ids of lines. */
+interface Said {
+  callable?: string[]
+  notMine?: string[]
+  /** Stored here, but no longer among the practice's lines. */
+  gone?: string[]
+}
+
 /**
  * The stored lines keep some that the service has long given up. Without an answer, a call (911 too) must not be tried
  * from one of those, nor from a line of other people, so this remembers what the service last said.
@@ -18,10 +26,14 @@ export function createCallableLines(meta: Pick<MetaStore, 'get' | 'set'>) {
     }
   }
 
-  /** Membership is fetched less often than the list of lines; without `notMine` the last result is kept. */
-  function remember(practiceId: string, callable: string[], notMine?: string[]): void {
-    const known = { callable, notMine: notMine ?? listOf(read(practiceId).notMine) }
-    meta.set(keyOf(practiceId), JSON.stringify(known))
+  /** Not every request tells all of it; what one leaves out keeps its last value. */
+  function remember(practiceId: string, said: Said): void {
+    meta.set(keyOf(practiceId), JSON.stringify({ ...read(practiceId), ...said }))
+  }
+
+  function markGone(practiceId: string, lines: LineRecord[]): LineRecord[] {
+    const gone = listOf(read(practiceId).gone)
+    return lines.map((line) => (gone.includes(line.id) ? { ...line, gone: true, sms_enabled: 0 } : line))
   }
 
   /** Every line counts until the service has answered once. */
@@ -32,7 +44,7 @@ export function createCallableLines(meta: Pick<MetaStore, 'get' | 'set'>) {
     )
   }
 
-  return { remember, among }
+  return { remember, markGone, among }
 }
 
 export type CallableLines = ReturnType<typeof createCallableLines>

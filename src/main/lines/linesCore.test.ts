@@ -86,6 +86,21 @@ test('a refresh takes lines over in either shape and forgets none', async () => 
   expect(lines.list()).toHaveLength(2)
 })
 
+test('a line that the practice no longer has stays listed, and can’t text until it comes back', async () => {
+  const [kept, moved] = ['a', 'b'].map((id) => ({ id, created_at: 1, sms_enabled: true }))
+  const routes = { 'GET /lines?practice_id=p': gives([kept, moved]) }
+  const lines = newLines(routes)
+  const texting = () => lines.list('p').flatMap(({ id, gone, sms_enabled }) => (gone || !sms_enabled ? [] : [id]))
+  await lines.refreshFromServer()
+  expect(texting()).toEqual(['a', 'b'])
+  routes['GET /lines?practice_id=p'] = gives([kept, { ...moved, line_status: 'released' }])
+  expect(await lines.refreshFromServer()).toHaveLength(2)
+  expect(texting()).toEqual(['a'])
+  routes['GET /lines?practice_id=p'] = gives([kept, moved])
+  await lines.refreshFromServer()
+  expect(texting()).toEqual(['a', 'b'])
+})
+
 test('a list that arrives after the practice was left stores nothing', async () => {
   const lines = newLines({
     'GET /lines?practice_id=p': () => {

@@ -9,7 +9,15 @@ import { recordOf, textOrNull } from '#shared/read.ts'
 
 import type { CallableLines } from './callableLines.ts'
 import { checkedSettings } from './checkedSettings.ts'
-import { lineCanPlaceCalls, lineId, listedLines, listedMembers, ruleText, toLineRecord } from './lineRecords.ts'
+import {
+  isReleased,
+  lineCanPlaceCalls,
+  lineId,
+  listedLines,
+  listedMembers,
+  ruleText,
+  toLineRecord,
+} from './lineRecords.ts'
 
 export interface LinesDeps {
   request: ApiRequest
@@ -25,6 +33,11 @@ export interface LinesDeps {
 export function createLines({ request, requireSession, epochGuard, store, callable, now, info }: LinesDeps) {
   const ask = createAsk({ request, requireSession })
 
+  function list(practiceId?: string | null): LineRecord[] {
+    const stored = store.list(practiceId)
+    return practiceId ? callable.markGone(practiceId, stored) : stored
+  }
+
   /** Deletes nothing: what this computer has of a line stays readable after the line is gone. */
   async function refreshFromServer(): Promise<LineRecord[]> {
     const isCurrent = epochGuard()
@@ -36,9 +49,13 @@ export function createLines({ request, requireSession, epochGuard, store, callab
     const lines = listedLines(answer.data)
     const at = now()
     store.save(lines.map((line) => ({ line: toLineRecord(line, practiceId, at), members: listedMembers(line, at) })))
-    callable.remember(practiceId, lines.filter(lineCanPlaceCalls).map(lineId))
+    const listed = new Set(lines.filter((line) => !isReleased(line)).map(lineId))
+    callable.remember(practiceId, {
+      callable: lines.filter(lineCanPlaceCalls).map(lineId),
+      gone: store.list(practiceId).flatMap(({ id }) => (listed.has(id) ? [] : [id])),
+    })
     info('lines_refreshed', { count: lines.length })
-    return store.list(practiceId)
+    return list(practiceId)
   }
 
   async function update(id: string, patch: unknown): Promise<LineRecord | null> {
@@ -53,7 +70,7 @@ export function createLines({ request, requireSession, epochGuard, store, callab
     await ask(linePath(id, '/status'), 'line_status_update_failed', asApiError, call)
   }
 
-  return { list: store.list, get: store.get, refreshFromServer, update, setLineStatus }
+  return { list, get: store.get, refreshFromServer, update, setLineStatus }
 }
 
 /** Only what the patch names; everything else of it lives at the service. */

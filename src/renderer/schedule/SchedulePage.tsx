@@ -1,5 +1,8 @@
 import './schedule.css'
+import { useMemo } from 'react'
+
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { currentLines } from '#shared/lines.ts'
 
 import { NewAppointmentSheet } from './booking/NewAppointmentSheet.tsx'
 import { useBookedToast } from './booking/useBookedToast.ts'
@@ -13,7 +16,8 @@ import { WaitlistView } from './waitlist/WaitlistView.tsx'
 const SCHEDULE_SPINE_ENABLED = kivoConfig.scheduleSpine
 
 export function SchedulePage({ spine = SCHEDULE_SPINE_ENABLED, ...props }: ScheduleProps) {
-  const schedule = useSchedule({ ...props, spine })
+  const lines = useMemo(() => currentLines(props.lines), [props.lines])
+  const schedule = useSchedule({ ...props, lines, spine })
   const tellBooked = useBookedToast()
   const { screen, lineCalendars, filter, cancelling, openSchedule } = schedule
 
@@ -24,7 +28,7 @@ export function SchedulePage({ spine = SCHEDULE_SPINE_ENABLED, ...props }: Sched
     }
     return (
       <BookingSettings
-        lines={props.lines}
+        lines={lines}
         canManage={props.canManage}
         initialCalendar={props.settingsCalendar}
         onBack={back}
@@ -55,7 +59,7 @@ export function SchedulePage({ spine = SCHEDULE_SPINE_ENABLED, ...props }: Sched
       {schedule.booking && (
         <NewAppointmentSheet
           calendars={lineCalendars}
-          lines={props.lines}
+          lines={lines}
           initialCalendar={filter}
           now={schedule.now}
           onClose={closeSheet}

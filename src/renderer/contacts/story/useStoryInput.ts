@@ -8,7 +8,7 @@ import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { ClinicianOption, PersonRecord } from '#shared/contacts.ts'
 import { DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import { currentLines, type LineRecord } from '#shared/lines.ts'
 import type { ConversationRecord, MessageStatus } from '#shared/messages.ts'
 import { samePhone } from '#shared/phone.ts'
 
@@ -68,7 +68,7 @@ export function useStoryInput(
   })
 
   // All contacts share one read of the calendars.
-  const lineIds = lines.map(({ id }) => id)
+  const lineIds = currentLines(lines).map(({ id }) => id)
   const appointments = useLoad({
     key: ['schedule', 'allVisits', lineIds],
     load: () => readAllVisits(lineIds),

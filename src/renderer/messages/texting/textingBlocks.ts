@@ -10,10 +10,14 @@ interface Explained {
   text: string
 }
 
-type GatedLine = Pick<LineRecord, 'sms_enabled' | 'telnyx_number' | 'campaign_status'>
+type GatedLine = Pick<LineRecord, 'sms_enabled' | 'telnyx_number' | 'campaign_status' | 'gone'>
 
-/** Why a line can't text yet; null when it can, or when it isn't known. */
+/** Why a line can't text; null when it can, or when it isn't known. */
 export function textingGate(line: GatedLine | undefined, name: string): Explained | null {
+  if (line?.gone) {
+    const text = `It was removed, moved to another provider, or is no longer shared with you. To reach ${name}, start a new text from another line.`
+    return { title: 'You can’t text from this line any more', text }
+  }
   if (!line || line.sms_enabled) return null
   const title = 'Texting isn’t on yet'
   const otherWay = `To reach ${name} another way, send a secure chat by email.`
