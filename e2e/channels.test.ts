@@ -66,12 +66,12 @@ test('malformed arguments harm nothing, and before unlock only the allowed chann
   const { screen } = kivo
   const page = await signIn(kivo)
   await run(page, `lineKeys.initialize(${JSON.stringify(PASSWORD)})`)
+  // Every file dialog is cancelled, so that each method has to answer.
+  await Promise.all(names.flatMap(() => [kivo.desk.answer('files', []), kivo.desk.answer('savePath', null)]))
 
   for (const [kind, parameters] of Object.entries(JUNK)) {
     const answers = await answersTo(await screen(), names, parameters)
-    const { dialogs, questions } = await kivo.desk.recorded()
-    const waitingForThePerson = dialogs.length + questions.length
-    const silent = names.filter((name) => answers[name] === 'silent').slice(waitingForThePerson)
+    const silent = names.filter((name) => answers[name] === 'silent')
     const locked = names.filter((name) => answers[name] === 'VAULT_LOCKED')
     expect({ kind, silent, locked }).toEqual({ kind, silent: [], locked: [] })
   }
