@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, watch } from 'node:fs'
 import { join } from 'node:path'
 
 import { expect, test, vi } from 'vitest'
@@ -96,10 +96,14 @@ test('a removed computer erases itself, killed meanwhile or not, and takes nothi
   const page = await signIn(kivo)
   await run(page, 'auth.getSession()')
   const [device] = service.world.records.devices
+  const pending = join(kivo.userData(), 'revoke-pending.json')
+  // The file may come and go while this process waits for its turn.
+  let isErasing = false
+  const watcher = watch(kivo.userData(), (_event, name) => void (isErasing ||= name === 'revoke-pending.json'))
   revokeComputer(service.world, device?.deviceId ?? '')
   run(page, 'auth.getSession()').catch(() => null)
-  const pending = join(kivo.userData(), 'revoke-pending.json')
-  await vi.waitFor(() => expect(existsSync(pending)).toBe(true), { ...soon, interval: 1 })
+  await vi.waitFor(() => expect(isErasing).toBe(true), { ...soon, interval: 1 })
+  watcher.close()
   await kivo.killApplication()
 
   await kivo.startAgain()
