@@ -234,18 +234,19 @@ test('a new line key reaches every good device, and none whose key is broken or 
   if (!computer) throw new Error('Sam has no computer')
   await vi.waitFor(() => expect(keyRecords(service.world).approvals).toHaveProperty(computer.deviceId), soon)
 
-  const [good, broken, thief] = [0, 1, 2].map(() => playPhone(service, 'kivo:dana'))
-  for (const phone of [good, broken]) {
-    const asked = await phone?.ask()
-    await run(page, `deviceLinks.approve('${asked}', ['willow-front'])`)
-  }
-  const keyOfThief = devices.find((one) => one.deviceId === thief?.deviceId)?.publicKey ?? ''
+  const phoneOfDana = () => playPhone(service, 'kivo:dana')
+  const [good, broken, thief] = [phoneOfDana(), phoneOfDana(), phoneOfDana()]
+  for (const phone of [good, broken]) await run(page, `deviceLinks.approve('${await phone.ask()}', ['willow-front'])`)
+  await run(page, 'lineSync.syncAll()')
+  await vi.waitFor(() => expect(broken.handed('willow-front')).toEqual([1]), soon)
+  const keyOfThief = devices.find((one) => one.deviceId === thief.deviceId)?.publicKey ?? ''
   const keyOfSam = computer.publicKey
   computer.publicKey = keyOfThief
-  for (const one of devices) if (one.deviceId === broken?.deviceId) one.publicKey = 'broken'
+  for (const one of devices) if (one.deviceId === broken.deviceId) one.publicKey = 'broken'
   expect(await run(page, `deviceLinks.rotateLineKey('willow-front')`)).toMatchObject({ keyVersion: 2 })
-  // Sam's computer may still be handing over the older key; the newest follows it.
-  await vi.waitFor(() => expect(good?.handed('willow-front')).toEqual([2, 1]), soon)
+  // A device that didn't get the new key may still be handing over the older one. The newest follows it.
+  for (const one of devices) if (one.deviceId === good.deviceId) await broken.handOn('willow-front', one)
+  await vi.waitFor(() => expect(good.handed('willow-front')).toEqual([2, 1]), soon)
   const got = () => keyRecords(service.world).updates.filter((one) => one.scope_id === 'willow-front')
   expect(
     linkOf(service.world, computer.deviceId, { scope_type: 'line', scope_id: 'willow-front' })?.version,
@@ -267,7 +268,7 @@ test('a new line key reaches every good device, and none whose key is broken or 
   expect(before).toBeTruthy()
   endMembership(service.world, 'kivo:sam', { scope_type: 'line', scope_id: 'willow-front' })
   await run(page, 'lineSync.syncAll()')
-  expect(good?.handed('willow-front')).toEqual([4, 3, 2, 1])
+  expect(good.handed('willow-front')).toEqual([4, 3, 2, 1])
   expect(handedToSam()).toBe(before)
 })
 

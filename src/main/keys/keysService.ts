@@ -54,6 +54,7 @@ import { createDeviceLinks } from './links/deviceLinksCore.ts'
 import { createLinkRevoked } from './links/linkRevokedCore.ts'
 import { createOwnLink } from './links/ownLinkCore.ts'
 import { createSeenHandOvers } from './links/seenHandOvers.ts'
+import { lookAgain } from './lookAgain.ts'
 import { createPasswordChange } from './password/passwordChangeCore.ts'
 import { createPracticeKeyManager } from './practice/practiceKeyManagerCore.ts'
 import { createRecordFile } from './recordFile.ts'
@@ -116,7 +117,7 @@ const { swappedKeys } = deviceSigning
 
 const noteHandOver = seenHandOvers.add
 const scopeKeys = { whoIsSignedIn, appId, vault: keyVault, openForDevice, adminUnlink, info }
-export const practiceKeys = createPracticeKeyManager({ ...scopeKeys, swappedKeys, noteHandOver, now })
+export const practiceKeys = createPracticeKeyManager({ ...scopeKeys, swappedKeys, noteHandOver, lookAgain, now })
 export const inboxKeys = createInboxKeyManager(scopeKeys)
 
 const deviceLinks = createDeviceLinks({
@@ -245,6 +246,7 @@ export const lineKeyManager = createLineKeyManager({
   noteLinkRevoked,
   clearIdentityRetiredNote: deviceIdentity.clearIdentityRetiredNote,
   deviceLinks,
+  lookAgain,
   keyBackup: {
     onKeysUnlocked: async () => {
       await keyBackupPrompt.noteUnlock()

@@ -114,6 +114,7 @@ function newManager() {
     noteLinkRevoked: async (_deviceId, { scope_id }) => void removed.add(`line:${scope_id}`),
     clearIdentityRetiredNote: () => {},
     deviceLinks,
+    lookAgain: async () => {},
     keyBackup: { onKeysUnlocked: async () => log('backup_hook'), refreshKeyBackupSoon: () => {} },
     passwordProven: () => log('password_proven'),
     noteLines: () => {},
@@ -262,6 +263,17 @@ test('a line is rotated only with its current version, and a failed hand-over is
   deviceLinks.distributeLineKey.mockRejectedValueOnce(new Error('HTTP 503'))
   expect(await manager.rotateLineKeypair('l1')).toEqual({ keyVersion: 3, devices: 0 })
   expect(deviceLinks.distributeLineKey).toHaveBeenCalledTimes(2)
+})
+
+test('a new member is handed the newest key, also when a colleague’s computer made it', async () => {
+  const { manager, cache, deviceLinks } = newManager()
+  deviceLinks.applyKeyUpdates.mockImplementation(async () =>
+    Number(cache.cacheLineKeypair('l1', testEntry(2)) === 'added'),
+  )
+  const handed: unknown[] = []
+  deviceLinks.distributeLineKey.mockImplementation(async (lineId) => handed.push(cache.getKeypair(lineId)?.version))
+  await manager.wrapKeyForMember('l1', 'sam')
+  expect(handed).toEqual([2])
 })
 
 test('after a password change elsewhere, the new password is right and the old one wrong', async () => {

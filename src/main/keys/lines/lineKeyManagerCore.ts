@@ -13,6 +13,7 @@ import { zero } from '#main/core/crypto/secretBytes.ts'
 import type { DeviceLinkOperations, KeyBackupOperations, LineKeyOperations } from '#main/keys/keyOperations.ts'
 import { zeroKeys, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { LinkRevoked } from '#main/keys/links/linkRevokedCore.ts'
+import type { LookAgain } from '#main/keys/lookAgain.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
 import type { DeviceTransfer } from '#shared/keyApi.ts'
@@ -34,6 +35,7 @@ export interface LineKeyManagerDeps extends Omit<LineKeyCopiesDeps, 'retry'> {
   restoreKeys: () => Promise<unknown>
   linkRevoked: Pick<LinkRevoked['linkRevoked'], 'has'>
   deviceLinks: DeviceLinkOperations
+  lookAgain: LookAgain
   keyBackup: KeyBackupOperations
   /** The person just proved the password, which may end a lock from before this launch. */
   passwordProven: () => unknown
@@ -231,13 +233,19 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     await requireCurrentVersion(me, lineId)
     const { keyVersion } = await createLineKeypair(lineId, me)
     const handOver = () => deviceLinks.distributeLineKey(lineId, { keyVersion })
+    const postponed = (error: unknown) => warn('line_key_hand_over_postponed', { line_id: lineId, ...errorText(error) })
     const devices = await handOver().catch((error: unknown) => {
       // New texts are sealed to the new version already, and nobody else can read them until they have it.
-      warn('line_key_hand_over_postponed', { line_id: lineId, ...errorText(error) })
+      postponed(error)
       const isOwed = () => !me.ended() && cache.getKeypair(lineId)?.version === keyVersion
       void keepTrying(() => handOver().then(() => true), isOwed)
       return 0
     })
+    const handToWaiting = async () => {
+      await deviceLinks.applyKeyUpdates()
+      await deviceLinks.distributeLineKey(lineId, { pendingOnly: true })
+    }
+    void deps.lookAgain(handToWaiting, () => !me.ended(), postponed)
     info('line_key_rotation_complete', { line_id: lineId, key_version: keyVersion, devices })
     return { keyVersion, devices }
   }
@@ -310,6 +318,8 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
   }
 
   async function wrapKeyForMember(lineId: string, memberUserId: string): Promise<void> {
+    // A colleague's computer may have made a newer version.
+    await deviceLinks.applyKeyUpdates()
     const devices = await deviceLinks.distributeLineKey(lineId, { onlySub: memberUserId })
     info('line_key_wrapped_for_member', { line_id: lineId, member: memberUserId, devices })
   }

@@ -39,6 +39,7 @@ function newLinks(answers: Record<string, unknown> = {}) {
       mayMakeKeys: () => true,
       importLineKey: async (lineId, keys) => {
         imported.push(lineId)
+        for (const key of keys) cache.cacheLineKeypair(lineId, key)
         return { kept: keys.length, stored: 0 }
       },
       rotateLineKeypair: async () => ({ keyVersion: 3, devices: 1 }),
@@ -149,16 +150,18 @@ test('a hand-over skips broken and swapped devices, and needs the right to list 
   await expect(links.distributeLineKey('unheld')).rejects.toThrow('does not hold the key')
 })
 
-test('a hand-over that lacks a version held here is completed, once; waiting devices get every version or none', async () => {
+test('a hand-over that lacks a version held here is completed, once; nobody gets outdated keys, or some of them', async () => {
   const devices = [{ device_id: 'phone', sub: 'sam', public_key_b64: toB64(phone.publicKey) }]
   const withGap = sealKeys(scopeKeyPayload('line', 'front', [testEntry(3), testEntry(1)]), device.publicKey)
   const { links, sent } = newLinks({
     'GET /line-key-updates/me': { updates: [{ line_id: 'front', ...withGap }] },
     'GET /lines/front/linked-devices': { key_version: 3, devices },
+    'GET /lines/back/linked-devices': { key_version: 3, devices },
     'GET /lines/back/members/pending-devices': { key_version: 3, devices },
   })
   await links.applyKeyUpdates()
   await links.applyKeyUpdates()
+  await links.distributeLineKey('back')
   await links.distributeLineKey('back', { pendingOnly: true })
   expect(sent.map(({ call }) => call).filter((call) => call.startsWith('POST'))).toEqual([
     'POST /lines/front/key-updates',

@@ -186,8 +186,12 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     const listed = orFail('list_devices', answer, warn)
     const targets = targetDevicesFromApi(listed)
     const current = keyVersionFromApi(listed) ?? 1
+    const held = heldVersions(lineId)
+    // It would replace what a computer with the current version has handed over.
+    const isOutdated = !onlySub && (held[0] ?? 0) < current
     // Left to a computer that has every version: a device that got some of them no longer counts as waiting.
-    if (targets.length === 0 || (pendingOnly && heldVersions(lineId).length < current)) return 0
+    const hasGaps = pendingOnly && held.length < current
+    if (targets.length === 0 || isOutdated || hasGaps) return 0
 
     const swapped = await deps.swappedKeys(targets)
     const updates = withLineKeys(lineId, (payload) => sealToDevices(payload, targets, swapped, warn))
@@ -239,8 +243,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     const held = heldVersions(lineId)
     if (completed.has(id) || held.every((version) => handed.includes(version))) return
     try {
-      await distributeLineKey(lineId)
-      completed.add(id)
+      if ((await distributeLineKey(lineId)) > 0) completed.add(id)
     } catch (error) {
       warn('line_key_hand_over_postponed', { line_id: lineId, error: String(error) })
     }

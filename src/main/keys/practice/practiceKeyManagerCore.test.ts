@@ -40,6 +40,8 @@ function newService() {
     handed: [] as KeyUpdate[],
   }
   const losing = new Set<string>()
+  /** What happens just before a call is answered. */
+  const meanwhile = new Map<string, () => void>()
   const calls: string[] = []
 
   function take({ public_key_b64, wrapped_private_key }: NewKey): ApiResponse {
@@ -74,10 +76,11 @@ function newService() {
   async function request(path: string, { method = 'GET', body }: { method?: string; body?: unknown } = {}) {
     const call = `${method} ${path}`
     calls.push(call)
+    meanwhile.get(call)?.()
     const given = answer(call, body)
     return losing.delete(call) ? { status: 0, data: null } : given
   }
-  return { state, losing, calls, request }
+  return { state, losing, meanwhile, calls, request }
 }
 
 function newManager({ unlocked = true, unlinked = new Set<string>(), needsRecovery = false } = {}) {
@@ -109,6 +112,7 @@ function newManager({ unlocked = true, unlinked = new Set<string>(), needsRecove
       },
       swappedKeys: async () => new Set(),
       noteHandOver: () => {},
+      lookAgain: async () => {},
       now: () => 0,
       info: (event) => void events.push(event),
     }),
@@ -167,7 +171,7 @@ test('a hand-over is imported only when it matches what the service lists', asyn
   expect(service.state.copies.map((copy) => copy.key_version)).toEqual([1, 2])
 })
 
-test('one broken device stops no hand-over, and those that have the key get none', async () => {
+test('one broken device stops no hand-over; those that have the key get none, and nobody gets an outdated one', async () => {
   await newManager().keys.unlock()
   const phone = generateLineKeypair()
   service.state.devices = [
@@ -184,6 +188,11 @@ test('one broken device stops no hand-over, and those that have the key get none
     scope_id: 'harbor',
     keys: [{ key_version: 1, pub: service.state.current?.pub }],
   })
+
+  // A colleague's computer rotates while this one is about to hand over again.
+  service.meanwhile.set('GET /practice-key/devices', () => void (service.state.current = testEntry(2)))
+  await keys.sync()
+  expect(service.state.handed).toHaveLength(1)
 })
 
 test('copies that the password doesn’t open are replaced, but never under a password that is no longer the person’s', async () => {

@@ -17,6 +17,7 @@ import {
   type SwappedKeys,
 } from '#main/keys/handOver.ts'
 import { zeroEntries, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
+import type { LookAgain } from '#main/keys/lookAgain.ts'
 import {
   createScopeKeys,
   keyCopiesFromApi,
@@ -32,6 +33,7 @@ export interface PracticeKeyManagerDeps extends ScopeKeysDeps {
   swappedKeys: SwappedKeys
   /** A hand-over that this computer sealed to itself doesn't count as new. */
   noteHandOver: (ciphertextB64: string) => void
+  lookAgain: LookAgain
   now: () => number
 }
 
@@ -176,7 +178,10 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     const answer = await request('/practice-key/devices')
     const devices = succeeded(answer) ? targetDevicesFromApi(answer.data) : []
     const targets = devices.filter((device) => !waitingOnly || !device.linked)
-    if (targets.length === 0) return 0
+    const key_version = keyVersionFromApi(answer.data) ?? record?.key_version
+    // Rotated meanwhile: older versions would replace the new one, and the devices would count as having it.
+    const isOutdated = key_version !== undefined && !ring.has(key_version)
+    if (targets.length === 0 || isOutdated) return 0
     const swapped = await deps.swappedKeys(targets).catch(() => null)
     if (!swapped) {
       info('practice_key_hand_over_postponed', { count: targets.length })
@@ -185,7 +190,6 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     const updates = withKeys(scopeId, (payload) => sealToDevices(payload, targets, swapped, info))
     if (updates.length === 0) return 0
     for (const update of updates) if (update.device_id === deviceId) deps.noteHandOver(update.ciphertext_b64)
-    const key_version = keyVersionFromApi(answer.data) ?? record?.key_version
     const posted = await request('/practice-key/key-updates', { method: 'POST', body: { key_version, updates } })
     if (!succeeded(posted)) {
       info('practice_key_distribute_failed', { status: posted.status, code: errorCodeIn(posted.data) })
@@ -234,6 +238,8 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
       zero(priv)
     }
     await distribute(me, false)
+    const failed = (error: unknown) => info('practice_key_hand_over_postponed', { error: String(error) })
+    void deps.lookAgain(sync, () => !me.ended(), failed)
     return true
   }
 
