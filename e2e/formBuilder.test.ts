@@ -69,6 +69,9 @@ test('a form is built by click, drag and keyboard, published, filled in by a cli
     'Short answer: First name',
     'Long answer: What brings you in?',
   ])
+  await page.keyboard.press('ArrowDown')
+  await block(page, 'Short answer: First name').and(page.locator(':focus')).waitFor()
+  await tabTo(page, 'Add a question', 1)
   expect(await accessibilityFaults(page)).toEqual([])
 
   // The client view is a document of its own, from which nothing leads away.

@@ -22,6 +22,8 @@ export interface PaperBlockProps {
   element: FormElement
   selected: boolean
   inRow: boolean
+  /** The one block that Tab leads to. */
+  isStop: boolean
   canMoveUp: boolean
   canMoveDown: boolean
   problem: string | null
@@ -73,15 +75,15 @@ function ContainerBody({ element, selected, actions, children = [] }: PaperBlock
 }
 
 export const PaperBlock = memo(function PaperBlock(props: PaperBlockProps) {
-  const { element, selected, inRow, problem, when, actions } = props
+  const { element, selected, inRow, isStop, problem, when, actions } = props
   const { id } = element
   const title = elementTitle(element)
   const kind = isRow(element) ? 'Row' : (KIND_LABEL[element.type] ?? 'Question')
 
   function onKey(event: KeyboardEvent) {
     if (event.target !== event.currentTarget) return
-    const step = event.altKey && STEP[event.key]
-    if (step) actions.onMove(id, step)
+    const step = STEP[event.key]
+    if (step) (event.altKey ? actions.onMove : actions.onStep)(id, step)
     else if (event.key === 'Enter' || event.key === ' ') actions.onSelect(id)
     else if (event.key === 'Escape') actions.onSelect(null)
     else return
@@ -93,7 +95,7 @@ export const PaperBlock = memo(function PaperBlock(props: PaperBlockProps) {
     <div
       data-element-id={id}
       role="group"
-      tabIndex={0}
+      tabIndex={isStop ? 0 : -1}
       aria-label={`${kind}: ${title}${when ? `. ${when}` : ''}`}
       aria-current={selected}
       className={cx(
@@ -108,9 +110,12 @@ export const PaperBlock = memo(function PaperBlock(props: PaperBlockProps) {
         if (!selected) actions.onSelect(id)
       }}
       onKeyDown={onKey}
+      onFocus={(event) => event.target === event.currentTarget && actions.onReach(id)}
     >
       <button
         type="button"
+        // Of use to the pointer only.
+        tabIndex={-1}
         className="kivo-paper__grip"
         aria-label={`Drag to move ${title}`}
         title="Drag to move"

@@ -7,6 +7,7 @@ import { boxOf, createDragMeasure, movedBy } from '#renderer/formBuilder/canvas/
 import { AddMenu } from '#renderer/formBuilder/page/AddMenu.tsx'
 import type { HitTest } from '#renderer/formBuilder/page/dragging.ts'
 import { useDropTarget } from '#renderer/formBuilder/page/useDropTarget.ts'
+import { elementOf } from '#renderer/formspec/edit/elements.ts'
 import { isRow } from '#shared/formspec/elementTypes.ts'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
 import { buildLayoutTree, type RenderTreeNode } from '#shared/formspec/layoutTree.ts'
@@ -52,10 +53,30 @@ function useFocusAfterClosing(sheet: RefObject<HTMLElement | null>, { elements }
   }, [sheet, elements, selectedId])
 }
 
+/**
+ * However many blocks there are, they are one stop on the way to the selected element's settings: the block that was
+ * selected or reached last. The arrow keys lead from block to block.
+ */
+function useBlockStop({ spec, selectedId }: PaperCanvasProps, sheet: RefObject<HTMLElement | null>) {
+  const [reached, setReached] = useState({ selectedId, id: selectedId })
+  if (reached.selectedId !== selectedId) setReached({ selectedId, id: selectedId ?? reached.id })
+
+  function step(from: string, direction: -1 | 1) {
+    const blocks = [...(sheet.current?.querySelectorAll<HTMLElement>('[data-element-id]') ?? [])]
+    blocks[blocks.findIndex(({ dataset }) => dataset.elementId === from) + direction]?.focus()
+  }
+  return {
+    stop: (elementOf(spec, reached.id) ?? spec.elements[0])?.id,
+    onReach: (id: string) => setReached({ selectedId, id }),
+    onStep: step,
+  }
+}
+
+type FocusActions = Pick<BlockActions, 'onReach' | 'onStep'> & { onMoving: (id: string) => void }
+
 /** The same functions for as long as the paper shows. Each calls the page's latest. */
-function useBlockActions(props: PaperCanvasProps, onMoving: (id: string) => void): BlockActions {
-  const latest = useStableCallback(() => props)
-  const moving = useStableCallback(onMoving)
+function useBlockActions(props: PaperCanvasProps, focus: FocusActions): BlockActions {
+  const latest = useStableCallback(() => ({ ...props, ...focus }))
   const [actions] = useState<BlockActions>(() => ({
     onSelect: (id) => latest().onSelect(id),
     onLabel: (id, text) => latest().onLabel(id, text),
@@ -66,9 +87,11 @@ function useBlockActions(props: PaperCanvasProps, onMoving: (id: string) => void
     onOptionRename: (id, index, label) => latest().onOptionRename(id, index, label),
     onOptionAdd: (id) => latest().onOptionAdd(id),
     onMove(id, direction) {
-      moving(id)
+      latest().onMoving(id)
       latest().onMove(id, direction)
     },
+    onReach: (id) => latest().onReach(id),
+    onStep: (id, direction) => latest().onStep(id, direction),
     onDuplicate: (id) => latest().onDuplicate(id),
     onDelete: (id) => latest().onDelete(id),
     onAddAfter: (item, id) => latest().onAddAfter(item, id),
@@ -83,7 +106,8 @@ export function PaperCanvas(props: PaperCanvasProps) {
   const sheet = useRef<HTMLDivElement>(null)
   const head = useRef<HTMLElement>(null)
   const body = useRef<HTMLDivElement>(null)
-  const actions = useBlockActions(props, useFocusAfterMove(sheet))
+  const { stop, ...steps } = useBlockStop(props, sheet)
+  const actions = useBlockActions(props, { ...steps, onMoving: useFocusAfterMove(sheet) })
   const [measureElements] = useState(createDragMeasure)
   useFocusAfterClosing(sheet, spec, selectedId)
 
@@ -108,6 +132,7 @@ export function PaperCanvas(props: PaperCanvasProps) {
           element={element}
           selected={selected}
           inRow={inRow}
+          isStop={element.id === stop}
           canMoveUp={selected && canMove(element.id, -1)}
           canMoveDown={selected && canMove(element.id, 1)}
           problem={problemOf(element.id)}
@@ -119,7 +144,7 @@ export function PaperCanvas(props: PaperCanvasProps) {
       )
     }
     return buildLayoutTree(spec).map((node) => blockOf(node))
-  }, [spec, selectedId, canMove, problemOf, actions])
+  }, [spec, selectedId, stop, canMove, problemOf, actions])
 
   return (
     <div className="kivo-paper" onClick={() => props.onSelect(null)}>

@@ -28,5 +28,12 @@ export interface PaperCanvasProps extends ElementActions, PaperEdits {
 }
 
 /** Keeps its identity between drawings, so that a block is drawn again only when it changed itself. */
-export type BlockActions = PaperEdits &
-  Pick<PaperCanvasProps, 'onSelect' | 'onMove' | 'onDuplicate' | 'onDelete' | 'onAddAfter' | 'onGripDown'>
+export interface BlockActions
+  extends
+    PaperEdits,
+    Pick<PaperCanvasProps, 'onSelect' | 'onMove' | 'onDuplicate' | 'onDelete' | 'onAddAfter' | 'onGripDown'> {
+  /** The block has the focus. */
+  onReach: (id: string) => void
+  /** Takes the focus to the next block, or to the one before. */
+  onStep: (id: string, direction: -1 | 1) => void
+}

@@ -27,6 +27,7 @@ export function ColorSwatch({ label, color, className, disabled = false, onPick 
       const code = panel.current?.querySelector('input')
       code?.setAttribute('aria-label', `${label}: code`)
       code?.focus({ preventScroll: true })
+      panel.current?.querySelector('[role="slider"]')?.setAttribute('aria-label', 'Hue')
     })
     return () => cancelAnimationFrame(frame)
   }, [open, label])

@@ -1,4 +1,4 @@
-import { useState, type DragEvent, type KeyboardEvent } from 'react'
+import { useRef, useState, type DragEvent, type KeyboardEvent } from 'react'
 
 import { elementTitle } from '#renderer/formspec/edit/elementTitle.ts'
 import { refusal } from '#renderer/formspec/edit/refusal.ts'
@@ -6,6 +6,7 @@ import type { LayoutSlot } from '#renderer/formspec/edit/tree.ts'
 import { plural } from '#shared/words.ts'
 import { cx } from '#ui/cx.ts'
 import { BranchIcon, CheckIcon, GripVerticalIcon } from '#ui/icons/icons.ts'
+import { useRowStops } from '#ui/list/useRowStops.ts'
 
 import { followedNumber, lineWords, linesOf, slotFor, type OutlineLine } from './outlineLines.ts'
 import type { PaletteProps } from './paletteProps.ts'
@@ -39,6 +40,8 @@ export function Outline({ spec, selectedId, view, onSelect, onMoveTo, onMoveStep
   const [dragged, setDragged] = useState<OutlineLine | null>(null)
   const [indicator, setIndicator] = useState<Indicator | null>(null)
   const lines = linesOf(spec)
+  const list = useRef<HTMLOListElement>(null)
+  const stops = useRowStops(list, '.kivo-builder__outline-row')
 
   function end() {
     setDragged(null)
@@ -89,7 +92,7 @@ export function Outline({ spec, selectedId, view, onSelect, onMoveTo, onMoveStep
       <p className="kivo-builder__outline-count">
         {plural(lines.length, 'item')} · drag to move, or Alt and arrow keys
       </p>
-      <ol className="kivo-builder__outline">
+      <ol ref={list} className="kivo-builder__outline" {...stops}>
         {lines.map((line, place) => {
           const { el } = line
           const { text, label } = lineWords(line, place + 1)

@@ -1,8 +1,9 @@
-import { memo, useId, useMemo, useState } from 'react'
+import { memo, useId, useMemo, useRef, useState } from 'react'
 
 import { useStore } from '#renderer/data/createStore.ts'
 import { cx } from '#ui/cx.ts'
 import { GripVerticalIcon, XIcon } from '#ui/icons/icons.ts'
+import { useRowStops } from '#ui/list/useRowStops.ts'
 import { SearchField } from '#ui/SearchField.tsx'
 import { useStableCallback } from '#ui/useStableCallback.ts'
 
@@ -19,27 +20,28 @@ const Group = memo(function Group({ group, draggingKey, onAdd, onItemDown }: Til
       <h3 id={titleId} className="kivo-builder__group-title">
         {group.title}
       </h3>
-      <div className="kivo-builder__types">
+      <ul className="kivo-builder__types">
         {group.items.map((item) => {
           const Icon = PALETTE_ICONS[item.icon]
           return (
-            <button
-              key={item.key}
-              type="button"
-              className={cx('kivo-builder__type', item.key === draggingKey && 'kivo-builder__type--lifted')}
-              title={item.label}
-              aria-label={`${item.label}. Click or press Enter to add, or drag onto the form.`}
-              aria-roledescription="draggable item"
-              onPointerDown={(event) => onItemDown(item, event)}
-              onClick={() => onAdd(item)}
-            >
-              <Icon size={16} />
-              <span className="kivo-builder__type-label">{item.label}</span>
-              <GripVerticalIcon size={14} />
-            </button>
+            <li key={item.key}>
+              <button
+                type="button"
+                className={cx('kivo-builder__type', item.key === draggingKey && 'kivo-builder__type--lifted')}
+                title={item.label}
+                aria-label={`${item.label}. Click or press Enter to add, or drag onto the form.`}
+                aria-roledescription="draggable item"
+                onPointerDown={(event) => onItemDown(item, event)}
+                onClick={() => onAdd(item)}
+              >
+                <Icon size={16} />
+                <span className="kivo-builder__type-label">{item.label}</span>
+                <GripVerticalIcon size={14} />
+              </button>
+            </li>
           )
         })}
-      </div>
+      </ul>
     </section>
   )
 })
@@ -50,6 +52,8 @@ export function PaletteTiles({ draggingKey, ...handlers }: TileProps) {
   const groups = useMemo(() => filterPalette(query), [query])
   const onAdd = useStableCallback(handlers.onAdd)
   const onItemDown = useStableCallback(handlers.onItemDown)
+  const list = useRef<HTMLDivElement>(null)
+  const stops = useRowStops(list, '.kivo-builder__types > li')
   return (
     <>
       <SearchField label="Find a question type" value={query} onChange={setQuery} />
@@ -66,9 +70,11 @@ export function PaletteTiles({ draggingKey, ...handlers }: TileProps) {
           </button>
         </p>
       )}
-      {groups.map((group) => (
-        <Group key={group.title} {...{ group, draggingKey, onAdd, onItemDown }} />
-      ))}
+      <div ref={list} className="kivo-builder__groups" {...stops}>
+        {groups.map((group) => (
+          <Group key={group.title} {...{ group, draggingKey, onAdd, onItemDown }} />
+        ))}
+      </div>
       {groups.length === 0 && (
         <p className="kivo-builder__none" role="status">
           No question type matches.
