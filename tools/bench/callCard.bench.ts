@@ -6,7 +6,7 @@ import { remoteOf } from '#e2e/support/remote.ts'
 import { launchBrowser, type RunningBrowser } from '#shell/browser/launchBrowser.ts'
 
 import { type Ratio, sideBySide } from './measure.ts'
-import { withSignedIn } from './startedKivo.ts'
+import { ORDINARY_BROWSER, withSignedIn } from './startedKivo.ts'
 
 /** Lets a closed window's process go, so that no round pays for the one before. */
 const REST_MS = 500
@@ -40,8 +40,7 @@ const ringToCard = () =>
     const application = start()
     const desk = remoteOf<DeskOperations>(application.process)
     while (service.signal.listening() === 0) await wait(50)
-    const options = { platform: process.platform, headless: true, reachableHosts: [], extraFlags: [] }
-    const browser = await launchBrowser({ ...options, profile: join(folder, 'empty') }, 'data:text/html,')
+    const browser = await launchBrowser({ ...ORDINARY_BROWSER, profile: join(folder, 'empty') }, 'data:text/html,')
     const frame = {
       type: 'envelope:new',
       content_type: 'call_event',

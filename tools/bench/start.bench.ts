@@ -7,7 +7,7 @@ import { launchBrowser, type RunningBrowser } from '#shell/browser/launchBrowser
 
 import { figuresOf, mediansOf, type Ratio } from './measure.ts'
 import { UNLOCK } from './pageSteps.ts'
-import { withSignedIn } from './startedKivo.ts'
+import { ORDINARY_BROWSER, withSignedIn } from './startedKivo.ts'
 
 const SETTLED_MS = 5_000
 /** Long enough for a page to show what this computer has stored. */
@@ -37,9 +37,7 @@ const LOADED = `new Promise((done) => {
 const now = () => performance.timeOrigin + performance.now()
 
 async function startEmptyBrowser(profile: string): Promise<RunningBrowser & { loadedAt: number }> {
-  const { platform } = process
-  const options = { platform, profile, headless: true, reachableHosts: [], extraFlags: [] }
-  const browser = await launchBrowser(options, 'data:text/html,<title>Empty</title>')
+  const browser = await launchBrowser({ ...ORDINARY_BROWSER, profile }, 'data:text/html,<title>Empty</title>')
   const { targetInfos } = await browser.connection.send('Target.getTargets')
   const page = await browser.connection.attach(targetInfos.find(({ type }) => type === 'page')?.targetId ?? '')
   const whenLoaded = () => page.send('Runtime.evaluate', { expression: LOADED, awaitPromise: true })

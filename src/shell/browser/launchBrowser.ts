@@ -86,7 +86,8 @@ const FLAGS = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
-  '--disable-features=CalculateNativeWinOcclusion,IntensiveWakeUpThrottling',
+  // With the last, each thread would keep large freed blocks for itself: 8 MB on Today.
+  '--disable-features=CalculateNativeWinOcclusion,IntensiveWakeUpThrottling,PartitionAllocLargeThreadCacheSize',
   '--autoplay-policy=no-user-gesture-required',
   // The microphone is granted where the page's own policy allows it; all else is refused without a question.
   '--use-fake-ui-for-media-stream',
@@ -164,6 +165,8 @@ function flagsFor(options: BrowserOptions): string[] {
     ...(headless ? ['--headless=new'] : []),
     ...(!headless && platform === 'linux' && process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
     ...(root ? ['--no-sandbox'] : []),
+    // A process less to start. Elsewhere it has a sandbox of its own, which is worth more.
+    ...(platform === 'linux' ? ['--enable-features=NetworkServiceInProcess2'] : []),
     ...extraFlags,
   ]
 }
