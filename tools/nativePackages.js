@@ -1,7 +1,7 @@
 import { cpSync, existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** Packages with native code can't be bundled. */
+/** Native code can't be bundled. */
 export const NATIVE_PACKAGES = ['better-sqlite3', 'sodium-native', '@napi-rs/keyring']
 
 /** Needed only to install or compile them. */
@@ -19,3 +19,15 @@ export function copyNativePackages(to) {
     for (const dependency of Object.keys({ ...dependencies, ...optionalDependencies })) names.add(dependency)
   }
 }
+
+/**
+ * The browser starts only once the database program has locked the user's data, so the many small files around its native
+ * code are bundled. This replaces the package that searches for that code.
+ */
+export const bundleSqlite = () => ({
+  name: 'bundle-sqlite',
+  enforce: 'pre',
+  resolveId: (id) => (id === 'bindings' ? '\0bindings' : null),
+  load: (id) =>
+    id === '\0bindings' ? "module.exports = (file) => require('better-sqlite3/build/Release/' + file)" : null,
+})
