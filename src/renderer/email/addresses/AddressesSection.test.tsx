@@ -8,6 +8,7 @@ import type {
   ReaderChange,
   ReadersChanged,
   SenderChange,
+  SendersAnswer,
   SenderSaved,
   TeamSwitch,
   TeamSwitched,
@@ -46,15 +47,14 @@ const member = (user_id: string, name: string, role: string): TeamMember => ({
 })
 
 /** Dana runs the practice; Kim has an address of her own. */
-function open() {
+function open({ settingsFail = false } = {}) {
   const senders = [sender('dana', { reader_list: 'unverified' }), sender('kim', {})]
   const readers = vi.fn<(change: ReaderChange) => Promise<ReadersChanged>>(async () => ({ ok: true }))
   const save = vi.fn<(change: SenderChange) => Promise<SenderSaved>>(async () => ({ ok: true }))
   const saveSettings = vi.fn<(change: TeamSwitch) => Promise<TeamSwitched>>()
   const settings = { status: 'ready', address: null, team_regular_allowed: false, domain: null }
-  const list = vi.fn<() => Promise<{ state: 'ok'; senders: EmailSender[]; settings: typeof settings; me: string }>>(
-    async () => ({ state: 'ok', senders, settings, me: 'dana' }),
-  )
+  const list = vi.fn<() => Promise<SendersAnswer>>(async () => ({ state: 'ok', senders, settings, me: 'dana' }))
+  if (settingsFail) list.mockResolvedValueOnce({ state: 'ok', senders, settings: null, me: 'dana' })
   const team = [member('dana', 'Dana Reyes', 'owner'), member('sam', 'Sam Okafor', 'clinician')]
   playKivo({
     emailSenders: { list, readers, save, saveSettings },
@@ -124,6 +124,14 @@ test('a substance use program is asked first, and after a lost answer the list i
   await press('Save name')
   await screen.findByText('Kivo couldn’t tell whether that was saved. Check the list.')
   await expect.poll(() => list.mock.calls.length).toBeGreaterThan(readsBefore)
+})
+
+test('settings that couldn’t be read are not shown as off', async () => {
+  open({ settingsFail: true })
+  await screen.findByRole('button', { name: 'Try again' })
+  expect(screen.queryByRole('switch')).toBeNull()
+  await press('Try again')
+  await screen.findByRole('switch')
 })
 
 test('the form for a new address stays open after a refusal, and is empty after a success', async () => {

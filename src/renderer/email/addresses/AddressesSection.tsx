@@ -222,20 +222,24 @@ export function AddressesSection({ session }: SectionProps) {
               />
             ))}
           </SettingsSection>
-          {viewer.admin &&
-            (domains.length > 0 ? (
-              <AddAddress domains={domains} members={members} busy={busy} onAdd={save} />
-            ) : (
-              <p className="kivo-addresses__note">{COPY.ownDomainNeeded}</p>
-            ))}
-          <SettingsSection>
-            <TeamSwitch
-              on={read.settings?.team_regular_allowed === true}
-              owner={viewer.owner}
-              busy={busy}
-              onChange={(on) => void switchTeam(on)}
-            />
-          </SettingsSection>
+          {viewer.admin && domains.length > 0 && (
+            <AddAddress domains={domains} members={members} busy={busy} onAdd={save} />
+          )}
+          {viewer.admin && domains.length === 0 && read.settings && (
+            <p className="kivo-addresses__note">{COPY.ownDomainNeeded}</p>
+          )}
+          {read.settings ? (
+            <SettingsSection>
+              <TeamSwitch
+                on={read.settings.team_regular_allowed}
+                owner={viewer.owner}
+                busy={busy}
+                onChange={(on) => void switchTeam(on)}
+              />
+            </SettingsSection>
+          ) : (
+            <LoadError what="email settings" onRetry={reload} />
+          )}
         </>
       )}
       {giving && (
