@@ -1,6 +1,7 @@
 import { useState } from 'react'
 
 import { setSuccess } from '#renderer/formspec/edit/builderDocument.ts'
+import { sameValue } from '#renderer/formspec/edit/elements.ts'
 import type { FormSpec, SuccessAction } from '#shared/formspec/formSpec.ts'
 import { Hint } from '#ui/Hint.tsx'
 import { SwitchField, TextField } from '#ui/panel/PanelFields.tsx'
@@ -77,15 +78,18 @@ export function AfterFields({ spec, onSpec }: AfterFieldsProps) {
 /** The form keeps its last valid link while another is being typed. */
 function SuccessLinkFields({ spec, onLink }: { spec: FormSpec; onLink: (link: SuccessAction | undefined) => void }) {
   const stored = successLink(spec)
-  const [draft, setDraft] = useState<{ label: string; href: string } | null>(null)
-  const link = draft ?? stored
+  const [draft, setDraft] = useState<{ label: string; href: string; beside: SuccessAction | undefined } | null>(null)
+  // An undo changes the stored link, and then shows in the fields too.
+  const link = draft && sameValue(draft.beside, stored) ? draft : stored
   const isOn = link !== undefined
 
   function edit(change: { label?: string; href?: string }) {
     const next = { label: link?.label ?? '', href: link?.href ?? '', ...change }
-    setDraft(next)
     const label = next.label.trim()
-    if (label && !linkProblem(next.href)) onLink({ type: 'link', label, href: next.href.trim() })
+    const isReady = label && !linkProblem(next.href)
+    const beside: SuccessAction | undefined = isReady ? { type: 'link', label, href: next.href.trim() } : stored
+    setDraft({ ...next, beside })
+    if (isReady) onLink(beside)
   }
 
   return (
@@ -94,7 +98,7 @@ function SuccessLinkFields({ spec, onLink }: { spec: FormSpec; onLink: (link: Su
         label="Button to another page"
         checked={isOn}
         onChange={(on) => {
-          setDraft(on ? { label: '', href: '' } : null)
+          setDraft(on ? { label: '', href: '', beside: stored } : null)
           if (!on) onLink(undefined)
         }}
       />
