@@ -1,7 +1,7 @@
 import { useState, type ReactNode } from 'react'
 
 import type { BulkText } from '#shared/bulkTexts.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import { currentLines, type LineRecord } from '#shared/lines.ts'
 import type { ListedConversation } from '#shared/messages.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { MessageIcon } from '#ui/icons/icons.ts'
@@ -127,6 +127,9 @@ function TextPane({ conversation, ...props }: ConversationPaneProps & { conversa
   const { contact_phone, contact_phone_norm, line_id } = conversation
   const [inviteOpen, setInviteOpen] = useState(false)
   const contactName = sources.names[contact_phone]
+  const current = currentLines(lines)
+  const inviteLine =
+    current.find(({ id }) => id === line_id) ?? current.find(({ sms_enabled }) => sms_enabled) ?? current[0]
 
   async function openCreated(id: string) {
     await sources.secure.reload()
@@ -148,7 +151,7 @@ function TextPane({ conversation, ...props }: ConversationPaneProps & { conversa
         onClose={() => setInviteOpen(false)}
         lines={lines}
         patientPhone={contact_phone_norm || contact_phone}
-        lineId={line_id}
+        lineId={inviteLine?.id ?? line_id}
         onSessionCreated={(id) => void openCreated(id)}
       />
     </>

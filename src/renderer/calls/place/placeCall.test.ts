@@ -90,6 +90,17 @@ test.each([
   expect(startOutbound.mock.calls).toEqual([[line, MAYA, expect.anything()]])
 })
 
+test('a call back goes out from its own line, or from another if that one is gone', async () => {
+  const { startOutbound } = play({
+    lines: {
+      list: async () => [{ id: 'gone', gone: true }, { id: 'own' }] as never,
+      callFrom: async () => [{ id: 'other', name: '', number: '' }],
+    },
+  })
+  for (const id of ['own', 'gone']) await callBack(id, MAYA)
+  expect(startOutbound.mock.calls.map(([line]) => line)).toEqual(['own', 'other'])
+})
+
 test('without a line to call from, nothing starts', async () => {
   const { startOutbound } = play()
   expect(placeCallErrorText(await callBack(null, MAYA))).toBe("You aren't on a line that can place calls")

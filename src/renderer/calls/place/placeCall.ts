@@ -32,9 +32,12 @@ async function callFromDefaultLine(number: string, preferred?: Promise<string | 
   return notStarted(emergencyCodeOf(number) ? EMERGENCY_TEXT.cannotCall : "You aren't on a line that can place calls")
 }
 
-/** Calls from the line that the call or text came in on; without one, from the line last called from. */
-export const callBack = (sourceLineId: string | null, number: string): Promise<PlaceCallResult> =>
-  sourceLineId ? placeCall(sourceLineId, number) : callFromDefaultLine(number)
+/** Calls from the line that the call or text came in on. Without one, or if it is gone, from the line last called from. */
+export async function callBack(sourceLineId: string | null, number: string): Promise<PlaceCallResult> {
+  const lines = await window.kivo.lines.list().catch(() => [])
+  const isGone = lines.some(({ id, gone }) => gone && id === sourceLineId)
+  return sourceLineId && !isGone ? placeCall(sourceLineId, number) : callFromDefaultLine(number)
+}
 
 /** Prefers the line last used with that person, so that they recognise the number. */
 export const callContact = (phone: string, lineIds: readonly string[]): Promise<PlaceCallResult> =>
