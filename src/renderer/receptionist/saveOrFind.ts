@@ -29,22 +29,25 @@ function wordsOf(entry: unknown): string {
   return stableStringify(Object.fromEntries(words))
 }
 
-/** What is switched on in an entry, such as that the chat suggests an answer. */
-const marksOf = (entry: unknown): string =>
-  Object.entries(recordOf(entry))
-    .flatMap(([name, value]) => (value === true ? [name] : []))
-    .join()
+/** What an entry holds besides its words, such as that the chat suggests an answer. */
+const restOf = (entry: unknown): string => {
+  const rest = Object.entries(recordOf(entry)).filter(
+    ([name, value]) => name !== 'id' && value && typeof value !== 'string',
+  )
+  return stableStringify(Object.fromEntries(rest))
+}
 
 const byWords = (list: unknown) => new Map(listOf(list).map((entry) => [wordsOf(entry), entry]))
 
-/** `edited` was made from `before`. Keeps what a colleague has added to, removed from or marked in the list since. */
+/** `edited` was made from `before`. Keeps what a colleague has changed in the list since. */
 function mergeLists(before: unknown, edited: readonly unknown[], newest: unknown): unknown[] {
   const [known, mine, stored] = [byWords(before), byWords(edited), byWords(newest)]
   const kept = edited.flatMap((entry) => {
     const words = wordsOf(entry)
     if (!known.has(words)) return [entry]
     if (!stored.has(words)) return []
-    return [marksOf(entry) === marksOf(known.get(words)) ? stored.get(words) : entry]
+    // What wasn't touched here is taken as it is stored now.
+    return [restOf(entry) === restOf(known.get(words)) ? stored.get(words) : entry]
   })
   const added = listOf(newest).filter((entry) => !known.has(wordsOf(entry)) && !mine.has(wordsOf(entry)))
   return [...kept, ...added]

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 
+import { saveOrFind } from '#renderer/receptionist/saveOrFind.ts'
 import type { ServerLine } from '#shared/lines.ts'
+import type { PracticeKnowledge } from '#shared/receptionist.ts'
 
 import { addressLabel, addressSegments, displayParts } from './addressSegments.ts'
 import { videoErrors, withScheme } from './helpVideos.ts'
@@ -95,4 +97,13 @@ test('the lines listed are those whose calls reach the AI now or at some hours',
   ]
   const names = usedBy(lines, true, now, new Set(['turned off'])).map(({ name }) => name)
   expect(names).toEqual(['after hours', 'closed', 'Website chat'])
+})
+
+test('a list is saved with what was changed here, and with a colleague’s changes to the rest', async () => {
+  const bio = (name: string, ...specialties: string[]) => ({ name, title: 'LPC', specialties })
+  const before: PracticeKnowledge = { therapist_bios: [bio('Ana'), bio('Bo')] }
+  const newest: PracticeKnowledge = { therapist_bios: [bio('Ana'), bio('Bo', 'Teens')] }
+  const changes: PracticeKnowledge = { therapist_bios: [bio('Ana', 'EMDR'), bio('Bo')] }
+  const saved = await saveOrFind(changes, before, { save: async (sent) => sent, read: async () => newest })
+  expect(saved.therapist_bios).toEqual([bio('Ana', 'EMDR'), bio('Bo', 'Teens')])
 })
