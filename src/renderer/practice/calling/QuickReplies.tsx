@@ -2,6 +2,8 @@ import { useState } from 'react'
 
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import { editedSince } from '#renderer/data/editedSince.ts'
+import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { QuickReply, QuickReplyWords } from '#shared/quickReplies.ts'
@@ -18,12 +20,22 @@ import './quickReplies.css'
 import { ReplyEditor } from './ReplyEditor.tsx'
 import { moveItem } from './replyRules.ts'
 
-/** What is in the editor. The id is null for a new reply. */
+/** What is in the editor. */
 interface Draft extends QuickReplyWords {
-  id: string | null
+  /** The reply as it was opened; null for a new one. */
+  opened: QuickReply | null
 }
 
-const NEW_REPLY: Draft = { id: null, label: '', body: '' }
+const NEW_REPLY: Draft = { opened: null, label: '', body: '' }
+
+/** A colleague may have changed the other field since the reply was opened. */
+async function update({ id, label, body }: QuickReply, typed: QuickReplyWords) {
+  const { quickReplies } = window.kivo
+  const { replies } = await readBeforeWrite(quickReplies.state())
+  const newest = replies.find((reply) => reply.id === id)
+  const words = { ...typed, ...newest, ...editedSince(typed, { label, body }) }
+  await quickReplies.update(id, words.label, words.body)
+}
 
 export function QuickReplies({ admin }: { admin: boolean }) {
   const saved = useSaved()
@@ -39,7 +51,7 @@ export function QuickReplies({ admin }: { admin: boolean }) {
   const mayEdit = can_edit ?? admin
   const editable = mayEdit && live
   // A colleague may delete the reply while it is being edited; what was typed then becomes a new one.
-  const editedId = replies.some(({ id }) => id === draft?.id) ? draft?.id : null
+  const edited = replies.some(({ id }) => id === draft?.opened?.id) ? draft?.opened : null
 
   // Also after a failure: the list then shows what the service has.
   const change = useAction((run: () => Promise<unknown>) => run(), { inline: true, onDone: saved })
@@ -61,9 +73,9 @@ export function QuickReplies({ admin }: { admin: boolean }) {
   }
 
   async function save({ label, body }: QuickReplyWords) {
-    const [name, text] = [label.trim(), body.trim()]
-    const { create, update } = window.kivo.quickReplies
-    if (await attempt(() => (editedId ? update(editedId, name, text) : create(name, text)))) setDraft(null)
+    const typed = { label: label.trim(), body: body.trim() }
+    const { create } = window.kivo.quickReplies
+    if (await attempt(() => (edited ? update(edited, typed) : create(typed.label, typed.body)))) setDraft(null)
   }
 
   async function remove({ id, label }: QuickReply) {
@@ -90,7 +102,7 @@ export function QuickReplies({ admin }: { admin: boolean }) {
 
   function row(reply: QuickReply, place: number) {
     const { id, label, body } = reply
-    if (id === editedId) return <li key={id}>{editor(reply)}</li>
+    if (id === edited?.id) return <li key={id}>{editor(reply)}</li>
     const words = (
       <>
         <strong>{label}</strong>
@@ -104,7 +116,7 @@ export function QuickReplies({ admin }: { admin: boolean }) {
         </li>
       )
     }
-    const edit = () => setDraft({ id, label, body })
+    const edit = () => setDraft({ opened: reply, label, body })
     return (
       <li key={id} className="kivo-quick-replies__row" {...reorder.row(place)}>
         <button
@@ -139,7 +151,7 @@ export function QuickReplies({ admin }: { admin: boolean }) {
       : 'Ready-made texts from your practice. Only owners and admins can change them.'
   }
 
-  const isNew = draft !== null && !editedId
+  const isNew = draft !== null && !edited
   return (
     <SettingsSection
       title="Quick replies"
