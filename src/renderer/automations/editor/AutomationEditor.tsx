@@ -252,6 +252,7 @@ function useSteps({ draft: { steps }, change }: Automation) {
 
 function AutomationName({ automation: { draft, change }, readOnly }: { automation: Automation; readOnly: boolean }) {
   const [editing, setEditing] = useState(false)
+  const [leftByKey, setLeftByKey] = useState(false)
   if (editing)
     return (
       <Input
@@ -260,7 +261,12 @@ function AutomationName({ automation: { draft, change }, readOnly }: { automatio
         maxLength={120}
         value={draft.name}
         onChange={({ target }) => change({ name: target.value })}
-        onPressEnter={() => setEditing(false)}
+        onKeyDown={({ key }) => setLeftByKey(key === 'Enter')}
+        onPressEnter={(event) => {
+          // It would also press "Rename", which has the focus by then.
+          event.preventDefault()
+          setEditing(false)
+        }}
         onBlur={() => setEditing(false)}
       />
     )
@@ -273,6 +279,7 @@ function AutomationName({ automation: { draft, change }, readOnly }: { automatio
           className="kivo-btn-icon"
           aria-label="Rename"
           title="Rename"
+          autoFocus={leftByKey}
           onClick={() => setEditing(true)}
         >
           <PencilIcon size={16} />

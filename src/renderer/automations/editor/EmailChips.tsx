@@ -20,6 +20,7 @@ export function EmailChips({ value, readOnly, error, onChange }: EmailChipsProps
   /** Null while no address is being typed. */
   const [typed, setTyped] = useState<string | null>(null)
   const [invalid, setInvalid] = useState(false)
+  const [leftByKey, setLeftByKey] = useState(false)
   // The field loses the focus when it closes, which must not add what Escape discarded.
   const isOpen = useRef(false)
 
@@ -56,7 +57,7 @@ export function EmailChips({ value, readOnly, error, onChange }: EmailChipsProps
         ))}
         {!readOnly && typed === null && (
           <li>
-            <LinkButton icon={<PlusIcon size={14} />} onClick={open}>
+            <LinkButton icon={<PlusIcon size={14} />} autoFocus={leftByKey} onClick={open}>
               Add email
             </LinkButton>
           </li>
@@ -77,6 +78,7 @@ export function EmailChips({ value, readOnly, error, onChange }: EmailChipsProps
                 setInvalid(false)
               }}
               onKeyDown={(event) => {
+                setLeftByKey(event.key === 'Enter' || event.key === 'Escape')
                 if (event.key === 'Escape') close()
                 if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
                 event.preventDefault()
