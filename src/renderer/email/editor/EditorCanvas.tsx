@@ -61,13 +61,6 @@ export function EditorCanvas(props: EditorCanvasProps) {
   const selected = blocks[keys.indexOf(state.selected ?? '')] ?? null
   useEffect(() => onSelect?.(selected), [onSelect, selected])
 
-  const { toast } = state
-  useEffect(() => {
-    if (!toast) return
-    const timer = setTimeout(editor.hideToast, TOAST_MS)
-    return () => clearTimeout(timer)
-  }, [toast, editor])
-
   return (
     <div className="kivo-editor-canvas" data-context={context}>
       <div className="kivo-editor-canvas__bar">
@@ -166,16 +159,31 @@ export function EditorCanvas(props: EditorCanvasProps) {
         })}
       </div>
 
-      {toast && (
-        <div className="kivo-editor-canvas__toast" role="status">
-          {toast.text}
-          <LinkButton onClick={editor.undo}>Undo</LinkButton>
-        </div>
-      )}
+      {state.toast && <DeletedToast toast={state.toast} editor={editor} />}
       <Announcement of={state.announcement} />
       {question && (
         <ImagePicker current={question.current} library={load} canManage={canManageImages} onClose={answer} />
       )}
+    </div>
+  )
+}
+
+function DeletedToast({ toast, editor }: { toast: { text: string }; editor: BlockEditor }) {
+  const [isFocused, setFocused] = useState(false)
+  useEffect(() => {
+    if (isFocused) return
+    const timer = setTimeout(editor.hideToast, TOAST_MS)
+    return () => clearTimeout(timer)
+  }, [toast, isFocused, editor])
+  return (
+    <div
+      className="kivo-editor-canvas__toast"
+      role="status"
+      onFocus={() => setFocused(true)}
+      onBlur={() => setFocused(false)}
+    >
+      {toast.text}
+      <LinkButton onClick={editor.undo}>Undo</LinkButton>
     </div>
   )
 }
