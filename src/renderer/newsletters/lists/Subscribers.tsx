@@ -12,6 +12,7 @@ import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { errText } from '#ui/errText.ts'
 import { MailStackIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { ListRows } from '#ui/list/ListRows.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { Table } from '#ui/page/Table.tsx'
@@ -107,15 +108,17 @@ export function Subscribers({ list }: { list: MailingList }) {
     }
     return (
       <>
-        <Table
-          className="kivo-subscribers"
-          label={`Subscribers of ${name}`}
-          columns={['Contact', 'First name', 'Status', 'Joined', 'From', { spoken: 'Actions' }]}
-        >
-          {members.map((member) => (
-            <MemberRow key={member.member_id} member={member} isNew={shown.isNew(member)} onAction={setAction} />
-          ))}
-        </Table>
+        <ListRows>
+          <Table
+            className="kivo-subscribers"
+            label={`Subscribers of ${name}`}
+            columns={['Contact', 'First name', 'Status', 'Joined', 'From', { spoken: 'Actions' }]}
+          >
+            {members.map((member) => (
+              <MemberRow key={member.member_id} member={member} isNew={shown.isNew(member)} onAction={setAction} />
+            ))}
+          </Table>
+        </ListRows>
         {shown.hasMore && (
           <div>
             <LinkButton disabled={shown.showMore.busy} onClick={shown.showMore.run}>
