@@ -6,7 +6,7 @@ import { expect, test, vi } from 'vitest'
 
 import { buildElement } from '#shared/formspec/elementTypes.ts'
 import { inboxKeysOf } from '#standin/forms/formRecords.ts'
-import { addList, mailingLists } from '#standin/newsletters/mailingLists.ts'
+import { addList, mailingLists, subscribe } from '#standin/newsletters/mailingLists.ts'
 import { DESIGNS, newslettersOf, type NewsletterRow } from '#standin/newsletters/newsletterRecords.ts'
 import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
 import type { World } from '#standin/world.ts'
@@ -147,4 +147,32 @@ test('an imported design runs nothing and asks no foreign host, and words typed 
   await button(page, 'Done').click()
   await page.getByRole('table', { name: 'Drafts' }).waitFor()
   expect(newsletter(world).content).toMatchObject({ values: { headline: 'Summer' } })
+})
+
+test('the keyboard goes on where its own key has taken a subscriber or a Save button away', async () => {
+  const { page, service } = await atTheDesk()
+  const { world } = service
+  const list = addList(world, PRACTICE, { name: 'News' })
+  for (const first_name of ['Ana', 'Ben', 'Cleo'])
+    subscribe(world, list, { first_name, email: `${first_name}@example.com` })
+  const focused = () =>
+    page.evaluate<string>('document.activeElement.ariaLabel ?? document.activeElement.labels?.[0]?.textContent')
+
+  await go(page, `/forms/newsletters/lists/${list.list_id}`)
+  await button(page, 'Actions for Ben@example.com').focus()
+  await page.keyboard.press('Enter')
+  await page.locator('[role="menuitem"]:focus').waitFor()
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await button(page, 'Remove').focus()
+  await page.keyboard.press('Enter')
+  await page.getByText('Removed', { exact: true }).waitFor()
+  await expect.poll(focused, soon).toBe('Actions for Cleo@example.com')
+
+  await page.getByRole('radio', { name: 'Settings' }).click()
+  await page.getByLabel('After they click Confirm').fill('Welcome.')
+  await button(page, 'Save').focus()
+  await page.keyboard.press('Enter')
+  await said(page, 'Saved')
+  await expect.poll(focused, soon).toBe('After they click Confirm')
 })

@@ -45,23 +45,31 @@ function goToNeighbour(): void {
     if (!isPressed || relatedTarget || !(target instanceof HTMLElement) || !target.closest(AREA)) return
     // The browser tells of the removal just before it.
     const places = placesOf(target)
-    setTimeout(() => {
+    const goOn = () => {
       if (!target.isConnected && document.activeElement === document.body) stopAt(places)?.focus()
+    }
+    if (!target.matches(':disabled')) return void setTimeout(goOn)
+    // "Save" is busy first, and goes once the form is saved.
+    const observer = new MutationObserver(() => {
+      if (target.isConnected && document.activeElement === document.body) return
+      observer.disconnect()
+      setTimeout(goOn)
     })
+    observer.observe(document, { subtree: true, childList: true })
   })
 }
 
 /** The focus never leaves these by itself. */
 const AREA = 'main, [role="dialog"]'
 
-interface Place {
+export interface Place {
   parent: Element
   /** What stands before it, the nearest last. */
   before: Element[]
 }
 
 /** Where the control stands in each of the elements around it. */
-function placesOf(control: Element): Place[] {
+export function placesOf(control: Element): Place[] {
   const parent = control.parentElement
   if (!parent) return []
   const siblings = [...parent.children]
@@ -69,7 +77,7 @@ function placesOf(control: Element): Place[] {
   return parent.matches(AREA) ? [place] : [place, ...placesOf(parent)]
 }
 
-function stopAt(places: Place[]): HTMLElement | undefined {
+export function stopAt(places: Place[]): HTMLElement | undefined {
   for (const { parent, before } of places.filter((place) => place.parent.isConnected)) {
     const stops = tabStopsIn(parent)
     const last = before.findLast((sibling) => sibling.isConnected)

@@ -49,6 +49,32 @@ test('a dialog returns the focus when closed, and stays closed after a lock', as
   expect(screen.queryByText('Maria Lopez')).toBeNull()
 })
 
+function Steps() {
+  const [step, setStep] = useState(0)
+  return (
+    <main>
+      <button onClick={() => setStep(1)}>Change link</button>
+      {step > 0 && (
+        <Dialog
+          key={step}
+          title={`Step ${step}`}
+          action={{ label: 'Next', onClick: () => setStep(step === 2 ? 0 : 2) }}
+          onClose={() => setStep(0)}
+        />
+      )}
+    </main>
+  )
+}
+
+test('the last of several dialogs in a row returns the focus to what opened the first', async () => {
+  render(shell(<Steps />))
+  await press('Change link')
+  await press('Next')
+  await screen.findByText('Step 2')
+  await press('Next')
+  await waitFor(() => expect(document.activeElement?.textContent).toBe('Change link'))
+})
+
 test('without animations, a dialog before the shell still opens in its field', async () => {
   vi.stubGlobal('matchMedia', (query: string) => ({
     matches: query.includes('reduced-motion'),
