@@ -7,6 +7,10 @@ import { createRecordingDesk } from '#shell/recordingDesk.ts'
 import { deskOperations } from './desk.ts'
 import { answerTest } from './remote.ts'
 
+// A packaged build silences its console, but the log of a failing test needs the warnings.
+const note = (entry: unknown) => void process.stderr.write(`${JSON.stringify(entry)}\n`)
+for (const level of ['warn', 'error']) Object.defineProperty(console, level, { get: () => note, set() {} })
+
 const desk = createRecordingDesk()
 const browserFlags = [
   '--remote-debugging-port=0',

@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { createInterface } from 'node:readline'
 import { setTimeout as wait } from 'node:timers/promises'
 
 import { type Browser, chromium, type Page } from 'playwright-core'
@@ -15,6 +16,10 @@ import type { MailOperations } from './application.ts'
 import type { DeskOperations } from './desk.ts'
 import { type Operations, type Remote, remoteOf } from './remote.ts'
 import { soon } from './steps.ts'
+
+/** Of each window, in the log of a failure. */
+const MOST_LINES = 40
+const MOST_WARNINGS = 12
 
 export interface Launched<T extends Operations> {
   /** What can be seen and done at the desktop around the application. */
@@ -37,7 +42,7 @@ export interface Launched<T extends Operations> {
 
 /**
  * Starts a bundle of dist/e2e, or another program, on a computer of its own: with its own folders, desktop session and keychain. All of it is
- * gone when the test ends, and a failure leaves a picture of the screen in dist/e2e/failures.
+ * gone when the test ends. A failure leaves a picture of the screen in dist/e2e/failures, and prints what the windows showed.
  */
 export async function launch<T extends Operations>(
   bundle: string,
@@ -49,16 +54,24 @@ export async function launch<T extends Operations>(
   let child: ChildProcess
   let desk: Remote<T>
   let joined: Browser | null = null
+  const warnings: string[] = []
 
   // A worktree's node_modules is a symbolic link. Node 20 sometimes fails to resolve one after it has looked at a socket,
   // and then an imported package is empty.
   const options = ['--enable-source-maps', '--preserve-symlinks']
-  const spawnProgram = (...args: string[]) =>
-    spawn(process.execPath, [...options, bundle.includes('/') ? bundle : `dist/e2e/${bundle}.js`, ...args], {
-      env: { ...process.env, DISPLAY: '', ...session.env, XDG_CONFIG_HOME: home, TMPDIR: home, ...environment },
-      stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
-      serialization: 'advanced',
-    })
+  function spawnProgram(...args: string[]) {
+    const program = spawn(
+      process.execPath,
+      [...options, bundle.includes('/') ? bundle : `dist/e2e/${bundle}.js`, ...args],
+      {
+        env: { ...process.env, DISPLAY: '', ...session.env, XDG_CONFIG_HOME: home, TMPDIR: home, ...environment },
+        stdio: ['ignore', 'inherit', 'pipe', 'ipc'],
+        serialization: 'advanced',
+      },
+    )
+    if (program.stderr) createInterface(program.stderr).on('line', (line) => warnings.push(line))
+    return program
+  }
 
   async function start() {
     child = spawnProgram()
@@ -95,7 +108,7 @@ export async function launch<T extends Operations>(
   }
 
   onTestFinished(async ({ task }) => {
-    if (task.result?.state === 'fail') await keepPicture(task.name)
+    if (task.result?.state === 'fail') await Promise.race([showFailure(task.name), wait(15_000)]).catch(() => {})
     await joined?.close().catch(() => {})
     if (child.exitCode === null && child.signalCode === null) {
       child.disconnect()
@@ -105,10 +118,11 @@ export async function launch<T extends Operations>(
     rmSync(home, { recursive: true, force: true, maxRetries: 5 })
   })
 
-  async function keepPicture(name: string) {
-    const path = `dist/e2e/failures/${name.replaceAll(/\W+/g, '-')}.png`
-    const pictured = screen().then((page) => page.screenshot({ path }))
-    await Promise.race([pictured, wait(3_000)]).catch(() => {})
+  async function showFailure(name: string) {
+    console.log(['The last warnings:', ...warnings.slice(-MOST_WARNINGS)].join('\n'))
+    const main = await screen()
+    for (const page of main.context().pages()) console.log(await wordsOn(page))
+    await main.screenshot({ path: `dist/e2e/failures/${name.replaceAll(/\W+/g, '-')}.png` })
   }
 
   await start()
@@ -125,6 +139,13 @@ export async function launch<T extends Operations>(
     browserProcesses,
     userData: () => userData,
   }
+}
+
+/** What lies on top, such as a dialog, comes last in the page and first here; the sidebar is cut off if need be. */
+async function wordsOn(page: Page): Promise<string> {
+  const shown = page.locator('body').ariaSnapshot({ timeout: 3000 })
+  const parts = (await shown.catch(String)).split(/\n(?=- )/).reverse()
+  return [`${page.url()} showed:`, ...parts.join('\n').split('\n').slice(0, MOST_LINES)].join('\n')
 }
 
 async function joinBrowser(userData: string): Promise<Browser> {
