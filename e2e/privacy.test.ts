@@ -89,13 +89,9 @@ const READABLE = {
 }
 
 async function open(page: Page, path: string, press: Name[]) {
-  // A page without clients in between, so that nothing is pressed on the one before.
+  // Several paths lead to the same page, which starts anew after another one.
   await go(page, '/settings?tab=shortcuts')
-  const between = page.getByRole('heading', { name: 'Keyboard shortcuts' })
-  await between.waitFor()
   await go(page, path)
-  // It stays until the next page has loaded, and has a "Billing" of its own.
-  await between.waitFor({ state: 'detached' })
   const main = page.getByRole('main')
   for (const name of press) await main.getByRole('button', { name }).or(main.getByRole('row', { name })).first().click()
 }

@@ -19,8 +19,18 @@ export async function serve(options?: StandinOptions): Promise<Service> {
 export const run = <T>(page: Page, call: string): Promise<T> => page.evaluate<T>(`kivo.${call}`)
 
 /** Opens a path, as a link or a notice does. */
-export const go = (page: Page, path: string) =>
-  page.evaluate(`dispatchEvent(new CustomEvent('kivo-navigate', { detail: '${path}' }))`)
+export async function go(page: Page, path: string): Promise<void> {
+  const before = await page.$('.kivo-shell__main > *')
+  const addresses = await page.evaluate<string[]>(`(async () => {
+    const from = location.hash
+    dispatchEvent(new CustomEvent('kivo-navigate', { detail: '${path}' }))
+    await new Promise((done) => setTimeout(done))
+    return [from, location.hash]
+  })()`)
+  const [from, to] = addresses.map((hash) => /^#\/(forms\/[\w-]+|[\w-]+)/.exec(hash)?.[1] ?? 'dashboard')
+  // The page before stays until the next one has loaded, and a click on what both have would be lost with it.
+  if (from !== to) await before?.waitForElementState('hidden')
+}
 
 export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
