@@ -46,7 +46,15 @@ export function createSwitchPending(file: () => string, encryption: () => String
       if (!(await encryption().available())) return null
       return Buffer.from(await encryption().encrypt(token)).toString('base64')
     },
-    unwrap: async (wrapped: string): Promise<string> =>
-      (await encryption().decrypt(Buffer.from(wrapped, 'base64'))).text,
+    /** Null when no key opens it any longer. Rejects when the keychain doesn't answer. */
+    unwrap: async (wrapped: string): Promise<string | null> => {
+      if (!(await encryption().available())) throw new Error('KEYCHAIN_UNAVAILABLE')
+      return encryption()
+        .decrypt(Buffer.from(wrapped, 'base64'))
+        .then(
+          ({ text }) => text,
+          () => null,
+        )
+    },
   }
 }

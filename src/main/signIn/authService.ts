@@ -107,7 +107,7 @@ const { getSession, isSignedIn } = createSessionContext({
 
 const previousSignedOut = () => push.toAll('AUTH_PREVIOUS_SIGNED_OUT')
 
-const { switchPractice, resumePendingSwitch, upgradeSession } = createPracticeSwitch({
+const { switchPractice, resumePendingSwitch, finishSwitch, upgradeSession } = createPracticeSwitch({
   broker: brokerClient,
   activeSession: sessionStore.getActiveSession,
   storeSession: sessionStore.upsertSession,
@@ -159,7 +159,10 @@ const { deviceStart, devicePoll } = createDeviceSignIn({
 export const authService = {
   deviceStart,
   devicePoll,
-  getSession,
+  getSession: async () => {
+    await finishSwitch()
+    return getSession()
+  },
   isSignedIn,
   logout,
   switchPractice,

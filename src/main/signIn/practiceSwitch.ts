@@ -32,7 +32,7 @@ export interface PracticeSwitchDeps {
     write: (record: SwitchPending) => Promise<void>
     clear: () => Promise<void>
     wrap: (token: string) => Promise<string | null>
-    unwrap: (wrapped: string) => Promise<string>
+    unwrap: (wrapped: string) => Promise<string | null>
   }
   revokePending: () => boolean
   clearPracticeMark: () => void
@@ -45,6 +45,9 @@ const FAILED = 'SWITCH_FAILED'
 
 export function createPracticeSwitch(deps: PracticeSwitchDeps) {
   const { broker, pending, now, info, warn } = deps
+  // One practice may be left and the other not reached: nobody is signed in, but nobody has signed out either.
+  let isUnfinished = false
+  let resuming: Promise<ResumeOutcome> | null = null
 
   function tokenFrom(data: unknown): { token: string | null; expiry: number | null } {
     const body = recordOf(data)
@@ -89,6 +92,7 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
       token_expiry: expiry,
       user_email: stored.userEmail,
     }
+    isUnfinished = false
     await orFail('practice_switch_pending_write_failed', async () => {
       await pending.write(record)
       if (isCurrent()) return
@@ -96,7 +100,7 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
       await pending.clear()
       throw new Error('SESSION_ENDED_MEANWHILE')
     })
-    // A left practice whose data is still here keeps the record, and the next start finishes the switch.
+    // After a failure the record stays, and `finishSwitch` or the next start goes on from there.
     await orFail('practice_switch_leave_failed', () => deps.leavePractice(stored, practiceId))
     await orFail('practice_switch_save_failed', () =>
       deps.storeSession({ practiceId, token, tokenExpiry: expiry, userEmail: stored.userEmail }),
@@ -110,13 +114,13 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
       await work()
     } catch (error) {
       warn(event, { error: String(error) })
+      isUnfinished = true
       throw new Error(FAILED, { cause: error })
     }
   }
 
   async function liveToken(record: SwitchPending): Promise<string | null> {
-    if (!record.token_wrapped) return null
-    const token = await pending.unwrap(record.token_wrapped).catch(() => null)
+    const token = record.token_wrapped && (await pending.unwrap(record.token_wrapped))
     const claims = token ? decodeJwtPayload(token) : null
     if (claims?.practice_id !== record.to_practice_id) return null
     const ends = Math.min(
@@ -126,8 +130,8 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
     return ends > now() ? token : null
   }
 
-  /** Finishes a switch that the last run began; every step can be repeated. */
-  async function resumePendingSwitch(): Promise<ResumeOutcome> {
+  /** Every step can be repeated. When one fails, as each does while the keychain doesn't answer, the record stays. */
+  async function resume(): Promise<ResumeOutcome> {
     const record = pending.read()
     if (!record) return 'none'
     if (deps.revokePending()) {
@@ -135,32 +139,46 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
       warn('practice_switch_resume_dropped', { reason: 'revoke_pending' })
       return 'dropped'
     }
+    const isCurrent = deps.epochGuard()
     const active = await deps.activeSession().catch(() => null)
     const renewedAt = deps.sessionRenewedAt()
     if (active?.token && (active.practiceId === record.to_practice_id || (renewedAt ?? 0) > record.at)) {
       await pending.clear()
       return 'done'
     }
-    await deps.leavePractice(
-      { practiceId: record.from_practice_id, token: active?.token || null },
-      record.to_practice_id,
-    )
+    const { from_practice_id, to_practice_id: practiceId, token_expiry: tokenExpiry, user_email: userEmail } = record
     const token = await liveToken(record)
-    const outcome = token ? await storeResumed(record, token) : 'signed_out'
+    if (!isCurrent()) throw new Error('SESSION_ENDED_MEANWHILE')
+    await deps.leavePractice({ practiceId: from_practice_id, token: active?.token || null }, practiceId)
+    if (token) {
+      await deps.storeSession({ practiceId, token, tokenExpiry, userEmail }).catch((error: unknown) => {
+        warn('practice_switch_resume_save_failed', { error: String(error) })
+        throw error
+      })
+    }
     await pending.clear().catch(() => {})
+    const outcome = token ? 'finished' : 'signed_out'
     info('practice_switch_resumed', { outcome })
     return outcome
   }
 
-  async function storeResumed(record: SwitchPending, token: string): Promise<ResumeOutcome> {
-    const { to_practice_id: practiceId, token_expiry: tokenExpiry, user_email: userEmail } = record
-    try {
-      await deps.storeSession({ practiceId, token, tokenExpiry, userEmail })
-      return 'finished'
-    } catch (error) {
-      warn('practice_switch_resume_save_failed', { error: String(error) })
-      return 'signed_out'
-    }
+  /** Finishes a switch that the last run began. */
+  function resumePendingSwitch(): Promise<ResumeOutcome> {
+    isUnfinished = true
+    resuming ??= resume()
+      .then((outcome) => {
+        isUnfinished = false
+        return outcome
+      })
+      .finally(() => {
+        resuming = null
+      })
+    return resuming
+  }
+
+  /** Comes before the question who is signed in, which nobody can answer while this rejects. */
+  async function finishSwitch(): Promise<void> {
+    if (isUnfinished) await resumePendingSwitch()
   }
 
   /** Exchanges the token for one with the person's present rights. */
@@ -185,5 +203,5 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
     info('session_upgraded', { oldPracticeId: stored.practiceId, newPracticeId: practiceId })
   }
 
-  return { switchPractice, resumePendingSwitch, upgradeSession }
+  return { switchPractice, resumePendingSwitch, finishSwitch, upgradeSession }
 }
