@@ -9,10 +9,11 @@ import { refusing } from '#standin/router.ts'
 import { launchKivo } from './support/launch.ts'
 import { press, sees } from './support/liveCalls.ts'
 import { signIn } from './support/signIn.ts'
-import { button, go, serve, soon } from './support/steps.ts'
+import { button, go, serve, soon, type Service } from './support/steps.ts'
 
-async function atTheNumbers() {
+async function atTheNumbers(prepare?: (service: Service) => void) {
   const service = await serve()
+  prepare?.(service)
   const [front, dana] = lineRecords(service.world)
   if (!front || !dana) throw new Error('The demo practice lacks lines')
   const page = await signIn(await launchKivo({ service, build: 'line-only' }))
@@ -30,8 +31,16 @@ async function cancel(page: Page) {
   await page.getByRole('dialog').waitFor({ ...soon, state: 'detached' })
 }
 
-test('settings that couldn’t be read can’t be saved, and show what is stored after another try', async () => {
-  const { service, front, page } = await atTheNumbers()
+test('members that couldn’t be read show later, and settings that couldn’t be read can’t be saved', async () => {
+  const { service, front, page } = await atTheNumbers(({ router }) =>
+    router.fail('GET /practice/users', { kind: 'lost-answer' }, Infinity),
+  )
+  await sees(page, 'Couldn’t refresh lines')
+  service.router.heal()
+  await button(page, /^\d members?$/)
+    .first()
+    .waitFor(soon)
+
   const stored = {
     voicemail_greeting: 'Call the crisis line.',
     forwarding_rule: { default_mode: 'forward', default_forward_to: '+15552234567' },

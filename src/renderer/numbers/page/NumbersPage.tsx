@@ -5,6 +5,7 @@ import { useState, type ReactNode } from 'react'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
+import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { linePeople } from '#renderer/lineDialogs/people/linePeople.ts'
@@ -46,6 +47,8 @@ import { PendingRequests } from './PendingRequests.tsx'
 import { useNumberTransfers } from './useNumberTransfers.tsx'
 import { useRegistrationCheck } from './useRegistrationCheck.ts'
 
+const RETRY_MS = 15_000
+
 type Tool = 'broadcast' | 'reminder'
 
 interface OpenDialog {
@@ -78,6 +81,13 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
   async function reload() {
     await Promise.all([onLinesChanged(), reloadServerLines(), reloadQueries(['numbers'])])
   }
+
+  // The cards are drawn without these, and then lack their members and whatever is wrong with a line.
+  const service = {
+    stale: [all, users].some(({ failed, stale }) => failed || stale),
+    reload: async () => void (await Promise.all([all.reload(), users.reload()])),
+  }
+  useLiveRefresh(service.reload, { pollMs: RETRY_MS, focus: false }, service.stale)
 
   const setStatus = useAction((line: LineRecord, status: string) => window.kivo.lines.setLineStatus(line.id, status), {
     failure: 'Failed to update line status',
@@ -168,7 +178,7 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
             </div>
           )}
         </div>
-        <StaleNote from={all} what="lines" />
+        <StaleNote from={service} what="lines" />
         <PendingRequests lines={lines} onOpenPhone={(id) => open('phone', { id })} />
         {lines.length === 0 ? (
           <EmptyState
