@@ -105,8 +105,11 @@ test('a colleague joins the line, and its first caller is registered for texts, 
 
   // The keyboard goes round in a popover, and then on from the button that opened it.
   await page.keyboard.type('See you on Friday.')
+  // Off while the text before is on its way.
+  await page.getByRole('button', { name: 'Send later', disabled: false }).waitFor()
   await tabTo(page, 'Send later', 3)
   await page.keyboard.press('Enter')
+  await page.getByRole('group', { name: 'Send later' }).and(page.locator(':focus')).waitFor()
   await tabTo(page, 'Schedule', 4)
   await page.keyboard.press('Tab')
   await page.getByRole('combobox', { name: 'Date' }).and(page.locator(':focus')).waitFor()
