@@ -146,8 +146,10 @@ test('the owner sets up payouts, reminds a client and sees the payment, whatever
   const remind = row.getByRole('button', { name: /^Remind,/ })
   await remind.waitFor()
   router.fail('POST /payments/requests/:id/remind', { kind: 'lost-answer' })
-  await remind.click()
+  await remind.press('Enter')
   await row.getByText('Reminded just now').waitFor()
+  // Its button went away when it was done.
+  await row.and(page.locator(':focus')).waitFor()
   await row.getByRole('alert').waitFor({ state: 'detached' })
   expect(happened(stored, 'reminded')).toBe(1)
 
@@ -157,6 +159,8 @@ test('the owner sets up payouts, reminds a client and sees the payment, whatever
   await row.press('Enter')
   await page.getByRole('region', { name: 'Payment request', exact: true }).getByText('$250.00').waitFor()
   await page.waitForURL(`**/payments/requests/${stored.row.id}`)
+  await button(page, 'Paid').press('Enter')
+  await row.and(page.locator(':focus')).waitFor()
 })
 
 test('the page shows the last list offline, and none while Kivo is locked', async () => {

@@ -129,7 +129,7 @@ function Payouts({ role, selectedId, onSelect }: Omit<PaymentsViewProps, 'capabi
 
   return (
     <PaymentsPanes
-      open={selectedId !== null}
+      selectedId={selectedId}
       wide="detail"
       listLabel="Payouts"
       list={shown}

@@ -166,7 +166,7 @@ export function RequestsView({ capability, selectedId, onSelect }: PaymentsViewP
 
   return (
     <PaymentsPanes
-      open={selectedId !== null}
+      selectedId={selectedId}
       wide="list"
       listLabel="Payment requests"
       detailLabel="Payment request"

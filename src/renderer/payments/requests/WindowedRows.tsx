@@ -24,7 +24,8 @@ export function WindowedRows({ items, render }: WindowedRowsProps) {
     let frame = 0
     function measure() {
       frame = 0
-      if (element) setView({ offset: element.scrollTop, height: element.clientHeight })
+      // While the detail hides the list, its rows stay as they are.
+      if (element?.clientHeight) setView({ offset: element.scrollTop, height: element.clientHeight })
     }
     const onScroll = () => void (frame ||= requestAnimationFrame(measure))
     measure()
