@@ -5,6 +5,7 @@ import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
 import { Avatar } from '#ui/Avatar.tsx'
 import { cx } from '#ui/cx.ts'
 import { ChevronDownIcon, MoonIcon } from '#ui/icons/icons.ts'
+import { useNow } from '#ui/useNow.ts'
 
 import { presence } from './profileCopy.ts'
 import { ProfileMenuPanel, type ProfileMenuProps } from './ProfileMenuPanel.tsx'
@@ -22,7 +23,7 @@ const FOCUS_AFTER_MS = 30
 export function ProfileMenu({ collapsed, ...person }: ProfileMenuProps) {
   const { userName, hasLine, calls } = person
   const [open, setOpen] = useState(false)
-  const [now, setNow] = useState(Date.now)
+  const now = useNow().getTime()
   const button = useRef<HTMLButtonElement>(null)
   const menu = useRef<HTMLDivElement>(null)
   const nameId = useId()
@@ -37,11 +38,6 @@ export function ProfileMenu({ collapsed, ...person }: ProfileMenuProps) {
     return () => window.clearTimeout(timer)
   }, [open])
 
-  function show(next: boolean) {
-    if (next) setNow(Date.now())
-    setOpen(next)
-  }
-
   function closeOnEscape(event: KeyboardEvent) {
     if (event.key !== 'Escape') return
     event.stopPropagation()
@@ -51,20 +47,14 @@ export function ProfileMenu({ collapsed, ...person }: ProfileMenuProps) {
 
   const content = (
     <div ref={menu} role="dialog" aria-labelledby={nameId} onKeyDown={closeOnEscape}>
-      <ProfileMenuPanel
-        {...person}
-        nameId={nameId}
-        now={now}
-        onChanged={() => setNow(Date.now())}
-        onClose={() => setOpen(false)}
-      />
+      <ProfileMenuPanel {...person} nameId={nameId} now={now} onClose={() => setOpen(false)} />
     </div>
   )
 
   return (
     <Popover
       open={open}
-      onOpenChange={show}
+      onOpenChange={setOpen}
       trigger="click"
       placement="topLeft"
       arrow={false}

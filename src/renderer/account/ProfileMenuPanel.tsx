@@ -41,7 +41,6 @@ interface ProfileMenuPanelProps extends Omit<ProfileMenuProps, 'collapsed'> {
   nameId: string
   /** The time by which the pause is judged. */
   now: number
-  onChanged: () => void
   onClose: () => void
 }
 
@@ -53,7 +52,6 @@ export function ProfileMenuPanel({
   calls,
   nameId,
   now,
-  onChanged,
   onClose,
   onNavigate,
   onSignOut,
@@ -67,7 +65,6 @@ export function ProfileMenuPanel({
     failure,
   } = useAction((pause: boolean) => (pause ? myCallsStore.pause() : myCallsStore.resume()), {
     inline: true,
-    onDone: onChanged,
   })
   const error = failure && (paused ? PROFILE_COPY.resumeFailed : PROFILE_COPY.pauseFailed)
 

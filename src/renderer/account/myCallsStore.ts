@@ -2,6 +2,8 @@ import { createStore } from '#renderer/data/createStore.ts'
 import { onReset } from '#renderer/data/resets.ts'
 import type { MyCalls } from '#shared/lines.ts'
 
+import { pausedUntil } from './profileCopy.ts'
+
 export interface MyCallsApi {
   /** Null from a service that knows no pauses. */
   myCalls: () => Promise<MyCalls | null>
@@ -9,6 +11,8 @@ export interface MyCallsApi {
   resume: () => Promise<MyCalls>
   setPauseHours: (hours: number) => Promise<MyCalls>
 }
+
+const isPaused = (calls: MyCalls) => pausedUntil(calls, Date.now()) !== null
 
 /** One record of the person's own call settings for all screens. */
 export function createMyCallsStore(api: () => MyCallsApi) {
@@ -27,9 +31,14 @@ export function createMyCallsStore(api: () => MyCallsApi) {
     return before === changes ? publish(answer) : store.get()
   }
 
-  async function change(run: (api: MyCallsApi) => Promise<MyCalls>) {
+  async function change(run: (api: MyCallsApi) => Promise<MyCalls>, isDone: (calls: MyCalls) => boolean) {
     const own = ++changes
-    const answer = await run(api())
+    const answer = await run(api()).catch(async (error: unknown) => {
+      // Only the response may be lost, and someone whose calls don't ring must know it.
+      const calls = await refresh()
+      if (calls && isDone(calls)) return calls
+      throw error
+    })
     if (own !== changes) return store.get()
     changes += 1
     return publish(answer)
@@ -40,9 +49,17 @@ export function createMyCallsStore(api: () => MyCallsApi) {
     subscribe: store.subscribe,
     refresh,
     /** Without a length the pause lasts as long as this person's pauses do. */
-    pause: () => change((calls) => calls.pause()),
-    resume: () => change((calls) => calls.resume()),
-    setPauseHours: (hours: number) => change((calls) => calls.setPauseHours(hours)),
+    pause: () => change((calls) => calls.pause(), isPaused),
+    resume: () =>
+      change(
+        (calls) => calls.resume(),
+        (calls) => !isPaused(calls),
+      ),
+    setPauseHours: (hours: number) =>
+      change(
+        (calls) => calls.setPauseHours(hours),
+        (calls) => calls.pause_hours === hours,
+      ),
     /** For the next person. */
     clear: () => {
       changes += 1
