@@ -12,7 +12,14 @@ function play(parts: Partial<AccountRequestsDeps> = {}) {
   return createAccountRequests({
     request: createTestRequest({}).request,
     activeSession: async () => SESSION,
-    computer: () => ({ appVersion: '1.0.0', platform: 'linux', osRelease: '6', arch: 'x64', environment: 'staging' }),
+    computer: () => ({
+      appVersion: '1.0.0',
+      updateChannel: 'mac',
+      platform: 'darwin',
+      osRelease: '6',
+      arch: 'x64',
+      environment: 'staging',
+    }),
     deviceIdFor: () => 'dev_1',
     apiHealth: () => ({ lastApiError: null, unauthorized24h: 2 }),
     lastError: () => null,

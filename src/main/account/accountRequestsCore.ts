@@ -17,7 +17,7 @@ export interface AccountRequestsDeps {
   request: ApiRequest
   activeSession: () => Promise<ActiveSession | null>
   /** Facts about this computer and build. */
-  computer: () => { appVersion: string; platform: string; osRelease: string; arch: string; environment: string }
+  computer: () => Record<'appVersion' | 'updateChannel' | 'platform' | 'osRelease' | 'arch' | 'environment', string>
   deviceIdFor: (practiceId: string) => Soon<string | null>
   apiHealth: () => ApiHealth
   lastError: () => unknown

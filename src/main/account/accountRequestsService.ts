@@ -13,6 +13,7 @@ import { inboxKeys } from '#main/keys/keysService.ts'
 import { createFeedStore } from '#main/lines/feed/feedStore.ts'
 import { lineControls } from '#main/lines/lineControlsService.ts'
 import { signalClient } from '#main/lines/signal/signalClient.ts'
+import { updateChannel } from '#main/updates/updatesService.ts'
 
 import { createAccountRequests } from './accountRequestsCore.ts'
 
@@ -21,7 +22,14 @@ export const accountRequests = createAccountRequests({
   activeSession: getActiveSession.run,
   computer: () => {
     const { version, platform, arch } = runtime()
-    return { appVersion: version, platform, osRelease: release(), arch, environment: kivoConfig.environment }
+    return {
+      appVersion: version,
+      updateChannel: updateChannel(),
+      platform,
+      osRelease: release(),
+      arch,
+      environment: kivoConfig.environment,
+    }
   },
   deviceIdFor: deviceIdentity.ownDeviceIdFor,
   apiHealth: getApiHealth,

@@ -28,6 +28,15 @@ function feedOf(platform: string, arch: string): { address: string; channel: str
   return channel ? { address: `${kivoConfig.updatesUrl.replace(/\/+$/, '')}/${channel}`, channel } : null
 }
 
+const ownFeed = () => {
+  const { platform, arch, updatePlatform = platform } = runtime()
+  return kivoConfig.updateKey ? feedOf(updatePlatform, arch) : null
+}
+
+/** Where this copy gets its updates from, as the support report names it. */
+export const updateChannel = (): string =>
+  runtime().packaged ? (ownFeed()?.channel ?? 'none (platform)') : 'none (not packaged)'
+
 /** Only Windows installs programs where their users can't write. */
 async function needsAdmin(): Promise<boolean> {
   const { platform, resources } = runtime()
@@ -65,9 +74,9 @@ export function updatesService(): UpdatesService {
 }
 
 export function startUpdates(restart: () => Promise<void>) {
-  const { packaged, platform, arch, version, resources, shell, now, updatePlatform = platform } = runtime()
+  const { packaged, platform, version, resources, shell, now } = runtime()
   const installation = installationOf(resources)
-  const feed = kivoConfig.updateKey ? feedOf(updatePlatform, arch) : null
+  const feed = ownFeed()
   const updates = createUpdates({
     packaged,
     version,
