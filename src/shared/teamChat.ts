@@ -117,6 +117,7 @@ export function dmPeer(thread: string, me: string): string | null {
 export const IMAGE_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp']
 export const MAX_FILE_BYTES = 25 * 1024 * 1024
 export const MAX_FILES = 10
+export const MAX_CARDS = 5
 
 const ROLE_LABEL = new Map([
   ['owner', 'Owner'],

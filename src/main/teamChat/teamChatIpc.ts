@@ -1,12 +1,11 @@
 import type { HandlersOf } from '#main/ipc/handlers.ts'
 import type { teamChat } from '#shared/ipcChannels/teamChat.ts'
 import { listOf, numberOrNull, recordOf, textOf, textsIn } from '#shared/read.ts'
-import { MAX_FILES, type TeamChatCard } from '#shared/teamChat.ts'
+import { MAX_CARDS, MAX_FILES, type TeamChatCard } from '#shared/teamChat.ts'
 
 export const loadTeamChat = async () => (await import('./teamChatService.ts')).teamChat
 
 const MOST_MENTIONS = 20
-const MOST_CARDS = 5
 const LATEST_MESSAGES = 200
 
 export const teamChatHandlers: HandlersOf<{ teamChat: typeof teamChat }> = {
@@ -23,7 +22,7 @@ export const teamChatHandlers: HandlersOf<{ teamChat: typeof teamChat }> = {
       mentions: textsIn(mentions).slice(0, MOST_MENTIONS),
       files: textsIn(files).slice(0, MAX_FILES),
       // Whoever receives a card reads only the fields that it should have.
-      cards: listOf(cards).slice(0, MOST_CARDS) as TeamChatCard[],
+      cards: listOf(cards).slice(0, MAX_CARDS) as TeamChatCard[],
     })
   },
   TEAMCHAT_IMAGE: async ({ messageId, blobId }) => (await loadTeamChat()).image(textOf(messageId), textOf(blobId)),

@@ -5,7 +5,7 @@ import { useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useDirectory } from '#renderer/data/useDirectory.ts'
 import { displayName, type PersonRecord } from '#shared/contacts.ts'
-import { MAX_FILES, type TeamChatCard, type TeamChatMessage, type TeamChatPerson } from '#shared/teamChat.ts'
+import { MAX_CARDS, MAX_FILES, type TeamChatCard, type TeamChatMessage, type TeamChatPerson } from '#shared/teamChat.ts'
 import { arrowIndex } from '#ui/arrowIndex.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { ChatComposer, ChatTool } from '#ui/chat/ChatComposer.tsx'
@@ -212,7 +212,8 @@ export function TeamComposer({ thread, placeholder, others, drafts, online, onSe
   function addCard(contact: PersonRecord) {
     const card = cardOf(contact)
     setPicking(false)
-    if (!draft.cards.some(({ person_id }) => person_id === card.person_id)) change({ cards: [...draft.cards, card] })
+    if (!draft.cards.some(({ person_id }) => person_id === card.person_id))
+      change({ cards: [...draft.cards, card].slice(0, MAX_CARDS) })
     field.current?.focus()
   }
 
