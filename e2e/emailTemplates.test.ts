@@ -127,7 +127,7 @@ test('words typed without "Done" survive another block, a lock, a kill and a col
   await page.getByRole('group', { name: /^Text, 4 of 4/ }).click()
   await page.keyboard.type(' Then left.')
   const draft = () => run(page, "emailDrafts.load('directions')").then((stored) => JSON.stringify(stored))
-  await expect.poll(draft, soon).toMatch(/Ring twice.*umbrella stand\. Then left/)
+  await expect.poll(draft, soon).toMatch(/Ring twice.*umbrella stand\. Then left\./)
   expect(filesWith('umbrella', kivo.userData())).toEqual([])
 
   await kivo.killApplication()

@@ -113,6 +113,7 @@ test('while writing, a lost answer makes no conflict with oneself, a colleagueâ€
   // A colleague has sent it.
   newsletter(world).status = 'sent'
   await go(page, '/forms/newsletters/lists')
+  await page.getByRole('tab', { name: 'Lists', selected: true }).waitFor()
   await go(page, `/forms/newsletters/drafts/${newsletter(world).id}`)
   await said(page, 'This newsletter canâ€™t be edited now. It may have started sending.')
   expect(await button(page, 'Review and send').isDisabled()).toBe(true)
