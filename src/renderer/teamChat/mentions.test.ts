@@ -29,3 +29,8 @@ test('a picked person replaces the unfinished mention', () => {
   expect(insertMention('hi', 'Ola Berg')).toBe('hi @Ola ')
   expect(insertMention('', 'Ola Berg')).toBe('@Ola ')
 })
+
+test('a title mentions nobody by itself', () => {
+  const people = ['Dr. Ana Ruiz', 'Dr. Ben Lee'].map((name) => ({ id: name, name }))
+  expect(mentionsIn(insertMention('', 'Dr. Ana Ruiz'), people)).toEqual(['Dr. Ana Ruiz'])
+})

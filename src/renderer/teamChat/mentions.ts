@@ -8,7 +8,13 @@ export interface MentionRun {
   mention: boolean
 }
 
-const handlesOf = (name: string): string[] => [name, name.trim().split(/\s+/, 1)[0] ?? ''].filter(Boolean)
+/** The first name, with any title before it: "@Dr." alone would mention everyone who has one. */
+function shortName(name: string): string {
+  const words = name.trim().split(/\s+/)
+  return words.slice(0, words.findIndex((word) => !word.endsWith('.')) + 1).join(' ')
+}
+
+const handlesOf = (name: string): string[] => [name, shortName(name)].filter(Boolean)
 
 const escaped = (text: string): string => text.replaceAll(/[\\^$.*+?()[\]{}|]/g, String.raw`\$&`)
 
