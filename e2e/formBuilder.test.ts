@@ -93,6 +93,8 @@ test('a form is built by click, drag and keyboard, published, filled in by a cli
     view.getByLabel('Edit What brings you in?', { exact: false }),
   )
   await page.getByText('Moved First name: place 3 of 3 in the form').waitFor({ state: 'attached' })
+  await view.getByLabel('Edit the title and intro (Enter)').press('Enter')
+  await page.getByRole('complementary', { name: 'Settings', exact: true }).and(page.locator(':focus')).waitFor()
 
   await button(page, 'Publish').click()
   await page.getByText('Published. Clients can open it now.').waitFor()

@@ -15,7 +15,8 @@ import { followUpText } from './followUpText.ts'
 
 /** Mounted anew for each question. */
 export function FollowUps({ spec, el, onSpec }: ElementEditorProps<ChoiceElement>) {
-  const [isOpen, setOpen] = useState(false)
+  /** Null until it was first opened. */
+  const [isOpen, setOpen] = useState<boolean | null>(null)
   const [answer, setAnswer] = useState<string | null>(null)
   const [childId, setChildId] = useState<string | null>(null)
   // A question that decides whether this one shows can't follow it: clients would see neither.
@@ -77,7 +78,7 @@ export function FollowUps({ spec, el, onSpec }: ElementEditorProps<ChoiceElement
           </div>
         </>
       ) : (
-        <LinkButton icon={<PlusIcon size={14} />} onClick={() => setOpen(true)}>
+        <LinkButton autoFocus={isOpen === false} icon={<PlusIcon size={14} />} onClick={() => setOpen(true)}>
           Add a follow-up
         </LinkButton>
       )}

@@ -1,5 +1,5 @@
 import './builder.css'
-import type { ReactNode } from 'react'
+import { useEffect, useRef, type ReactNode } from 'react'
 
 import type { Device } from '#shared/formspec/spans.ts'
 import { cx } from '#ui/cx.ts'
@@ -36,6 +36,8 @@ interface BuilderSpineViewProps extends UndoButtonsProps, PublishButtonProps {
   onOpenInBrowser: () => void
   onShare: () => void
   panel: ReactNode
+  /** Grows when the focus is to go to the panel. */
+  reveals: number
   problems: number
   canvasTop: ReactNode
   canvas: ReactNode
@@ -75,14 +77,24 @@ function Header(props: BuilderSpineViewProps) {
 
 /** The builder's layout: the rail, the chosen place's panel, the form, and the selected question beside it. */
 export function BuilderSpineView(props: BuilderSpineViewProps) {
-  const { rail, mode, inspector } = props
+  const { rail, mode, inspector, reveals } = props
   const { title, lede } = railItem(rail)
+  const panel = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (reveals > 0) panel.current?.focus()
+  }, [reveals])
   return (
     <div className="kivo-builder">
       <Header {...props} />
       <div className={cx('kivo-builder__columns', inspector && 'kivo-builder__columns--inspector')}>
         <BuilderRail rail={rail} onRail={props.onRail} problems={props.problems} />
-        <aside className="kivo-builder__panel" data-wide={rail !== 'questions'} aria-label={title} tabIndex={-1}>
+        <aside
+          ref={panel}
+          className="kivo-builder__panel"
+          data-wide={rail !== 'questions'}
+          aria-label={title}
+          tabIndex={-1}
+        >
           <h2 className="kivo-builder__panel-title">{title}</h2>
           <p className="kivo-builder__panel-lede">{lede}</p>
           {props.panel}

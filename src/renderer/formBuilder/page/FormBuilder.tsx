@@ -144,6 +144,7 @@ function OpenForm({ spine, ...options }: BuilderOptions & { spine: boolean }) {
       onOpenInBrowser={builder.preview}
       onShare={() => builder.setShare('share')}
       panel={<RailPanel builder={builder} />}
+      reveals={place.reveals}
       problems={problems.length}
       canvasTop={
         place.rail === 'errors' ? (

@@ -30,6 +30,8 @@ export function useBuilderPlace() {
     settingsTab: 'form' as SettingsTab,
     open: ['name', 'look'] as readonly SettingsSection[],
     leftTab: 'add' as PaletteTab,
+    /** How often something has led to the settings. Each time, the focus follows. */
+    reveals: 0,
   })
   type Place = typeof place
   const set = (change: Partial<Place> | ((now: Place) => Partial<Place>)) =>
@@ -58,7 +60,11 @@ export function useBuilderPlace() {
     /** Leads to one section of the settings. */
     reveal: (section: SettingsSection) => {
       goRail(railOfSection(section))
-      set((now) => ({ settingsTab: TAB_OF[section], open: [...new Set([...now.open, section])] }))
+      set((now) => ({
+        settingsTab: TAB_OF[section],
+        open: [...new Set([...now.open, section])],
+        reveals: now.reveals + 1,
+      }))
       showRightPanel()
     },
     toggle: (section: SettingsSection) =>
