@@ -15,10 +15,14 @@ import { expectNothingOfThePractice, FRONT, MAYA, NOAH, withClients } from './su
 
 test('after a sign-out no client’s number is left, even when a late response contains it', async () => {
   const { service, kivo, page } = await withClients()
-  service.router.fail('GET /lines/:id/envelopes', { kind: 'late', ms: 3000 }, 2)
+  const answer = service.router.hold('GET /lines/:id/envelopes')
+  const reads = () => service.router.seen.filter(({ path }) => path.includes('/envelopes')).length
+  const before = reads()
   textFromClient(service.world, FRONT, { from: `+1${NOAH}`, body: 'I’m late' })
+  await vi.waitFor(() => expect(reads()).toBeGreaterThan(before), soon)
   await run(page, 'auth.logout()')
-  await wait(3500)
+  answer()
+  await wait(500)
   await expectNothingOfThePractice(kivo)
   expect(await run(page, 'auth.getSession()')).toBeNull()
 

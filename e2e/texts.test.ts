@@ -213,7 +213,7 @@ test('a practice that is left while its texts are read leaves no row behind', as
   textFromClient(service.world, FRONT, { from: MAYA, body: 'first' })
   await vi.waitFor(() => expect(rowsOf(kivo, 'messages')).toBe(1), soon)
 
-  service.router.fail('GET /lines/:id/envelopes', { kind: 'late', ms: 6000 })
+  const answer = service.router.hold('GET /lines/:id/envelopes')
   const answered = new Promise<void>((done) => {
     service.router.server.on('request', ({ url = '' }, response) => {
       if (url.includes('/willow-front/envelopes')) response.on('finish', done)
@@ -226,6 +226,7 @@ test('a practice that is left while its texts are read leaves no row behind', as
   await run(page, `auth.switchPractice('harbor')`)
   const rows = () => ['messages', 'conversations', 'line_sync_state'].map((table) => rowsOf(kivo, table))
   expect(rows()).toEqual([0, 0, 0])
+  answer()
   await answered
   await wait(500)
   expect(rows()).toEqual([0, 0, 0])
