@@ -37,7 +37,7 @@ function goToNeighbour(): void {
   let isPressed = false
   const press = ({ key, target }: KeyboardEvent) => {
     const inText = target instanceof Element && target.matches('input, textarea, [contenteditable="true"]')
-    isPressed = !inText && ['Enter', ' ', 'Escape'].includes(key)
+    isPressed = key === 'Escape' || (!inText && (key === 'Enter' || key === ' '))
   }
   document.addEventListener('keydown', press, true)
   document.addEventListener('pointerdown', () => (isPressed = false), true)
