@@ -1,5 +1,5 @@
 import './settings.css'
-import { startTransition, Suspense, useEffect, useState } from 'react'
+import { startTransition, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
@@ -39,6 +39,7 @@ export function SettingsShell({ sections, ...shell }: PageProps<'SettingsShell'>
   const Section = item?.section && sections[item.section]
   const eyebrow = item && eyebrowShown(item.key, item.label)
   const saved = useSavedChip(current)
+  const body = useSectionFocus(current)
 
   // In a transition, the open section stays until the next one's code has loaded.
   const open = (key: string) =>
@@ -60,7 +61,7 @@ export function SettingsShell({ sections, ...shell }: PageProps<'SettingsShell'>
           onOpen={open}
         />
         <Suspense>
-          <div key={current} className="kivo-settings__body">
+          <div ref={body} key={current} className="kivo-settings__body" tabIndex={-1}>
             {eyebrow && (
               <div className="kivo-sset__eyebrow">
                 <SectionMarker variant="eyebrow">{eyebrow}</SectionMarker>
@@ -95,6 +96,17 @@ function useChosenSection() {
   const [chosen, setChosen] = useState(() => fromAddress('profile'))
   if (chosen.location !== location) setChosen(fromAddress(chosen.key))
   return { ...chosen, choose: (key: string) => setChosen({ location, key, focusWord: null }) }
+}
+
+/** A link from one section to another goes away with its own. The keyboard then goes on in the section that it opened. */
+function useSectionFocus(section: string | null) {
+  const body = useRef<HTMLDivElement>(null)
+  const shown = useRef(section)
+  useLayoutEffect(() => {
+    if (shown.current !== section && document.activeElement === document.body) body.current?.focus()
+    shown.current = section
+  }, [section])
+  return body
 }
 
 function useSavedChip(section: string | null) {
