@@ -1,7 +1,11 @@
-const TAB_STOPS = 'button:enabled, input:enabled, textarea:enabled, select:enabled, a[href], iframe, [tabindex]'
+const CONTROLS = 'button, input, textarea, select, a[href], iframe, [tabindex]'
 
-const tabStopsIn = (area: Element) =>
-  [...area.querySelectorAll<HTMLElement>(TAB_STOPS)].filter((stop) => stop.tabIndex >= 0 && stop.checkVisibility())
+const controlsIn = (area: Element) =>
+  [...area.querySelectorAll<HTMLElement>(CONTROLS)].filter((stop) => stop.tabIndex >= 0 && stop.checkVisibility())
+const tabStopsIn = (area: Element) => controlsIn(area).filter((control) => !control.matches(':disabled'))
+
+/** How long a page may be busy before the focus goes on without its disabled controls. */
+const BUSY_MS = 2000
 
 /** Returns the focus where the browser or the framework would drop it, which sends keyboard users back to the top. */
 export function keepFocus(): void {
@@ -45,8 +49,11 @@ function goToNeighbour(): void {
     if (!isPressed || relatedTarget || !(target instanceof HTMLElement) || !target.closest(AREA)) return
     // The browser tells of the removal just before it.
     const places = placesOf(target)
-    const goOn = () => {
-      if (!target.isConnected && document.activeElement === document.body) stopAt(places)?.focus()
+    const goOn = (waited = 0) => {
+      if (target.isConnected || document.activeElement !== document.body) return
+      // Many a page disables everything while it saves.
+      if (waited < BUSY_MS && stopAt(places, controlsIn)?.matches(':disabled')) setTimeout(goOn, 100, waited + 100)
+      else stopAt(places)?.focus()
     }
     if (!target.matches(':disabled')) return void setTimeout(goOn)
     // "Save" is busy first, and goes once the form is saved.
@@ -77,9 +84,9 @@ export function placesOf(control: Element): Place[] {
   return parent.matches(AREA) ? [place] : [place, ...placesOf(parent)]
 }
 
-export function stopAt(places: Place[]): HTMLElement | undefined {
+export function stopAt(places: Place[], stopsIn = tabStopsIn): HTMLElement | undefined {
   for (const { parent, before } of places.filter((place) => place.parent.isConnected)) {
-    const stops = tabStopsIn(parent)
+    const stops = stopsIn(parent)
     const last = before.findLast((sibling) => sibling.isConnected)
     const isPast = (stop: Element) => last?.compareDocumentPosition(stop) === Node.DOCUMENT_POSITION_FOLLOWING
     const found = (last ? stops.find(isPast) : stops[0]) ?? stops.at(-1)
