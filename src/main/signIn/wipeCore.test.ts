@@ -4,12 +4,19 @@ import { createWipe, type RevokePending, type WipeDeps } from './wipeCore.ts'
 
 type Rows = string[]
 
-function computer({ fails = '', ...start }: { record?: RevokePending<Rows>; renewedAt?: number; fails?: string }) {
+interface Start {
+  record?: RevokePending<Rows>
+  renewedAt?: number
+  fails?: string
+  failures?: number
+}
+
+function computer({ fails = '', failures = Infinity, ...start }: Start) {
   let record = start.record ?? null
   const done: string[] = []
   const step = (name: string) => async () => {
     await Promise.resolve()
-    if (name === fails) throw new Error(name)
+    if (name === fails && failures-- > 0) throw new Error(name)
     done.push(name)
   }
   const deps: WipeDeps<Rows> = {
@@ -100,6 +107,13 @@ test('a wipe that missed a step goes on at the next start, with the rows it had 
   expect(next.done).toContain('erase willow+harbor revoke keeping pin')
   expect(next.done).not.toContain('forget identity')
   expect(next.record()).toBeNull()
+})
+
+test('a wipe repeats at once what failed for a moment', async () => {
+  const { revoke, done, record } = computer({ fails: 'wipe keys', failures: 1 })
+  await revoke('device_revoked')
+  expect(done.slice(-4)).toEqual(['wipe keys', 'delete files', 'signed out', 'device_revoked'])
+  expect(record()).toBeNull()
 })
 
 test('while the keychain cannot be listed, no wipe and no sign-out counts as complete', async () => {

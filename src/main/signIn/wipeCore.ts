@@ -1,3 +1,5 @@
+import { setTimeout as wait } from 'node:timers/promises'
+
 import type { ApiClient } from '#main/core/api/makeClient.ts'
 import { quietly } from '#main/core/async/quietly.ts'
 import { within } from '#main/core/async/within.ts'
@@ -6,6 +8,8 @@ import { shortError, warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { errorIn, textOf } from '#shared/read.ts'
 
 const REVOKE_CHECK_MS = 2500
+/** A keychain can refuse for a moment. */
+const AGAIN_MS = 1000
 const REVOKE_CODES = ['SESSION_REVOKED', 'DEVICE_REVOKED']
 
 /** Written before anything is destroyed, so that a wipe cut short is finished by the next start. */
@@ -89,7 +93,8 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
     }
     // A full disk may refuse it. The purge makes room, and the record is written again before the database goes.
     if (!stored) await pending.write(record).catch(warnOf(warn, 'revoke_record_write_failed'))
-    if (!(await wipe(record))) return
+    const isComplete = (await wipe(record)) || (await wait(AGAIN_MS).then(() => wipe(record)))
+    if (!isComplete) return
     quietly(() => session.markErased(record.reason))
     await pending.clear()
     deps.sayErased(record.reason)
