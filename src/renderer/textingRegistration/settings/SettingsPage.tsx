@@ -72,12 +72,7 @@ export function SettingsPage(props: PageProps<'SettingsPage'>) {
 
   return (
     <div className="kivo-settings-page">
-      <header className="kivo-settings-page__head">
-        <h1>Settings</h1>
-        <Button danger size="small" icon={<LogOutIcon size={14} />} onClick={props.onLogout}>
-          Sign out
-        </Button>
-      </header>
+      <h1 className="kivo-settings-page__title">Settings</h1>
       <div className="kivo-settings-page__tabs">
         <TabBar
           aria-label="Settings"
@@ -108,6 +103,12 @@ export function SettingsPage(props: PageProps<'SettingsPage'>) {
               {content()}
             </div>
           ))}
+      </div>
+      {/* Last, so that Tab leads to the settings first. */}
+      <div className="kivo-settings-page__leave">
+        <Button danger size="small" icon={<LogOutIcon size={14} />} onClick={props.onLogout}>
+          Sign out
+        </Button>
       </div>
     </div>
   )
