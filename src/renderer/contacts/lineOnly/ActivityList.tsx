@@ -29,13 +29,15 @@ function lookOf({ type, data }: ContactActivityItem, lines: readonly LineRecord[
     return { Icon: VoicemailIcon, tone: 'voicemail', title: dots('Voicemail', seconds > 0 && `${seconds}s`) }
   }
   const direction = data.direction === 'outbound' ? 'outbound' : 'inbound'
-  const tone = data.outcome === 'missed' ? 'missed' : direction
+  // Nobody here missed a call that they placed.
+  const outcome = direction === 'outbound' && data.outcome === 'missed' ? 'no_answer' : data.outcome
+  const tone = outcome === 'missed' ? 'missed' : direction
   const duration = seconds > 0 && `${Math.floor(seconds / 60)}m ${seconds % 60}s`
   return {
     Icon: CALL_ICONS[tone],
     tone,
     title: dots(direction === 'outbound' ? 'Outbound call' : 'Inbound call', duration),
-    detail: dots(data.outcome.replaceAll('_', ' '), lines.find(({ id }) => id === data.line_id)?.display_name),
+    detail: dots(outcome.replaceAll('_', ' '), lines.find(({ id }) => id === data.line_id)?.display_name),
   }
 }
 

@@ -73,10 +73,16 @@ function NumberDetails({ phoneNumber, lines, onBack, onContactLoaded }: Props) {
   )
 }
 
+/** Unless it has moved on. */
+const takeFocus = (button: HTMLButtonElement | null) =>
+  document.activeElement === document.body ? button?.focus() : undefined
+
 /** Renames the card, or saves the number as one. */
 function CardName({ phone, card }: { phone: string; card: ContactCard | null }) {
   const toast = useToast()
-  const [draft, setDraft] = useState<string | null>(null)
+  const [draft, setDraft] = useState<string | null>()
+  /** The button that takes the closed field's place. */
+  const backRef = draft === null ? takeFocus : undefined
   const displayName = draft?.trim() ?? ''
   const save = useAction(
     async () => {
@@ -98,7 +104,7 @@ function CardName({ phone, card }: { phone: string; card: ContactCard | null }) 
     if (displayName) save.run()
   }
 
-  const form = draft !== null && (
+  const form = typeof draft === 'string' && (
     <form className="kivo-contact-page__row" onSubmit={submit}>
       <Input
         autoFocus
@@ -120,7 +126,7 @@ function CardName({ phone, card }: { phone: string; card: ContactCard | null }) 
         <div className="kivo-contact-page__row">
           <h2 className="kivo-contact-page__name">{formatPhone(phone)}</h2>
           {!form && (
-            <button type="button" className="kivo-btn-tinted" onClick={() => setDraft('')}>
+            <button type="button" ref={backRef} className="kivo-btn-tinted" onClick={() => setDraft('')}>
               <PersonPlusIcon size={16} />
               Save Contact
             </button>
@@ -137,6 +143,7 @@ function CardName({ phone, card }: { phone: string; card: ContactCard | null }) 
           <h2 className="kivo-contact-page__name">{card.display_name}</h2>
           <button
             type="button"
+            ref={backRef}
             className="kivo-btn-icon"
             aria-label="Rename"
             onClick={() => setDraft(card.display_name)}
