@@ -82,7 +82,7 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
           <AiWarning lineId={id} routing={routing} admin={admin} onSetUp={onSetUpAi} />
           {routing.default_mode === 'ring' && phoneLinked === false && (
             <Hint>
-              Calls ring on your computer. Link a phone to this line (Numbers → Link phone) to choose where calls ring.
+              Calls ring on your computer. Link a phone to this line (Lines → Phone) to choose where calls ring.
             </Hint>
           )}
           {routing.default_mode === 'ring' && phoneLinked !== false && (

@@ -87,7 +87,7 @@ export function TeamMessagesPage({
         onNewMessage={() => {
           const [member] = team.members
           if (member) choosePerson(member)
-          else toast.info('No other team members yet. Invite members from Numbers → Line Settings → Members.')
+          else toast.info('No other team members yet. Invite members from Lines → Team Members.')
         }}
       />
       {chosen ? (

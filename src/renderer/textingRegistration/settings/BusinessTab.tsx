@@ -39,7 +39,7 @@ export function BusinessTab() {
       </h2>
       <Banner tone="info">
         Required for SMS delivery. Fill in your business details here first, then submit for carrier approval on each
-        line via Numbers → Line Settings → SMS.
+        line via Lines → Line Settings.
       </Banner>
       <Loaded from={details} what="business details">
         {(stored) => (
