@@ -36,15 +36,25 @@ export interface LineDialogProps<Value> extends LineModalProps {
   children: (value: Value, change: (fields: Partial<Value>) => void) => ReactNode
 }
 
-/** Reads one record of a line, lets `children` edit it, and saves it whole. */
+const CHANGED = 'These settings have been changed elsewhere. Check them and save again.'
+
+/**
+ * Reads one record of a line, lets `children` edit it, and saves it whole. It is read again before, so that a colleague's
+ * change of other fields stays. Fields that belong together must be changed in one call.
+ */
 export function LineDialog<Value extends object>(props: LineDialogProps<Value>) {
   const { line, title, width = 520, canSave = () => true, failure = 'Failed to save', onClose } = props
   const toast = useToast()
-  const { value, change, failed, reload } = useLineRecord(props.read)
+  const { value, change, failed, reload, mergeNewest } = useLineRecord(props.read)
   /** "Save" was pressed on a record that can't be saved. What still stops it is shown until it is put right. */
   const [refused, setRefused] = useState(false)
   const refusal = value && props.refusalOf?.(value)
-  const save = useAction(props.write, {
+  async function write() {
+    const merged = await mergeNewest()
+    const message = props.refusalOf?.(merged) ?? (canSave(merged) ? null : CHANGED)
+    return message ? { ok: false, message } : props.write(merged)
+  }
+  const save = useAction(write, {
     failure,
     codes: UNSURE_SAVE,
     inline: true,
@@ -73,7 +83,7 @@ export function LineDialog<Value extends object>(props: LineDialogProps<Value>) 
         disabled: !value || !canSave(value),
         onClick() {
           setRefused(Boolean(refusal))
-          if (value && !refusal) save.run(value)
+          if (value && !refusal) save.run()
         },
       }}
     >

@@ -112,6 +112,18 @@ test('an away message gives a line no opening hours of its own', async () => {
   expect(updateAutoReply.mock.calls[0]?.[1]).toMatchObject({ after_hours: { schedule: [] } })
 })
 
+test('what a colleague’s change made wrong isn’t saved', async () => {
+  let stored = { enabled: false, consent_message: 'This call is recorded.' }
+  const updateCallRecording = vi.fn<Lines['updateCallRecording']>()
+  show(<CallRecordingModal {...modal} />, { lines: { getCallRecording: async () => stored, updateCallRecording } })
+  fireEvent.click(await toggle('Record all calls'))
+  stored = { enabled: false, consent_message: 'Hello' }
+  fireEvent.click(button('Save'))
+  await screen.findByText('The notice must say the call is recorded.')
+  await screen.findByText(/changed elsewhere/)
+  expect(updateCallRecording).not.toHaveBeenCalled()
+})
+
 test('hours that end before they start can’t be saved', async () => {
   const hours = { timezone: 'Mars/Olympus', weekly: { mon: [{ start: '17:00', end: '09:00' }] }, closed_days: [] }
   show(<HoursSheet admin onClose={() => {}} />, { lineControls: { hours: async () => ({ hours }) } })

@@ -1,6 +1,5 @@
 import './spamFilter.css'
 import { Button } from 'antd'
-import { useState } from 'react'
 
 import { MasterSwitch, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
@@ -17,6 +16,15 @@ interface SpamFilter {
   enabled: boolean
   /** E.164, in the order of blocking. */
   blocked_numbers: string[]
+  /** In the field, and not yet in the list. Whoever saves then means to block it too. */
+  typed: string
+}
+
+const NOT_US = 'Only US numbers of ten digits can be blocked.'
+
+function blockedBy({ enabled, blocked_numbers, typed }: SpamFilter): string[] {
+  const dialled = readDialled(typed)
+  return enabled && dialled.kind === 'us' ? [...new Set([...blocked_numbers, dialled.number])] : blocked_numbers
 }
 
 export function SpamFilterModal(props: LineModalProps) {
@@ -24,7 +32,7 @@ export function SpamFilterModal(props: LineModalProps) {
 
   async function read(): Promise<SpamFilter> {
     const { enabled, blocked_numbers } = recordOf(recordOf(await window.kivo.lines.getSettings(id)).spam_filter)
-    return { enabled: enabled === true, blocked_numbers: textsIn(blocked_numbers) }
+    return { enabled: enabled === true, blocked_numbers: textsIn(blocked_numbers), typed: '' }
   }
 
   return (
@@ -33,34 +41,41 @@ export function SpamFilterModal(props: LineModalProps) {
       title="Spam Filter"
       savedText="Spam filter saved"
       read={read}
-      write={(spam_filter) => window.kivo.lines.update(id, { spam_filter })}
+      refusalOf={({ enabled, typed }) => (enabled && typed && readDialled(typed).kind !== 'us' ? NOT_US : null)}
+      write={(filter) =>
+        window.kivo.lines.update(id, { spam_filter: { enabled: filter.enabled, blocked_numbers: blockedBy(filter) } })
+      }
     >
-      {({ enabled, blocked_numbers }, change) => (
+      {(filter, change) => (
         <>
           <MasterSwitch
             title="Block spam calls"
             note="Blocked numbers are rejected instantly — no ring, no voicemail"
-            checked={enabled}
-            onChange={(on) => change({ enabled: on })}
+            checked={filter.enabled}
+            onChange={(enabled) => change({ enabled })}
           />
-          {enabled && <Numbers blocked={blocked_numbers} onChange={(next) => change({ blocked_numbers: next })} />}
+          {filter.enabled && <Numbers filter={filter} change={change} />}
         </>
       )}
     </LineDialog>
   )
 }
 
-function Numbers({ blocked, onChange }: { blocked: string[]; onChange: (blocked: string[]) => void }) {
+interface NumbersProps {
+  filter: SpamFilter
+  change: (fields: Partial<SpamFilter>) => void
+}
+
+function Numbers({ filter, change }: NumbersProps) {
   const toast = useToast()
-  const [typed, setTyped] = useState('')
+  const { blocked_numbers: blocked, typed } = filter
   const dialled = readDialled(typed)
   const unreadable = dialled.kind === 'abroad' || dialled.kind === 'invalid' || dialled.kind === 'emergency'
 
   function add() {
     if (dialled.kind !== 'us') return
     if (blocked.includes(dialled.number)) return toast.info('Already blocked')
-    onChange([...blocked, dialled.number])
-    setTyped('')
+    change({ blocked_numbers: blockedBy(filter), typed: '' })
   }
 
   return (
@@ -73,7 +88,7 @@ function Numbers({ blocked, onChange }: { blocked: string[]; onChange: (blocked:
               placeholder="(555) 000-0001"
               status={unreadable ? 'error' : ''}
               value={typed}
-              onChange={setTyped}
+              onChange={(next) => change({ typed: next })}
               onPressEnter={(event) => {
                 // Enter would save the dialog.
                 event.preventDefault()
@@ -85,7 +100,7 @@ function Numbers({ blocked, onChange }: { blocked: string[]; onChange: (blocked:
             Block
           </Button>
         </Row>
-        <ErrorLine>{unreadable && 'Only US numbers of ten digits can be blocked.'}</ErrorLine>
+        <ErrorLine>{unreadable && NOT_US}</ErrorLine>
       </Labelled>
       {blocked.length === 0 ? (
         <p className="kivo-spam-filter__none">No numbers blocked yet</p>
@@ -99,7 +114,7 @@ function Numbers({ blocked, onChange }: { blocked: string[]; onChange: (blocked:
                   type="button"
                   className="kivo-btn-icon"
                   aria-label={`Unblock ${formatPhone(number)}`}
-                  onClick={() => onChange(blocked.filter((one) => one !== number))}
+                  onClick={() => change({ blocked_numbers: blocked.filter((one) => one !== number) })}
                 >
                   <XIcon size={14} />
                 </button>

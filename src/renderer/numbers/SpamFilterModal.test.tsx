@@ -1,0 +1,31 @@
+import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { SpamFilterModal } from './SpamFilterModal.tsx'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+test('a save keeps what a colleague has blocked meanwhile, and takes the number still in the field, also at a second try', async () => {
+  const withNumbers = (...blocked_numbers: string[]) => ({ spam_filter: { enabled: true, blocked_numbers } })
+  let stored = withNumbers('+15035550101', '+15035550102')
+  const update = vi.fn<typeof window.kivo.lines.update>().mockRejectedValueOnce(new Error('UNKNOWN'))
+  playKivo({ lines: { getSettings: async () => stored, update } })
+  const line = { id: 'front', display_name: 'Desk', telnyx_number: '+15035550110' }
+  render(
+    <KivoThemeProvider>
+      <SpamFilterModal line={line} onClose={() => {}} onChanged={() => {}} />
+    </KivoThemeProvider>,
+  )
+  fireEvent.click(await screen.findByRole('button', { name: 'Unblock (503) 555-0101' }))
+  fireEvent.change(screen.getByLabelText('Block a number'), { target: { value: '5035550104' } })
+  stored = withNumbers('+15035550101', '+15035550102', '+15035550103')
+  fireEvent.click(screen.getByRole('button', { name: 'Save' }))
+  await screen.findByText(/can’t tell whether that was saved/)
+  fireEvent.click(screen.getByRole('button', { name: 'Save' }))
+  await waitFor(() => expect(update).toHaveBeenCalledTimes(2))
+  for (const [, sent] of update.mock.calls)
+    expect(sent).toEqual(withNumbers('+15035550102', '+15035550103', '+15035550104'))
+})
