@@ -5,6 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { ringLines } from '#renderer/calls/ring/ringLines.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
+import type { ActiveCall } from '#shared/calls.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
@@ -53,6 +54,19 @@ test('911 doesn’t wait for the ordinary lines, and its refusal stays in the di
   await userEvent.keyboard('{Enter}')
   expect((await screen.findByRole('alert')).textContent).toBe('Refused. Dial 911 from a phone.')
   expect(startOutbound.mock.calls).toEqual([['a', '911', { e911Address: null }]])
+})
+
+test('a dial that ends late neither holds up nor closes a dialer that was opened since', async () => {
+  const { startOutbound } = await open('911')
+  let end = (_call: ActiveCall) => {}
+  startOutbound.mockReturnValueOnce(new Promise((resolve) => (end = resolve)))
+  const call = await screen.findByRole('button', { name: 'Call 911' })
+  await userEvent.click(call)
+  await act(async () => openDialer('911'))
+  await act(async () => end({ id: 'first', status: 'ended' } as ActiveCall))
+  await userEvent.click(call)
+  expect(startOutbound).toHaveBeenCalledTimes(2)
+  expect((await screen.findByRole('alert')).textContent).toBe('Refused. Dial 911 from a phone.')
 })
 
 test('a call hides the dialer, which returns with its number three seconds after the end', async () => {

@@ -26,9 +26,13 @@ export function useDialer(lineIds: readonly string[]) {
   const [number, setNumber] = useState('')
   const [calling, setCalling] = useState(false)
   const [emergencyError, setEmergencyError] = useState<string | null>(null)
-  const running = useRef(false)
+  /** What the open dialer is dialling. */
+  const dialling = useRef<object | null>(null)
 
   usePageEvent('kivo:open-dialer', (opening) => {
+    // A cancelled dial can take seconds to end, and must neither hold up the next one nor close the dialer again.
+    dialling.current = null
+    setCalling(false)
     setNumber(dialerText(opening.number))
     if (opening.lineId) chosenLine.set(opening.lineId)
     setRequested(true)
@@ -42,20 +46,24 @@ export function useDialer(lineIds: readonly string[]) {
   const canCall = lineId !== null && number.trim() !== ''
 
   async function call() {
-    if (!canCall || running.current) return
-    running.current = true
+    if (!canCall || dialling.current) return
+    const own = {}
+    dialling.current = own
     setCalling(true)
     setEmergencyError(null)
     const result = await placeCall(lineId, number)
-    running.current = false
-    setCalling(false)
+    const isOpen = dialling.current === own
+    if (isOpen) {
+      dialling.current = null
+      setCalling(false)
+    }
 
     if (!result.ok && !result.shown) {
       if (!code) toast.error(placeCallErrorText(result))
-      else if (result.started) toast.error(result.reason, { seconds: 15 })
+      else if (result.started || !isOpen) toast.error(result.reason, { seconds: 15 })
       else setEmergencyError(result.reason)
     }
-    if (result.ok || result.started) {
+    if (isOpen && (result.ok || result.started)) {
       setRequested(false)
       setNumber('')
     }
