@@ -28,8 +28,15 @@ test('at a real desktop a closed window returns from the tray and by a second la
   await tray.click()
   await shows('Kivo')
 
-  await close('Kivo')
-  await shows()
+  // The click may still bring the window back after the first of these.
+  await vi.waitFor(
+    async () => {
+      const open = await windows()
+      if (open.length > 0) await close('Kivo')
+      expect(open).toEqual([])
+    },
+    { ...soon, interval: 1000 },
+  )
   expect(await startKivo('kivo://settings'), 'the second launch').toEqual([0, null])
   await shows('Kivo')
 
