@@ -86,6 +86,8 @@ test('a request to move a number away is answered from its card, which then lead
 test('Today’s reminder of a line without 911 leads to the button that turns it on', async () => {
   const { service, front, page } = await atTheNumbers()
   await go(page, '/dashboard')
+  // The message of the change is lost.
+  service.signal.drop()
   changeLine(service.world, front, { emergency_status: 'disabled' })
   await press(page, 'Fix 911')
   await sees(page, '911 is off for this line')

@@ -4,6 +4,8 @@ interface OfLine {
 
 /** What changed at the practice. It names things by their ids; the screens load what they show. */
 export type SignalEnvelopeEvent =
+  /** The connection is there, perhaps again. What changed before it was never announced. */
+  | { type: 'opened' }
   | (OfLine & { type: 'sms' | 'calls' | 'team-messages' | 'line' })
   | { type: 'people' | 'website-chat' | 'forms' | 'my-calls' | 'quick-replies' | 'blocked-numbers' }
   | { type: 'fax'; faxId: string | null; status: string | null }

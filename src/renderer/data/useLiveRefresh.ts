@@ -36,8 +36,9 @@ function onReturn(listener: () => void): () => void {
 export function useLiveRefresh(reload: () => unknown, options: LiveOptions, enabled = true): void {
   const { signals, pageEvents = [], subscribe, focus = true, pollMs = FALLBACK_POLL_MS } = options
   const runReload = useEffectEvent(reload)
-  const concerns = useEffectEvent((event: SignalEnvelopeEvent) =>
-    typeof signals === 'function' ? signals(event) : signals?.includes(event.type),
+  const concerns = useEffectEvent(
+    (event: SignalEnvelopeEvent) =>
+      event.type === 'opened' || (typeof signals === 'function' ? signals(event) : signals?.includes(event.type)),
   )
   const subscribeAll = useEffectEvent((changed: () => void) => [
     signals && window.kivo.signal.onEnvelope((event) => concerns(event) && changed()),

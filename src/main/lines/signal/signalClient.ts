@@ -13,6 +13,7 @@ import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { lineSyncService } from '#main/lines/feed/lineSyncService.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
+import { notifyRenderer } from './screenEvents.ts'
 import { createSignalClient, type SignalSocket } from './signalClientCore.ts'
 import { handleMessage } from './signalMessages.ts'
 
@@ -66,6 +67,7 @@ export const signalClient = createSignalClient({
   warn: logger.warn,
 })
 
+signalOpened.add(() => notifyRenderer({ type: 'opened' }))
 startSignal.bind(signalClient.start)
 stopSignal.bind(signalClient.stop)
 onQuit(signalClient.stop)
