@@ -28,6 +28,8 @@ const program = (version: string) => ({
   'package.json': JSON.stringify({ name: 'kivo', type: 'module', main: 'main/start.js' }),
   'main/start.js': `console.log('${version}')`,
   'renderer/index.html': version,
+  // The native packages bring such files along.
+  'node_modules/native/.npmignore': '',
 })
 const start = (installation: string) => execFileSync(process.execPath, [installation], { encoding: 'utf8' }).trim()
 

@@ -4,7 +4,7 @@ import { createWriteStream, existsSync, openAsBlob } from 'node:fs'
 import { mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises'
 import { get as httpGet, type IncomingMessage } from 'node:http'
 import { get as httpsGet } from 'node:https'
-import { basename, dirname, join } from 'node:path'
+import { basename, dirname, join, sep } from 'node:path'
 import { Transform, Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 
@@ -95,12 +95,9 @@ function recordFrom(text: string, publicKey: string): ReleaseRecord {
 
 const isPlainName = (name: string) => /^[\w@+-][\w@.+-]*$/.test(name)
 
-/** Every part of the path is a plain name, so the entry can't leave its folder. */
-const isInside = (path: string) => path.replace(/\/$/, '').split('/').every(isPlainName)
-
 async function unpackEntry(entry: Entry, folder: string): Promise<void> {
-  if (!isInside(entry.filename)) throw new Error('The archive has a path that leaves its folder')
   const path = join(folder, entry.filename)
+  if (!path.startsWith(join(folder, sep))) throw new Error('The archive has a path that leaves its folder')
   if (entry.directory) return void (await mkdir(path, { recursive: true }))
   await mkdir(dirname(path), { recursive: true })
   // A release that a power cut left half written must not look whole.
