@@ -91,6 +91,7 @@ export function FormsSentPage({
 
   return (
     <ListDetailLayout
+      wideList
       listLabel="Sent forms"
       detailLabel="Selected send"
       listHeader={
