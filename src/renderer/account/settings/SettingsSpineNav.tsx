@@ -19,7 +19,7 @@ export function SettingsSpineNav({ groups, current, search, onSearch, onOpen }: 
   const [first] = groups
   return (
     <nav className="kivo-sset__nav" aria-label="Settings">
-      <h1 className="kivo-sset__title">Settings</h1>
+      <h1>Settings</h1>
       <SearchField
         className="kivo-sset__search"
         label="Search settings"

@@ -55,9 +55,7 @@ export function LineContactsPage({ lines }: PageProps<'LineContactsPage'>) {
     <div className="kivo-line-contacts-page" data-open={selected && true}>
       <div className="kivo-line-contacts-page__list">
         <div className="kivo-line-contacts-page__head">
-          <h1 className="kivo-line-contacts-page__title">
-            Contacts {cards.length > 0 && <small>{cards.length}</small>}
-          </h1>
+          <h1>Contacts {cards.length > 0 && <small>{cards.length}</small>}</h1>
           <button type="button" className="kivo-btn-tinted" onClick={() => setAdding(true)}>
             <PersonPlusIcon size={16} />
             Add

@@ -39,7 +39,7 @@ export function ContactListHead({ list, count, onNew }: ContactListHeadProps) {
   return (
     <div className="kivo-contact-list-head">
       <div className="kivo-contact-list-head__top">
-        <h1 className="kivo-contact-list-head__title">{COPY.title}</h1>
+        <h1>{COPY.title}</h1>
         <span className="kivo-contact-list-head__count">{count?.toLocaleString('en-US')}</span>
         {onNew && (
           <button

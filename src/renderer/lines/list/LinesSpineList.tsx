@@ -34,9 +34,7 @@ export function LinesSpineList(props: LinesSpineListProps) {
   return (
     <nav className="kivo-lines-list" aria-label="Lines">
       <div className="kivo-lines-list__head">
-        <h1 className="kivo-lines-list__title">
-          Lines {items.length > 0 && <span className="kivo-lines-list__count">{items.length}</span>}
-        </h1>
+        <h1>Lines {items.length > 0 && <span className="kivo-lines-list__count">{items.length}</span>}</h1>
         {onQuery && (items.length > SEARCH_ABOVE || query) && (
           <SearchField label="Find a line" value={query} onChange={onQuery} />
         )}

@@ -75,7 +75,7 @@ function Payouts({ role, selectedId, onSelect }: Omit<PaymentsViewProps, 'capabi
 
   const shown = (
     <div className="kivo-payouts">
-      <h1 className="kivo-payouts__title">{COPY.title}</h1>
+      <h1>{COPY.title}</h1>
       {bannersFor(data, account.data).map(({ key, text, url }) =>
         isOwner ? (
           <Banner key={key} action={COPY.openInStripe} onAction={() => openLink(url)}>
