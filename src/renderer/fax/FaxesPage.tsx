@@ -5,7 +5,7 @@ import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { faxRoute, type FaxContact } from '#shared/fax.ts'
 import { ChevronLeftIcon, FaxIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
-import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { SpineDoneProvider } from '#ui/spine/SpineDoneProvider.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { useMounted } from '#ui/useMounted.ts'
@@ -124,13 +124,13 @@ export function FaxesPage(props: PageProps<'FaxesPage'>) {
 
 function NothingOpen({ tab, empty }: { tab: string; empty: boolean }) {
   const icon = <FaxIcon size={22} />
-  if (tab === 'contacts') return <EmptyState icon={icon} title={FAX_COPY.fcPick} />
-  if (tab === 'sent' || !empty) return <EmptyState icon={icon} title={FAX_COPY.pick} text={FAX_COPY.pickText} />
+  if (tab === 'contacts') return <NothingChosen icon={icon} title={FAX_COPY.fcPick} />
+  if (tab === 'sent' || !empty) return <NothingChosen icon={icon} title={FAX_COPY.pick} text={FAX_COPY.pickText} />
   const text = (
     <>
       Open the client and choose <b>Send fax</b>, so the fax and its delivery confirmation land in their story. Send a
       fax (above) works for anything else.
     </>
   )
-  return <EmptyState icon={icon} title={FAX_COPY.sendingRecordsTitle} text={text} />
+  return <NothingChosen icon={icon} title={FAX_COPY.sendingRecordsTitle} text={text} />
 }

@@ -27,7 +27,7 @@ import type { ServerLine } from '#shared/lines.ts'
 import type { PortRecord } from '#shared/porting.ts'
 import { searchFor } from '#shared/words.ts'
 import { PhoneIcon } from '#ui/icons/icons.ts'
-import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
@@ -140,14 +140,14 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
   )
   const unready = all.failed ? <LoadError what="lines" onRetry={all.reload} /> : <SkeletonList label="Loading lines" />
   const idle = isEmpty ? (
-    <EmptyState
+    <NothingChosen
       icon={<PhoneIcon size={22} />}
       title="No lines yet"
       text="Add a line to start taking calls and texts."
       action={add && <Tinted label="Add a line" onClick={add} />}
     />
   ) : (
-    'Choose a line to see what happens when someone calls it.'
+    <NothingChosen icon={<PhoneIcon size={22} />} title="Choose a line to see what happens when someone calls it." />
   )
 
   return (
@@ -174,13 +174,7 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
             onAdd={isEmpty ? undefined : add}
           />
         }
-        detail={
-          fax.pane ? (
-            <div className="kivo-lines-list__pane">{fax.pane}</div>
-          ) : (
-            ready && <div className="kivo-lines-list__idle">{idle}</div>
-          )
-        }
+        detail={fax.pane ? <div className="kivo-lines-list__pane">{fax.pane}</div> : ready && idle}
       />
       {tracked && (
         <TransferSheet

@@ -16,6 +16,7 @@ import { oneOf } from '#shared/read.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { ChevronLeftIcon, CreditCardIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { SearchField } from '#ui/SearchField.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
@@ -172,7 +173,7 @@ export function RequestsView({ capability, selectedId, onSelect }: PaymentsViewP
       detailLabel="Payment request"
       list={
         <>
-          <h1 className="kivo-payreq__title">{COPY.title}</h1>
+          <h1>{COPY.title}</h1>
           {readOnly && <Banner>{readOnlyWords(capability.read_only_until)}</Banner>}
           {data && (offline || list.stale) && (
             <Banner tone="neutral" action={COPY.retry} onAction={() => void list.reload()}>
@@ -205,7 +206,7 @@ export function RequestsView({ capability, selectedId, onSelect }: PaymentsViewP
       }
       detail={
         selectedId === null ? (
-          <p className="kivo-payreq__pick">{COPY.pick}</p>
+          <NothingChosen icon={<CreditCardIcon size={22} />} title={COPY.pick} />
         ) : (
           <>
             <LinkButton
