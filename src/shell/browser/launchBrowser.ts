@@ -105,6 +105,7 @@ export async function spawnBrowser(options: BrowserOptions, startUrl: string): P
   const program = findBrowser(options.platform)
   if (!program) throw new Error('BROWSER_NOT_FOUND')
   keepPreferences(options.profile)
+  forgetAddedWords(options.profile)
 
   const flags = [...flagsFor(options), `--app=${startUrl}`]
   const crashReports = join(options.profile, 'crashes')
@@ -182,6 +183,16 @@ function keepPreferences(profile: string) {
   mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
   writeFileSync(`${file}.new`, JSON.stringify(wanted), { mode: 0o600 })
   renameSync(`${file}.new`, file)
+}
+
+/**
+ * Words that someone adds to the dictionary, such as a client's name, would be kept in clear text. A folder in the place of
+ * their file makes the browser forget them when it ends.
+ */
+function forgetAddedWords(profile: string) {
+  const file = join(profile, 'Default', 'Custom Dictionary.txt')
+  removeFolder(file)
+  mkdirSync(file, { recursive: true, mode: 0o700 })
 }
 
 type Json = { [key: string]: unknown }
