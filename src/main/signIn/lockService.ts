@@ -1,6 +1,8 @@
+import { setTimeout as wait } from 'node:timers/promises'
+
 import { createListeners } from '#main/core/async/listeners.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
-import { activeCallStatus, lockNow } from '#main/core/lateBound.ts'
+import { activeCallStatus, lockNow, untilUnlocked } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -33,3 +35,7 @@ export const idleLockService = createIdleLock({
 })
 
 lockNow.bind(async () => idleLockService.lockNow())
+
+untilUnlocked.bind(async () => {
+  while (idleLockService.isLocked()) await wait(500)
+})

@@ -2,8 +2,9 @@ import { mkdtemp, readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
+import { untilUnlocked } from '#main/core/lateBound.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { installTestRuntime } from '#main/core/testRuntime.ts'
 
@@ -14,6 +15,7 @@ const file = { title: 'Save receipt', name: 'Receipt.pdf', bytes: Buffer.from('%
 let folder = ''
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'kivo-test-'))
+  vi.spyOn(untilUnlocked, 'run').mockResolvedValue()
 })
 afterEach(() => rm(folder, { recursive: true }))
 
@@ -32,4 +34,15 @@ test.each([
   whileFetching()
   expect(await save(file)).toEqual({ canceled: true })
   expect([asked, await readdir(folder)]).toEqual([dialogs, []])
+})
+
+test('a file whose place is chosen while the screens are locked is written after the unlock', async () => {
+  let whileLocked: string[] | undefined
+  const chooseSavePath = async () => {
+    vi.spyOn(untilUnlocked, 'run').mockImplementation(async () => void (whileLocked = await readdir(folder)))
+    return join(folder, 'Receipt.pdf')
+  }
+  installTestRuntime({ shell: { chooseSavePath } })
+  await startSaving()(file)
+  expect([whileLocked, await readdir(folder)]).toEqual([[], ['Receipt.pdf']])
 })

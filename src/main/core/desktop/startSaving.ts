@@ -1,5 +1,6 @@
 import { extname } from 'node:path'
 
+import { untilUnlocked } from '#main/core/lateBound.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { writePrivateFile } from '#main/core/writePrivateFile.ts'
@@ -18,17 +19,21 @@ export type SaveFile = (file: FileToSave) => Promise<Saved>
 
 /**
  * Call before the content is fetched. The returned function shows a save dialog, and writes a file that only its owner can
- * read. Once the session has changed it saves nothing, because whoever is at the computer by then must not get the file.
+ * read. Once the session has changed it saves nothing, and while the screens are locked it waits: whoever is at the computer
+ * by then must not get the file.
  */
 export function startSaving(): SaveFile {
   const isCurrent = sessionEpoch.guard()
   return async ({ title, name, bytes, filterName }) => {
+    await untilUnlocked.run()
     if (!isCurrent()) return { canceled: true }
     const extension = extname(name).slice(1) || name
     const filters = [{ name: filterName ?? extension.toUpperCase(), extensions: [extension] }]
     // The sender chooses the file name, so strip path separators.
     const path = await runtime().shell.chooseSavePath({ title, name: name.replace(/[\\/:]/g, '_'), filters })
-    if (!path || !isCurrent()) return { canceled: true }
+    if (!path) return { canceled: true }
+    await untilUnlocked.run()
+    if (!isCurrent()) return { canceled: true }
     try {
       await writePrivateFile(path, bytes)
       return { path }
