@@ -102,8 +102,11 @@ describe.each([{ spine: true }, { spine: false }])('with spine $spine', ({ spine
   })
 })
 
-test('a page left open overnight moves on to the new day', async () => {
-  open({ spine: true })
+test.each([
+  { opened: 'by itself', focus: undefined },
+  { opened: 'for one of today’s visits', focus: { appointmentId: 'Ana', at: new Date(march(3, 9)).toISOString() } },
+])('a page that was opened $opened moves on to the new day overnight', async ({ focus }) => {
+  open({ spine: true, focus })
   await screen.findByRole('heading', { name: 'Tuesday' })
   vi.setSystemTime(march(4, 8))
   await returnToWindow()

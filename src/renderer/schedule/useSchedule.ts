@@ -44,7 +44,10 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
   const [screen, setScreen] = useState(openSettings ? 'settings' : openWaitlist ? 'waitlist' : 'schedule')
   const [view, setView] = useState<View>(spine ? 'day' : 'week')
   // Null is today, whichever day that is: the page may stay open overnight.
-  const [chosenDay, setChosenDay] = useState(() => startOfDay(Date.parse(focus?.at ?? '')) || null)
+  const [chosenDay, setChosenDay] = useState(() => {
+    const day = startOfDay(Date.parse(focus?.at ?? ''))
+    return day === today ? null : day || null
+  })
   const [filter, setFilter] = useState('all')
   const [selection, setSelection] = useState<{ key: string; error?: string | null } | null>(null)
   const [focusApplied, setFocusApplied] = useState(false)
