@@ -97,6 +97,21 @@ test('of two computers that take the last place, one books and the other is told
   expect([appointments(world).length, await bookButton.isDisabled()]).toEqual([1, true])
 })
 
+test('after the computer’s time zone changed, a visit is booked on the day that was chosen', async () => {
+  const timezone = 'America/New_York'
+  const { world, page } = await withCalendar({ timezone })
+  await go(page, '/schedule')
+  const travel = await page.context().newCDPSession(page)
+  await travel.send('Emulation.setTimezoneOverride', { timezoneId: timezone })
+  const { sheet, bookButton } = await chooseMayaTomorrowAt(page, '10:00 am')
+  await bookButton.click()
+  await sheet.waitFor({ state: 'detached' })
+  const tomorrow = addDay(dayOf(Date.now(), timezone))
+  expect(appointments(world).map(({ starts_at }) => Date.parse(starts_at))).toEqual([
+    momentIn(timezone, tomorrow, '10:00'),
+  ])
+})
+
 test('on the day clocks change, a calendar in New York shows one time everywhere in Los Angeles', async () => {
   const timezone = 'America/New_York'
   const { kivo, world, page } = await withCalendar({ timezone, advance_days_max: 400 })

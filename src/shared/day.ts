@@ -80,9 +80,13 @@ const formatters = new Map<string, Intl.DateTimeFormat>()
 
 /** US English, in the given IANA zone or else this computer's. An invalid time gives an empty string. */
 export function formatDate(at: number, style: DateStyle, zone?: string): string {
-  if (Number.isNaN(new Date(at).getTime())) return ''
-  const key = `${style} ${zone ?? ''}`
-  const formatter = formatters.get(key) ?? new Intl.DateTimeFormat('en-US', { ...STYLES[style], timeZone: zone })
+  const offset = new Date(at).getTimezoneOffset()
+  if (Number.isNaN(offset)) return ''
+  // A formatter keeps the zone that it was built in, but this computer's can change while Kivo is open.
+  if (zone === undefined && style !== 'zonedClock') return formatDate(at - offset * MINUTE_MS, style, 'UTC')
+  const timeZone = zone ?? new Intl.DateTimeFormat().resolvedOptions().timeZone
+  const key = `${style} ${timeZone}`
+  const formatter = formatters.get(key) ?? new Intl.DateTimeFormat('en-US', { ...STYLES[style], timeZone })
   formatters.set(key, formatter)
   // Some ICU versions put a narrow no-break space before "AM".
   return formatter.format(at).replace(/\s/g, ' ')

@@ -3,9 +3,8 @@ import { DAY_MS } from '#shared/day.ts'
 
 // In the language of the computer, as the rest of the line-only build.
 const LONG_DATE = { weekday: 'long', month: 'long', day: 'numeric' } as const
-const withTime = new Intl.DateTimeFormat(undefined, { ...LONG_DATE, hour: 'numeric', minute: '2-digit' })
-const dayAlone = new Intl.DateTimeFormat(undefined, { ...LONG_DATE, timeZone: 'UTC' })
-const shortDay = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
+const WITH_TIME = { ...LONG_DATE, hour: 'numeric', minute: '2-digit' } as const
+const DAY_ALONE = { ...LONG_DATE, timeZone: 'UTC' } as const
 
 /** A day without a time is midnight UTC, which is the evening before in the Americas. */
 const isDayAlone = (at: number) => at % DAY_MS === 0
@@ -14,12 +13,14 @@ const isDayAlone = (at: number) => at % DAY_MS === 0
 export function longDateTime(iso: string): string {
   const at = Date.parse(iso)
   if (Number.isNaN(at)) return ''
-  return (isDayAlone(at) ? dayAlone : withTime).format(at)
+  return new Date(at).toLocaleString(undefined, isDayAlone(at) ? DAY_ALONE : WITH_TIME)
 }
 
 /** "Nov 3" */
 export function moveDay(iso: string | null): string {
   const at = Date.parse(iso ?? '')
   if (Number.isNaN(at)) return ''
-  return isDayAlone(at) ? shortUtcDate(iso) : shortDay.format(at)
+  return isDayAlone(at)
+    ? shortUtcDate(iso)
+    : new Date(at).toLocaleDateString(undefined, { month: 'short', day: 'numeric' })
 }
