@@ -7,6 +7,7 @@ import { removeOldLock } from './browser/oldLock.ts'
 import { createPdfPrinter } from './browser/pdfPrinter.ts'
 import type { StandIns } from './browser/requests.ts'
 import { createSystemPage } from './browser/systemPage.ts'
+import { followTimeZone } from './browser/timeZone.ts'
 import { createX11Windows } from './browser/x11Windows.ts'
 import { createChannels } from './channels.ts'
 import type { Desk, DeskEvent, Dialogs } from './desk.ts'
@@ -78,6 +79,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     return host.start()
   })
   browserStarted.catch(() => {})
+  followTimeZone(host)
 
   const desk = options.desk ?? (headless ? createRecordingDesk() : await loadDesk())
   for (const event of DESK_EVENTS) desk.on(event, () => emit(event))
