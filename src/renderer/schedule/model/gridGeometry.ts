@@ -1,6 +1,6 @@
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { capacityOf, type SchedulingConfig } from '#shared/booking.ts'
-import { addDays, HOUR_MS, minutesOfTime, startOfDay } from '#shared/day.ts'
+import { addDays, HOUR_MS, MINUTE_MS, minutesOfTime, startOfDay } from '#shared/day.ts'
 
 const MIN_BLOCK_PX = 22
 
@@ -57,7 +57,12 @@ export function lanes(dayItems: readonly ScheduleItem[]): Map<string, { lane: nu
   const placed = new Map<string, { lane: number; of: number }>()
   let cluster: { lane: number; of: number }[] = []
   let laneEnds: number[] = []
-  for (const { key, start, end } of dayItems.toSorted((a, b) => a.start - b.start)) {
+  // The grid draws the two halves of a repeated hour in one place, so compare the times that a clock on the wall shows.
+  const onClock = dayItems.map(({ key, start, end }) => {
+    const shift = new Date(start).getTimezoneOffset() * MINUTE_MS
+    return { key, start: start - shift, end: end - shift }
+  })
+  for (const { key, start, end } of onClock.sort((a, b) => a.start - b.start)) {
     if (laneEnds.every((laneEnd) => laneEnd <= start)) [cluster, laneEnds] = [[], []]
     const free = laneEnds.findIndex((laneEnd) => laneEnd <= start)
     const place = { lane: free < 0 ? laneEnds.length : free, of: 1 }

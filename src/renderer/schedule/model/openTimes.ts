@@ -1,17 +1,19 @@
 import { validTz } from '#shared/booking.ts'
-import { dayOf, formatDate, timeLabel } from '#shared/day.ts'
+import { dayOf, formatDate, HOUR_MS, timeLabel } from '#shared/day.ts'
 import type { OpenSlot } from '#shared/schedule.ts'
 
 import { dayShort } from './scheduleWords.ts'
 
 /**
  * The service writes a slot's time on the calendar's clock, but the grid shows this computer's. Where the two differ,
- * the slot is written on this computer's too, with its zone, and with its weekday if that isn't the day asked for.
+ * the slot is written on this computer's too, with its zone, and with its weekday if that isn't the day asked for. So
+ * are the times that come twice when the clocks go back.
  */
 export function slotTime({ start, time }: OpenSlot, day: string, calendarZone: string | undefined): string {
   const at = Date.parse(start)
   const sameDay = dayOf(at) === day
-  if (time && sameDay && validTz(calendarZone) && timeLabel(at) === timeLabel(at, calendarZone))
+  const comesTwice = [at - HOUR_MS, at + HOUR_MS].some((other) => timeLabel(other) === timeLabel(at))
+  if (time && sameDay && !comesTwice && validTz(calendarZone) && timeLabel(at) === timeLabel(at, calendarZone))
     return time.toLowerCase()
   const local = formatDate(at, 'zonedClock').replace(/[AP]M/, (half) => half.toLowerCase())
   return sameDay ? local : `${dayShort(at)} ${local}`
