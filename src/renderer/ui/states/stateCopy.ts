@@ -62,7 +62,7 @@ export const searchEmptyCopy = (query: string) => ({
   action: 'Clear search',
 })
 
-const HAS_ARTICLE = /^(the|this|these|your) /
+const HAS_ARTICLE = /^(the|this|these|what|your) /
 
 /** `what` is a plural, such as "calls", or one thing with its article, such as "this line". */
 export const loadErrorCopy = (what: string) => ({
