@@ -22,11 +22,13 @@ export function paymentSettings(world: World, practiceId: string): PaymentSettin
 const ACTIONS_BY_ROLE: Record<string, readonly string[]> = {
   owner: PAYMENTS_ACTIONS,
   admin: PAYMENTS_ACTIONS.filter((action) => action !== 'setup'),
-  member: ['send', 'edit_own', 'cancel_own'],
 }
+const TEAM_ACTIONS = ['send', 'edit_own', 'cancel_own']
 
-export const mayIn = (world: World, { practiceId, person }: Caller, action: string): boolean =>
-  ACTIONS_BY_ROLE[membershipOf(world, practiceId, person.sub)?.role ?? '']?.includes(action) ?? false
+export function mayIn(world: World, { practiceId, person }: Caller, action: string): boolean {
+  const member = membershipOf(world, practiceId, person.sub)
+  return !!member && (ACTIONS_BY_ROLE[member.role] ?? TEAM_ACTIONS).includes(action)
+}
 
 /** For what needs a right. Payments that the practice doesn't have answer 404, as if the path didn't exist. */
 export const withRight = (
