@@ -11,10 +11,15 @@ export const isAdmin = (session: Pick<SessionContext, 'practice_role'>): boolean
 const ROLE_LABELS = new Map([
   ['owner', 'Owner'],
   ['admin', 'Admin'],
-  ['clinician', 'Clinician'],
-  ['scheduler', 'Scheduler'],
+  ['clinician', 'Provider'],
+  ['scheduler', 'Front desk'],
   ['member', 'Member'],
 ])
+const LINE_ONLY_LABELS = new Map([...ROLE_LABELS, ['clinician', 'Clinician'], ['scheduler', 'Scheduler']])
 
 /** A role that has no label is shown as the service names it. */
-export const roleLabel = (role: string): string => ROLE_LABELS.get(role.toLowerCase()) ?? role.toLowerCase()
+export const roleLabel = (role: string, labels = ROLE_LABELS): string =>
+  labels.get(role.toLowerCase()) ?? role.toLowerCase()
+
+/** As the line-only build calls the role. */
+export const lineOnlyRoleLabel = (role: string): string => roleLabel(role, LINE_ONLY_LABELS)

@@ -5,14 +5,14 @@ import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import type { LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
-import { roleLabel } from '#shared/roles.ts'
+import { lineOnlyRoleLabel } from '#shared/roles.ts'
 import { isEmailAddress } from '#shared/team.ts'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useToast } from '#ui/useToast.ts'
 
-const ROLES = ['clinician', 'admin', 'scheduler'].map((value) => ({ value, label: roleLabel(value) }))
+const ROLES = ['clinician', 'admin', 'scheduler'].map((value) => ({ value, label: lineOnlyRoleLabel(value) }))
 
 interface InviteToLineProps extends Pick<LineModalProps, 'line' | 'onClose'> {
   /** Some of the practice aren't on the line yet. */

@@ -6,7 +6,7 @@ import { useState } from 'react'
 import { Box, ControlRow, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import type { LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { formatPhone } from '#shared/phone.ts'
-import { roleLabel } from '#shared/roles.ts'
+import { lineOnlyRoleLabel } from '#shared/roles.ts'
 import { dots } from '#shared/words.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
@@ -127,7 +127,7 @@ function PersonRow({ person, team }: { person: LinePerson; team: Team }) {
         <strong>{name}</strong>
         {email && <small>{email}</small>}
       </span>
-      {role !== 'member' && <span className="kivo-line-members__role">{roleLabel(role)}</span>}
+      {role !== 'member' && <span className="kivo-line-members__role">{lineOnlyRoleLabel(role)}</span>}
       {/* The texts of a line that nobody is on can't be read by anyone. */}
       {!isOwner && others.length > 0 && (
         <button

@@ -8,7 +8,7 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import { formatDate } from '#shared/day.ts'
 import type { PracticeInvite, PracticeUser } from '#shared/lines.ts'
-import { roleLabel } from '#shared/roles.ts'
+import { lineOnlyRoleLabel } from '#shared/roles.ts'
 import type { SessionContext } from '#shared/session.ts'
 import { plural } from '#shared/words.ts'
 import { Avatar } from '#ui/Avatar.tsx'
@@ -19,14 +19,14 @@ import { RowMenu } from '#ui/RowMenu.tsx'
 import { StatusTag, type StatusTone } from '#ui/StatusTag.tsx'
 import { useToast } from '#ui/useToast.ts'
 
-const ROLES = ['ADMIN', 'CLINICIAN', 'SCHEDULER'].map((value) => ({ value, label: roleLabel(value) }))
+const ROLES = ['ADMIN', 'CLINICIAN', 'SCHEDULER'].map((value) => ({ value, label: lineOnlyRoleLabel(value) }))
 const ROLE_TONES = new Map<string, StatusTone>([
   ['owner', 'attention'],
   ['admin', 'tint'],
 ])
 
 const RoleTag = ({ role }: { role: string }) => (
-  <StatusTag tone={ROLE_TONES.get(role.toLowerCase()) ?? 'neutral'}>{roleLabel(role)}</StatusTag>
+  <StatusTag tone={ROLE_TONES.get(role.toLowerCase()) ?? 'neutral'}>{lineOnlyRoleLabel(role)}</StatusTag>
 )
 
 const nameOf = ({ name, email, user_id }: PracticeUser) => name || email.split('@')[0] || user_id
