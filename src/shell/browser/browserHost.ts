@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { PageOptions, Rect, Reply, WindowOptions } from '#shell/api.ts'
 
 import type { Connection } from './connection.ts'
+import { SHELL_WORLD } from './guard.ts'
 import type { BrowserOptions } from './launchBrowser.ts'
 import { NEW_WINDOW_MS, openBrowser, type OpenBrowser } from './openBrowser.ts'
 import { createPage, type LivePage, type PageDeps } from './page.ts'
@@ -202,7 +203,7 @@ export function createBrowserHost(options: HostOptions) {
   async function openPopup(origin: string, { x, y, width, height }: Rect): Promise<string> {
     const { session, targetId: frameId } = mainWindow()
     const place = `popup,noopener,left=${x},top=${y},width=${width},height=${height}`
-    const { executionContextId } = await session.send('Page.createIsolatedWorld', { frameId })
+    const { executionContextId } = await session.send('Page.createIsolatedWorld', { frameId, worldName: SHELL_WORLD })
     const target = browser().nextWindow()
     await session.send('Runtime.evaluate', {
       expression: `void open('${origin}${BLANK_PATH}', '', '${place}')`,

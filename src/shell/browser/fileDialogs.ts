@@ -4,6 +4,7 @@ import type { FileFilter } from '#shell/api.ts'
 import type { Dialogs } from '#shell/desk.ts'
 
 import type { BrowserHost } from './browserHost.ts'
+import { SHELL_WORLD } from './guard.ts'
 
 /** Byte for byte: in a header, an apostrophe would end the name. */
 const inHeader = (name: string) => Buffer.from(name).toString('hex').replace(/../g, '%$&')
@@ -13,7 +14,10 @@ export function createFileDialogs(host: BrowserHost): Pick<Dialogs, 'chooseFiles
   /** Runs outside the page's scripts, as if the person had just clicked. */
   async function run(expression: string) {
     const { session, targetId: frameId } = host.mainWindow()
-    const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', { frameId })
+    const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', {
+      frameId,
+      worldName: SHELL_WORLD,
+    })
     const { result } = await session.send('Runtime.evaluate', {
       expression,
       contextId,

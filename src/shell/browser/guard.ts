@@ -11,7 +11,8 @@ export interface GuardOptions {
   hear: (notice: GuardNotice) => void
 }
 
-const WORLD = 'shell'
+/** The shell's own JavaScript context in each page. Without a name the browser makes a new one each time, and keeps it. */
+export const SHELL_WORLD = 'shell'
 const BINDING = '__shellNotice'
 
 /**
@@ -52,9 +53,9 @@ export async function installGuard(session: Session, options: GuardOptions, begu
     session.send('Runtime.enable'),
     // Stack traces aren't used here, and capturing them makes the browser parse whole scripts again.
     session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
-    session.send('Runtime.addBinding', { name: BINDING, executionContextName: WORLD }),
+    session.send('Runtime.addBinding', { name: BINDING, executionContextName: SHELL_WORLD }),
     session.send('Page.addScriptToEvaluateOnNewDocument', {
-      worldName: WORLD,
+      worldName: SHELL_WORLD,
       runImmediately: begun,
       source: `(() => { const shellNotice = ${BINDING}, shellKeys = ${JSON.stringify(keys)}; ${source} })()`,
     }),
