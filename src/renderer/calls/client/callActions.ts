@@ -1,4 +1,4 @@
-import { getAudioConstraints } from '#renderer/calls/sound/audioDevices.ts'
+import { openMicrophone } from '#renderer/calls/sound/audioDevices.ts'
 import { isRunning } from '#shared/calls.ts'
 import { isDtmfDigit } from '#shared/keypad.ts'
 
@@ -26,16 +26,17 @@ export function createCallActions(legs: CallLegs, watch: Watch) {
     if (leg.connected) return true
 
     const traceStep = (event: string) => trace(event, { call_id: leg.call.id, state: leg.call.state })
-    const [microphone, call] = [await getAudioConstraints(), await readActiveCall()]
-    if (!legs.of(callId) || !leg.call.invite || (call !== undefined && !(isRunning(call) && call.id === callId))) {
+    const [microphone, call] = [await openMicrophone(), await readActiveCall()]
+    const isDue = legs.of(callId) && leg.call.invite && (call === undefined || (isRunning(call) && call.id === callId))
+    // Without a microphone the provider would turn the caller away, whom other devices can still answer.
+    if (!microphone || !isDue) {
+      microphone?.getTracks().forEach((track) => track.stop())
       traceStep('answer_not_answerable')
       return false
     }
-    if (!leg.engaged) {
-      traceStep('answer')
-      leg.engaged = true
-      leg.call.answer(microphone).catch(() => legs.hangUp(leg))
-    }
+    traceStep('answer')
+    leg.engaged = true
+    leg.call.answer(microphone).catch(() => legs.hangUp(leg))
     await watch.until(() => leg.connected || !legs.of(callId), ANSWER_TIMEOUT_MS)
     traceStep(leg.connected ? 'answer_connected' : 'answer_failed')
     // It could still connect later, with an open microphone and no card.

@@ -173,6 +173,15 @@ describe('ringing and answering', () => {
     await pass(1)
     expect([active()?.status, leg?.state]).toEqual(['failed', leg ? 'hangup' : undefined])
   })
+
+  test('without a microphone Answer fails, and the caller goes on ringing on other devices', async () => {
+    const { startLines, invite, press, active, microphone } = playCalls()
+    await startLines('a')
+    const leg = await invite('own:a', MAYA)
+    microphone.pluggedIn = false
+    await press('answer')
+    expect([active()?.status, leg.state]).toEqual(['failed', 'ringing'])
+  })
 })
 
 describe('during a call', () => {

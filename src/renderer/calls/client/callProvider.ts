@@ -35,7 +35,8 @@ export interface ProviderCall {
   readonly remoteStream: MediaStream | null
   /** Why the call ended, under the field names of the diagnostics. */
   readonly endCause: Record<string, unknown>
-  answer: (microphone: MediaTrackConstraints) => Promise<void>
+  /** Takes over the microphone, and turns it off when the call ends. */
+  answer: (microphone: MediaStream) => Promise<void>
   /** Also rejects a ringing call. Never throws. */
   hangup: () => void
   setMuted: (muted: boolean) => void

@@ -126,6 +126,10 @@ export function playCalls(overrides: Partial<KivoBridge['callManager']> = {}) {
     },
   })
 
+  const microphone = { pluggedIn: true }
+  const getUserMedia = async () => (microphone.pluggedIn ? { getTracks: () => [] } : Promise.reject(new Error()))
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } })
+
   const played = playProvider()
   const client = createCallClient(played.provider)
   const stop = listenToCard(client, (text) => warnings.push(text))
@@ -140,6 +144,7 @@ export function playCalls(overrides: Partial<KivoBridge['callManager']> = {}) {
     client,
     traces,
     warnings,
+    microphone,
     start,
     change,
     active: () => active,

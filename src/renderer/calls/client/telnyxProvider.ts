@@ -63,8 +63,8 @@ function wrap(first: Call, invite: ProviderInvite | null) {
       return { cause: sdk.cause, cause_code: sdk.causeCode, sip_code: sdk.sipCode, sip_reason: sdk.sipReason }
     },
     answer(microphone) {
-      // `answer` itself ignores audio constraints.
-      sdk.options.audio = microphone
+      // The SDK stops it when the call ends.
+      sdk.options.localStream = microphone
       return sdk.answer({ video: false, remoteElement: ensureRemoteAudio() })
     },
     hangup() {

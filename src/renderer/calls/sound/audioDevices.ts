@@ -34,3 +34,7 @@ export async function getAudioConstraints(): Promise<MediaTrackConstraints> {
   const deviceId = await deviceIdOf('audioinput', (await readPreferences())?.inputDeviceId)
   return { echoCancellation: true, noiseSuppression: true, ...(deviceId && { deviceId: { exact: deviceId } }) }
 }
+
+/** Null when there is no microphone, or Kivo may not use it. */
+export const openMicrophone = async (): Promise<MediaStream | null> =>
+  navigator.mediaDevices.getUserMedia({ audio: await getAudioConstraints() }).catch(() => null)
