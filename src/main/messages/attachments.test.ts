@@ -2,10 +2,11 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync } 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { openPrivately, opensSafely, removeOpenedFiles } from '#main/core/desktop/openPrivately.ts'
 import { startSaving } from '#main/core/desktop/startSaving.ts'
+import { untilUnlocked } from '#main/core/lateBound.ts'
 import { installTestRuntime } from '#main/core/testRuntime.ts'
 
 import { createAttachments } from './attachments.ts'
@@ -16,6 +17,7 @@ function attachments() {
   const opened: string[] = []
   const asked: string[] = []
   let answer: string | null = null
+  vi.spyOn(untilUnlocked, 'run').mockResolvedValue()
   installTestRuntime({
     temp,
     shell: {
