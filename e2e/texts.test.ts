@@ -14,7 +14,8 @@ import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
 import { filesWith } from './support/filesWith.ts'
 import { launchKivo } from './support/launch.ts'
 import { PASSWORD } from './support/portal.ts'
-import { signIn, type Kivo } from './support/signIn.ts'
+import { rowsOf } from './support/rowsOf.ts'
+import { signIn } from './support/signIn.ts'
 import { run, soon } from './support/steps.ts'
 
 const FRONT = 'willow-front'
@@ -23,16 +24,6 @@ const WITH_MAYA = `${FRONT}::${MAYA}`
 
 const conversations = (page: Page) => run<ConversationRecord[]>(page, 'conversations.listAll()')
 const thread = (page: Page, id = WITH_MAYA) => run<DecryptedMessage[]>(page, `messages.listDecrypted('${id}')`)
-
-/** Counts the rows of a table while the application runs, locked or not. */
-function rowsOf(kivo: Kivo, table: string): number {
-  const db = new Sqlite(join(kivo.userData(), 'kivo-line.db'), { readonly: true })
-  try {
-    return db.prepare<[], number>(`SELECT COUNT(*) FROM ${table}`).pluck().get() ?? 0
-  } finally {
-    db.close()
-  }
-}
 
 test('what clients texted while the computer was off is there after the unlock, and unreadable on the disk', async () => {
   const { service, kivo } = await atTheDesk()

@@ -25,7 +25,7 @@ async function insuranceCard(): Promise<Buffer> {
 }
 
 /** An invite that a colleague sent from another computer. */
-function inviteFromColleague(world: World, phone: string): string {
+export function inviteFromColleague(world: World, phone: string): string {
   const key = randomBytes(32)
   const sealedKey = sealedTextTo(
     world,

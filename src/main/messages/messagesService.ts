@@ -102,7 +102,7 @@ export const messagesService = {
     ...deps,
     newId: randomUUID,
     textSent: (to, at) => contactEvents.run()?.textSent(to, at),
-    unreached: () => void retryTexts.catchUpAfterOutage().catch(() => {}),
+    unreached: retryTexts.catchUpAfterOutage,
   }),
   ...retryTexts,
   ...createScheduledTexts(deps),
@@ -112,8 +112,8 @@ export const messagesService = {
   markOptOutHandled,
 }
 
-const catchUp = () => retryTexts.catchUp().catch(() => {})
-signalOpened.add(() => void catchUp())
+const catchUp = () => retryTexts.catchUp().catch(() => false)
+signalOpened.add(() => void catchUp().then((isDone) => isDone || retryTexts.catchUpAfterOutage()))
 // Signing out removes every text from this computer, also those that wait to go out.
 onSessionEnd('leaving', 'queued texts', catchUp)
 onSessionEnd('left', 'conversation changes', changes.forget)

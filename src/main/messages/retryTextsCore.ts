@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 
-import { keepTrying } from '#main/core/async/keepTrying.ts'
 import { oneRun } from '#main/core/async/oneRun.ts'
+import { createRetries } from '#main/core/async/retries.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { DAY_MS } from '#shared/day.ts'
 
@@ -119,11 +119,10 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
   }
 
   /** The signal socket survives many an outage, and without a reconnect nothing else would send the text. */
-  const catchUpAfterOutage = oneRun(async () => {
-    const isCurrent = deps.epochGuard()
+  const catchUpAfterOutage = createRetries(async () => {
     await wait(OUTAGE_MS, null, { ref: false })
-    await keepTrying(catchUp, isCurrent)
-  })
+    return catchUp()
+  }, deps.epochGuard)
 
   return { retryFailed, catchUp, catchUpAfterOutage }
 }

@@ -17,22 +17,33 @@ export function createReadMarkers({ request, changed }: Pick<TeamChatDeps, 'requ
       readAt.set(thread, Math.max(Date.parse(String(iso)) || 0, readAt.get(thread) ?? 0))
   }
 
-  async function sync(isCurrent: () => boolean): Promise<void> {
+  /** False when the service couldn't be reached. */
+  async function sync(isCurrent: () => boolean): Promise<boolean> {
     const answer = await request('/team/read')
     const before = readAt
-    if (!isCurrent()) return
+    if (!isCurrent()) return true
+    const told = recordOf(recordOf(dataOf(answer)).threads)
     merge(dataOf(answer))
     if (!before && readAt) changed()
+    if (answer.outcome !== 'done') return answer.outcome === 'refused'
+    // The request that was to tell of these has failed.
+    const untold = [...(readAt ?? [])].filter(([thread, at]) => at > (Date.parse(String(told[thread])) || 0))
+    return untold.length === 0 || tell(untold, isCurrent)
   }
 
-  async function markRead(thread: string, at: number, isCurrent: () => boolean): Promise<void> {
-    if ((readAt?.get(thread) ?? 0) >= at) return
-    readAt?.set(thread, at)
-    const threads = { [thread]: new Date(at).toISOString() }
+  async function tell(markers: [thread: string, at: number][], isCurrent: () => boolean): Promise<boolean> {
+    const threads = Object.fromEntries(markers.map(([thread, at]) => [thread, new Date(at).toISOString()]))
     const answer = await request('/team/read', { method: 'PUT', body: { threads } })
-    if (!isCurrent()) return
-    merge(dataOf(answer))
-    changed()
+    if (isCurrent()) merge(dataOf(answer))
+    return answer.outcome === 'done' || answer.outcome === 'refused'
+  }
+
+  async function markRead(thread: string, at: number, isCurrent: () => boolean): Promise<boolean> {
+    if ((readAt?.get(thread) ?? 0) >= at) return true
+    readAt?.set(thread, at)
+    const isTold = await tell([[thread, at]], isCurrent)
+    if (isCurrent()) changed()
+    return isTold
   }
 
   return {

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { gives } from '#main/core/api/testRequest.ts'
@@ -40,16 +40,22 @@ function setUp() {
   const feed: FeedItem[] = []
   const sent: Record<string, unknown>[] = []
   const uploads: Uint8Array[] = []
+  const told: unknown[] = []
   const service = {
     read: null as Record<string, string> | null,
     channels: [{ id: 'general', name: 'General' }],
     loseNextSend: false,
+    outages: 0,
     beforeFeed: () => {},
   }
   let deletions = 0
   const cursorOf = (item: FeedItem) => `${item.created_at}|${item.message_id}`
 
   function serve(path: string, body: unknown) {
+    if (service.outages > 0) {
+      service.outages -= 1
+      return { status: 503, data: null }
+    }
     const url = new URL(path, 'http://service')
     switch (url.pathname) {
       case '/team/feed': {
@@ -62,6 +68,7 @@ function setUp() {
         })
       }
       case '/team/read':
+        if (body) told.push(body)
         return service.read ? gives({ threads: service.read }) : { status: 503, data: null }
       case '/team/channels':
         return gives({ channels: service.channels })
@@ -112,6 +119,7 @@ function setUp() {
     }),
     lineIds: () => [],
     lineNames: () => [],
+    epochGuard: () => () => true,
     meta: createMetaStore(getDb),
     store: createTeamChatStore(getDb),
     files: createTeamFiles({
@@ -144,7 +152,7 @@ function setUp() {
   }
   const shown = async (thread = '') => (await teamChat.messages(thread, 100)).map(({ id }) => id)
 
-  return { teamChat, arrive, shown, held, notices, service, feed, sent, uploads, getDb }
+  return { teamChat, arrive, shown, held, notices, service, feed, sent, uploads, told, getDb }
 }
 
 test('messages under an older key are passed over and read once it comes; a newer key is waited for', async () => {
@@ -191,14 +199,28 @@ test('a message whose response is lost goes out again as the same message, its f
   )
 })
 
+test('after an outage, messages and read markers get through without another event', async () => {
+  const { teamChat, arrive, shown, service, told } = setUp()
+  service.read = {}
+  arrive('missed')
+  service.outages = 1
+  await teamChat.sync()
+  await vi.waitFor(async () => expect(await shown()).toEqual(['missed']))
+
+  service.outages = 1
+  await teamChat.markRead('channel:general', NOW)
+  await vi.waitFor(() => expect(told).toEqual([{ threads: { 'channel:general': iso(0) } }]))
+})
+
 test('deleted messages disappear, also those deleted during a sync or while the computer was off', async () => {
   const { teamChat, arrive, shown, feed, service } = setUp()
   for (const [at, id] of ['stays', 'deleted while off', 'deleted during the sync'].entries())
     arrive(id, { minutesAgo: 30 - at })
+  arrive('deleted a minute later')
   service.beforeFeed = () => teamChat.forget('deleted during the sync')
   await teamChat.sync()
-  expect(await shown()).toEqual(['stays', 'deleted while off'])
-  feed.splice(1, 2)
+  expect(await shown()).toEqual(['stays', 'deleted while off', 'deleted a minute later'])
+  feed.splice(1, 3)
   await teamChat.catchUp()
   expect(await shown()).toEqual(['stays'])
 })

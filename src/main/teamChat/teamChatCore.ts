@@ -4,6 +4,7 @@ import { basename, extname } from 'node:path'
 
 import { linePath } from '#main/core/api/paths.ts'
 import { attempt } from '#main/core/async/attempt.ts'
+import { createRetries } from '#main/core/async/retries.ts'
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { dataOf, refusalOf } from '#main/core/signedInRequest.ts'
@@ -69,6 +70,7 @@ export interface TeamChatAppDeps extends TeamChatDeps {
   available: boolean
   unsettled: Pick<ReturnType<typeof createUnsettled>, 'send'>
   lineNames: () => { id: string; display_name: string }[]
+  epochGuard: () => () => boolean
   chooseFiles: () => Promise<string[]>
   startSaving: typeof startSaving
 }
@@ -90,28 +92,36 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     return me
   }
 
-  async function runSync(): Promise<number> {
+  async function runSync(): Promise<boolean> {
     const me = await deps.member()
-    if (!me) return 0
-    const stored = await feeds.syncAll(me)
-    if (!me.isCurrent()) return 0
-    await markers.sync(me.isCurrent)
-    if (stored > 0 && me.isCurrent()) {
+    if (!me) return true
+    const { changes, isComplete } = await feeds.syncAll(me)
+    if (!me.isCurrent()) return true
+    const markersAreTold = await markers.sync(me.isCurrent)
+    if (changes > 0 && me.isCurrent()) {
       await learnChannels(me)
       changed()
     }
-    return stored
+    return isComplete && markersAreTold
   }
-  const sync = oneMoreRun(runSync)
+  const syncOnce = oneMoreRun(runSync)
 
-  /** After a start and after each gap of the socket: what was missed, deletions too. */
-  async function catchUp(): Promise<void> {
-    const me = await deps.member()
-    if (!me || !deps.available) return
-    await sync()
-    const removed = me.isCurrent() ? await feeds.removeDeleted(me) : 0
-    if (removed > 0 && me.isCurrent()) changed()
+  /** While the service can't be reached, it goes on in the background. */
+  async function sync(): Promise<void> {
+    if (!(await syncOnce())) keepCatchingUp()
   }
+
+  /** What was missed, deletions too. False when it has to be repeated. */
+  async function catchUp(): Promise<boolean> {
+    const me = await deps.member()
+    if (!me || !deps.available) return true
+    const isSynced = await syncOnce()
+    if (!me.isCurrent()) return true
+    const { changes, isComplete } = await feeds.removeDeleted(me)
+    if (changes > 0 && me.isCurrent()) changed()
+    return isSynced && isComplete
+  }
+  const keepCatchingUp = createRetries(catchUp, deps.epochGuard)
 
   async function messagesIn(me: Member, from: { thread: string; sender?: string }, limit: number) {
     const rows = store.newest(me.practiceId, from, Math.min(limit, MOST_MESSAGES))
@@ -335,7 +345,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
 
   async function markRead(thread: string, at: number): Promise<void> {
     const me = await deps.member()
-    if (me) await markers.markRead(thread, at, me.isCurrent)
+    if (me && !(await markers.markRead(thread, at, me.isCurrent))) keepCatchingUp()
   }
 
   async function remove(messageId: string): Promise<void> {
@@ -378,6 +388,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
   return {
     sync,
     catchUp,
+    keepCatchingUp,
     state: async (): Promise<TeamChatState> => ({
       available: deps.available,
       ready: keys.newestHeld() !== null,

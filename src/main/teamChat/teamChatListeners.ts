@@ -23,7 +23,8 @@ if (kivoConfig.practiceScope) {
     if (messageId) (await loadTeamChat()).forget(messageId)
     else await sync()
   })
-  signalOpened.add(() => quietly(loadTeamChat().then((teamChat) => teamChat.catchUp())))
+  // After a start and after each gap of the socket.
+  signalOpened.add(() => quietly(loadTeamChat().then((teamChat) => teamChat.keepCatchingUp())))
   // Messages that waited for a key can be read now.
   practiceKeys.onChange(() => quietly(sync()))
 } else {

@@ -44,6 +44,7 @@ export const teamChat = createTeamChat({
   fields: { encryptFieldFor, decryptFieldFor },
   lineIds: lines.ids,
   lineNames: lines.list,
+  epochGuard: sessionEpoch.guard,
   meta,
   store: createTeamChatStore(getDb),
   files: createTeamFiles({ request: signedInRequest, putToStorage, getFromStorage }),

@@ -61,15 +61,17 @@ export function createTeamChatStore(getDb: () => Database) {
       )
       .all(practiceId, JSON.stringify(readAt), practiceId, me)
 
-  /** Removes what the service no longer lists between two times. */
-  function keepOnly(where: { practiceId: string; thread?: string; from: number; to: number }, ids: string[]): number {
-    const { practiceId, thread = null, from, to } = where
+  /** Messages since a time that aren't among the given ones: a line's, or all others. */
+  function unlisted(
+    { practiceId, thread, from }: { practiceId: string; thread?: string; from: number },
+    ids: string[],
+  ): Pick<MessageRow, 'id' | 'created_at'>[] {
     return getDb()
-      .prepare(
-        `DELETE FROM team_chat_messages WHERE practice_id = ? AND created_at BETWEEN ? AND ?
-         AND IIF(? IS NULL, thread NOT LIKE 'line:%', thread = ?) AND id NOT IN (SELECT value FROM json_each(?))`,
+      .prepare<unknown[], Pick<MessageRow, 'id' | 'created_at'>>(
+        `SELECT id, created_at FROM team_chat_messages WHERE practice_id = ? AND created_at >= ?
+         AND ${thread ? 'thread = ?' : "thread NOT LIKE 'line:%'"} AND id NOT IN (SELECT value FROM json_each(?))`,
       )
-      .run(practiceId, from, to, thread, thread, JSON.stringify(ids)).changes
+      .all(practiceId, from, ...(thread ? [thread] : []), JSON.stringify(ids))
   }
 
   const channels = (practiceId: string): TeamChannel[] =>
@@ -100,7 +102,7 @@ export function createTeamChatStore(getDb: () => Database) {
       getDb().prepare<[string, string], MessageRow>(`${ROWS} AND id = ?`).get(practiceId, id) ?? null,
     newest,
     threadCounts,
-    keepOnly,
+    unlisted,
     channels,
     saveChannels,
   }

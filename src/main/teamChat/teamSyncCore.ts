@@ -14,6 +14,8 @@ import { parseTeamPayload, sealedMessageFromApi, type SealedTeamMessage } from '
 const FEED_PAGES = 50
 const LINE_PAGES = 5
 const RECENT_MS = 2 * 60_000
+/** What arrives or is sent during a request may be missing from its list. */
+const LISTED_AFTER_MS = 30_000
 const DELETIONS_MS = 30 * DAY_MS
 const NOTICE_CHARACTERS = 140
 
@@ -21,6 +23,12 @@ interface Page {
   items: SealedTeamMessage[]
   next: string | null
   more: boolean
+}
+
+/** What a run did. It is incomplete when it has to be repeated soon. */
+export interface SyncRun {
+  changes: number
+  isComplete: boolean
 }
 
 interface PassedOver {
@@ -36,12 +44,19 @@ export function createTeamSync(deps: TeamChatDeps) {
   /** Deletions outrun a sync that has already fetched the message. */
   const deleted = new Set<string>()
 
-  /** Null when the service refused the page. */
-  async function fetchPage(path: string, limit: number, cursor: string | null): Promise<Page | { status: number }> {
+  async function fetchPage(
+    run: SyncRun,
+    path: string,
+    limit: number,
+    cursor: string | null,
+  ): Promise<Page | { status: number }> {
     const query = new URLSearchParams({ limit: String(limit), ...(cursor ? { cursor } : {}) })
     const answer = await request(`${path}?${query.toString()}`)
     const { items, next_cursor, has_more } = recordOf(dataOf(answer))
-    if (!Array.isArray(items)) return { status: answer.status }
+    if (!Array.isArray(items)) {
+      if (answer.outcome !== 'refused') run.isComplete = false
+      return { status: answer.status }
+    }
     return {
       items: items.flatMap((item) => sealedMessageFromApi(item) ?? []),
       next: textOrNull(next_cursor),
@@ -125,17 +140,13 @@ export function createTeamSync(deps: TeamChatDeps) {
   }
 
   /** Channels and direct messages: one feed, oldest first. */
-  async function syncFeed(me: Member): Promise<number> {
-    if (keys.newestHeld() === null) return 0
+  async function syncFeed(me: Member, run: SyncRun): Promise<void> {
+    if (keys.newestHeld() === null) return
     let cursor = startOfFeed(me)
-    let stored = 0
     for (let pages = 0; pages < FEED_PAGES; pages += 1) {
-      const page = await fetchPage('/team/feed', 200, cursor)
-      if (!me.isCurrent()) return stored
-      if ('status' in page) {
-        info('team_feed_failed', { status: page.status })
-        return stored
-      }
+      const page = await fetchPage(run, '/team/feed', 200, cursor)
+      if (!me.isCurrent()) return
+      if ('status' in page) return info('team_feed_failed', { status: page.status })
       let waits = false
       for (const item of page.items) {
         const version = item.key_version ?? 1
@@ -144,29 +155,29 @@ export function createTeamSync(deps: TeamChatDeps) {
         if (isMissing && !waits) passOver(me, cursor, version)
         if (!isMissing) {
           const outcome = await takeFeedItem(me, item)
-          if (!me.isCurrent()) return stored
-          if (outcome === 'stored') stored += 1
+          if (!me.isCurrent()) return
+          if (outcome === 'stored') run.changes += 1
           waits = outcome === 'wait'
+          if (waits) run.isComplete = false
         }
         if (waits) break
         cursor = cursorAt(item)
         // Each stored message waits for the disk; a page of them in one turn would hold up a ringing call.
         await nextTurn()
       }
-      if (!me.isCurrent()) return stored
+      if (!me.isCurrent()) return
       if (!waits && page.next) cursor = page.next
       if (cursor) meta.set(feedMeta(me).cursor, cursor)
       if (waits || !page.more || page.items.length === 0) break
     }
-    return stored
   }
 
   /** What a line's feed holds back to the first message that is stored, oldest first. */
-  async function missingOf(me: Member, lineId: string): Promise<SealedTeamMessage[]> {
+  async function missingOf(me: Member, run: SyncRun, lineId: string): Promise<SealedTeamMessage[]> {
     const missing: SealedTeamMessage[] = []
     let cursor: string | null = null
     for (let pages = 0; pages < LINE_PAGES; pages += 1) {
-      const page = await fetchPage(linePath(lineId, '/team'), 100, cursor)
+      const page = await fetchPage(run, linePath(lineId, '/team'), 100, cursor)
       // With the newest page alone stored, no later run would read on behind it.
       if (!me.isCurrent() || 'status' in page) return []
       const fresh = page.items.filter(({ message_id }) => !store.has(message_id))
@@ -177,64 +188,72 @@ export function createTeamSync(deps: TeamChatDeps) {
     return missing.toReversed()
   }
 
-  async function syncLine(me: Member, lineId: string): Promise<number> {
-    let stored = 0
-    for (const item of await missingOf(me, lineId)) {
+  async function syncLine(me: Member, run: SyncRun, lineId: string): Promise<void> {
+    for (const item of await missingOf(me, run, lineId)) {
       try {
         const payload = keys.openLine(lineId, item.ciphertext_b64, item.key_version)
         const message = opened(item, lineThread(lineId), payload)
-        if (message && (await save(me, message))) stored += 1
+        if (message && (await save(me, message))) run.changes += 1
       } catch {
         info('team_line_message_unreadable')
       }
-      if (!me.isCurrent()) return stored
+      if (!me.isCurrent()) return
       await nextTurn()
     }
-    return stored
+  }
+
+  /** Removes what the service no longer lists. What is too new to tell is left to the next run. */
+  function removeUnlisted(run: SyncRun, ...listed: Parameters<typeof store.unlisted>): void {
+    for (const { id, created_at } of store.unlisted(...listed))
+      if (created_at > now() - LISTED_AFTER_MS) run.isComplete = false
+      else {
+        store.remove(id)
+        run.changes += 1
+      }
   }
 
   /**
    * The feeds don't name deletions, and a computer that was off heard of none. So the last 30 days are listed anew, and
-   * what is stored but no longer listed goes. Resolves with how many that were.
+   * what is stored but no longer listed goes.
    */
-  async function removeDeleted(me: Member): Promise<number> {
-    // What arrives or is sent meanwhile may not be listed yet.
-    const to = now() - RECENT_MS
+  async function removeDeleted(me: Member): Promise<SyncRun> {
+    const run: SyncRun = { changes: 0, isComplete: true }
+    const { practiceId } = me
     const from = now() - DELETIONS_MS
-    let removed = 0
     const listed: string[] = []
     let cursor: string | null = `${new Date(from).toISOString()}|`
     for (let pages = 0; cursor && pages < FEED_PAGES; pages += 1) {
-      const page = await fetchPage('/team/feed', 200, cursor)
-      if (!me.isCurrent()) return 0
+      const page = await fetchPage(run, '/team/feed', 200, cursor)
+      if (!me.isCurrent()) return run
       // Without the whole list, nothing is known to be deleted.
       if ('status' in page) break
       listed.push(...page.items.map(({ message_id }) => message_id))
       const last = page.items.at(-1)
       cursor = page.more && last ? (page.next ?? cursorAt(last)) : null
-      if (!page.more) removed += store.keepOnly({ practiceId: me.practiceId, from, to }, listed)
+      if (!page.more) removeUnlisted(run, { practiceId, from }, listed)
     }
     for (const lineId of deps.lineIds()) {
-      const page = await fetchPage(linePath(lineId, '/team'), 100, null)
-      if (!me.isCurrent()) return removed
+      const page = await fetchPage(run, linePath(lineId, '/team'), 100, null)
+      if (!me.isCurrent()) return run
       if ('status' in page) continue
       const oldest = Math.min(...page.items.map(({ created_at }) => timeOrNull(created_at) ?? now()))
-      const where = { practiceId: me.practiceId, thread: lineThread(lineId), from: page.more ? oldest : 0, to }
-      removed += store.keepOnly(
-        where,
+      removeUnlisted(
+        run,
+        { practiceId, thread: lineThread(lineId), from: page.more ? oldest : 0 },
         page.items.map(({ message_id }) => message_id),
       )
     }
-    return removed
+    return run
   }
 
   return {
     save,
     removeDeleted,
-    async syncAll(me: Member): Promise<number> {
-      let stored = await syncFeed(me)
-      for (const lineId of deps.lineIds()) if (me.isCurrent()) stored += await syncLine(me, lineId)
-      return stored
+    async syncAll(me: Member): Promise<SyncRun> {
+      const run: SyncRun = { changes: 0, isComplete: true }
+      await syncFeed(me, run)
+      for (const lineId of deps.lineIds()) if (me.isCurrent()) await syncLine(me, run, lineId)
+      return run
     },
     forget: (messageId: string): void => {
       deleted.add(messageId)

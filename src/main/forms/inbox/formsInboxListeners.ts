@@ -1,14 +1,24 @@
+import { createRetries } from '#main/core/async/retries.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { catchUpFormsInbox, localSubmissionContact } from '#main/core/lateBound.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { onSessionEnd } from '#main/core/session/sessionEnd.ts'
+import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { inboxKeys } from '#main/keys/keysService.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { onSignal } from '#main/lines/signal/signalWork.ts'
 
 const inbox = async () => (await import('./formsInboxService.ts')).formsInbox
-const sync = async () => kivoConfig.practiceScope && (await inbox()).sync()
+async function isRead(): Promise<boolean> {
+  if (!kivoConfig.practiceScope) return true
+  const { unreachable, keys } = await (await inbox()).sync()
+  return !unreachable || keys === 'not_linked'
+}
+const keepReading = createRetries(isRead, sessionEpoch.guard)
+async function sync(): Promise<void> {
+  if (!(await isRead())) keepReading()
+}
 
 onSignal('form_submission', sync)
 onLineSync('last', 'forms_inbox_sync_all_failed', sync)

@@ -85,9 +85,9 @@ export function createInboxSync(deps: InboxDeps) {
     const end = await walk()
     await storeBatch()
     const { stored, failed, notStored, pages } = total
-    unreachable = pages === 0
+    unreachable = end === 'failed'
     // A pass that was refused its first page, as while offline, has learned nothing and left no gap.
-    if (unreachable) return
+    if (pages === 0) return
     if (notStored > 0) info('forms_inbox_store_failed', { count: notStored, pages })
     const settled = { needs_full_pass: 0, resume_cursor: before.resume_cursor }
     const full = { ...settled, last_full_pass_at: now(), resume_cursor: typeof end === 'string' ? null : end.resumeAt }

@@ -132,8 +132,8 @@ test('messages wait for a key that can’t be fetched yet, and the page says so'
   const { service, routes, relay, messages } = computer()
   const key = routes[`GET ${CHAT}/key`] ?? lost
   routes[`GET ${CHAT}/key`] = refuses(503)
-  await service.handleIncomingMessage(relay({ body: 'Hello' }))
-  expect(await service.listMessages('s1')).toMatchObject({ messages: [], gap: 'no_key' })
+  expect(await service.handleIncomingMessage(relay({ body: 'Hello' }))).toBe(false)
+  expect(await service.listMessages('s1')).toMatchObject({ messages: [], gap: 'unreachable' })
   routes[`GET ${CHAT}/key`] = key
   expect(await messages()).toMatchObject([{ body: 'Hello' }])
 })

@@ -31,9 +31,12 @@ export function createSecureChat(deps: SecureChatDeps) {
     ...createSendPhotos(deps, keys, delivery),
     ...createSecureMessages(deps, { keys, history, delivery, prefetchImages }),
     handleReadReceipt: history.handleReadReceipt,
-    async handleIncomingMessage(frame: Record<string, unknown>): Promise<void> {
+    /** False when the message has to be read from the chat's history, because the service couldn't be reached. */
+    async handleIncomingMessage(frame: Record<string, unknown>): Promise<boolean> {
+      const sessionId = textOf(frame.session_id)
       const payload = await history.handleIncomingMessage(frame)
-      if (payload?.image) void prefetchImages(textOf(frame.session_id))
+      if (payload?.image) void prefetchImages(sessionId)
+      return payload !== null || !keys.isUnreached(sessionId)
     },
     clearCaches: (): void => {
       for (const clear of [keys.clear, history.clear, clearSessions, clearPhotos]) clear()

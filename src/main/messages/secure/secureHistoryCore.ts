@@ -113,7 +113,7 @@ export function createSecureHistory(deps: SecureHistoryDeps, keys: SessionKeys) 
     if (newest) showNotice(newest)
     if (run.status === null && !cursor && run.waiting_for_key === 0) return null
     warn('secure_chat_history_sync_incomplete', { session_id, ...run })
-    return run.waiting_for_key > 0 ? 'no_key' : 'unreachable'
+    return run.waiting_for_key > 0 && !keys.isUnreached(session_id) ? 'no_key' : 'unreachable'
   }
 
   async function runSync(sessionId: string): Promise<HistoryGap | null> {

@@ -138,15 +138,23 @@ export function createSecureSessions(deps: SecureSessionsDeps, keys: SessionKeys
     return last_activity_at > (store.session(session_id)?.last_activity_at ?? Infinity)
   }
 
-  /** Pushes are missed while the computer sleeps or is offline; the screens hear of whatever this stores. */
-  async function syncThoseBehind(sessions: ListedSession[], isCurrent: () => boolean): Promise<void> {
+  /**
+   * Pushes are missed while the computer sleeps or is offline; the screens hear of whatever this stores. False when the
+   * service couldn't be reached.
+   */
+  async function syncThoseBehind(sessions: ListedSession[], isCurrent: () => boolean): Promise<boolean> {
+    let isReached = true
     const newestFirst = sessions.toSorted((a, b) => b.last_activity_at - a.last_activity_at)
     for (const session of newestFirst) {
-      if (!isCurrent()) return
-      if (!mayBeBehind(session) || (await history.sync(session.session_id)) || !isCurrent()) continue
+      if (!isCurrent()) return true
+      if (!mayBeBehind(session)) continue
+      const gap = await history.sync(session.session_id)
+      if (gap === 'unreachable') isReached = false
+      if (gap || !isCurrent()) continue
       syncedUpTo.set(session.session_id, session.last_activity_at)
       store.setLastActivity(session.session_id, session.last_activity_at)
     }
+    return isReached
   }
 
   const warnOfCatchUp = warnOf(warn, 'secure_chat_catch_up_failed')
@@ -164,19 +172,22 @@ export function createSecureSessions(deps: SecureSessionsDeps, keys: SessionKeys
   }
 
   /** Runs after every read of the line's feed, so it pauses once the line is complete. */
-  async function catchUpLine(lineId: string): Promise<void> {
+  async function catchUpLine(lineId: string): Promise<boolean> {
     const practice = await deps.practice()
-    if (!practice || now() - (caughtUpAt.get(lineId) ?? -Infinity) < CATCH_UP_PAUSE_MS) return
+    if (!practice || now() - (caughtUpAt.get(lineId) ?? -Infinity) < CATCH_UP_PAUSE_MS) return true
     caughtUpAt.set(lineId, now())
     const sessions = await fetchSessions(lineId)
-    await syncThoseBehind(sessions, practice.isCurrent)
+    const isReached = await syncThoseBehind(sessions, practice.isCurrent)
     // Typically a chat's key is missing because the password hasn't been typed yet: the unlock tries again.
     if (practice.isCurrent() && sessions.some(mayBeBehind)) caughtUpAt.delete(lineId)
+    return isReached
   }
 
-  async function catchUp(): Promise<void> {
+  /** False when the service couldn't be reached for a line or chat. */
+  async function catchUp(): Promise<boolean> {
     caughtUpAt.clear()
-    await Promise.all(deps.lineIds().map((lineId) => catchUpLine(lineId).catch(warnOfCatchUp)))
+    const lines = await Promise.all(deps.lineIds().map((lineId) => catchUpLine(lineId).catch(warnOfCatchUp)))
+    return lines.every((isReached) => isReached === true)
   }
 
   return {

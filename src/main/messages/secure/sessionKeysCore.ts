@@ -17,6 +17,8 @@ export type SessionKeys = ReturnType<typeof createSessionKeys>
 /** Each chat's key: from memory, else from the local copy, else from the server's copy, which is sealed to the line. */
 export function createSessionKeys({ request, store, openSealedBytesForLine, now, info, warn }: SessionKeysDeps) {
   const cache = new Map<string, KeyObject>()
+  /** Chats whose key the service was last asked for in vain, because it couldn't be reached. */
+  const unreached = new Set<string>()
 
   /** Zeroes `raw`. */
   function remember(practice: Practice, sessionId: string, raw: Buffer): KeyObject {
@@ -46,6 +48,8 @@ export function createSessionKeys({ request, store, openSealedBytesForLine, now,
 
   async function fetchSealedKey(sessionId: string): Promise<{ lineId: string; sealed: string }> {
     const answer = await request(sessionPath(sessionId, '/key'))
+    if (answer.outcome === 'notSent' || answer.outcome === 'unknown') unreached.add(sessionId)
+    else unreached.delete(sessionId)
     const { line_id, sealed_session_key } = recordOf(dataOf(answer))
     const [lineId, sealed] = [textOrNull(line_id), textOrNull(sealed_session_key)]
     if (!saysOk(answer.data) || !lineId || !sealed) throw new Error(`fetch_${answer.status}`)
@@ -79,7 +83,11 @@ export function createSessionKeys({ request, store, openSealedBytesForLine, now,
     recoverSessionKey,
     fetchSealedKey,
     keep,
+    isUnreached: (sessionId: string) => unreached.has(sessionId),
     forget: (sessionId: string) => void cache.delete(sessionId),
-    clear: () => cache.clear(),
+    clear: () => {
+      cache.clear()
+      unreached.clear()
+    },
   }
 }
