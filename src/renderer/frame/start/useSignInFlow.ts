@@ -30,7 +30,9 @@ export function useSignInFlow({ handledFlow, onSuccess }: SignInFlowOptions) {
   async function take(status: AuthFlowStatus) {
     setFlow(status)
     const { requestId = '' } = status
-    if (status.status !== 'authorized' || requestId === handledFlow) return
+    // Only the registration of this computer is missing, and the start-up check repeats it.
+    const isSignedIn = status.status === 'authorized' || status.error === 'device_key_registration_failed'
+    if (!isSignedIn || requestId === handledFlow) return
     // If the session can't be checked, the start-up check says why.
     if (await auth.getSession().catch(() => true)) setFinished(requestId)
   }
