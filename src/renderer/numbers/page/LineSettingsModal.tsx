@@ -52,7 +52,13 @@ export function LineSettingsModal({ line, admin, onClose, onChanged, onOpen }: C
   const toast = useToast()
   const [name, setName] = useState(line.display_name)
   const [timezone, setTimezone] = useState(line.timezone || DEFAULT_ZONE)
-  const save = useAction(() => window.kivo.lines.update(line.id, { display_name: name.trim(), timezone }), {
+  const [opened] = useState(line)
+  // What wasn't changed here may have been changed by a colleague meanwhile.
+  const changes = {
+    ...(name.trim() !== opened.display_name && { display_name: name.trim() }),
+    ...(timezone !== opened.timezone && { timezone }),
+  }
+  const save = useAction(() => window.kivo.lines.update(line.id, changes), {
     failure: 'Failed to update display name',
     codes: UNSURE_SAVE,
     inline: true,
@@ -92,7 +98,7 @@ export function LineSettingsModal({ line, admin, onClose, onChanged, onOpen }: C
       onClose={onClose}
       busy={save.busy}
       error={save.error}
-      action={{ label: 'Save', disabled: !name.trim(), onClick: save.run }}
+      action={{ label: 'Save', disabled: !name.trim(), onClick: Object.keys(changes).length > 0 ? save.run : onClose }}
     >
       <Fields>
         <Labelled label="Display name">
