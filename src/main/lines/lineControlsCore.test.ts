@@ -39,6 +39,27 @@ test('a missing feature reads as null, and a refusal carries the service’s mes
   await expect(newControls({}, false).controls.all()).rejects.toThrow('Not signed in')
 })
 
+test('values of an unexpected type count as missing, and unknown fields stay', async () => {
+  const front = {
+    id: 'front',
+    forwarded_from: { number: 5035550110 },
+    owner: { kind: 'person', person_name: 7 },
+    forwarding_rule: { default_mode: 'forward', default_forward_to: 5035550111 },
+    later_field: [1],
+  }
+  expect(await newControls({ 'GET /lines': gives({ lines: [front] }) }).controls.all()).toEqual([
+    {
+      id: 'front',
+      display_name: '',
+      telnyx_number: '',
+      forwarded_from: null,
+      owner: { kind: 'person', person_name: null },
+      forwarding_rule: { default_mode: 'forward', default_forward_to: null },
+      later_field: [1],
+    },
+  ])
+})
+
 test('a new 911 address comes back, or what the service proposes; a lost answer is read back', async () => {
   const address = {
     street_address: '1 Main',

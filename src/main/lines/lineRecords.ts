@@ -1,3 +1,5 @@
+import { z } from 'zod'
+
 import type { ForwardingRule } from '#shared/lineRouting.ts'
 import type { CallFromLine, LineMemberRecord, LineRecord, PracticeInvite, ServerLine } from '#shared/lines.ts'
 import { formatLineNumber } from '#shared/phone.ts'
@@ -12,9 +14,33 @@ export function listedLines(data: unknown): ListedLine[] {
   return lines.map(recordOf).filter((line) => lineId(line))
 }
 
+const text = z.string().nullish().catch(null)
+const part = <Shape extends z.core.$ZodLooseShape>(shape: Shape) => z.looseObject(shape).nullish().catch(null)
+
+/** What the screens format or compare. A value of another type counts as missing. */
+const FORMATTED = z.looseObject({
+  status: text,
+  timezone: text,
+  closure: part({ closed_at: text, closed_by: text, until: text, reason: text, forward_to: text }),
+  forwarded_from: part({ number: z.string() }),
+  owner: part({ person_user_id: text, person_name: text }),
+  voicemail_greeting: text,
+  voicemail_voice: text,
+  caller_id_name_override: text,
+  cnam: text,
+  cnam_status: text,
+  call_recording: part({ consent_message: text }),
+  hold_music: part({ audio_url: text, track_id: text }),
+  emergency_status: text,
+  emergency_updated_at: text,
+  emergency_address_id: text,
+})
+
+const RULE = z.looseObject({ default_forward_to: text, open_forward_to: text, closed_forward_to: text })
+
 /** The line with all that the service says of it. */
 export function serverLine(value: unknown): ServerLine | null {
-  const line = recordOf(value)
+  const line: ListedLine = FORMATTED.parse(recordOf(value))
   const id = lineId(line)
   if (!id) return null
   const rule = 'forwarding_rule' in line && { forwarding_rule: ruleOf(line.forwarding_rule) }
@@ -25,7 +51,7 @@ export function serverLine(value: unknown): ServerLine | null {
 function ruleOf(value: unknown): ForwardingRule | null {
   try {
     const rule: unknown = typeof value === 'string' ? JSON.parse(value) : value
-    return isRecordObject(rule) ? rule : null
+    return isRecordObject(rule) ? (RULE.parse(rule) as ForwardingRule) : null
   } catch {
     return null
   }

@@ -23,9 +23,13 @@ function newUsers(routes: Parameters<typeof createTestRequest>[0], packaged = tr
   })
 }
 
-test('the service’s list is passed on unchanged; without one, the lines’ members are used', async () => {
-  const listed = [{ user_id: 'cy', email: 'cy@example.com', role: 'admin', title: 'MD' }]
-  expect(await newUsers({ 'GET /practice/users': gives({ users: listed }) }).list()).toEqual(listed)
+test('the service’s list is passed on, also people without an email; without one, the lines’ members are used', async () => {
+  const cy = { user_id: 'cy', email: 'cy@example.com', role: 'admin', title: 'MD' }
+  const users = [cy, { user_id: 'di', email: null, role: 'member' }]
+  expect(await newUsers({ 'GET /practice/users': gives({ users }) }).list()).toEqual([
+    cy,
+    { user_id: 'di', email: '', role: 'member' },
+  ])
 
   const standIns = await newUsers({ 'GET /practice/users': gives({}) }).list()
   expect(standIns).toHaveLength(3)

@@ -3,7 +3,7 @@ import { type AskDeps } from '#main/core/api/createAsk.ts'
 import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { PracticeUser } from '#shared/lines.ts'
-import { errorIn, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import type { UsersStore } from './usersStore.ts'
 
@@ -26,7 +26,7 @@ export function createUsers({ request, requireSession, store, packaged, warn }: 
       return store.colleagues()
     }
     const { users } = recordOf(answer.data)
-    if (answer.outcome === 'done' && Array.isArray(users)) return users.filter(isUser)
+    if (answer.outcome === 'done' && Array.isArray(users)) return users.flatMap((user) => userOf(recordOf(user)) ?? [])
     warn('users_list_api_no_data', { status: answer.status, hasUsers: Array.isArray(users) })
     return store.colleagues()
   }
@@ -47,6 +47,8 @@ export function createUsers({ request, requireSession, store, packaged, warn }: 
 }
 
 /** The other fields of a user are passed on unchanged. */
-function isUser(value: unknown): value is PracticeUser {
-  return textOrNull(recordOf(value).user_id) !== null
+function userOf(user: Record<string, unknown>): PracticeUser | null {
+  const user_id = textOrNull(user.user_id)
+  const name = 'name' in user && { name: textOrNull(user.name) }
+  return user_id ? { ...user, ...name, user_id, email: textOf(user.email), role: textOf(user.role) } : null
 }

@@ -17,6 +17,7 @@ import {
   type AiAssistantConfig,
   type AiTransferOptions,
   type KnowledgeAnswer,
+  type KnowledgeFromSettings,
   type LineFaq,
   type PracticeKnowledge,
 } from '#shared/receptionist.ts'
@@ -54,6 +55,16 @@ function toTransferOptions(value: unknown): AiTransferOptions {
   }
 }
 
+const textFieldsOf = (value: unknown): Record<string, string> =>
+  Object.fromEntries(
+    Object.entries(recordOf(value)).filter((field): field is [string, string] => textOf(field[1]) !== ''),
+  )
+
+const factsOf = (value: Record<string, unknown>): KnowledgeFromSettings => ({
+  ...textFieldsOf(value),
+  business_address_parts: textFieldsOf(value.business_address_parts),
+})
+
 /** Whether a response carries a record, or says that there is none. Anything else must not look like an empty one. */
 const holdsRecord = (body: unknown) =>
   isRecordObject(body) && (isRecordObject(body.data) || (body.data ?? null) === null)
@@ -78,7 +89,7 @@ export function createAiPanel({ request }: { request: ApiRequest }) {
 
   async function knowledge(): Promise<KnowledgeAnswer> {
     const { data, from_settings } = await read(KNOWLEDGE)
-    return { data: recordOf(data), from_settings: isRecordObject(from_settings) ? from_settings : null }
+    return { data: recordOf(data), from_settings: isRecordObject(from_settings) ? factsOf(from_settings) : null }
   }
 
   async function faqs(lineId: string): Promise<LineFaq[] | null> {

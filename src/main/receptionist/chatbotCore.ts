@@ -18,6 +18,34 @@ import type { ChatWidgetConfig, WebChatContact, WebChatMessage, WebChatSession }
 
 type Row = Record<string, unknown>
 
+const CONFIG_TEXTS: readonly (keyof ChatWidgetConfig)[] = [
+  'created_at',
+  'widget_id',
+  'avatar_id',
+  'custom_avatar_url',
+  'bot_name',
+  'bot_role',
+  'bot_personality',
+  'greeting',
+  'consent_text',
+  'logo_url',
+  'theme_color',
+  'position',
+  'bubble_size',
+  'teaser_text',
+  'after_hours',
+  'after_hours_message',
+  'scheduling_form_id',
+  'scheduling_url',
+]
+
+/** The settings, without texts that are something else. */
+function toConfig(value: unknown): ChatWidgetConfig | null {
+  if (!isRecordObject(value)) return null
+  const odd = CONFIG_TEXTS.filter((name) => value[name] !== null && typeof value[name] !== 'string')
+  return Object.fromEntries(Object.entries(value).filter(([name]) => !odd.some((one) => one === name)))
+}
+
 function toSession(row: Row): WebChatSession | null {
   const session_id = idOf(row.session_id)
   if (!session_id) return null
@@ -80,14 +108,12 @@ export function createChatbotCore({ request }: { request: ApiRequest }) {
   async function getConfig(): Promise<ChatWidgetConfig | null> {
     const answer = await request('/practice/chat-config')
     if (answer.outcome !== 'done') throw new Error(chatbotErrorText(answer, 'Couldn’t load website chat'))
-    const { data } = recordOf(answer.data)
-    return isRecordObject(data) ? data : null
+    return toConfig(recordOf(answer.data).data)
   }
 
   async function updateConfig(config: ChatWidgetConfig): Promise<ChatWidgetConfig> {
     const answer = await request('/practice/chat-config', { method: 'PATCH', body: config })
-    const { data } = recordOf(answer.data)
-    if (answer.outcome === 'done') return isRecordObject(data) ? data : config
+    if (answer.outcome === 'done') return toConfig(recordOf(answer.data).data) ?? config
     if (answer.outcome === 'notSent') throw new Error('NOT_SENT')
     const text = chatbotErrorText(answer, 'Couldn’t save')
     throw new Error(answer.outcome === 'unknown' ? `UNKNOWN: ${text}` : text)
