@@ -55,7 +55,7 @@ export function setQuery<Data>(key: QueryKey, next: Data | ((current: Data) => D
  */
 export const forgetQueries = (key: QueryKey = []): void => void queryClient.resetQueries({ queryKey: key })
 
-/** After a lock, reads again what was refused during it. */
+/** For when the reason may be gone: most reads aren't repeated by themselves. */
 export function retryFailedQueries(): void {
   const failed = queryClient.getQueryCache().findAll({ predicate: ({ state }) => state.status === 'error' })
   for (const query of failed) void reloadQuery(query)

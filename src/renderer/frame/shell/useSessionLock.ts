@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 import { clearAllDrafts } from '#renderer/data/drafts.ts'
 import { forgetQueries, retryFailedQueries } from '#renderer/data/queryClient.ts'
+import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import type { LockReason } from '#shared/session.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
 
@@ -17,8 +18,10 @@ export function useSessionLock(beforeOpening: () => Promise<unknown> | null) {
   const [lock, setLock] = useState<SessionLock>({ locked: false, reason: null, epoch: 0 })
   const open = () => setLock((before) => ({ ...before, locked: false }))
 
+  // Also after an unlock, because reads are refused during a lock.
+  useLiveRefresh(retryFailedQueries, { signals: [], pollMs: false })
+
   const onUnlocked = useEffectEvent(() => {
-    retryFailedQueries()
     const wait = beforeOpening()
     if (!wait) return open()
     // It may have locked again meanwhile.

@@ -1,0 +1,21 @@
+import { renderHook, waitFor } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+
+import { useSessionLock } from './useSessionLock.ts'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+test('what failed to load offline loads by itself once the network is back', async () => {
+  playKivo({})
+  const load = vi.fn<() => Promise<string>>().mockRejectedValueOnce(new Error('offline')).mockResolvedValue('forms')
+  const { result } = renderHook(() => {
+    useSessionLock(() => null)
+    return useLoad({ key: ['shell', 'test'], load })
+  })
+  await waitFor(() => expect(result.current.failed).toBe(true))
+  window.dispatchEvent(new Event('online'))
+  await waitFor(() => expect(result.current.data).toBe('forms'))
+})
