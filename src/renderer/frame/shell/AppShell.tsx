@@ -1,7 +1,9 @@
+import { replaceEqualDeep } from '@tanstack/react-query'
 import { useEffectEvent, useLayoutEffect, useState } from 'react'
 
 import { usePageEvent } from '#renderer/data/pageEvents.ts'
 import { sameSession } from '#renderer/data/resets.ts'
+import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { LockScreen } from '#renderer/frame/lock/LockScreen.tsx'
 import { setPracticeContext } from '#renderer/frame/practice/practiceContext.ts'
 import { isAdmin, isOwner } from '#shared/roles.ts'
@@ -29,9 +31,11 @@ export interface AppShellProps {
 export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellProps) {
   const [session, setSession] = useState(given)
   const { lines, status, reload } = useShellLines()
+  // Another person signed in on the lock screen: nothing that is still mounted may carry over to them.
+  const [isSamePerson] = useState(sameSession)
   const refresh = () =>
     window.kivo.auth.getSession().then(
-      (fresh) => fresh && setSession(fresh),
+      (fresh) => fresh && isSamePerson() && setSession((shown) => replaceEqualDeep(shown, fresh)),
       () => {
         // The previous session is still valid.
       },
@@ -50,11 +54,11 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
     setLockCovers(lock.locked)
     return () => setLockCovers(false)
   }, [lock.locked])
-  // Another person signed in on the lock screen: nothing that is still mounted may carry over to them.
-  const [isSamePerson] = useState(sameSession)
   const startOver = useEffectEvent(onSessionCheck)
   // The renewed sign-in may be for another practice.
   usePageEvent('kivo-session-refresh', () => (isSamePerson() ? void refresh() : onSessionCheck()))
+  // A colleague may have changed this person's role.
+  useLiveRefresh(() => (isSamePerson() ? refresh() : undefined), { pollMs: false })
   useLayoutEffect(() => {
     if (!lock.locked && !isSamePerson()) startOver()
   }, [lock.locked, isSamePerson])
