@@ -3,16 +3,20 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import { EMAIL_KEY } from '#renderer/email/setup/setupApi.ts'
 
 const unread = () => ({ state: 'error' }) as const
+// A failed read counts as an answer here, so it isn't repeated by itself.
+const live = { pollMs: false } as const
 
 /** The addresses, and whom and what the section names beside them. */
 export function useAddresses() {
   const { data: list, reload } = useLoad({
     key: [...EMAIL_KEY, 'addresses'],
     load: () => window.kivo.emailSenders.list().catch(unread),
+    live,
   })
   const members = useLoad({
     key: [...EMAIL_KEY, 'members'],
     load: () => window.kivo.team.members().catch(() => []),
+    live,
   })
   const footer = useLoad({
     key: [...EMAIL_KEY, 'footer'],
@@ -21,6 +25,7 @@ export function useAddresses() {
         (info) => info?.footer?.text ?? null,
         () => null,
       ),
+    live,
   })
   const keys = useLoad({ key: [...EMAIL_KEY, 'keys'], load: () => window.kivo.emailKeys.status() })
   return {
