@@ -336,7 +336,6 @@ export function createKeyVault(deps: KeyVaultDeps) {
     reopen,
     restore,
     changed: kept.changed,
-    flush: kept.flush,
     persist,
     rotate,
     wipe,
