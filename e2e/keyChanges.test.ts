@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
 import type { OwnLinkRequest } from '#shared/deviceLinks.ts'
+import { recordOf } from '#shared/read.ts'
 import { currentVersion, keyOf, keyRecords, linkOf, type Scope } from '#standin/keyRecords.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
@@ -67,6 +68,31 @@ test('a new code asks before it drops another practice’s keys, and the code op
   expect(await run(page, `recoveryCodes.restoreKeys('${code}')`)).toMatchObject({ ok: true })
   expect(await run(page, 'lineKeys.recoveryState()')).toMatchObject({ needed: false })
   expect(await run(page, `lineKeys.initialize('second password')`)).toBe(2)
+})
+
+test('a key that was made right before a quit reaches other computers while this one is still locked', async () => {
+  const { service, kivo, page } = await atTheDesk()
+  const { router } = service
+  const second = await launchKivo({ service })
+  const other = await signIn(second)
+  await approve(page, other)
+  const isHandedOver = () =>
+    router.seen.some(({ path, body }) => path.endsWith('/key-updates') && recordOf(body).key_version === 2)
+  router.fail('POST /lines/:id/key-updates', { kind: 'silent' }, Infinity)
+  void run(page, `deviceLinks.rotateLineKey('willow-front')`).catch(() => {})
+  await vi.waitUntil(isHandedOver, { ...soon, interval: 5 })
+  await kivo.desk.quit()
+  await kivo.killApplication()
+  router.heal()
+
+  await kivo.startAgain()
+  await vi.waitFor(
+    async () => {
+      await run(other, 'lineSync.syncAll()')
+      expect(await heldBy(second, FRONT)).toEqual([1, 2])
+    },
+    { ...soon, interval: 500 },
+  )
 })
 
 /** More seeds: KEY_SEEDS=3,4,5 */

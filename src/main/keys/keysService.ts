@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
 import { serviceClock } from '#main/core/api/serviceClock.ts'
+import { within } from '#main/core/async/within.ts'
 import { deriveLineKey } from '#main/core/crypto/lineCrypto.ts'
 import { readSecretJson, zero } from '#main/core/crypto/secretBytes.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
@@ -65,6 +66,7 @@ import { keyVault, verifyAccountPassword, whoIsSignedIn } from './vault/keyVault
 
 const { info, warn } = logger
 const now = () => runtime().now()
+const KEEP_AT_QUIT_MS = 1000
 const appId = () => kivoConfig.appId
 const inUserData = (name: string) => () => join(runtime().userData, name)
 
@@ -306,7 +308,11 @@ if (kivoConfig.practiceScope) {
   inboxKeys.onChange(keyVault.changed)
 }
 
-onQuit(lineKeyManager.clear)
+onQuit(async () => {
+  // The next start hands a key that was made just now to the other computers, even while it is locked.
+  await within(KEEP_AT_QUIT_MS, keyVault.flush())
+  lineKeyManager.clear()
+})
 wipeKeyScopes.bind(lineKeyManager.wipe)
 rendererMayRead.bind(keyVault.rendererMayRead)
 isLocked.bind(() => !keyVault.isOpen() || idleLockService.isLocked())

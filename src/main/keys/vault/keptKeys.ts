@@ -132,6 +132,16 @@ export function createKeptKeys(deps: KeptKeysDeps) {
     }, PERSIST_AFTER_MS)
   }
 
+  /** Stores at once what `changed` would have stored in a moment. */
+  async function flush(): Promise<void> {
+    if (persistTimer) {
+      clearTimeout(persistTimer)
+      persistTimer = undefined
+      void persist()
+    }
+    await persistChain
+  }
+
   function stop(): void {
     stops += 1
     clearTimeout(persistTimer)
@@ -166,6 +176,7 @@ export function createKeptKeys(deps: KeptKeysDeps) {
     mayHoldMore: () => launchRestore?.failed === true,
     persist,
     changed,
+    flush,
     stop,
     wipe,
   }

@@ -336,6 +336,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
     reopen,
     restore,
     changed: kept.changed,
+    flush: kept.flush,
     persist,
     rotate,
     wipe,
