@@ -114,7 +114,7 @@ export function createClientJourney({ available, request, epochGuard, now, warn 
       if (!isCurrent()) return
       const path = `submissions/${encodeURIComponent(id)}/status`
       const answer = await ask('submission_status', path, { method: 'POST', body: { status } })
-      // Without the code, the service has no journeys at all.
+      // A 404 without this code means that the service has no journeys at all.
       if (answer.status === 404 && errorCodeIn(answer.data) !== 'NOT_FOUND') return
     }
   }

@@ -27,7 +27,7 @@ export interface ChangedIds {
 
 /**
  * Remembers in memory which conversations changed, so that the Messages page reads only those. It starts with the first
- * question, and costs nothing before.
+ * query, and costs nothing before.
  */
 export function createConversationChanges(getDb: () => Database) {
   /** The revision of each conversation's last change, oldest first. */

@@ -54,13 +54,13 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
     const isCurrent = deps.epochGuard()
     const { practiceId } = await requireSession()
     const time = Date.parse(sendAt ?? '')
-    const wish = { lineId, to: toPhone, body, mediaUrls, sendAt: Number.isFinite(time) ? time : null }
+    const intent = { lineId, to: toPhone, body, mediaUrls, sendAt: Number.isFinite(time) ? time : null }
     const conversation = conversationId(lineId, toPhone)
     const createdAt = now()
     const { text, isNew } = await inTurn(conversation, async () => {
-      const earlier = await findUnsettled(practiceId, conversation, wish)
+      const earlier = await findUnsettled(practiceId, conversation, intent)
       if (earlier) store.renew(earlier.id, createdAt)
-      const text = earlier ?? (await keep(practiceId, conversation, wish, { createdAt, isCurrent }))
+      const text = earlier ?? (await keep(practiceId, conversation, intent, { createdAt, isCurrent }))
       return { text, isNew: !earlier }
     })
 
@@ -93,12 +93,12 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
   async function keep(
     practiceId: string,
     conversation: string,
-    wish: Intent,
+    intent: Intent,
     { createdAt, isCurrent }: { createdAt: number; isCurrent: () => boolean },
   ): Promise<Outgoing> {
-    const text = { id: textId(deps.newId()), ...wish }
-    const { mediaUrls } = wish
-    const bodyEnc = await fields.encryptField(practiceId, wish.body)
+    const text = { id: textId(deps.newId()), ...intent }
+    const { mediaUrls } = intent
+    const bodyEnc = await fields.encryptField(practiceId, intent.body)
     // Stored with an attachment count of 0, so that no thread mistakes the URLs for the pictures.
     const media =
       mediaUrls.length > 0 && (await fields.encryptFieldFor(practiceId, 'attachments', JSON.stringify(mediaUrls)))
@@ -106,13 +106,13 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
     store.addPending({
       id: text.id,
       conversation_id: conversation,
-      line_id: wish.lineId,
-      contact_phone: wish.to,
-      contact_phone_norm: bareNumber(wish.to),
+      line_id: intent.lineId,
+      contact_phone: intent.to,
+      contact_phone_norm: bareNumber(intent.to),
       body_enc: bodyEnc,
       attachments_enc: media || null,
       created_at: createdAt,
-      send_at: wish.sendAt,
+      send_at: intent.sendAt,
     })
     return text
   }
@@ -121,11 +121,11 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
    * While a text's outcome is unknown, the same body to the same client is that text: pressing "Send" again must not
    * send it twice.
    */
-  async function findUnsettled(practiceId: string, conversation: string, wish: Intent) {
+  async function findUnsettled(practiceId: string, conversation: string, intent: Intent) {
     for (const row of store.unsettledTo(conversation, now() - DAY_MS)) {
       const text = await delivery.openText(practiceId, row).catch(() => null)
-      const same = text && text.body === wish.body && text.sendAt === wish.sendAt
-      if (same && text.mediaUrls.join() === wish.mediaUrls.join()) return text
+      const same = text && text.body === intent.body && text.sendAt === intent.sendAt
+      if (same && text.mediaUrls.join() === intent.mediaUrls.join()) return text
     }
     return null
   }

@@ -145,7 +145,7 @@ export async function storeRows(
   for (const row of rows) {
     const plain = plainOf(row)
     if (!plain) continue
-    // One after the other, and all before the transaction, which can't wait.
+    // Encrypted one by one, and before the transaction, which has to be synchronous.
     const payload_enc = await seal(JSON.stringify(payloadOf(recordOf(row))))
     sealed.push({ ...plain, practice_id: owner.practiceId, cached_for_sub: owner.sub, cached_at, payload_enc })
   }

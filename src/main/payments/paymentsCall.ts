@@ -29,7 +29,7 @@ export interface PaymentsCallDeps {
   info: LogEvent
 }
 
-export interface Wish {
+export interface PaymentsIntent {
   /** How the log names the operation. */
   op: string
   target: string
@@ -51,9 +51,9 @@ export function createPaymentsCall(deps: PaymentsCallDeps) {
     return isCurrent() ? answer : NOT_SIGNED_IN
   }
 
-  /** Until its outcome is known, an equal wish goes out with the first attempt's key and body. */
+  /** Until its outcome is known, a repeated request reuses the first attempt's idempotency key and body. */
   function once<Body>(
-    { op, target, content, draftKey }: Wish,
+    { op, target, content, draftKey }: PaymentsIntent,
     build: () => Body | Promise<Body>,
     send: (body: Body, key: string) => Promise<ServiceAnswer>,
   ): Promise<ServiceAnswer> {

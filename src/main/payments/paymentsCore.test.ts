@@ -52,7 +52,7 @@ test('an unknown state allows nothing, and a script without its version is refus
   expect(await core.consentScript()).toEqual({ error: { code: 'FAILED' } })
 })
 
-test('a reminder whose answer is lost twice is sent once, and a later one is a new wish', async () => {
+test('a reminder whose answer is lost twice is sent once, and a later one counts as a new request', async () => {
   const { keys, route } = keyedRoute(['lost', 502], { request: REQUEST })
   const { core } = createTestPayments({
     'POST /payments/requests/r1/remind': route,

@@ -122,12 +122,12 @@ export function createPayouts(deps: PayoutsDeps, payments: PaymentsCall) {
     return status ? { ok: true, status } : accountRefusal('account_create', answer, ACCOUNT)
   }
 
-  /** The link serves once and only in the browser. */
+  /** The link works once, and only in the browser. */
   async function accountOnboard(draftKey: string): Promise<PaymentsResult<{ opened: true }>> {
     const path = `${ACCOUNT}/onboarding-link`
     const headers = { 'X-Idempotency-Key': draftKey }
     const answer = await call(path, { method: 'POST', body: {}, headers, refusals: ACCOUNT_REFUSALS })
-    // A link that got lost hurts nobody, so there is nothing unknown about it.
+    // A link that never arrived does no harm, so a lost response counts as a plain failure.
     if (answer.outcome !== 'done') return accountRefusal('account_onboard', answer, path, false)
     const url = deps.processor.onboardingUrlOf(recordOf(answer.data).url)
     if (!url) return refuseHere('account_onboard')

@@ -216,8 +216,8 @@ export function createRequestWrites(deps: RequestWritesDeps, payments: PaymentsC
       content: { method, amount_cents: amountCents },
     })
 
-  /** One refund is one wish, whether it is sent, sent again or approved: all go out under its first key. */
-  const refundWish = (requestId: string, body: unknown, draftKey: string) => ({
+  /** The same whether a refund is sent, retried or approved, so that all three use the first idempotency key. */
+  const refundIntent = (requestId: string, body: unknown, draftKey: string) => ({
     op: 'refund',
     target: requestId,
     content: body,
@@ -234,7 +234,7 @@ export function createRequestWrites(deps: RequestWritesDeps, payments: PaymentsC
     const isCurrent = epochGuard()
     const body = { amount_cents: amountCents, ...(reason && { reason }) }
     const answer: HeldAnswer = await once(
-      refundWish(requestId, body, draftKey),
+      refundIntent(requestId, body, draftKey),
       () => body,
       (_body, key) =>
         stepUp.send({
@@ -262,7 +262,7 @@ export function createRequestWrites(deps: RequestWritesDeps, payments: PaymentsC
     const isCurrent = epochGuard()
     let result: ApproveResult = { status: 'failed' }
     const answer = await once(
-      refundWish(requestId, call.body, call.idempotencyKey),
+      refundIntent(requestId, call.body, call.idempotencyKey),
       () => call.body,
       async (_body, key) => {
         // The same refund was sent under another key, and may have been paid out: this one must not follow it.

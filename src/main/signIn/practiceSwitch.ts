@@ -176,7 +176,7 @@ export function createPracticeSwitch(deps: PracticeSwitchDeps) {
     return resuming
   }
 
-  /** Comes before the question who is signed in, which nobody can answer while this rejects. */
+  /** Call before reading the session: while this rejects, nobody can tell who is signed in. */
   async function finishSwitch(): Promise<void> {
     if (isUnfinished) await resumePendingSwitch()
   }

@@ -47,7 +47,7 @@ export function useChosenThread(overview: Load<TeamOverview | null>) {
   }, [search, isLoaded])
 
   const first = overview.data ? firstThread(overview.data.threads) : null
-  // Held fast, so that a change in the list doesn't take the open conversation away.
+  // Stored, so that a change in the list doesn't take the open conversation away.
   if (chosen === null && first !== null) setChosen(first)
   return { thread: chosen ?? first, choose, message, messageReached: () => setMessage(null) }
 }

@@ -36,7 +36,7 @@ function poll(): void {
   push.toAll('emergency-network', fingerprint)
 }
 
-/** A changed network suggests that the computer has left its 911 address. The watch starts with the first question. */
+/** A changed network suggests that the computer has left its 911 address. The watch starts with the first call of `current`. */
 export const networkWatch = {
   current(): string | null {
     watch ??= setInterval(poll, POLL_MS).unref()

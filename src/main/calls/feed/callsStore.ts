@@ -31,7 +31,7 @@ const INSERT = `INSERT INTO calls (id, line_id, direction, from_number, to_numbe
     from_number = CASE WHEN excluded.from_number <> '' THEN excluded.from_number ELSE calls.from_number END,
     to_number = CASE WHEN excluded.to_number <> '' THEN excluded.to_number ELSE calls.to_number END,`
 
-/** Of an outbound call the recording may have come first, which says nothing of the direction. */
+/** The row may have been made by the call's recording, which doesn't tell the direction. */
 const UPSERT_LOG = `${INSERT}
     direction = CASE WHEN @saysDirection THEN excluded.direction ELSE calls.direction END,
     duration_s = CASE WHEN calls.outcome = 'answered' AND excluded.outcome IN ('missed', 'no_answer')

@@ -83,7 +83,7 @@ export function createFieldEncryption({ keychain, practiceWritesAreClosed, info 
     return keysOf(practiceId).master
   }
 
-  /** `work` runs without a wait, so the keys can't be zeroed under it. */
+  /** `work` is synchronous, so the keys can't be zeroed while it runs. */
   async function withKeys<T>(
     practiceId: string,
     purpose: FieldPurpose,

@@ -126,7 +126,7 @@ export function createKeychain({ load, testMode, environment, onAccess, now, war
     }
   }
 
-  /** `take` runs without a wait, since cached bytes are zeroed when their entry changes. */
+  /** `take` must be synchronous: cached bytes are zeroed when their entry changes. */
   async function get<T>(service: string, account: string, take: (secret: Secret) => T): Promise<T | null> {
     const key = keyOf(service, account)
     if (!known.has(key) && !listed.has(scoped(service))) {

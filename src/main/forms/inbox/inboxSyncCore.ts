@@ -69,7 +69,7 @@ export function createInboxSync(deps: InboxDeps) {
         const fresh = page.envelopes.filter(({ envelope_id }) => !known.has(envelope_id))
         const metKnown = fresh.length < page.envelopes.length
         batch.push(...fresh)
-        // Should Kivo quit before the next page, a short pass would take this one for the end of the news.
+        // If Kivo quits before the next page, a later short pass would stop at this one and miss what is older.
         if (total.pages === 1 && page.older && !metKnown) syncStore.saveState(practiceId, unfinished)
         if (batch.length >= BATCH_SIZE) await storeBatch()
         if (!page.older) return 'complete'
@@ -86,7 +86,7 @@ export function createInboxSync(deps: InboxDeps) {
     await storeBatch()
     const { stored, failed, notStored, pages } = total
     unreachable = end === 'failed'
-    // A pass that was refused its first page, as while offline, has learned nothing and left no gap.
+    // Without even the first page, as while offline, nothing was read and no gap was left.
     if (pages === 0) return
     if (notStored > 0) info('forms_inbox_store_failed', { count: notStored, pages })
     const settled = { needs_full_pass: 0, resume_cursor: before.resume_cursor }

@@ -34,7 +34,7 @@ interface Proof {
   failed: boolean
   /** The scopes, of those asked, whose copies are all under another password. */
   shut: string[]
-  /** How many copies the password decrypted, also such as hold no key that is here. */
+  /** How many copies the password decrypted, including those of keys that aren't here. */
   decrypted: number
 }
 

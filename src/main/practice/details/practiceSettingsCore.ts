@@ -24,7 +24,7 @@ const LOGO_FAILED = 'The logo didn’t upload. Try again.'
 
 function sentenceFor({ status, data }: ServiceAnswer, fallback: string): string {
   const code = errorCodeIn(data) ?? ''
-  // Nothing was asked of the service, so its words would be the client's own.
+  // The request never reached the service, so any message here is the API client's own.
   if (status === 0 || code === 'NO_SESSION') return fallback
   return REFUSALS.get(code) ?? (status === 404 ? 'This needs a newer Kivo server.' : (errorMessageIn(data) ?? fallback))
 }

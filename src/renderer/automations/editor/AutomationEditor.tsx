@@ -33,7 +33,7 @@ const LIST_PATH = '/forms/automations'
 
 export interface AutomationEditorProps extends Pick<ShellProps, 'admin' | 'session' | 'practiceName' | 'onNavigate'> {
   flowId: string
-  /** The id is free, and nothing is read. Stays true after the first save. */
+  /** Nothing is stored under the id yet, so there is nothing to load. Stays true after the first save. */
   isNew: boolean
 }
 

@@ -19,7 +19,7 @@ export interface StepFieldsProps {
   readOnly: boolean
   smsSupported: boolean
   problems: StepProblems
-  /** Of a "Set status" step, a status that is no longer offered. */
+  /** The status that a "Set status" step was saved with, if it is no longer offered. */
   formerStatus: string | undefined
   /** Given where the signing secret may be seen. */
   secretOf: string | undefined

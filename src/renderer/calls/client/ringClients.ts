@@ -29,7 +29,7 @@ interface RingClientsDeps {
   callInProgress: () => boolean
 }
 
-/** A question that fails says nothing against the line, which has to go on ringing. */
+/** A failed request says nothing about the line, which has to go on ringing. */
 const askIdentity = (lineId: string, refused?: boolean) =>
   window.kivo.callManager
     .ringIdentity(lineId, refused)
@@ -38,8 +38,8 @@ const tellIdentityLines = (lineIds: string[]) => window.kivo.callManager.setIden
 
 async function chooseRingLine(lineIds: string[]): Promise<string | null> {
   const { shouldRing, isRingMode } = window.kivo.callManager
-  for (const question of [shouldRing, isRingMode])
-    for (const lineId of lineIds) if (await question(lineId).catch(() => false)) return lineId
+  for (const check of [shouldRing, isRingMode])
+    for (const lineId of lineIds) if (await check(lineId).catch(() => false)) return lineId
   return null
 }
 

@@ -19,9 +19,9 @@ export function useOwnAddress(api: SetupApi) {
     const isCurrent = sameSession()
     const read = () => api.localPartsOn(domain).catch(() => null)
     let names = await read()
-    // The proposed name is no wish, if the domain has an address already.
-    const isWish = wanted.local_part !== OWN_LOCAL_DEFAULT || names?.length === 0
-    if (isWish && names?.includes(wanted.local_part) === false && isCurrent()) {
+    // On a domain that has an address already, the proposed name doesn't count as the person's choice.
+    const isChosen = wanted.local_part !== OWN_LOCAL_DEFAULT || names?.length === 0
+    if (isChosen && names?.includes(wanted.local_part) === false && isCurrent()) {
       const added = await withFresh(() => api.addAddress(wanted))
       // Without a good answer, the address may be there all the same.
       names = added.ok ? [wanted.local_part] : await read()
@@ -29,7 +29,7 @@ export function useOwnAddress(api: SetupApi) {
     const name = names?.includes(wanted.local_part) ? wanted.local_part : names?.[0]
     setFound({
       address: name ? `${name}@${domain}` : null,
-      problem: isWish && name !== wanted.local_part ? addressMissing(`${wanted.local_part}@${domain}`) : null,
+      problem: isChosen && name !== wanted.local_part ? addressMissing(`${wanted.local_part}@${domain}`) : null,
     })
   }
 

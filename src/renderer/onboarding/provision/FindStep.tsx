@@ -7,13 +7,13 @@ import type { NumberFinder } from '#renderer/onboarding/number/useNumberFinder.t
 import { isTollFreeE164 } from '#shared/phone.ts'
 import { Banner } from '#ui/Banner.tsx'
 
-export interface NumberWish {
+export interface NumberFilter {
   country: 'US' | 'CA'
   areaCode: string
   tollFree: boolean
 }
 
-export const NO_WISH: NumberWish = { country: 'US', areaCode: '', tollFree: false }
+export const NO_FILTER: NumberFilter = { country: 'US', areaCode: '', tollFree: false }
 
 const COUNTRIES = [
   { value: 'US', label: '🇺🇸 US' },
@@ -22,14 +22,14 @@ const COUNTRIES = [
 
 export interface FindStepProps {
   finder: NumberFinder
-  wish: NumberWish
-  onWish: (wish: NumberWish) => void
+  filter: NumberFilter
+  onFilter: (filter: NumberFilter) => void
   /** Only a practice with a local line: toll-free numbers send their 911 calls through it. */
   offersTollFree: boolean
 }
 
-export function FindStep({ finder, wish, onWish, offersTollFree }: FindStepProps) {
-  const { country, areaCode, tollFree } = wish
+export function FindStep({ finder, filter, onFilter, offersTollFree }: FindStepProps) {
+  const { country, areaCode, tollFree } = filter
   const search = () => finder.search({ type: tollFree ? 'toll_free' : 'local', country, area_code: areaCode })
   return (
     <>
@@ -38,7 +38,7 @@ export function FindStep({ finder, wish, onWish, offersTollFree }: FindStepProps
           aria-label="Country"
           options={[...COUNTRIES]}
           value={country}
-          onChange={(next) => onWish({ ...wish, country: next })}
+          onChange={(next) => onFilter({ ...filter, country: next })}
         />
         <Input
           className="kivo-provision-wizard__area"
@@ -47,7 +47,7 @@ export function FindStep({ finder, wish, onWish, offersTollFree }: FindStepProps
           inputMode="numeric"
           autoFocus
           value={areaCode}
-          onChange={({ target }) => onWish({ ...wish, areaCode: target.value.replace(/\D/g, '').slice(0, 3) })}
+          onChange={({ target }) => onFilter({ ...filter, areaCode: target.value.replace(/\D/g, '').slice(0, 3) })}
           onPressEnter={search}
         />
         {offersTollFree && (
@@ -56,7 +56,7 @@ export function FindStep({ finder, wish, onWish, offersTollFree }: FindStepProps
               size="small"
               aria-label="Toll-free"
               checked={tollFree}
-              onChange={(on) => onWish({ ...wish, tollFree: on })}
+              onChange={(on) => onFilter({ ...filter, tollFree: on })}
             />{' '}
             Toll-free
           </label>

@@ -15,7 +15,7 @@ import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 import { ConfirmStep, ProvisionedView } from './ConfirmStep.tsx'
-import { FindStep, NO_WISH, type NumberWish } from './FindStep.tsx'
+import { FindStep, NO_FILTER, type NumberFilter } from './FindStep.tsx'
 import { NameStep } from './NameStep.tsx'
 
 const STEPS = [
@@ -53,7 +53,7 @@ interface OpenWizardProps extends Omit<ProvisionWizardProps, 'open'> {
 function OpenWizard({ session, business, onClose, onComplete }: OpenWizardProps) {
   const toast = useToast()
   const [step, setStep] = useState(0)
-  const [wish, setWish] = useState<NumberWish>(NO_WISH)
+  const [filter, setFilter] = useState<NumberFilter>(NO_FILTER)
   const [name, setName] = useState('')
   const [people, setPeople] = useState<LinePeople>(NOBODY)
   const [line, setLine] = useState<NewLine | null>(null)
@@ -89,7 +89,7 @@ function OpenWizard({ session, business, onClose, onComplete }: OpenWizardProps)
   function renderStep() {
     if (line) return <ProvisionedView line={line} name={name} onDone={onComplete} />
     if (step === 0)
-      return <FindStep finder={finder} wish={wish} onWish={setWish} offersTollFree={order.offersTollFree} />
+      return <FindStep finder={finder} filter={filter} onFilter={setFilter} offersTollFree={order.offersTollFree} />
     if (step === 1) return <NameStep number={selected} name={name} onName={setName} business={business} />
     if (step === CONFIRM)
       return <ConfirmStep number={selected} name={name} people={people} order={order} onGoToSearch={searchAgain} />

@@ -58,7 +58,7 @@ export function TeamMessagesPage({
 
   if (!chosen && firstLine && !channels.loading) {
     const [firstChannel] = channels.data ?? []
-    // Held fast, so that a channel which joins the list doesn't take the place of the open conversation.
+    // Stored, so that a channel that joins the list doesn't take the place of the open conversation.
     setChosen(firstChannel ? selectionOf(firstChannel, firstLine.id) : wholeLine(firstLine))
   }
 
