@@ -9,8 +9,8 @@ import { demoForm } from '#standin/demo/demoForms.ts'
 import { readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { launchKivo } from './support/launch.ts'
-import { signIn } from './support/signIn.ts'
-import { serve, soon } from './support/steps.ts'
+import { signIn, unlock } from './support/signIn.ts'
+import { run, serve, soon } from './support/steps.ts'
 
 const PICTURES = process.env.TOUR_PICTURES
 
@@ -48,7 +48,13 @@ test.each(['practice', 'line-only'] as const)(
     const page = await signIn(kivo)
     await page.setViewportSize({ width: 1440, height: 900 })
     await page.getByRole('navigation').first().waitFor()
-    if (build === 'practice') await vi.waitUntil(service.hasPast, soon)
+    if (build === 'practice') {
+      await vi.waitUntil(service.hasPast, soon)
+      // The screens read faxes and payments before the practice had any.
+      await run(page, 'session.lockNow()')
+      await unlock(page)
+      await page.getByRole('button', { name: 'Payments', exact: true }).waitFor(soon)
+    }
     await readFeeds(page)
 
     const faults: string[] = []
