@@ -40,6 +40,13 @@ async function settled(page: Page): Promise<void> {
   )
 }
 
+/** Looks twice before it tells: a button that has just become usable is pale while its colour changes. */
+async function lastingFaults(page: Page): Promise<string[]> {
+  if ((await accessibilityFaults(page)).length === 0) return []
+  await settled(page)
+  return accessibilityFaults(page)
+}
+
 test.each(['practice', 'line-only'] as const)(
   'every page of the %s build opens without an error, a policy violation or an accessibility fault',
   async (build) => {
@@ -73,9 +80,7 @@ test.each(['practice', 'line-only'] as const)(
         await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
         await settled(page)
         const broken = await page.getByText(/stopped working/).allInnerTexts()
-        faults.push(
-          ...[...broken, ...(await accessibilityFaults(page))].map((fault) => `${path} (${colorScheme}): ${fault}`),
-        )
+        faults.push(...[...broken, ...(await lastingFaults(page))].map((fault) => `${path} (${colorScheme}): ${fault}`))
         const name = path.slice(1).replaceAll(/\W+/g, '-')
         if (PICTURES) await page.screenshot({ path: `${PICTURES}/${build}/${name}.${colorScheme}.png` })
       }
