@@ -20,7 +20,9 @@ export const run = <T>(page: Page, call: string): Promise<T> => page.evaluate<T>
 
 /** Opens a path, as a link or a notice does. */
 export async function go(page: Page, path: string): Promise<void> {
-  const before = await page.$('.kivo-shell__main > *')
+  // The first page may still be loading, and would then be taken for the one that was asked for.
+  const shown = '.kivo-shell__main > :not(.kivo-shell__waiting)'
+  const before = await page.waitForSelector(shown, { state: 'attached', timeout: 10_000 }).catch(() => null)
   const addresses = await page.evaluate<string[]>(`(async () => {
     const from = location.hash
     dispatchEvent(new CustomEvent('kivo-navigate', { detail: '${path}' }))
