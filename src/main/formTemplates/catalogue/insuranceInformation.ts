@@ -32,7 +32,7 @@ export const insuranceInformation = buildDocument({
     textField('insurer', 'Insurance company', REQUIRED),
     textField('member_id', 'Member ID', REQUIRED),
     textField('group_number', 'Group number'),
-    phoneField('insurer_phone', 'Phone number on the back of the card'),
+    phoneField('insurer_phone', 'Insurer’s phone number (on the back of the card)'),
     radioField('policyholder_relationship', 'Client’s relationship to the policyholder', relationships, REQUIRED),
     nameField('policyholder_name', 'Policyholder’s name (if not the client)', OPTIONAL),
     dateField('policyholder_birth_date', 'Policyholder’s date of birth (if not the client)'),

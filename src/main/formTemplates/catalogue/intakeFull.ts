@@ -47,8 +47,8 @@ export const intakeFull = buildTemplate({
     textareaField('medical_conditions', 'Medical conditions and allergies'),
     { ...radioField('suicidal_now', 'Are you having thoughts of suicide or of hurting yourself?', yesNoOptions, REQUIRED), helper_text: CRISIS_HELP },
     heading('Emergency contact'),
-    nameField('emergency_name', 'Name'),
-    textField('emergency_relationship', 'Relationship to you'),
-    phoneField('emergency_phone', 'Phone', REQUIRED),
+    nameField('emergency_name', 'Emergency contact’s name'),
+    textField('emergency_relationship', 'Their relationship to you'),
+    phoneField('emergency_phone', 'Emergency contact’s phone', REQUIRED),
   ],
 })

@@ -58,7 +58,7 @@ export const medicalHistory = buildDocument({
     textField('sleep', 'How many hours do you sleep on most nights?'),
     heading('Your doctor'),
     textField('physician_name', 'Name of your primary care physician'),
-    phoneField('physician_phone', 'Phone'),
+    phoneField('physician_phone', 'Physician’s phone'),
     dateField('last_checkup', 'Date of your last checkup'),
     consentField('confirms', 'These answers are correct as far as I know.'),
   ],

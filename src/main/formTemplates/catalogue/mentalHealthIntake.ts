@@ -174,7 +174,7 @@ export const mentalHealthIntake = buildDocument({
     textareaField('more', 'Is there anything else that we should know?'),
     heading('Emergency contact'),
     nameField('emergency_name', 'Name of your emergency contact'),
-    phoneField('emergency_phone', 'Phone number', REQUIRED),
+    phoneField('emergency_phone', 'Emergency contact’s phone number', REQUIRED),
     divider(),
     dateField('signed_on', 'Date', REQUIRED),
     nameField('signer_name', 'Name of the client, parent or guardian'),

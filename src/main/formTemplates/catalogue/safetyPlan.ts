@@ -52,14 +52,15 @@ const five = (id: string, label: string): FormElement[] =>
     rows: 2,
   }))
 
-const person = (id: string, number: number, required = OPTIONAL): FormElement[] => [
-  nameField(`${id}_${number}_name`, `Person ${number}: name`, required),
-  textField(`${id}_${number}_relationship`, `Person ${number}: relationship to me`),
-  phoneField(`${id}_${number}_phone`, `Person ${number}: phone`, required),
+/** An answer is also read without the headings around its question, so each label says whose it is. */
+const person = (id: string, who: string, number: number, required = OPTIONAL): FormElement[] => [
+  nameField(`${id}_${number}_name`, `${who} ${number}: name`, required),
+  textField(`${id}_${number}_relationship`, `${who} ${number}: relationship to me`),
+  phoneField(`${id}_${number}_phone`, `${who} ${number}: phone`, required),
 ]
 
 const knowsPlan = (number: number) =>
-  radioField(`support_${number}_knows`, `Does person ${number} know about this plan?`, yesNoOptions)
+  radioField(`support_${number}_knows`, `Does helper ${number} know about this plan?`, yesNoOptions)
 
 /** Takes short numbers as well, such as 988. */
 const crisisPhone: FormElement = {
@@ -99,23 +100,23 @@ export const safetyPlan = buildDocument({
     ...five('coping', 'Coping strategy'),
     heading('Step 3: People and places that distract me'),
     paragraph('If that isn’t enough, I spend time with these people or go to these places. I don’t have to talk about the crisis.'),
-    ...person('social', 1),
-    ...person('social', 2),
-    ...person('social', 3),
+    ...person('social', 'Person', 1),
+    ...person('social', 'Person', 2),
+    ...person('social', 'Person', 3),
     textareaField('places', 'Places where I can be among people'),
     heading('Step 4: People I can ask for help'),
     paragraph('If I still feel unsafe, I tell one of these people that I am in a crisis.'),
-    ...person('support', 1, REQUIRED),
+    ...person('support', 'Helper', 1, REQUIRED),
     knowsPlan(1),
-    ...person('support', 2),
+    ...person('support', 'Helper', 2),
     knowsPlan(2),
-    ...person('support', 3),
+    ...person('support', 'Helper', 3),
     textareaField('asking_words', 'What I can say to ask for help, in my own words'),
     heading('Step 5: Professionals and crisis services'),
     paragraph('If the people around me can’t help, or I am in danger, I contact a professional or a crisis line. I can do this at any time.'),
     subheading('My clinician'),
-    textField('contact_clinician', 'Name'),
-    phoneField('contact_phone', 'Phone'),
+    textField('contact_clinician', 'My clinician’s name'),
+    phoneField('contact_phone', 'My clinician’s phone'),
     textField('contact_portal', 'Secure portal or messages'),
     textField('contact_hours', 'Available hours'),
     textField('contact_after_hours', 'What to do after hours'),
@@ -125,8 +126,8 @@ export const safetyPlan = buildDocument({
     crisisPhone,
     subheading('Emergency care near me'),
     textField('emergency_room', 'Nearest emergency room', REQUIRED),
-    addressField('emergency_room_address', 'Address'),
-    phoneField('emergency_room_phone', 'Phone'),
+    addressField('emergency_room_address', 'Address of the emergency room'),
+    phoneField('emergency_room_phone', 'Phone of the emergency room'),
     textField('urgent_care', 'Psychiatric urgent care or crisis stabilization (if available)'),
     heading('Step 6: Making my surroundings safer'),
     paragraph('The most intense part of a crisis often passes quickly. Distance from lethal means gives it time to pass, and saves lives.'),
@@ -137,8 +138,8 @@ export const safetyPlan = buildDocument({
     checkboxGroupField('sharps', 'Sharps or other implements', sharpSteps),
     textField('means_other', 'Other means, and what I will do about them'),
     nameField('means_holder_name', 'Person who agreed to hold or secure them: name', OPTIONAL),
-    textField('means_holder_relationship', 'Relationship to me'),
-    phoneField('means_holder_phone', 'Phone'),
+    textField('means_holder_relationship', 'Their relationship to me'),
+    phoneField('means_holder_phone', 'Their phone'),
     dateField('means_by', 'I will take these steps by'),
     heading('Step 7: My reasons for living'),
     paragraph('These people, plans and beliefs matter to me, even when it is hard to feel it.'),
@@ -162,7 +163,7 @@ export const safetyPlan = buildDocument({
     signatureField('signature', 'Your signature'),
     divider(),
     subheading('Parent or guardian (if the client is a minor)'),
-    nameField('guardian_name', 'Name', OPTIONAL),
+    nameField('guardian_name', 'Name of the parent or guardian', OPTIONAL),
     textField('guardian_relationship', 'Relationship to the client'),
     dateField('guardian_signed_on', 'Date'),
     signatureField('guardian_signature', 'Signature of the parent or guardian', OPTIONAL),

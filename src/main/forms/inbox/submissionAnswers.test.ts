@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 
+import { STANDARD_TEMPLATES } from '#main/formTemplates/catalogue/standardTemplates.ts'
+
 import { safeFileName } from './safeFileName.ts'
 import { answersFor, contactFrom } from './submissionAnswers.ts'
 
@@ -64,12 +66,24 @@ test.each([
   { fields: { guardian: { full_name: 'Ben' }, name: 'Typed', client: { firstName: 'Ana' } }, gives: { name: 'Ana' } },
   { fields: { name: 'W'.repeat(20_000) }, gives: { name: 'W'.repeat(254) } },
   { fields: { last_name: 'Ruiz', first_name: 'Ana' }, gives: { name: 'Ana Ruiz' } },
+  { fields: { 'Name of the client, parent or guardian': { full_name: 'Ana' } }, gives: { name: 'Ana' } },
+  { fields: { 'What should we know before the first session?': 'A secret' }, gives: { name: null } },
   {
     fields: { note: 'a@b.co', email: 'c@d.co', phone: '555 010', cell: '503 555 0142' },
     gives: { email: 'a@b.co', phone: '503 555 0142' },
   },
   { fields: { note: `a@${'.'.repeat(500_000)} x` }, gives: { name: null, email: null, phone: null } },
 ])('contactFrom gives $gives', ({ fields, gives }) => expect(contactFrom(fields)).toMatchObject(gives))
+
+test('in no template does someone else’s phone pass for the client’s, whatever the client leaves blank', () => {
+  const phones = STANDARD_TEMPLATES.flatMap(({ form_spec: { elements } }) =>
+    elements.flatMap(({ id, type, label = '' }) =>
+      type === 'phone' && contactFrom({ [id]: '503 555 0142' }, { [id]: label }).phone ? id : [],
+    ),
+  )
+  const guardians = ['guardian_phone', 'guardian1_cell', 'guardian1_phone', 'guardian2_cell']
+  expect(new Set(phones)).toEqual(new Set(['phone', 'client_phone', 'backup_phone', 'safe_phone', ...guardians]))
+})
 
 test.each([
   ['../x', '_x'],

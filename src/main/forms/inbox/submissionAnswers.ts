@@ -120,6 +120,11 @@ export function answersFor(fields: Fields, labels: LabelMap = {}, options: Optio
 }
 
 const SOMEONE_ELSE = /emergency|referr|guardian|partner/
+/** "Name of the client, parent or guardian" */
+const CLIENT_OR_SOMEONE_ELSE = /(?:client|patient)(?:,| or) /
+/** A guardian's number isn't among them, because it is the way to reach a child. */
+const SOMEONE_ELSE_TO_REACH =
+  /emergency|referr|partner|crisis line|\btheir\b|(?:other|receiving) party|(?:person|helper) \d|(?:clinician|counselor|doctor|insurer|physician|provider|therapist)[’']?s? (?:phone|mobile|cell|e-?mail)/
 
 /** Written without a pattern for the whole address, which takes quadratic time on a long answer. */
 function looksLikeEmail(text: string): boolean {
@@ -136,14 +141,20 @@ export function contactFrom(fields: Fields, labels: LabelMap = {}): SubmissionCo
   const textWhere = (fits: (label: string, text: string) => boolean) =>
     trimmed(answers.find(({ label, value }) => typeof value === 'string' && fits(label, value.trim()))?.value)
 
+  const mayNameClient = (label: string) => !SOMEONE_ELSE.test(label) || CLIENT_OR_SOMEONE_ELSE.test(label)
+  const reachWhere = (fits: (label: string, text: string) => boolean) =>
+    textWhere((label, text) => !SOMEONE_ELSE_TO_REACH.test(label) && fits(label, text))
+
   const name =
-    nameText(answers.find(({ label, value }) => !SOMEONE_ELSE.test(label) && nameText(value))?.value) ||
-    textWhere(
-      (label) => /\bname$/.test(label) && !SOMEONE_ELSE.test(label) && !/first|last|practice|company/.test(label),
-    ) ||
-    joined([textWhere((label) => label.includes('first')), textWhere((label) => label.includes('last'))], ' ')
-  const email = textWhere((label, text) => /e-?mail/.test(label) || looksLikeEmail(text))
-  const phone = textWhere((label, text) => /phone|mobile|cell/.test(label) && text.replace(/\D/g, '').length >= 7)
+    nameText(answers.find(({ label, value }) => mayNameClient(label) && nameText(value))?.value) ||
+    textWhere((label) => /\bname$/.test(label) && mayNameClient(label) && !/first|last|practice|company/.test(label)) ||
+    // Not "What should we know before the first session?"
+    joined(
+      [/^first$|first.{0,12}name/, /^last$|last.{0,12}name/].map((part) => textWhere((label) => part.test(label))),
+      ' ',
+    )
+  const email = reachWhere((label, text) => /e-?mail/.test(label) || looksLikeEmail(text))
+  const phone = reachWhere((label, text) => /phone|mobile|cell/.test(label) && text.replace(/\D/g, '').length >= 7)
   const cut = (text: string) => text.slice(0, CONTACT_LENGTH) || null
   return { name: cut(name), email: cut(email), phone: cut(phone) }
 }
