@@ -9,7 +9,7 @@ import type { SessionContext } from '#shared/session.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { FormsInboxPage } from './FormsInboxPage.tsx'
-import { groupInbox } from './inboxItems.ts'
+import { groupInbox, inboxRowSubtitle } from './inboxItems.ts'
 
 afterEach(() => void vi.unstubAllGlobals())
 
@@ -76,13 +76,14 @@ test('a packet is one item in packet order, as new as its newest form, and new w
     row('b', { packet: inRun(1), received_at: 5, phone: '2', tags: ['x'] }),
     row('alone', { received_at: 5 }),
     row('a', { packet: inRun(0), status: 'spam', name: null, phone: '1' }),
+    row('a again', { packet: inRun(0), received_at: 2 }),
   ])
   expect(items).toMatchObject([
     { key: 'alone', kind: 'single' },
     {
       key: 'packet:run',
-      rows: [{ submission_id: 'a' }, {}],
-      name: 'b',
+      rows: [{ submission_id: 'a' }, { submission_id: 'a again' }, {}],
+      name: 'a again',
       phone: '1',
       title: 'Welcome',
       status: 'new',
@@ -90,6 +91,8 @@ test('a packet is one item in packet order, as new as its newest form, and new w
       tags: ['x'],
     },
   ])
+  // The form that came twice doesn't stand for the third, which is still missing.
+  expect(items.map(inboxRowSubtitle)).toEqual(['New · Intake', 'New · Welcome · 2 of 3 · x'])
 })
 
 test.each([

@@ -88,9 +88,11 @@ const distinct = (names: string[]) => [...new Set(names)].sort((one, other) => o
 export const formNames = (rows: readonly FormsInboxRow[]) => distinct(rows.map(formName))
 export const tagNames = (rows: readonly FormsInboxRow[]) => distinct(rows.flatMap((row) => row.tags))
 
-/** "Intake form", "New client packet · 2 of 3" */
-const itemSubtitle = ({ kind, title, rows }: InboxItem): string =>
-  dots(title, kind === 'packet' && `${rows.length} of ${Math.max(rows[0]?.packet?.total ?? 0, rows.length)}`)
+/** "Intake form", "New client packet · 2 of 3". A form that the client sent in twice counts once. */
+function itemSubtitle({ kind, title, rows }: InboxItem): string {
+  const received = new Set(rows.map(({ packet, submission_id }) => packet?.index ?? submission_id)).size
+  return dots(title, kind === 'packet' && `${received} of ${Math.max(rows[0]?.packet?.total ?? 0, received)}`)
+}
 
 export const inboxRowSubtitle = (item: InboxItem): string =>
   dots(item.status === 'new' && 'New', itemSubtitle(item), ...item.tags)
