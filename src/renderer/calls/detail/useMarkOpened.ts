@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 
 import type { CallItem } from '#renderer/calls/model/callItems.ts'
+import { useCovered } from '#ui/theme/covered.ts'
 
 /** Opening a missed call marks it seen, and its voicemail heard. Returns the same for a voicemail that came later. */
 export function useMarkOpened({ kind, call, seen, voicemail }: CallItem, onChanged: () => void): () => void {
@@ -13,7 +14,9 @@ export function useMarkOpened({ kind, call, seen, voicemail }: CallItem, onChang
     if (marks.length > 0) Promise.all(marks).then(onChanged, () => {})
   }
 
+  // A click on a notice opens the call behind the lock screen, where nobody has seen or heard it.
+  const covered = useCovered()
   const markOnOpening = useEffectEvent(mark)
-  useEffect(() => markOnOpening(), [])
+  useEffect(() => (covered ? undefined : markOnOpening()), [covered])
   return mark
 }

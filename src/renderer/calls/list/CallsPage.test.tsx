@@ -7,6 +7,7 @@ import { testCall, TEST_CALLER } from '#renderer/calls/model/testCalls.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
 import type { LineRecord } from '#shared/lines.ts'
+import { CoveredContext } from '#ui/theme/covered.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { CallsPage } from './CallsPage.tsx'
@@ -57,6 +58,26 @@ test('a notice opens its call while another line is shown', async () => {
   await screen.findByText('No calls yet')
   fireEvent.click(screen.getByText('Notice'))
   expect(await screen.findByRole('button', { name: 'More actions' })).toBeTruthy()
+})
+
+test('a call that a notice opens behind the lock screen is new until the lock is open', async () => {
+  const call = testCall({ id: 'missed', outcome: 'missed' })
+  const markSeen = vi.fn<(callId: string) => Promise<void>>(async () => {})
+  playKivo({ calls: { listAll: async () => [call], list: async () => [], markSeen } })
+  const page = (covered: boolean) => (
+    <KivoThemeProvider>
+      <MemoryRouter initialEntries={['/calls?call=missed']}>
+        <CoveredContext value={covered}>
+          <CallsPage lines={LINES} admin onOpenContact={() => {}} />
+        </CoveredContext>
+      </MemoryRouter>
+    </KivoThemeProvider>
+  )
+  const { rerender } = render(page(true))
+  await screen.findByRole('button', { name: 'More actions' })
+  expect(markSeen).not.toHaveBeenCalled()
+  rerender(page(false))
+  await vi.waitFor(() => expect(markSeen).toHaveBeenCalledWith('missed'))
 })
 
 test('when the contacts can’t be read, the caller is not called a stranger and blocking warns', async () => {
