@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 
 import type { ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import type { ContactPayload, PersonRecord } from '#shared/contacts.ts'
-import { errorCodeIn, listOf, recordOf } from '#shared/read.ts'
+import { errorCodeIn, isRecordObject, listOf, recordOf } from '#shared/read.ts'
 
 import { payloadOf } from './contactPayload.ts'
 import { personPath, sealedPersonFromApi, type PeopleRecords, type PeopleStoreDeps } from './peopleRecords.ts'
@@ -51,7 +51,8 @@ export function createPeopleEdits(deps: PeopleStoreDeps, records: PeopleRecords,
   }
 
   async function create(payload: ContactPayload, { allowExisting = false } = {}): Promise<PersonRecord> {
-    const answer = await request('/people', { method: 'POST', body: sealed(payload) })
+    const usable = (data: unknown) => isRecordObject(recordOf(data).record)
+    const answer = await request('/people', { method: 'POST', body: sealed(payload), usable })
     const { record, created } = recordOf(answer.data)
     if (answer.outcome !== 'done' || !record) {
       // The contact may have been created anyway, and a retry would duplicate it.

@@ -1,4 +1,4 @@
-import { errorIn, oneOf, textOrNull } from '#shared/read.ts'
+import { errorIn, oneOf, recordOf, textOrNull } from '#shared/read.ts'
 
 import { apiClient } from './api/apiClient.ts'
 import { AnswerLostError, NotSentError } from './api/httpRequest.ts'
@@ -77,6 +77,9 @@ function outcomeOf(
   }
   return status >= 400 && status !== 408 ? 'refused' : 'unknown'
 }
+
+/** For `usable`, where the body has to say in `ok` whether the work was done. */
+export const saysWhetherOk = (data: unknown): boolean => typeof recordOf(data).ok === 'boolean'
 
 /** The body of a successful response; otherwise null. */
 export function dataOf({ outcome, data }: ServiceAnswer): unknown {

@@ -67,10 +67,13 @@ const copy = (to_number: string, at: number, body = 'Hi') => ({
   ciphertext_b64: JSON.stringify({ direction: 'outbound', body, to_number }),
 })
 
-test('a lost answer is settled by the copies that come back, and nobody is texted twice', async () => {
+test.each([
+  { what: 'a lost answer', answer: new AnswerLostError('ECONNRESET') },
+  { what: 'an empty answer', answer: gives(null) },
+])('$what is settled by the copies that come back, and nobody is texted twice', async ({ answer }) => {
   const feed: object[] = [copy(TO[0], 2000, 'Other'), ...TO.map((to) => copy(to, 500))]
   const routes: Parameters<typeof newBroadcasts>[0] = {
-    [PATH]: new AnswerLostError('ECONNRESET'),
+    [PATH]: answer,
     'GET /lines/a/envelopes?limit=50': () => gives({ items: feed }),
     'POST /lines/a/sms/recipients/check': gives({ opted_out: [TO[1]] }),
   }

@@ -1,7 +1,7 @@
 import { byStatus } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, type AskDeps } from '#main/core/api/createAsk.ts'
 import { linePath } from '#main/core/api/paths.ts'
-import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import { isEmergencyTextRefusal } from '#shared/emergencyWording.ts'
 import type { BroadcastResult, RecipientCheck } from '#shared/lines.ts'
@@ -35,7 +35,7 @@ export function createBroadcasts({ request, requireSession, unsettled, sentCopie
     const answer = await unsettled.send(
       { operation: 'broadcast', target: lineId, content: text },
       (request_id) => ({ ...text, request_id }),
-      (sent) => request(path, { method: 'POST', body: sent.body, refusals: REFUSALS }),
+      (sent) => request(path, { method: 'POST', body: sent.body, refusals: REFUSALS, usable: saysWhetherOk }),
       (sent) => whatArrived(lineId, text, sent.at),
     )
     if (answer.outcome === 'done') return sentResult(answer.data, Boolean(sendAt))

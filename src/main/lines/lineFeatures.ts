@@ -1,7 +1,7 @@
 import { byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, recordIn, type AskDeps } from '#main/core/api/createAsk.ts'
 import { idInPath, linePath } from '#main/core/api/paths.ts'
-import { UNKNOWN_ANSWER, type ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { saysWhetherOk, UNKNOWN_ANSWER, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import type { ReadBack } from '#main/core/unsettledCore.ts'
 import { samePhone } from '#shared/phone.ts'
@@ -31,7 +31,7 @@ export function createLineFeatures({ request, requireSession, unsettled, sentCop
     const answer = await unsettled.send(
       { operation: path, target: lineId, content },
       (request_id) => ({ ...content, request_id }),
-      ({ body }) => request(linePath(lineId, path), { method: 'POST', body }),
+      ({ body }) => request(linePath(lineId, path), { method: 'POST', body, usable: saysWhetherOk }),
       readBack,
     )
     if (answer.outcome !== 'done') throw byStatus(tag, answer.outcome === 'unknown' ? UNKNOWN_ANSWER : answer)

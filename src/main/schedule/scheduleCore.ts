@@ -36,7 +36,8 @@ export function createSchedule(deps: ScheduleDeps) {
 
   async function book(lineId: string, details: unknown) {
     const path = linePath(requiredId(lineId), '/scheduling/appointments')
-    const call = { method: 'POST', body: cleanBooking(details) }
+    const usable = (data: unknown) => idOf(recordOf(data).appointment_id) !== null
+    const call = { method: 'POST', body: cleanBooking(details), usable }
     const answer = recordOf(await ask(path, 'schedule_book_failed', asApiError, call))
     return { appointment_id: idOf(answer.appointment_id) ?? '', texted: answer.texted === true }
   }

@@ -60,7 +60,8 @@ export function createWaitlist(deps: WaitlistDeps) {
 
   async function offerWaitlist(id: string, text: unknown) {
     const path = `/scheduling/waitlist/${requiredId(id)}/offer`
-    const call = { method: 'POST', body: { text: text === true } }
+    const usable = (data: unknown) => typeof recordOf(data).texted === 'boolean'
+    const call = { method: 'POST', body: { text: text === true }, usable }
     const answer = recordOf(await ask(path, 'schedule_waitlist_offer_failed', asApiError, call))
     return { texted: answer.texted === true, reason: textOrNull(answer.reason) }
   }
@@ -68,7 +69,8 @@ export function createWaitlist(deps: WaitlistDeps) {
   async function offerOpening(request: unknown): Promise<OfferOpeningResult | null> {
     const body = cleanOfferOpening(request)
     await deps.requireSession()
-    const answer = await deps.request('/scheduling/waitlist/offer-opening', { method: 'POST', body })
+    const usable = (data: unknown) => Array.isArray(recordOf(data).results)
+    const answer = await deps.request('/scheduling/waitlist/offer-opening', { method: 'POST', body, usable })
     if (answer.status === 404 && errorCodeIn(answer.data) !== 'NO_CALENDAR') return null
     return offerResultFromApi(bodyOrThrow('schedule_waitlist_offer_opening_failed', answer))
   }

@@ -371,7 +371,9 @@ export function createTeamChat(deps: TeamChatAppDeps) {
   ): Promise<TeamChannel> {
     const me = await requireMember()
     const known = new Set(store.channels(me.practiceId).map(({ id }) => id))
-    const answer = await request('/team/channels', { method: 'POST', body: { name: name.trim(), visibility, members } })
+    const usable = (data: unknown) => channelFromApi(recordOf(data).channel) !== null
+    const body = { name: name.trim(), visibility, members }
+    const answer = await request('/team/channels', { method: 'POST', body, usable })
     const channel = channelFromApi(recordOf(dataOf(answer)).channel)
     if (channel) return channel
     // It may have been made all the same, and its name is taken then.

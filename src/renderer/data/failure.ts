@@ -56,7 +56,8 @@ export function failureOf(error: unknown, { failure, codes = {} }: FailureWords 
   const sentence = own(code)
   if (sentence) return { kind: 'refused', code, text: sentence }
   if (status === 429) return { kind: 'notSent', code, text: errText(message, FAILURE_COPY.rateLimited) }
-  if (status !== null && (status === 0 || status === 408 || status >= 500)) {
+  // A success that is thrown had an unreadable body.
+  if (status !== null && (status < 400 || status === 408 || status >= 500)) {
     return { kind: 'unknown', code, text: own('UNKNOWN') ?? FAILURE_COPY.unknown }
   }
   return { kind: 'refused', code, text: errText(message, failure) }

@@ -20,6 +20,7 @@ test.each([
   { error: { ok: false, code: 'SLOW', status: 429 }, kind: 'notSent', text: FAILURE_COPY.rateLimited },
   { error: bridged('VAULT_LOCKED'), kind: 'notSent', text: FAILURE_COPY.locked },
   { error: thrown(502, { message: 'Bad gateway.' }), kind: 'unknown', text: FAILURE_COPY.unknown },
+  { error: thrown(200), kind: 'unknown', text: FAILURE_COPY.unknown },
   { error: { ok: false, code: 'UNKNOWN', message: null }, kind: 'unknown', text: FAILURE_COPY.unknown },
 ])('failureOf: $kind, "$text"', ({ error, kind, text }) => {
   expect(failureOf(error, { failure: 'Couldn’t save.', codes: { GONE: 'It was deleted.' } })).toMatchObject({

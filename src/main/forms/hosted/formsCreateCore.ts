@@ -32,6 +32,11 @@ export interface FormsCreatorDeps {
   warn: LogEvent
 }
 
+function newIdIn(data: unknown): string | null {
+  const { form_id, id } = unwrapped(data)
+  return idOf(form_id) ?? idOf(id)
+}
+
 const failure = (tag: string, { status, data }: ServiceAnswer) => new Error(apiErrorText(tag, status, data))
 
 /** The one way in which forms are made. Every new form is a secure intake form. */
@@ -61,7 +66,7 @@ export function createFormsCreator({ request, warn, ...deps }: FormsCreatorDeps)
     return deps.unsettled.send(
       { operation: 'create form', target: form_slug, content: body },
       () => body,
-      () => request('/forms', { method: 'POST', body }),
+      () => request('/forms', { method: 'POST', body, usable: (data) => newIdIn(data) !== null }),
       async ({ at }) => {
         const answer = await request('/forms')
         if (!dataOf(answer)) throw failure('forms_list_failed', answer)
@@ -87,8 +92,7 @@ export function createFormsCreator({ request, warn, ...deps }: FormsCreatorDeps)
       const answer = await post(source, slug)
       if (answer.status === 409 && !isLast) continue
       if (answer.outcome !== 'done') throw failure('forms_create_failed', answer)
-      const { form_id, id } = unwrapped(answer.data)
-      const formId = idOf(form_id) ?? idOf(id)
+      const formId = newIdIn(answer.data)
       if (!formId) throw new Error('forms_create_failed: no form id')
       return formId
     }

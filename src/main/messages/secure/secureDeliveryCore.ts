@@ -1,6 +1,6 @@
 import type { KeyObject } from 'node:crypto'
 
-import { dataOf, type ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { dataOf, saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { errorCodeIn, numberOrNull, recordOf } from '#shared/read.ts'
 import type { SecureMessageStatus } from '#shared/secureChat.ts'
 
@@ -37,7 +37,7 @@ export function createSecureDelivery({ request, store, now }: SecureChatContext,
     const { session_id, message_id } = row
     const body = { message_id, ...encryptPayload(key, payload) }
     practice.assertCurrent()
-    const answer = await request(sessionPath(session_id, '/send'), { method: 'POST', body })
+    const answer = await request(sessionPath(session_id, '/send'), { method: 'POST', body, usable: saysWhetherOk })
     practice.assertCurrent()
     if (saysOk(dataOf(answer))) {
       const timestamp = numberOrNull(recordOf(answer.data).timestamp)

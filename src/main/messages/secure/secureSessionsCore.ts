@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 
 import { importPublicKey, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { warnOf } from '#main/core/logEvent.ts'
-import { dataOf, type ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { dataOf, saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/day.ts'
 import { errorCodeIn, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import type { SecureChatAnswer, SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
@@ -77,7 +77,7 @@ export function createSecureSessions(deps: SecureSessionsDeps, keys: SessionKeys
     const raw = randomBytes(SESSION_KEY_BYTES)
     const sealed = sealMessage(raw.toString('base64'), await publicKeyOf(line_id)).ciphertext_b64
     const body = { line_id, patient_phone, ...(patient_email && { patient_email }), sealed_session_key: sealed }
-    const answer = await request(SESSIONS_PATH, { method: 'POST', body })
+    const answer = await request(SESSIONS_PATH, { method: 'POST', body, usable: saysWhetherOk })
     practice.assertCurrent()
     const created = recordOf(dataOf(answer))
     const [session_id, base] = [textOrNull(created.session_id), textOrNull(created.invite_url_base)]
@@ -115,7 +115,8 @@ export function createSecureSessions(deps: SecureSessionsDeps, keys: SessionKeys
     await requirePractice(deps)
     const sessionId = /\/s\/([^#]+)/.exec(inviteUrl)?.[1]
     if (!sessionId) throw new Error('Invalid invite URL')
-    const answer = await request(sessionPath(sessionId, '/invite'), { method: 'POST', body: { invite_url: inviteUrl } })
+    const call = { method: 'POST', body: { invite_url: inviteUrl }, usable: saysWhetherOk }
+    const answer = await request(sessionPath(sessionId, '/invite'), call)
     return answerOf(answer, sessionId, 'active')
   }
 
@@ -126,7 +127,7 @@ export function createSecureSessions(deps: SecureSessionsDeps, keys: SessionKeys
 
   async function closeSession(sessionId: string): Promise<SecureChatAnswer> {
     const practice = await requirePractice(deps)
-    const answer = await request(sessionPath(sessionId, '/close'), { method: 'POST' })
+    const answer = await request(sessionPath(sessionId, '/close'), { method: 'POST', usable: saysWhetherOk })
     const closed = await answerOf(answer, sessionId, 'closed')
     if (closed.ok && practice.isCurrent()) handleSessionClosed(sessionId)
     return closed

@@ -1,7 +1,7 @@
 import { linePath } from '#main/core/api/paths.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
-import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { dataOf, saysWhetherOk, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
 import { errorMessageIn, numberOrNull, recordOf, textOf, textOr, textOrNull, timeOrNull } from '#shared/read.ts'
 import type { DmContact, LineChannel, TeamMessageQuery, TeamMessageRecord } from '#shared/teamMessages.ts'
@@ -65,7 +65,7 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     return deps.unsettled.send(
       { operation: 'line team message', target: lineId, content: message },
       (id) => ({ ...message, idempotency_key: `tm_${id.replaceAll('-', '')}` }),
-      (sent) => request(`${teamPath(lineId)}/send`, { method: 'POST', body: sent.body }),
+      (sent) => request(`${teamPath(lineId)}/send`, { method: 'POST', body: sent.body, usable: saysWhetherOk }),
     )
   }
 
