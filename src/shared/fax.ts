@@ -51,6 +51,7 @@ export interface FaxRecord {
   mine: boolean
   /** This computer lacks the key version that it is sealed to. */
   locked: boolean
+  /** 0 when the service doesn't say. */
   createdAt: number
   completedAt: number | null
   deliveredAt: number | null

@@ -10,6 +10,7 @@ export const CONTACTS_SPINE_COPY = {
   newContact: 'New contact',
   story: 'Story',
   newestFirst: 'Newest first',
+  storyNoDate: 'No date',
   storyEmpty: (firstName: string) => `Calls, texts and visits with ${firstName || 'them'} show here.`,
   storyIncomplete: 'Some calls, texts or visits couldn’t be loaded.',
   loading: 'Loading contacts',

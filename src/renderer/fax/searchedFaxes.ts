@@ -32,7 +32,7 @@ export async function searchedFaxes(): Promise<Pick<SearchData, 'fax'>> {
         id: fax.id,
         title: faxTitle(fax, { faxContacts: contacts ?? [] }),
         label: labelWords(fax) ?? '',
-        when: `${fax.direction === 'outbound' ? 'sent' : 'received'} ${faxWhen(fax.createdAt, Date.now())}`,
+        when: `${fax.direction === 'outbound' ? 'sent' : 'received'} ${faxWhen(fax.createdAt, Date.now())}`.trim(),
         path: faxRoute(fax),
       })),
     },

@@ -52,7 +52,7 @@ export interface StoryColumnProps {
 }
 
 export function StoryColumn({ contact, rows, now, loading, incomplete, reload }: StoryColumnProps) {
-  const days = rows.map(({ at }) => storyDayLabel(at, now))
+  const days = rows.map(({ at }) => (at ? storyDayLabel(at, now) : COPY.storyNoDate))
   return (
     <div className="kivo-story-column" aria-busy={loading}>
       <div className="kivo-story-column__head">
@@ -97,7 +97,7 @@ function Row({ row: { key, at, title, sub, icon, attention, link, fax } }: { row
   return (
     <SpineRow
       id={key}
-      {...spineTime(new Date(at))}
+      {...(at ? spineTime(new Date(at)) : null)}
       kind={icon === 'ai' ? 'ai' : 'visit'}
       status={attention ? 'attention' : 'none'}
       title={title}

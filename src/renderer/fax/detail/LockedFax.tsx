@@ -31,7 +31,9 @@ export function LockedFax({ fax, eyebrow, ourName }: { fax: FaxRecord; eyebrow: 
         <LockIcon size={18} />
         <div>
           <b>{FAX_COPY.pendingKnowTitle}</b>
-          <p>{FAX_COPY.pendingKnowText(pagesText(fax.pages), timeLabel(fax.createdAt), ourName)}</p>
+          <p>
+            {FAX_COPY.pendingKnowText(pagesText(fax.pages), fax.createdAt ? timeLabel(fax.createdAt) : null, ourName)}
+          </p>
           <p>{FAX_COPY.pendingKnowTeam}</p>
         </div>
       </div>

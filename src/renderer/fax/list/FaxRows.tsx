@@ -4,16 +4,14 @@ import type { ReactNode } from 'react'
 import { useAction } from '#renderer/data/useAction.ts'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { faxLook, faxNumberName, isFailedSend } from '#renderer/fax/model/faxRules.ts'
-import { faxRowSubtitle } from '#renderer/fax/model/faxWords.ts'
+import { faxClock, faxDay, faxRowSubtitle } from '#renderer/fax/model/faxWords.ts'
 import { loadOlderFaxes } from '#renderer/fax/model/useFaxes.ts'
-import { dayLabel } from '#shared/day.ts'
 import { faxRoute, type FaxRecord } from '#shared/fax.ts'
 import { FaxIcon } from '#ui/icons/icons.ts'
 import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
 import { SpineAction } from '#ui/spine/SpineAction.tsx'
 import { SpineDay } from '#ui/spine/SpineDay.tsx'
 import { SpineRow } from '#ui/spine/SpineRow.tsx'
-import { spineTime } from '#ui/spine/spineText.ts'
 import { TimeSpine } from '#ui/spine/TimeSpine.tsx'
 
 import type { FaxTab } from './faxPath.ts'
@@ -29,7 +27,7 @@ interface FaxSpineProps {
 
 /** Faxes under the headings of their days. */
 export function FaxSpine({ label, faxes, now, children: rowOf }: FaxSpineProps) {
-  const days = faxes.map(({ createdAt }) => dayLabel(createdAt, now))
+  const days = faxes.map(({ createdAt }) => faxDay(createdAt, now))
   return (
     <TimeSpine aria-label={label}>
       {faxes.flatMap((fax, index) => [
@@ -53,7 +51,7 @@ export function FaxRows({ page, tab, selected }: { page: FaxesPageModel; tab: Fa
       <SpineRow
         key={`${fax.id} ${fax.done}`}
         id={fax.id}
-        {...spineTime(new Date(fax.createdAt))}
+        {...faxClock(fax)}
         status={status}
         kind={status === 'none' && fax.id !== selected ? 'visit' : 'task'}
         title={

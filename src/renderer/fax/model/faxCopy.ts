@@ -10,6 +10,7 @@ export const FAX_WORDS = {
   didntGoThrough: 'Didn’t go through',
   sending: 'Sending',
   delivered: 'Delivered',
+  noDate: 'No date',
 }
 
 export const FAX_KIND_WORDS: Record<FaxContactKind, string> = {
@@ -83,8 +84,8 @@ export const FAX_COPY = {
   pendingServerText:
     'This fax came in before your practice’s encryption key was ready. Kivo keeps it sealed at the fax carrier and shows it here as soon as the key is set up.',
   pendingKnowTitle: 'What we know without opening it',
-  pendingKnowText: (pages: string | null, time: string, number: string | null) =>
-    `${pages ? `${pages}, ` : ''}arrived at ${time}${number ? ` on ${number}` : ''}. Who sent it is locked too, with the pages, so nothing about it can leak.`,
+  pendingKnowText: (pages: string | null, time: string | null, number: string | null) =>
+    `${pages ? `${pages}, ` : ''}arrived${time ? ` at ${time}` : ''}${number ? ` on ${number}` : ''}. Who sent it is locked too, with the pages, so nothing about it can leak.`,
   pendingKnowTeam: 'Teammates whose devices are set up can open it now.',
   receivingText: 'This fax is still arriving. Its pages show here when it’s done.',
   noFile: 'This fax has no pages to show.',

@@ -3,6 +3,7 @@ import { dayLabel, dayOffset, formatDate, timeLabel } from '#shared/day.ts'
 import { isSending, type FaxContact, type FaxRecord } from '#shared/fax.ts'
 import { formatPhone, phoneKey } from '#shared/phone.ts'
 import { dots, plural } from '#shared/words.ts'
+import { spineTime } from '#ui/spine/spineText.ts'
 
 import { FAX_COPY, FAX_KIND_WORDS, FAX_WORDS, LABEL_WORDS } from './faxCopy.ts'
 import { faxContactOf, isUnopenable } from './faxRules.ts'
@@ -41,8 +42,13 @@ export function faxFailureText({ failureCode, failureMessage }: FaxRecord): stri
 export const receivedFailureText = (from: Optional): string =>
   `A fax${from ? ` from ${from}` : ''} started coming in but didn’t finish. Ask them to send it again.`
 
-/** "today 9:12 am", "Thu 4:30 pm", "Mar 5, 8:02 am" */
+export const faxClock = ({ createdAt }: FaxRecord) => (createdAt ? spineTime(new Date(createdAt)) : null)
+
+export const faxDay = (at: number, now: number): string => (at ? dayLabel(at, now) : FAX_WORDS.noDate)
+
+/** "today 9:12 am", "Thu 4:30 pm", "Mar 5, 8:02 am"; empty for an unknown time */
 export function faxWhen(at: number, now: number): string {
+  if (!at) return ''
   const offset = dayOffset(at, now)
   if (offset >= -1) return `${dayLabel(at, now).toLowerCase()} ${timeLabel(at)}`
   return `${offset >= -6 ? formatDate(at, 'shortWeekday') : `${formatDate(at, 'monthDay')},`} ${timeLabel(at)}`
@@ -50,6 +56,7 @@ export function faxWhen(at: number, now: number): string {
 
 /** "9:12", "Yest.", "Mon", "Jan 5" */
 export function lastFaxWhen(at: number, now: number): string {
+  if (!at) return ''
   const offset = dayOffset(at, now)
   if (offset >= 0) return timeLabel(at).replace(/ [ap]m$/, '')
   return offset === -1 ? 'Yest.' : formatDate(at, offset >= -6 ? 'shortWeekday' : 'monthDay')
@@ -111,10 +118,10 @@ export function faxTodaySubtitle(
 export function faxEyebrow({ direction, status, createdAt }: FaxRecord, now: number, ourName: Optional, multi = false) {
   const when = faxWhen(createdAt, now)
   if (direction === 'outbound') {
-    return dots('Fax', `${status === 'failed' ? 'tried' : 'sent'} ${when}`, prefixed('from', ourName))
+    return dots('Fax', prefixed(status === 'failed' ? 'tried' : 'sent', when), prefixed('from', ourName))
   }
   const verb = status === 'receiving' ? 'arriving since' : status === 'failed' ? 'started' : 'received'
-  return dots('Fax', `${verb} ${when}`, multi ? prefixed('to', ourName) : ourName)
+  return dots('Fax', prefixed(verb, when), multi ? prefixed('to', ourName) : ourName)
 }
 
 export function faxMeta(fax: FaxRecord, facts: { isContact: boolean; contactsOn: boolean; sentBy: Optional }): string {

@@ -3,14 +3,13 @@ import { FaxSpine } from '#renderer/fax/list/FaxRows.tsx'
 import type { FaxesPageModel } from '#renderer/fax/list/useFaxesPage.ts'
 import { FAX_COPY, FAX_KIND_WORDS } from '#renderer/fax/model/faxCopy.ts'
 import { isWith, referredClients } from '#renderer/fax/model/faxRules.ts'
-import { faxContactAdded, labelWords, pagesText } from '#renderer/fax/model/faxWords.ts'
+import { faxClock, faxContactAdded, labelWords, pagesText } from '#renderer/fax/model/faxWords.ts'
 import { openSendFax } from '#renderer/fax/send/openSendFax.ts'
 import type { FaxContact, FaxRecord } from '#shared/fax.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots, plural } from '#shared/words.ts'
 import { FaxIcon, SendIcon } from '#ui/icons/icons.ts'
 import { SpineRow } from '#ui/spine/SpineRow.tsx'
-import { spineTime } from '#ui/spine/spineText.ts'
 
 export interface FaxContactDetailProps {
   contact: FaxContact
@@ -71,7 +70,7 @@ export function FaxContactDetail({ contact, page, onEdit, onOpenFax }: FaxContac
               <SpineRow
                 key={fax.id}
                 id={`history ${fax.id}`}
-                {...spineTime(new Date(fax.createdAt))}
+                {...faxClock(fax)}
                 kind="visit"
                 icon={FaxIcon}
                 title={labelWords(fax) ?? 'Fax'}

@@ -141,7 +141,10 @@ function RecipientSearch({ draft: { toText }, resolved, context, onChange }: Rec
                     <span>
                       <Highlight text={office.name} query={toText} />
                       <small>
-                        {dots(officeLine(office), last && `last fax ${dayLabel(last.createdAt, now).toLowerCase()}`)}
+                        {dots(
+                          officeLine(office),
+                          last && last.createdAt > 0 && `last fax ${dayLabel(last.createdAt, now).toLowerCase()}`,
+                        )}
                       </small>
                     </span>
                   </div>

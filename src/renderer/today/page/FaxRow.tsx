@@ -35,7 +35,7 @@ export function FaxRow({ fax, context: { now, onNavigate } }: { fax: FaxRecord; 
   return (
     <SpineRow
       id={`fax:${fax.id}`}
-      {...spineWhen(fax.createdAt, now)}
+      {...(fax.createdAt ? spineWhen(fax.createdAt, now) : null)}
       status="attention"
       icon={FaxIcon}
       title={title}
