@@ -36,7 +36,7 @@ async function withMaya(more?: Partial<ContactPayload>) {
   return { service, world, page, stored }
 }
 
-test('an edit keeps what is being typed and the note that a colleague changes meanwhile', async () => {
+test('an edit keeps what is being typed, whatever a colleague does to the contact meanwhile', async () => {
   const { world, page, stored } = await withMaya({ notes: 'Old note', tags: ['One', 'Two', 'Three'] })
   await button(page, 'More actions').click()
   await page.getByRole('menuitem', { name: 'Edit details' }).click()
@@ -67,6 +67,16 @@ test('an edit keeps what is being typed and the note that a colleague changes me
   await page.getByLabel('Mobile phone').fill(jordan.phone)
   await button(page, 'Save contact').click()
   await page.getByRole('heading', { name: 'Jordan' }).waitFor()
+
+  // A colleague deletes the contact whose note is being written.
+  await button(page, 'Add a note everyone on the team can see.').click()
+  await page.keyboard.type('Comes with a friend')
+  await page.evaluate(`kivo.people.list().then((people) =>
+    kivo.people.remove(people.find(({ first_name }) => first_name === 'Jordan').person_id))`)
+  await page.getByText('A colleague just deleted this contact').waitFor()
+  expect(await page.getByLabel('Note for the team').inputValue()).toBe('Comes with a friend')
+  await button(page, 'Cancel').click()
+  await page.getByText('Pick a contact').waitFor()
 
   // The next person doesn't land on this page.
   await button(page, /Dana Reyes/).click()

@@ -38,13 +38,24 @@ export function ContactsPage({ lines, initialPhone, onPhoneConsumed }: PageProps
   })
   const [selectedId, setSelectedId] = useState<string | null>(null)
   const [sheet, setSheet] = useState<Sheet>(null)
+  const [writingNote, setWritingNote] = useState(false)
   const { contacts } = list
-  const selected = useMemo(() => contacts.find(({ person_id }) => person_id === selectedId), [contacts, selectedId])
+  const current = useMemo(() => contacts.find(({ person_id }) => person_id === selectedId), [contacts, selectedId])
+  const [lastKnown, setLastKnown] = useState(current)
+  if (current && current !== lastKnown) setLastKnown(current)
+  const editing = sheet?.mode === 'edit' && sheet.personId === selectedId
+  // A contact that a colleague deletes or merges closes itself, but never takes along what is being written about them.
+  const gone = !current && directory.data?.state === 'ready' && (writingNote || editing)
+  const selected = gone && lastKnown?.person_id === selectedId ? lastKnown : current
   const { set, reload } = directory
-  const changes = useMemo(
-    () => createContactChanges(set, () => toast.warning(CONTACT_PAYMENTS_COPY.handoverPending)),
-    [set, toast],
-  )
+  const changes = useMemo(() => {
+    const all = createContactChanges(set, () => toast.warning(CONTACT_PAYMENTS_COPY.handoverPending))
+    async function remove(personId: string): Promise<void> {
+      await all.remove(personId)
+      setSelectedId((id) => (id === personId ? null : id))
+    }
+    return { ...all, remove }
+  }, [set, toast])
 
   /** Opens a contact that may not be among those shown. */
   function reveal({ person_id }: PersonRecord) {
@@ -71,7 +82,7 @@ export function ContactsPage({ lines, initialPhone, onPhoneConsumed }: PageProps
     return () => void (wanted = false)
   }, [initialPhone, reload])
 
-  const edited = sheet?.mode === 'edit' && sheet.personId === selectedId ? selected : undefined
+  const edited = editing ? selected : undefined
   async function save(input: ContactInput) {
     if (!edited) return reveal(await changes.create(input))
     if (Object.keys(input).length > 0) await changes.update(edited.person_id, input)
@@ -84,6 +95,7 @@ export function ContactsPage({ lines, initialPhone, onPhoneConsumed }: PageProps
     <ContactStory
       key={selected.person_id}
       contact={selected}
+      gone={gone}
       contacts={contacts}
       knownTags={list.knownTags}
       lines={lines}
@@ -92,6 +104,7 @@ export function ContactsPage({ lines, initialPhone, onPhoneConsumed }: PageProps
       paymentsView={paymentsView}
       changes={changes}
       onEdit={() => setSheet({ mode: 'edit', personId: selected.person_id })}
+      onWritingNote={setWritingNote}
     />
   )
 
@@ -135,6 +148,7 @@ export function ContactsPage({ lines, initialPhone, onPhoneConsumed }: PageProps
         <NewContactSheet
           key={edited?.person_id ?? (sheet?.mode === 'new' ? sheet.phone : undefined)}
           contact={edited}
+          gone={gone}
           initialPhone={sheet?.mode === 'new' ? sheet.phone : undefined}
           contacts={contacts}
           members={members}

@@ -37,6 +37,8 @@ export const CONTACTS_SPINE_COPY = {
   whoText: 'Only a number so far. Add a name after you talk, or send a form so they can tell you themselves.',
   handledText:
     'Marked handled for everyone in the practice. It leaves Today and the Now card on every computer and phone.',
+  noteChanged: (note: string) => `A colleague just changed this note to: “${note}”`,
+  gone: 'A colleague just deleted this contact, or merged it with another. Copy what you still need.',
   saveFailed: 'Couldn’t save. Try again.',
 }
 

@@ -1,4 +1,5 @@
 import { Input } from 'antd'
+import { useEffect } from 'react'
 
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import { useAction } from '#renderer/data/useAction.ts'
@@ -7,9 +8,23 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { AboutActions, AboutBlock, AboutForm, AboutSave, AboutSub } from './AboutBlock.tsx'
 import { useEditor } from './useEditor.ts'
 
-export function TeamNote({ note, onSave }: { note: string; onSave: (text: string) => Promise<void> }) {
+interface TeamNoteProps {
+  note: string
+  /** The contact is gone, so the note can only be copied. */
+  gone: boolean
+  /** Whether there are unsaved words. */
+  onWriting: (writing: boolean) => void
+  onSave: (text: string) => Promise<void>
+}
+
+export function TeamNote({ note, gone, onWriting, onSave }: TeamNoteProps) {
   const { draft, setDraft, refocus, close } = useEditor<{ text: string; from: string }>()
   const save = useAction(onSave, { inline: true, failure: COPY.saveFailed, onDone: close })
+  const writing = draft !== null && draft.text !== draft.from
+  useEffect(() => {
+    onWriting(writing)
+    return () => onWriting(false)
+  }, [writing, onWriting])
 
   function cancel() {
     close()
@@ -31,10 +46,14 @@ export function TeamNote({ note, onSave }: { note: string; onSave: (text: string
             onFocus={({ target }) => target.value === draft.from && target.setSelectionRange(4000, 4000)}
             onChange={({ target }) => setDraft({ ...draft, text: target.value })}
           />
-          {note !== draft.from && !save.busy && <AboutSub>A colleague just changed this note to: “{note}”</AboutSub>}
+          {gone ? (
+            <AboutSub>{COPY.gone}</AboutSub>
+          ) : (
+            note !== draft.from && !save.busy && <AboutSub>{COPY.noteChanged(note)}</AboutSub>
+          )}
           <AboutActions>
             <LinkButton onClick={cancel}>Cancel</LinkButton>
-            <AboutSave disabled={save.busy} />
+            <AboutSave disabled={save.busy || gone} />
           </AboutActions>
         </AboutForm>
       ) : (

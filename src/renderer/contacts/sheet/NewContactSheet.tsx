@@ -37,6 +37,8 @@ const STATUS_OPTIONS = CONTACT_STATUSES.map((value) => ({
 export interface NewContactSheetProps {
   /** The contact being edited. The form is filled once, so a reload never replaces what is typed. */
   contact: PersonRecord | undefined
+  /** A colleague has deleted or merged the contact meanwhile. */
+  gone: boolean
   initialPhone: string | undefined
   contacts: readonly PersonRecord[]
   members: readonly ClinicianOption[]
@@ -46,7 +48,7 @@ export interface NewContactSheetProps {
 }
 
 export function NewContactSheet(props: NewContactSheetProps) {
-  const { contact, initialPhone, contacts, members, onClose, onSave, onOpenExisting } = props
+  const { contact, gone, initialPhone, contacts, members, onClose, onSave, onOpenExisting } = props
   useFocusBack()
   const formId = useId()
   const [opened] = useState(() => formOf(contact, initialPhone))
@@ -58,6 +60,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
   const others = useMemo(() => contacts.filter(({ person_id }) => person_id !== editedId), [contacts, editedId])
   const { phoneInvalid, emailInvalid, taken, canSave } = checkForm(form, opened, others)
 
+  const noteChanged = contact && ![opened.notes, form.notes].includes(contact.notes) && form.notes !== opened.notes
   const clinicians = [{ id: '', name: 'Anyone' }, ...members]
   if (form.assigned_to && !members.some(({ id }) => id === form.assigned_to)) {
     clinicians.push({ id: form.assigned_to, name: 'A team member' })
@@ -65,7 +68,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
 
   function submit(event: FormEvent) {
     event.preventDefault()
-    if (canSave) save.run()
+    if (canSave && !gone) save.run()
   }
 
   const nameField = (label: string, field: 'first_name' | 'last_name') => (
@@ -90,7 +93,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
       title={contact ? 'Edit details' : COPY.newContact}
       onClose={onClose}
       footerActions={
-        <Button type="primary" htmlType="submit" form={formId} disabled={!canSave || save.busy}>
+        <Button type="primary" htmlType="submit" form={formId} disabled={!canSave || save.busy || gone}>
           {save.busy ? 'Saving…' : contact ? 'Save changes' : 'Save contact'}
         </Button>
       }
@@ -173,10 +176,11 @@ export function NewContactSheet(props: NewContactSheetProps) {
               />
             )}
           </Field>
+          {noteChanged && <p className="kivo-new-contact-sheet__hint">{COPY.noteChanged(contact.notes)}</p>}
           <p className="kivo-new-contact-sheet__hint">Only a name and a phone or email are needed.</p>
-          {save.error && (
+          {(gone || save.error) && (
             <p className="kivo-field__error" role="alert">
-              {save.error}
+              {gone ? COPY.gone : save.error}
             </p>
           )}
         </Fields>

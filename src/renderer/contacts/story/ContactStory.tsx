@@ -29,6 +29,8 @@ import { useStoryInput } from './useStoryInput.ts'
 
 export interface ContactStoryProps {
   contact: PersonRecord
+  /** A colleague has deleted or merged the contact, which stays open for an unsaved note. */
+  gone: boolean
   /** All of them, for finding duplicates. */
   contacts: readonly PersonRecord[]
   knownTags: readonly string[]
@@ -38,6 +40,7 @@ export interface ContactStoryProps {
   paymentsView: ContactPaymentsView
   changes: ContactChanges
   onEdit: () => void
+  onWritingNote: (writing: boolean) => void
 }
 
 /** Everything about one contact. Key it by the contact, so that nothing typed carries over to the next. */
@@ -105,7 +108,12 @@ export function ContactStory(props: ContactStoryProps) {
               </AboutActions>
             </AboutBlock>
           )}
-          <TeamNote note={contact.notes} onSave={(notes) => changes.update(contact.person_id, { notes })} />
+          <TeamNote
+            note={contact.notes}
+            gone={props.gone}
+            onWriting={props.onWritingNote}
+            onSave={(notes) => changes.update(contact.person_id, { notes })}
+          />
           {paymentsView.on && (
             <TextingConsent
               contact={contact}
