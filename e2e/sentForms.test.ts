@@ -44,6 +44,15 @@ test('a packet whose response is lost invites once, and only its newest link ope
   await page.getByText('Not started').waitFor()
   await button(page, 'More actions').click()
   await page.getByRole('menuitem', { name: 'Edit client details' }).click()
+  // A colleague has changed the address meanwhile, which a new name must not change back.
+  Object.assign(assignments(world)[0] ?? {}, { recipient_email: 'maya@exmple.org' })
+  await page.getByLabel('Name', { exact: true }).fill('Maya Chen-Park')
+  await button(page, 'Save').click()
+  await page.getByRole('heading', { name: 'Maya Chen-Park' }).waitFor()
+  expect(assignments(world)).toMatchObject([{ recipient_email: 'maya@exmple.org' }])
+
+  await button(page, 'More actions').click()
+  await page.getByRole('menuitem', { name: 'Edit client details' }).click()
   await page.getByLabel('Email', { exact: true }).fill('maya@example.com')
   await button(page, 'Save and send new link').click()
   await page.getByText('Sent a new link to m…@example.com; the old link no longer works.').waitFor()

@@ -1,17 +1,19 @@
 import { useState } from 'react'
 
+import { editedSince } from '#renderer/data/editedSince.ts'
+import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { ClientDetailsFields } from '#renderer/forms/send/ClientDetailsFields.tsx'
 import { useFieldErrors } from '#renderer/forms/send/useFieldErrors.ts'
 import { normalEmail, validateClient } from '#shared/formsSending.ts'
-import type { SentDetail } from '#shared/formsSent.ts'
+import type { ClientDetails, SentDetail } from '#shared/formsSent.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { phoneFieldText } from '#ui/PhoneField.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 import { isEnded, isLive } from './sentWords.ts'
-import { SENT_KEY } from './useSentList.ts'
+import { readDetail, SENT_KEY } from './useSentList.ts'
 
 const COPY = {
   completed: 'These forms are done, so the email stays as it is. You can still fix the name or mobile.',
@@ -21,15 +23,25 @@ const COPY = {
   newLink: 'A new link goes here. The old one stops working.',
 }
 
+const clientOf = ({ recipient_name, recipient_email, recipient_phone }: SentDetail): ClientDetails => ({
+  name: recipient_name,
+  email: recipient_email,
+  phone: phoneFieldText(recipient_phone ?? ''),
+})
+
 export function EditClientDialog({ detail, onClose }: { detail: SentDetail; onClose: () => void }) {
   const toast = useToast()
-  const [client, setClient] = useState({
-    name: detail.recipient_name,
-    email: detail.recipient_email,
-    phone: phoneFieldText(detail.recipient_phone ?? ''),
-  })
+  const [opened] = useState(() => clientOf(detail))
+  const [client, setClient] = useState(opened)
   const errors = useFieldErrors(validateClient(client))
-  const save = useAction(() => errors.submit(window.kivo.formsSent.editRecipient(detail.id, client)), {
+
+  /** A colleague may have corrected the email meanwhile, and the old one would get a new link. */
+  async function saveEdits() {
+    const newest = clientOf(await readBeforeWrite(readDetail(detail.id)))
+    return window.kivo.formsSent.editRecipient(detail.id, { ...newest, ...editedSince(client, opened) })
+  }
+
+  const save = useAction(() => errors.submit(saveEdits()), {
     inline: true,
     failure: 'The details weren’t saved. Check your connection and try again.',
     onDone({ notice, warning }) {
@@ -40,7 +52,7 @@ export function EditClientDialog({ detail, onClose }: { detail: SentDetail; onCl
     },
   })
   const completed = detail.status === 'completed'
-  const sendsNewLink = isLive(detail) && normalEmail(client.email) !== normalEmail(detail.recipient_email)
+  const sendsNewLink = isLive(detail) && normalEmail(client.email) !== normalEmail(opened.email)
 
   return (
     <Dialog

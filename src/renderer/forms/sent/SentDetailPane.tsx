@@ -9,7 +9,7 @@ import { StatusTag } from '#ui/StatusTag.tsx'
 import { Progress } from './Progress.tsx'
 import { SentActions } from './SentActions.tsx'
 import { atRisk, detailSubtitle, itemState, reminderLines, riskNote, statusLabel } from './sentWords.ts'
-import { SENT_KEY, SENT_LIVE } from './useSentList.ts'
+import { readDetail, SENT_KEY, SENT_LIVE } from './useSentList.ts'
 
 interface SentDetailPaneProps {
   row: SentRow
@@ -17,12 +17,6 @@ interface SentDetailPaneProps {
   now: number
   onNavigate: (path: string) => void
   onReactivated: () => void
-}
-
-async function readDetail(id: string) {
-  const detail = await window.kivo.formsSent.get(id)
-  if (!detail) throw new Error('forms_sent_get_failed')
-  return detail
 }
 
 /** Give it the send's id as its key, so that a late result never shows under another client. */
