@@ -250,6 +250,29 @@ test.each([
   await linesLogOut()
 })
 
+test('after a sleep that killed every connection unseen, lines ring again and 911 gets through', async () => {
+  const { service, kivo, page, callIs, hears } = await atARingingDesk()
+  const openPhone = await outsidePhones(service)
+  const [maya, dispatcher] = [await openPhone(MAYA), await openPhone('911', 1000)]
+  await linesLogIn(service)
+
+  service.telephony.forgetComputers()
+  await kivo.desk.tell('resume')
+  await linesLogIn(service)
+  await maya.call()
+  await callIs({ status: 'ringing' })
+  await maya.press('Hang up')
+  await callIs({ status: 'ended' })
+
+  service.telephony.forgetComputers()
+  await page.keyboard.press('Control+d')
+  await page.getByRole('textbox', { name: 'Phone number' }).fill('911', soon)
+  await press(page, 'Call 911')
+  await dispatcher.press('Answer')
+  await hears(1000)
+  expect(service.telephony.dialled).toMatchObject([{ to: '911' }])
+})
+
 test('after a minute without network, three lines ring again without a click', async () => {
   const THIRD_LINE = '+15035550112'
   const { service, callIs } = await atARingingDesk(({ world }) => {

@@ -64,7 +64,7 @@ export const callManager = {
     ({ action, callId }: { action: 'answer' | 'mute' | 'hold'; callId: string }) =>
       [...afterDelivery(action), callId] as const,
   ),
-  onIdentitiesForgotten: push('call:identities-forgotten', nothing),
+  onCheckLogins: push('call:check-logins', nothing),
   onHangupWebrtc: push('call:hangup-webrtc', (callId: string) => [callId]),
   onDtmf: push('call:dtmf', ({ digit, callId }: { digit: string; callId: string }) => [digit, callId]),
   logWebrtcEvent: send('call:webrtc-trace', (event: string, meta: Record<string, unknown> = {}) => [event, meta]),

@@ -51,6 +51,8 @@ export function tell({ socket }: Computer, method: string, params: object): void
 
 export function createComputers(world: World, faults: SwitchFaults) {
   const sessions = new Map<string, Computer>()
+  /** Their clients can't tell that nobody knows them any more. */
+  const deadSockets = new WeakSet<WebSocket>()
 
   function accept(socket: WebSocket, events: ComputerEvents) {
     let computer: Computer | null = null
@@ -70,7 +72,8 @@ export function createComputers(world: World, faults: SwitchFaults) {
 
     onJson(socket, ({ id, method: name, params: given }) => {
       const [method, params] = [textOf(name).replace('telnyx_rtc.', ''), recordOf(given)]
-      if (!method) return
+      // Pings are answered, so that the SDK doesn't find out by itself.
+      if (!method || (deadSockets.has(socket) && method !== 'ping')) return
       if (method === 'login') return void logIn(id, params)
       if (!computer) return send(socket, { id, error: { code: -32000, message: 'Authentication Required' } })
       if (method === 'ping') return send(socket, { id, result: { message: 'PONG' } })
@@ -98,5 +101,15 @@ export function createComputers(world: World, faults: SwitchFaults) {
     })
   }
 
-  return { accept, online: () => [...sessions.values()].filter(({ socket }) => socket) }
+  const online = () => [...sessions.values()].filter(({ socket }) => socket)
+
+  function forgetAll() {
+    for (const computer of online()) {
+      if (computer.socket) deadSockets.add(computer.socket)
+      computer.socket = null
+      sessions.delete(computer.sessid)
+    }
+  }
+
+  return { accept, online, forgetAll }
 }

@@ -80,6 +80,8 @@ export async function startTelephony(world: World) {
         .online()
         .map(({ login }) => login.lineId)
         .sort(),
+    /** Leaves every client on a dead connection that still looks open, as a sleep of the computer does. */
+    forgetComputers: computers.forgetAll,
     isReachable: () => reachable,
     /** Cuts the computers off as a failed network does, or lets them back in. */
     setReachable(next: boolean) {

@@ -5,6 +5,7 @@ import { callIdentity } from '#main/calls/identity/callIdentityService.ts'
 import { activeCallStatus, noteServiceLines } from '#main/core/lateBound.ts'
 import { push } from '#main/core/push.ts'
 import { onQuit } from '#main/core/quitting.ts'
+import { runtime } from '#main/core/runtime.ts'
 import { onSessionEnd } from '#main/core/session/sessionEnd.ts'
 import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
 import { signalOpened } from '#main/lines/signal/signalClient.ts'
@@ -26,7 +27,7 @@ onSessionEnd('leaving', 'the call', () => callManager.endCall())
 onSessionEnd('left', 'call identities', () => {
   callIdentity.forget()
   // A computer that was removed from the practice has to log its lines out, and a repaired one to name them again.
-  push.toMain('call:identities-forgotten')
+  push.toMain('call:check-logins')
 })
 lockChanged.add(callManager.updatePrivacy)
 computerPrefs.onChange(callShortcuts.refresh)
@@ -46,6 +47,8 @@ function hangUpOrphanedCall(): void {
 /** A call's audio lives in the main window's page. Without that page the call is dead, and would block the next one. */
 export function watchCallPage(window: ShellWindow): void {
   window.onFocus(callShortcuts.focusChanged)
+  // The lines' connections have died in the sleep, which the page can't tell.
+  runtime().shell.on('resume', () => push.toMain('call:check-logins'))
   window.on('crashed', () => {
     hangUpOrphanedCall()
     // An unanswered call goes on ringing on other devices.

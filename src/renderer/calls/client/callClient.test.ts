@@ -61,6 +61,20 @@ describe('dialling', () => {
     expect(placed).toMatchObject([{ token: 'shared:a', to: '911' }])
   })
 
+  test.each([
+    { to: '911', overrides: {}, from: 'own:a', leavesFrom: 'shared:a' },
+    { to: MAYA, overrides: {}, from: 'own:a', leavesFrom: 'own:a' },
+    { to: '911', overrides: { ringIdentity: legacy }, from: 'shared:a', leavesFrom: 'shared:a' },
+  ])('a call to $to never leaves over a dead connection of $from', async ({ to, overrides, leavesFrom }) => {
+    const { client, start, startLines, clients, placed } = playCalls(overrides)
+    await startLines('a')
+    for (const one of clients) one.dead = true
+    void client.dial(start({ lineId: 'a', remoteNumber: to }))
+    await pass(2010)
+    expect(placed).toMatchObject([{ to, token: leavesFrom }])
+    expect(clients[0]?.closed).toBe(true)
+  })
+
   test('911 neither waits for another line’s login nor is cut off by it', async () => {
     const { arrive, getSipCredentials } = slowCredentials('a')
     const { client, start, startLines, placed, loggedIn } = playCalls({ ringIdentity: legacy, getSipCredentials })

@@ -35,6 +35,7 @@ export function createCallClient(provider: CallProvider) {
     const { lineId, emergencyViaLocal = false } = call
     if (!emergencyViaLocal) {
       const own = () => ring.clientOf(lineId)
+      await own()?.check()
       // An emergency doesn't wait for a ring client that may be asleep: a fresh login is quicker.
       const waits = !emergencyCodeOf(call.remoteNumber)
       if (waits) await watch.until(() => !isWanted() || own()?.ready !== false, DIAL_CONNECT_TIMEOUT_MS)

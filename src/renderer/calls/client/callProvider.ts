@@ -75,6 +75,8 @@ export interface ProviderClient {
   /** Resolves once the attempt has started; `ready` follows as an event. */
   connect: () => Promise<void>
   placeCall: (outgoing: OutgoingCall) => ProviderCall
+  /** Asks the provider. Over a dead connection it never resolves. */
+  isRegistered: () => Promise<boolean>
   /** Hangs up the client's calls. No event follows, and it never throws. */
   close: () => void
 }

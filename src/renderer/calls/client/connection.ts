@@ -1,7 +1,7 @@
 import type { SipCredentials } from '#shared/calls.ts'
 
 import type { CallProvider, OutgoingCall, ProviderCall, ProviderLogin } from './callProvider.ts'
-import { clientErrorNeedsNewClient, isLoginRefusal, sdkReason } from './providerErrors.ts'
+import { clientErrorNeedsNewClient, DIAL_FAILURES, isLoginRefusal, sdkReason } from './providerErrors.ts'
 import type { Watch } from './timing.ts'
 import { trace } from './trace.ts'
 
@@ -9,6 +9,7 @@ import { trace } from './trace.ts'
 export const CLIENT_RECONNECT_GRACE_MS = 60_000
 export const CLIENT_REPLACE_DELAY_MS = 5000
 export const DIAL_CONNECT_TIMEOUT_MS = 10_000
+const CHECK_TIMEOUT_MS = 2000
 
 /** One SDK client, logged in on one line. */
 export interface Connection {
@@ -23,6 +24,11 @@ export interface Connection {
   /** The provider doesn't accept its login, so the same one won't do for the next client either. */
   loginRefused: boolean
   placeCall: (outgoing: OutgoingCall) => ProviderCall
+  /**
+   * Has the client replaced unless the provider answers. After a sleep or a change of network the SDK takes a dead
+   * connection for a live one for half a minute.
+   */
+  check: () => Promise<void>
   retire: () => void
 }
 
@@ -80,6 +86,22 @@ export function createConnector(provider: CallProvider, calls: CallListener, wat
       callUpdate: (call) => calls.handleCallStateChange(call, connection),
     })
 
+    async function askProvider() {
+      let answered = false
+      const settle = (registered: boolean) => {
+        answered = registered
+        watch.changed()
+      }
+      client.isRegistered().then(settle, () => settle(false))
+      await watch.until(() => answered || !connection.ready, CHECK_TIMEOUT_MS)
+      if (answered || !connection.ready) return
+      trace(`${kind}_error`, { client: number, name: 'no answer' })
+      lose(DIAL_FAILURES.timedOut, 0)
+    }
+
+    /** The SDK answers only the newest of several questions. */
+    let checking: Promise<void> | null = null
+
     const connection: Connection = {
       number,
       lineId,
@@ -88,6 +110,10 @@ export function createConnector(provider: CallProvider, calls: CallListener, wat
       failure: null,
       loginRefused: false,
       placeCall: client.placeCall,
+      check: async () => {
+        if (!connection.ready) return
+        await (checking ??= askProvider().finally(() => (checking = null)))
+      },
       retire() {
         retired = true
         connection.ready = false

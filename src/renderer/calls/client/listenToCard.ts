@@ -27,7 +27,7 @@ export function listenToCard(client: CallClient, warn: (text: string) => void): 
     callManager.onStateChange((_delivery, call) => client.onCallState(call)),
     callManager.onNotificationAction((_delivery, action, callId) => void actions[action](callId).catch(reportError)),
     callManager.onHangupWebrtc((callId) => client.hangup(callId)),
-    callManager.onIdentitiesForgotten(client.checkLogins),
+    callManager.onCheckLogins(client.checkLogins),
     callManager.onDtmf((key, callId) => void client.sendDtmf(key, callId)),
   ]
   const listening = new AbortController()

@@ -74,6 +74,7 @@ export function createMainClient({ open, watch, isBusy }: MainClientDeps) {
     const own = () => (registeredLineId === key ? client : null)
     const isDecided = () => !stillWanted() || !own() || own()?.ready || own()?.failure
 
+    await own()?.check()
     await watch.until(isDecided, DIAL_CONNECT_TIMEOUT_MS / 2)
     if (stillWanted() && !own()?.ready) {
       if (!(await connectClient(lineId, key, stillWanted))) return DIAL_FAILURES.noCredentials
@@ -96,6 +97,7 @@ export function createMainClient({ open, watch, isBusy }: MainClientDeps) {
       if (ringLine === lineId) ringLine = null
       if (registeredLineId === lineId && !isBusy()) retireClient()
     },
+    checkLogin: () => void (isBusy() || client?.check()),
     readyLineId: () => (client?.ready ? registeredLineId : null),
     destroy() {
       startLogin()

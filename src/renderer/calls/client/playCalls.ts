@@ -43,16 +43,17 @@ function playedCall(id: string, events: ClientEvents, invite: ProviderInvite | n
 }
 
 function playProvider() {
-  const clients: { token: string; events: ClientEvents; closed: boolean }[] = []
+  const clients: { token: string; events: ClientEvents; closed: boolean; dead: boolean }[] = []
   const placed: { token: string; to: string; call: ReturnType<typeof playedCall> }[] = []
   /** Clients become ready by themselves unless this says no. */
   const network = { up: true }
 
   const provider: CallProvider = (login, events) => {
-    const client = { token: 'token' in login ? login.token : login.username, events, closed: false }
+    const client = { token: 'token' in login ? login.token : login.username, events, closed: false, dead: false }
     clients.push(client)
     return {
       connect: async () => void setTimeout(() => network.up && !client.closed && events.ready()),
+      isRegistered: () => new Promise((resolve) => client.dead || resolve(true)),
       close: () => void (client.closed = true),
       placeCall({ to }) {
         const call = playedCall(`placed-${placed.length}`, events, null)

@@ -84,6 +84,22 @@ test('a login is renewed in its last six hours; failures back off, and a returni
   expect(clients).toMatchObject([{ closed: true }, { closed: false }])
 })
 
+test('a returning network replaces only the connections that have died, and none during a call', async () => {
+  const { startLines, clients, invite } = withIdentities()
+  await startLines('a', 'b')
+  Object.assign(clients[0] ?? {}, { dead: true })
+  const leg = await invite('own:b', '+15035550142')
+  window.dispatchEvent(new Event('online'))
+  await pass(5000)
+  expect(clients).toHaveLength(2)
+  leg.turn('hangup')
+  await pass()
+  window.dispatchEvent(new Event('online'))
+  window.dispatchEvent(new Event('online'))
+  await pass(5000)
+  expect(clients).toMatchObject([{ closed: true }, { closed: false }, { token: 'own:a', closed: false }])
+})
+
 test('a login that the provider refuses is not used again', async () => {
   const { startLines, eventsOf, ringIdentity } = withIdentities()
   await startLines('a')

@@ -25,7 +25,7 @@ interface RingEntry {
 
 interface RingClientsDeps {
   open: OpenConnection
-  main: Pick<MainClient, 'setRingLine' | 'leaveLine'>
+  main: Pick<MainClient, 'setRingLine' | 'leaveLine' | 'checkLogin'>
   callInProgress: () => boolean
 }
 
@@ -57,7 +57,6 @@ export function createRingClients({ open, main, callInProgress }: RingClientsDep
 
   function startRingClient(lineId: string, creds: SipCredentials) {
     const old = ringEntries.get(lineId)
-    if (old) retireRingEntry(old)
     const reconnectTimer = createTimer(() => {
       if (callInProgress()) reconnectTimer.start(CLIENT_REPLACE_DELAY_MS)
       else renewRingClient(entry)
@@ -76,12 +75,14 @@ export function createRingClients({ open, main, callInProgress }: RingClientsDep
       renewFailures: 0,
     }
     ringEntries.set(lineId, entry)
+    // Last, because a dial that waits for the line's client gives up when there is none.
+    if (old) retireRingEntry(old)
   }
 
   function retireRingEntry(entry: RingEntry) {
     entry.reconnectTimer.cancel()
     entry.renewRetryTimer.cancel()
-    ringEntries.delete(entry.lineId)
+    if (ringEntryLive(entry)) ringEntries.delete(entry.lineId)
     entry.client.retire()
   }
 
@@ -193,10 +194,12 @@ export function createRingClients({ open, main, callInProgress }: RingClientsDep
     checkLogins: () => {
       if (remembered.length === 0) return
       retries = 0
+      main.checkLogin()
       for (const entry of ringEntries.values()) {
-        if (entry.client.ready && !entry.renewRetryTimer.isPending()) continue
-        entry.renewRetryTimer.cancel()
-        renewRingClient(entry)
+        if (!entry.client.ready || entry.renewRetryTimer.isPending()) {
+          entry.renewRetryTimer.cancel()
+          renewRingClient(entry)
+        } else if (!callInProgress()) void entry.client.check()
       }
       void reconcile()
     },

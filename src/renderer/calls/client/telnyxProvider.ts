@@ -127,6 +127,7 @@ export const telnyxProvider: CallProvider = (login, events) => {
       calls.set(sdk.id, placed)
       return placed.call
     },
+    isRegistered: async () => (await client?.getIsRegistered()) === true,
     close() {
       closed = true
       for (const [name, listener] of listeners) client?.off(name, listener)
