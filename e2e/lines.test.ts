@@ -7,7 +7,7 @@ import { textFromClient } from '#standin/messages.ts'
 
 import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
 import { launchKivo } from './support/launch.ts'
-import { signIn, type Kivo } from './support/signIn.ts'
+import { signIn, unlock, type Kivo } from './support/signIn.ts'
 import { run, soon } from './support/steps.ts'
 
 const FRONT = 'willow-front'
@@ -64,16 +64,23 @@ test('texts under a newly rotated key open everywhere, and all texts open on a r
   expect(await textsOfMaya(restored)).toEqual(texts)
 })
 
-test('with the window closed and the socket down, a new text is announced within a minute', async () => {
+test('a new text is announced behind the lock screen, and within a minute with window and socket closed', async () => {
   const { service, kivo, page } = await atTheDesk()
+  const news = ['Kivo', 'New message']
+  await vi.waitFor(async () => expect(await kivo.desk.windows()).toMatchObject([{ focused: true }]), soon)
+  await run(page, 'session.lockNow()')
+  textFromClient(service.world, FRONT, { from: MAYA, body: 'Is anybody there?' })
+  await vi.waitFor(async () => expect(await noticesOf(kivo)).toEqual([news]), soon)
+  await unlock(page)
+  await page.getByPlaceholder('Password').waitFor({ state: 'detached' })
+
   void page.close({ runBeforeUnload: true })
   await vi.waitFor(async () => expect(await kivo.desk.windows()).toMatchObject([{ visible: false }]), soon)
   service.signal.answerHandshakes(false)
   service.signal.drop()
   await vi.waitFor(() => expect(service.signal.listening()).toBe(0), soon)
   textFromClient(service.world, FRONT, { from: MAYA, body: 'Are you there?' })
-  const news = ['Kivo', 'New message']
-  await vi.waitFor(async () => expect(await noticesOf(kivo)).toEqual([news]), {
+  await vi.waitFor(async () => expect(await noticesOf(kivo)).toEqual([news, news]), {
     timeout: 60_000 + soon.timeout,
     interval: 500,
   })
@@ -81,5 +88,8 @@ test('with the window closed and the socket down, a new text is announced within
   service.signal.answerHandshakes(true)
   await vi.waitFor(() => expect(service.signal.listening()).toBe(1), soon)
   textFromClient(service.world, FRONT, { from: MAYA, body: 'Hello?' })
-  await vi.waitFor(async () => expect(await noticesOf(kivo)).toEqual([news, news]), { timeout: 30_000, interval: 50 })
+  await vi.waitFor(async () => expect(await noticesOf(kivo)).toEqual([news, news, news]), {
+    timeout: 30_000,
+    interval: 50,
+  })
 })
