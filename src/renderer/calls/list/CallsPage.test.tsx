@@ -5,7 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import { testCall, TEST_CALLER } from '#renderer/calls/model/testCalls.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { CallHistoryRow } from '#shared/callHistory.ts'
+import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { CoveredContext } from '#ui/theme/covered.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
@@ -58,6 +58,16 @@ test('a notice opens its call while another line is shown', async () => {
   await screen.findByText('No calls yet')
   fireEvent.click(screen.getByText('Notice'))
   expect(await screen.findByRole('button', { name: 'More actions' })).toBeTruthy()
+})
+
+test('a link opens a voicemail that is older than the listed calls', async () => {
+  const call = testCall({ id: 'old', outcome: 'voicemail' })
+  const voicemail = { id: 'v', call_id: 'old', duration_s: 12, listened_at: null } as VoicemailRecord
+  openCalls('call=old', [], {
+    calls: { listAll: async () => [testCall({ id: 'new', created_at: 2000 })], get: async () => call },
+    voicemails: { listAll: async () => [], getByCallId: async () => voicemail },
+  })
+  expect(await screen.findByText('Opening this call marks it as heard on this computer.')).toBeTruthy()
 })
 
 test('a call that a notice opens behind the lock screen is new until the lock is open', async () => {

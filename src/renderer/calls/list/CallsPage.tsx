@@ -58,7 +58,7 @@ function CallsColumns({ lines, admin, onOpenContact }: CallsPageProps) {
     [practiceName, lineName, multiPractice],
   )
 
-  const { load, items, markDone } = useCalls(lineId, lineIds)
+  const { load, items, opened: selected, markDone } = useCalls(lineId, lineIds, callId)
   const { log, list } = useBlockedCalls(lineId ? [lineId] : lineIds)
   const phones = useMemo(
     () => [...items.map(({ phone }) => phone), ...(log.data ?? []).map((call) => call.from_number)],
@@ -66,9 +66,6 @@ function CallsColumns({ lines, admin, onOpenContact }: CallsPageProps) {
   )
   const names = useContactNames(phones)
   const blocked = useBlockedTab({ log, list, items, names, lineName, admin, now, reloadCalls })
-
-  // A call that just ended here stays open when the service's row replaces this computer's.
-  const selected = callId ? items.find(({ call }) => call.id === callId || call.merged_local_id === callId) : undefined
 
   if (callId !== openedId) {
     setOpenedId(callId)

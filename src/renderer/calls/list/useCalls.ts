@@ -25,6 +25,15 @@ async function readCalls(lineId: string | null) {
   return { calls, voicemails }
 }
 
+async function readCall(callId: string) {
+  const { kivo } = window
+  const [call, voicemail] = await Promise.all([
+    kivo.calls.get(callId),
+    kivo.voicemails.getByCallId(callId).catch(() => null),
+  ])
+  return { call, voicemail }
+}
+
 /** Marks and deletions on older calls come only with the service's own history. Offline, the local one stands. */
 async function catchUp(lineIds: string[]): Promise<null> {
   await Promise.allSettled(lineIds.map((id) => window.kivo.calls.fetchHistory(id, { limit: 100 })))
@@ -33,8 +42,8 @@ async function catchUp(lineIds: string[]): Promise<null> {
   return null
 }
 
-/** The newest calls of one line, or of all. */
-export function useCalls(lineId: string | null, lineIds: string[]) {
+/** The newest calls of one line, or of all, and the opened one. */
+export function useCalls(lineId: string | null, lineIds: string[], openId: string | null) {
   // A call log on the feed is announced as a change of its line.
   const load = useLoad({
     key: ['calls', 'list', lineId],
@@ -44,6 +53,24 @@ export function useCalls(lineId: string | null, lineIds: string[]) {
   useLoad({ key: ['calls', 'catchUp', lineIds], load: () => catchUp(lineIds) })
   const { data } = load
   const items = useMemo(() => (data ? buildCallItems(data.calls, data.voicemails) : []), [data])
+
+  // A call that just ended here stays open when the service's row replaces this computer's.
+  const isOpen = ({ call }: CallItem) => call.id === openId || call.merged_local_id === openId
+  const listed = openId ? items.find(isOpen) : undefined
+  // Today and the contacts also link to calls that are older than the list.
+  const { data: older } = useLoad({
+    key: ['calls', 'list', 'opened', openId],
+    load: () => readCall(openId ?? ''),
+    live: { signals: ['calls', 'line'] },
+    enabled: openId !== null && lineId === null && data !== undefined && !listed,
+  })
+  const unlisted = useMemo(() => {
+    const { call, voicemail } = older ?? {}
+    if (!data || !call || lineId !== null) return undefined
+    // The listed calls tell whether the caller was reached since.
+    const all = buildCallItems([...data.calls, call], voicemail ? [voicemail] : [])
+    return all.find((item) => item.call === call)
+  }, [data, older, lineId])
 
   const markDone = useAction(
     async ({ call }: CallItem) => {
@@ -57,5 +84,5 @@ export function useCalls(lineId: string | null, lineIds: string[]) {
     { failure: 'Couldn’t mark it done. Try again.', keyOf: ({ call }) => call.id },
   )
 
-  return { load, items, markDone: markDone.attempt }
+  return { load, items, opened: listed ?? unlisted, markDone: markDone.attempt }
 }
