@@ -100,6 +100,20 @@ test('a recording deleted elsewhere leaves a missed call, unless the person has 
   expect(service.listVoicemails('l')).toEqual([])
 })
 
+test('recordings of newer, answered calls don’t push a voicemail out of the practice’s list', () => {
+  const { getDb } = createTestDatabase()
+  getDb().exec(
+    `INSERT INTO lines (id, practice_id, telnyx_number, display_name, created_at) VALUES ('l', 'p', '', '', 0)`,
+  )
+  const calls = createCallsStore(getDb)
+  for (const [created_at, outcome] of ['voicemail', 'answered'].entries()) {
+    const numbers = { from_number: '', to_number: '' }
+    calls.saveCall({ id: outcome, line_id: 'l', direction: 'inbound', ...numbers, duration_s: 9, outcome, created_at })
+    calls.addVoicemail({ id: `audio of ${outcome}`, call_id: outcome, audio: 'x', duration_s: 9 })
+  }
+  expect(createVoicemailsStore(getDb).ofPractice('p', 1)).toMatchObject([{ call_id: 'voicemail' }])
+})
+
 const done = { done: { done_at: AT, done_by: { name: 'Sam' } } }
 
 test.each([

@@ -16,8 +16,13 @@ export function createVoicemailsStore(getDb: () => Database) {
 
   return {
     ofLine: (lineId: string, limit: number) => select('line_id = ?', lineId, limit),
+    /** Without the recordings of answered calls, which would soon push older voicemails out of the limit. */
     ofPractice: (practiceId: string, limit: number) =>
-      select('line_id IN (SELECT id FROM lines WHERE practice_id = ?)', practiceId, limit),
+      select(
+        `outcome IN ('voicemail', 'missed', 'no_answer') AND line_id IN (SELECT id FROM lines WHERE practice_id = ?)`,
+        practiceId,
+        limit,
+      ),
     get: (id: string) => select('voicemails.id = ?', id, 1)[0] ?? null,
     ofCall: (callId: string) => select('call_id = ?', callId, 1)[0] ?? null,
     markListened: (id: string, at: number): void =>
