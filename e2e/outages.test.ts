@@ -1,18 +1,23 @@
 import { expect, test, vi } from 'vitest'
 
+import { buildElement } from '#shared/formspec/elementTypes.ts'
+import { buildEmptyForm } from '#shared/formspec/formDefaults.ts'
 import { playSecureChat } from '#standin/chats/secureClient.ts'
 import { demoForm } from '#standin/demo/demoForms.ts'
 import { inviteFromColleague } from '#standin/demo/secureChatDemo.ts'
-import { keyVersionOf } from '#standin/fax/faxRecords.ts'
-import { inboxKeysOf } from '#standin/forms/formRecords.ts'
+import { pdfOf } from '#standin/fax/faxPdfs.ts'
+import { addFaxNumber, faxOf, keyVersionOf } from '#standin/fax/faxRecords.ts'
+import { addForm, inboxKeysOf } from '#standin/forms/formRecords.ts'
 import { playSubmission } from '#standin/forms/playSubmission.ts'
+import { assignments } from '#standin/forms/sends.ts'
 import { textFromClient } from '#standin/messages.ts'
 import { refusing } from '#standin/router.ts'
-import { createTeamChannel, postTeamMessage } from '#standin/team/teamChat.ts'
+import { createTeamChannel, postTeamMessage, teamRecords } from '#standin/team/teamChat.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
+import { PASSWORD } from './support/portal.ts'
 import { rowsOf } from './support/rowsOf.ts'
-import { soon } from './support/steps.ts'
+import { run, soon } from './support/steps.ts'
 
 test('what arrives while the service fails for a moment is fetched without another event', async () => {
   const { service, kivo } = await atTheDesk()
@@ -39,4 +44,36 @@ test('what arrives while the service fails for a moment is fetched without anoth
     timeout: 60_000,
     interval: 200,
   })
+})
+
+test('what is sent again after Kivo was killed while sending it goes out once', async () => {
+  const { service, kivo, page } = await atTheDesk()
+  const { world, router } = service
+  await vi.waitUntil(() => keyVersionOf(world, 'willow'), soon)
+  const { id: faxNumberId } = addFaxNumber(world, 'willow', '+15035550109', 'Main fax')
+  const form_spec = { ...buildEmptyForm().spec, elements: [buildElement('text')] }
+  const { form_id: id } = addForm(world, 'willow', { name: 'About you', form_spec })
+  const fax = { faxNumberId, to: '+15035550177', pdfB64: (await pdfOf([['Hi']])).toString('base64'), cover: null }
+  const client = { name: 'Maya Chen', email: 'maya@example.com', phone: '', dueDate: '2099-01-05' }
+  const calls = [
+    `teamChat.send('dm:kivo:dana|kivo:sam', { body: 'On my way', mentions: [], files: [], cards: [] })`,
+    `fax.send(${JSON.stringify(fax)})`,
+    `formsSent.send(${JSON.stringify({ what: { kind: 'form', id }, ...client })})`,
+  ]
+  const arrived = () =>
+    [teamRecords(world).messages, faxOf(world, 'willow').faxes, assignments(world)].map((all) => all.length)
+
+  const routes = ['POST /team/messages', 'POST /faxes', 'POST /intake-assignments']
+  const answers = routes.map((route) => router.hold(route))
+  for (const call of calls) void run(page, call).catch(() => {})
+  await vi.waitFor(() => expect(arrived()).toEqual([1, 1, 1]), soon)
+  await kivo.killApplication()
+  for (const answer of answers) answer()
+
+  await kivo.startAgain()
+  const next = await kivo.screen()
+  await run(next, `lineKeys.initialize('${PASSWORD}')`)
+  const again = await Promise.all(calls.map((call) => run(next, call)))
+  expect(again).toMatchObject([{ body: 'On my way' }, { ok: true }, { ok: true }])
+  expect(arrived()).toEqual([1, 1, 1])
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
 import type { Outcome } from './signedInRequest.ts'
-import { createUnsettled, type ReadBack } from './unsettledCore.ts'
+import { createUnsettled, type KeptAttempt, type ReadBack } from './unsettledCore.ts'
 
 function setUp(readBack?: ReadBack<string>) {
   const clock = { now: 0 }
@@ -58,4 +58,28 @@ test('nothing is repeated once the session has ended during the read-back', asyn
   const { press, bodies, clear } = setUp(async () => (reads.shift()?.(), null))
   await press('unknown')
   expect([await press('done'), bodies.length]).toEqual(['unknown', 1])
+})
+
+test('after a restart, a repeat has the id of the attempt that may have arrived', async () => {
+  const stored = new Map<string, KeptAttempt>()
+  const kept = {
+    find: async (key: string) => stored.get(key) ?? null,
+    keep: async (key: string, attempt: KeptAttempt) => stored.set(key, attempt),
+    forget: async (key: string) => stored.delete(key),
+  }
+  const sentIds: string[] = []
+  async function press(run: string, outcome: Outcome, build = async () => {}) {
+    const { send } = createUnsettled({ now: () => 0, newId: () => run, kept })
+    const request = async ({ id }: { id: string }) => {
+      sentIds.push(id)
+      return { status: 0, outcome, data: null }
+    }
+    await send({ operation: 'fax', target: 'a', content: 1, outlivesRestart: true }, build, request)
+  }
+  await press('first', 'unknown')
+  await expect(press('second', 'done', () => Promise.reject(new Error('no such file')))).rejects.toThrow('no such file')
+  await press('third', 'done')
+  await press('fourth', 'refused')
+  await press('fifth', 'done')
+  expect(sentIds).toEqual(['first', 'first', 'fourth', 'fifth'])
 })

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 
 import { UNKNOWN_ANSWER, type ServiceAnswer } from './signedInRequest.ts'
 
-const KEPT_MS = 10 * 60 * 1000
+export const KEPT_MS = 10 * 60 * 1000
 
 /** What a person asked for. An equal request counts as a repeat of it until its outcome is known. */
 export interface Intent {
@@ -10,6 +10,8 @@ export interface Intent {
   /** What it is done to: a number, an invoice, a conversation. */
   target: string
   content: unknown
+  /** For what reaches people: after a restart, sending the same again still counts as a repeat. */
+  outlivesRestart?: true
 }
 
 export interface Sent<Body> {
@@ -23,7 +25,23 @@ export interface Sent<Body> {
 /** Finds what an earlier attempt did. Null when it did nothing; rejects when that can't be told. */
 export type ReadBack<Body> = (sent: Sent<Body>) => Promise<ServiceAnswer | null>
 
+/** An attempt whose outcome wasn't known when Kivo last ran. */
+export interface KeptAttempt {
+  id: string
+  at: number
+  lastSentAt: number
+}
+
+/** Where attempts outlive a restart. Its failures must not hold up a request. */
+export interface KeptAttempts {
+  find: (key: string) => Promise<KeptAttempt | null>
+  keep: (key: string, attempt: KeptAttempt) => Promise<unknown>
+  forget: (key: string) => Promise<unknown>
+}
+
 interface Entry {
+  key: string
+  kept: KeptAttempts | undefined
   sent: Promise<Sent<unknown>>
   lastSentAt: number
   mayHaveArrived: boolean
@@ -33,13 +51,14 @@ interface Entry {
 export interface UnsettledDeps {
   now: () => number
   newId: () => string
+  kept?: KeptAttempts
 }
 
 /**
  * For requests that must not take effect twice. After one "unknown" only the service's decision settles a request: until
  * then every repeat has the same id and body, and stays "unknown" even if it can't be sent at all.
  */
-export function createUnsettled({ now, newId }: UnsettledDeps) {
+export function createUnsettled({ now, newId, kept }: UnsettledDeps) {
   const entries = new Map<string, Entry>()
 
   /** Pass `readBack` unless the service is known to honour the id: nothing is then repeated before it found nothing. */
@@ -54,7 +73,7 @@ export function createUnsettled({ now, newId }: UnsettledDeps) {
     const key = createHash('sha256')
       .update(JSON.stringify([intent.operation, intent.target, intent.content]))
       .digest('hex')
-    const entry = entries.get(key) ?? { sent: make(build), lastSentAt: now(), mayHaveArrived: false, running: null }
+    const entry = entries.get(key) ?? begin(key, intent.outlivesRestart ? kept : undefined, build)
     entries.set(key, entry)
 
     // A double click joins the attempt that is under way.
@@ -77,6 +96,7 @@ export function createUnsettled({ now, newId }: UnsettledDeps) {
     const isRepeat = entry.mayHaveArrived
     let answer = isRepeat ? await readBack?.(sent).catch(() => UNKNOWN_ANSWER) : null
     if (!answer) {
+      await entry.kept?.keep(entry.key, { id: sent.id, at: sent.at, lastSentAt: now() })
       // The session ended meanwhile, and the next one's practice must not get this.
       if (!isKept()) return UNKNOWN_ANSWER
       entry.mayHaveArrived = true
@@ -87,12 +107,21 @@ export function createUnsettled({ now, newId }: UnsettledDeps) {
     // Without a session the service decides nothing about the request.
     if (isRepeat && (answer.outcome === 'notSent' || answer.status === 401)) return UNKNOWN_ANSWER
     entry.mayHaveArrived = answer.outcome === 'unknown'
+    if (!entry.mayHaveArrived) await entry.kept?.forget(entry.key)
     return answer
   }
 
-  async function make<Body>(build: (id: string) => Body | Promise<Body>): Promise<Sent<Body>> {
-    const id = newId()
-    return { id, at: now(), body: await build(id) }
+  function begin(key: string, keeper: KeptAttempts | undefined, build: (id: string) => unknown): Entry {
+    async function make(): Promise<Sent<unknown>> {
+      const found = keeper ? await keeper.find(key) : null
+      const earlier = found && now() - found.lastSentAt <= KEPT_MS ? found : null
+      const { id, at } = earlier ?? { id: newId(), at: now() }
+      const body = await build(id)
+      entry.mayHaveArrived = earlier !== null
+      return { id, at, body }
+    }
+    const entry: Entry = { key, kept: keeper, sent: make(), lastSentAt: now(), mayHaveArrived: false, running: null }
+    return entry
   }
 
   return { send, clear: () => entries.clear() }

@@ -24,6 +24,7 @@ export const TEAM_CHAT_META_KEYS = {
   feedCursor: registerMetaKeys('team_feed_cursor:', 'practice'),
   passedOver: registerMetaKeys('team_feed_passed_over:', 'practice'),
 }
+export const UNSETTLED_META_KEY = registerMetaKeys('unsettled:', 'practice')
 export const FEED_NEWEST_META_KEY = registerMetaKeys('line_feed_newest:', 'practice')
 export const CALLABLE_LINES_META_KEY = registerMetaKeys('callable_lines:', 'practice')
 // A sign-out must not leave the number with nobody on it.

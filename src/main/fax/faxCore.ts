@@ -118,7 +118,7 @@ export function createFaxCore(deps: FaxCoreDeps) {
     if (!input.pdfB64) return refused('INVALID_PDF')
     const isCurrent = guard()
     const answer = await sendOnce(
-      { operation: 'fax', target: to, content: [input.faxNumberId, input.cover, input.pdfB64] },
+      { operation: 'fax', target: to, content: [input.faxNumberId, input.cover, input.pdfB64], outlivesRestart: true },
       (id) => ({ ...sendBody(input, to), request_id: id }),
       // One at a time to each number, so that a lost send can't adopt the fax of one that is still unanswered.
       ({ body }) => inTurn(to, async () => (isCurrent() ? post(body) : UNKNOWN_ANSWER)),

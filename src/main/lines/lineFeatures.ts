@@ -29,7 +29,7 @@ export function createLineFeatures({ request, requireSession, unsettled, sentCop
   ): Promise<Record<string, unknown>> {
     await requireSession()
     const answer = await unsettled.send(
-      { operation: path, target: lineId, content },
+      { operation: path, target: lineId, content, outlivesRestart: true },
       (request_id) => ({ ...content, request_id }),
       ({ body }) => request(linePath(lineId, path), { method: 'POST', body, usable: saysWhetherOk }),
       readBack,

@@ -289,7 +289,13 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     const draft = { ...given, body: given.body.slice(0, LONGEST_BODY) }
     const path = kind === 'line' ? linePath(threadTarget(thread), '/team/send') : '/team/messages'
     const answer = await deps.unsettled.send(
-      { operation: 'team message', target: thread, content: draft },
+      {
+        operation: 'team message',
+        target: thread,
+        // A file that is picked again gets another token.
+        content: { ...draft, files: draft.files.map((token) => picked.get(token) ?? token) },
+        outlivesRestart: true,
+      },
       async (id) => ({
         ...(await requestBody(thread, me, draft)),
         idempotency_key: `tm_${id.replaceAll('-', '')}`,

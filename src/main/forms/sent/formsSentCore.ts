@@ -144,7 +144,12 @@ export function createFormsSentCore(deps: FormsSentDeps) {
     if (invalid) return { ok: false, ...invalid }
     // Correcting the name or the mobile after a lost response must not count as a second invitation.
     const answer = await unsettled.send(
-      { operation: 'send forms', target: normalEmail(input.email), content: [input.what, input.dueDate] },
+      {
+        operation: 'send forms',
+        target: normalEmail(input.email),
+        content: [input.what, input.dueDate],
+        outlivesRestart: true,
+      },
       () => null,
       ({ id }) => write('POST', SENDS, { ...sendBody(input), request_id: id }, { usable: (data) => !!newIdIn(data) }),
       ({ at }) => findSend(input, at),
@@ -155,7 +160,7 @@ export function createFormsSentCore(deps: FormsSentDeps) {
 
   async function sendReminder(id: string): Promise<SentActionResult> {
     const answer = await unsettled.send(
-      { operation: 'remind of forms', target: id, content: null },
+      { operation: 'remind of forms', target: id, content: null, outlivesRestart: true },
       () => null,
       () => write('POST', pathOf(id, '/send-reminder')),
       async ({ at }) => {

@@ -132,7 +132,7 @@ export function createBulkTextsService(deps: BulkTextsDeps) {
     const content = { line_id, audience, body, ...(sendAt && { send_at: sendAt }), ...optionsBody(opts) }
     let lookFor: CreateAttempt | undefined
     const answer = await unsettled.send(
-      { operation: 'group_text', target: line_id, content },
+      { operation: 'group_text', target: line_id, content, outlivesRestart: true },
       (request_id) => request_id,
       ({ id }) => post('/bulk-texts', { ...content, audience: found.body, request_id: id }),
       async ({ at }) => {

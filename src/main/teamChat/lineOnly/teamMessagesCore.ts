@@ -63,7 +63,7 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
       ...(recipientId ? { recipient_id: recipientId } : {}),
     }
     return deps.unsettled.send(
-      { operation: 'line team message', target: lineId, content: message },
+      { operation: 'line team message', target: lineId, content: message, outlivesRestart: true },
       (id) => ({ ...message, idempotency_key: `tm_${id.replaceAll('-', '')}` }),
       (sent) => request(`${teamPath(lineId)}/send`, { method: 'POST', body: sent.body, usable: saysWhetherOk }),
     )
