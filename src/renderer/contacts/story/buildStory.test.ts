@@ -100,7 +100,7 @@ test('visits are found by either number, and neither a released nor a cancelled 
   const visits = visitsOf(
     [
       appointment('released', 1, { status: 'released' }),
-      appointment('cancelled', 2, { status: 'cancelled' }),
+      appointment('cancelled', 2, { status: 'cancelled', cancelled_at: new Date(hours(-1)).toISOString() }),
       appointment('stranger', 3, { caller_number: '+15035550199' }),
       appointment('today', 4, { caller_number: null, client_phone: '(503) 555-0142', clinician_sub: 'dana' }),
       appointment('tomorrow', 13, {}),
@@ -112,4 +112,6 @@ test('visits are found by either number, and neither a released nor a cancelled 
   expect(story({ visits }).filter(({ title }) => title === 'Visit')).toMatchObject([
     { sub: 'Coming up · with Dana Reyes' },
   ])
+  // When a client cancelled decides about a fee, so the day of the booking must not pass for it.
+  expect(story({ visits }).find(({ key }) => key === 'a:cancelled')).toMatchObject({ at: hours(-1) })
 })

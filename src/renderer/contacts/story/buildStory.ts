@@ -28,6 +28,7 @@ export interface StoryVisit {
   /** False once it is cancelled or its time was released. */
   live: boolean
   bookedAt: number | null
+  cancelledAt: number | null
   clinician: string | null
 }
 
@@ -121,12 +122,12 @@ function textRow({ id, direction, body, created_at, automatic, phone }: StoryTex
   }
 }
 
-/** The booking, and from its day on also the visit itself. */
-function visitRows({ id, start, live, bookedAt, clinician }: StoryVisit, now: number): StoryRow[] {
+/** The booking or its cancellation, and from its day on also the visit itself. */
+function visitRows({ id, start, live, bookedAt, cancelledAt, clinician }: StoryVisit, now: number): StoryRow[] {
   const withWhom = clinician && `with ${clinician}`
   const booking: StoryRow = {
     key: `a:${id}`,
-    at: bookedAt ?? start,
+    at: (live ? null : cancelledAt) ?? bookedAt ?? start,
     title: live ? 'Visit booked' : 'Visit cancelled',
     sub: dots(visitWhen(start), withWhom),
     icon: live ? 'calendar-check' : 'calendar-x',

@@ -40,11 +40,12 @@ export function visitsOf(
 ): StoryVisit[] {
   return items
     .filter(({ clientPhone }) => phones.some((phone) => samePhone(phone, clientPhone)))
-    .map(({ id, start, status, createdAt, clinicianSub }) => ({
+    .map(({ id, start, status, createdAt, cancelledAt, clinicianSub }) => ({
       id,
       start,
       live: isLive(status),
       bookedAt: Date.parse(createdAt ?? '') || null,
+      cancelledAt: Date.parse(cancelledAt ?? '') || null,
       clinician: members.find((member) => member.id === clinicianSub)?.name ?? null,
     }))
 }

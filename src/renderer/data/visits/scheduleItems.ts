@@ -24,6 +24,7 @@ export interface ScheduleItem {
   formName: string | null
   holdId: string | null
   createdAt: string | null
+  cancelledAt?: string | null
   /** Of a booking whose page books into a line's calendar. */
   lineId?: string | null
   videoLink?: string | null
@@ -58,6 +59,7 @@ export function fromAppointment(row: LineAppointment, calendarId: string): Sched
     formName: textOrNull(row.booking_page_name),
     holdId: idOf(row.hold_id),
     createdAt: textOrNull(row.created_at),
+    cancelledAt: textOrNull(row.cancelled_at),
     videoLink: row.modality === 'virtual' ? safeVideoLink(row.video_link) : null,
     clinicianSub: textOrNull(row.clinician_sub),
     ...(recordOf(row.reminder_summary).state === 'failed' && { reminderFailed: true }),
