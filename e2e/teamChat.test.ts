@@ -173,7 +173,7 @@ test('a notice leads to its message, and a message sent from a page that was lef
   expect(teamRecords(world).messages).toHaveLength(3)
 })
 
-test('in the line-only build, a direct message reaches the colleague', async () => {
+test('in the line-only build, a direct message reaches the colleague, and a lost answer makes one channel and one message', async () => {
   const service = await serve()
   const page = await signIn(await launchKivo({ service, build: 'line-only' }))
   await readFeeds(page)
@@ -190,4 +190,17 @@ test('in the line-only build, a direct message reaches the colleague', async () 
   const messages = page.getByRole('log')
   await messages.getByText('Until five').waitFor()
   expect(await messages.getByText('Are you in?').count()).toBe(1)
+
+  for (const route of ['POST /team/channels', 'POST /lines/:id/team/send'])
+    service.router.fail(route, { kind: 'lost-answer' })
+  await button(page, 'New channel').click()
+  await page.getByPlaceholder(/^e\.g\. Billing/).fill('Billing')
+  await button(page, 'Create').click()
+  const message = page.getByRole('textbox', { name: 'Message #Billing...' })
+  await message.fill('Invoices go out on Friday')
+  await message.press('Enter')
+  await page.getByText('Failed to send').waitFor()
+  await message.press('Enter')
+  await messages.getByText('Invoices go out on Friday').waitFor()
+  expect(teamRecords(service.world).messages).toHaveLength(3)
 })

@@ -183,8 +183,15 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     { visibility = 'general', members = [] }: { visibility?: string | undefined; members?: string[] | undefined },
   ): Promise<Pick<LineChannel, 'id' | 'name' | 'visibility'>> {
     const { practiceId, isCurrent } = await deps.session()
-    const answer = await request('/team/channels', { method: 'POST', body: { name: name.trim(), visibility, members } })
+    const known = new Set(store.channels(practiceId).map(({ id }) => id))
+    const usable = (data: unknown) => channelFromApi(recordOf(data).channel) !== null
+    const body = { name: name.trim(), visibility, members }
+    const answer = await request('/team/channels', { method: 'POST', body, usable })
     const channel = channelFromApi({ visibility, ...recordOf(recordOf(dataOf(answer)).channel) })
+    // It may have been made all the same, and its name is taken then.
+    const made =
+      answer.outcome === 'unknown' && (await listChannels()).find((one) => one.name === body.name && !known.has(one.id))
+    if (made) return { id: made.id, name: made.name, visibility: made.visibility }
     if (!channel) throw new Error(`channel_create_failed:${answer.status}`)
     if (isCurrent()) store.saveChannel(practiceId, channel)
     return { id: channel.id, name: channel.name, visibility: channel.visibility }
