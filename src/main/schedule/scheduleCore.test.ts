@@ -43,7 +43,7 @@ test.each<[string, (service: ReturnType<typeof serviceWith>) => Promise<unknown>
 })
 
 test('requests carry only the members that apply', async () => {
-  const service = serviceWith({ 'POST /lines/front/scheduling/appointments': gives({ appointment_id: 'a' }) })
+  const service = serviceWith({ 'POST /lines/front/scheduling/appointments': gives({}) })
   await service.book('front', { ...BOOKING, client_email: 'a@@b', modality: 'in_person', video_link: 'https://a.b' })
   await service.offerOpening({ ...OFFER, form_id: 'intake', mode: 'slot', slot_start: '2026-03-09T09:00:00-04:00' })
   expect(service.seen.map(({ body }) => body)).toEqual([

@@ -4,7 +4,7 @@ import { asApiError, bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, recordIn, type AskDeps } from '#main/core/api/createAsk.ts'
 import { linePath } from '#main/core/api/paths.ts'
 import type { CancelWho } from '#shared/cancelWho.ts'
-import { idOf, listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { idOf, isRecordObject, listOf, recordOf, textOrNull } from '#shared/read.ts'
 import type { FormsBooking, OpenTimes } from '#shared/schedule.ts'
 
 import { calendarFile } from './calendarFile.ts'
@@ -36,8 +36,7 @@ export function createSchedule(deps: ScheduleDeps) {
 
   async function book(lineId: string, details: unknown) {
     const path = linePath(requiredId(lineId), '/scheduling/appointments')
-    const usable = (data: unknown) => idOf(recordOf(data).appointment_id) !== null
-    const call = { method: 'POST', body: cleanBooking(details), usable }
+    const call = { method: 'POST', body: cleanBooking(details), usable: isRecordObject }
     const answer = recordOf(await ask(path, 'schedule_book_failed', asApiError, call))
     return { appointment_id: idOf(answer.appointment_id) ?? '', texted: answer.texted === true }
   }

@@ -3,7 +3,7 @@ import { createAsk, type AskDeps } from '#main/core/api/createAsk.ts'
 import { within } from '#main/core/async/within.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { openSealedCaller } from '#main/lines/feed/sealedCaller.ts'
-import { errorCodeIn, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { errorCodeIn, isRecordObject, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import type { OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
 
 import { offerResultFromApi, waitlistEntryFromApi, type Contact } from './scheduleRecords.ts'
@@ -60,8 +60,7 @@ export function createWaitlist(deps: WaitlistDeps) {
 
   async function offerWaitlist(id: string, text: unknown) {
     const path = `/scheduling/waitlist/${requiredId(id)}/offer`
-    const usable = (data: unknown) => typeof recordOf(data).texted === 'boolean'
-    const call = { method: 'POST', body: { text: text === true }, usable }
+    const call = { method: 'POST', body: { text: text === true }, usable: isRecordObject }
     const answer = recordOf(await ask(path, 'schedule_waitlist_offer_failed', asApiError, call))
     return { texted: answer.texted === true, reason: textOrNull(answer.reason) }
   }
