@@ -14,7 +14,7 @@ const ANA = '+15125550143'
 /** Computers of one line, whose feed keeps what they send to each other. */
 function line() {
   const feed: { type: string; ciphertext_b64: string }[] = []
-  const clock = { now: 1000, refuses: false }
+  const clock = { now: 1000, refuses: false, isOffline: false }
   function computer(name: string) {
     const { getDb } = createTestDatabase()
     const meta = createMetaStore(getDb)
@@ -28,6 +28,7 @@ function line() {
       },
       deletions: createDeletionNotes({ meta, masterKey: async () => Buffer.alloc(32) }),
       requestAs: () => async (_path, call) => {
+        if (clock.isOffline) return { status: 0, outcome: 'notSent', data: null }
         if (clock.refuses) return { status: 403, outcome: 'refused', data: null }
         feed.push(call?.body as never)
         return { status: 200, outcome: 'done', data: {} }
@@ -97,12 +98,18 @@ test('the computers of a line agree on each card, in whatever order updates arri
   }
 })
 
-test('a refused push is logged, and the card is kept', async () => {
-  const { clock, computer } = line()
+test('a refused push is logged, and the card is kept; one without a connection is repeated', async () => {
+  const { feed, clock, computer } = line()
   const one = computer('a')
   clock.refuses = true
   await one.create('p', { phoneNorm: ANA, displayName: 'Ana' }, target)
   await expect.poll(() => one.logged).toEqual(['contacts_push_failed'])
   expect(await one.pushAll('p', target)).toBe(0)
   expect(await one.listAll('p')).toHaveLength(1)
+
+  Object.assign(clock, { refuses: false, isOffline: true })
+  await one.create('p', { phoneNorm: ANA, displayName: 'Ana Ruiz' }, target)
+  await expect.poll(() => one.logged.at(-1)).toBe('contacts_push_failed')
+  clock.isOffline = false
+  await expect.poll(() => feed).toHaveLength(1)
 })

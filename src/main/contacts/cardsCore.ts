@@ -1,7 +1,8 @@
 import { linePath } from '#main/core/api/paths.ts'
+import { keepTrying } from '#main/core/async/keepTrying.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
-import type { ApiRequest } from '#main/core/signedInRequest.ts'
+import type { ApiRequest, Outcome } from '#main/core/signedInRequest.ts'
 import type { ContactCard } from '#shared/contacts.ts'
 import type { CardInput } from '#shared/ipcChannels/contacts.ts'
 
@@ -27,6 +28,16 @@ export interface CardsDeps {
   now: () => number
   info: LogEvent
   warn: LogEvent
+}
+
+class PushError extends Error {
+  override readonly name = 'PushError'
+  readonly outcome: Outcome
+
+  constructor(outcome: Outcome, status: number) {
+    super(`${outcome}:${status}`)
+    this.outcome = outcome
+  }
 }
 
 const EMPTY = {
@@ -89,15 +100,24 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     }
     const path = linePath(lineId, '/envelopes')
     const { outcome, status } = await deps.requestAs(token)(path, { method: 'POST', body: { type, ciphertext_b64 } })
-    if (outcome !== 'done') throw new Error(`refused:${status}`)
+    if (outcome !== 'done') throw new PushError(outcome, status)
   }
 
-  /** The local change is kept even if the push fails. */
+  /**
+   * The local change is kept even if the service refuses it. While the service can't be reached, the push is repeated:
+   * the newest version of a card wins, so neither repeats nor their order matter.
+   */
   function push(target: SyncContext | undefined, type: string, payload: unknown): void {
     if (!target) return
-    pushEnvelope(target, type, payload).catch((error: unknown) => {
-      warn('contacts_push_failed', { line_id: target.lineId, error: String(error) })
-    })
+    void keepTrying(async () => {
+      try {
+        await pushEnvelope(target, type, payload)
+        return true
+      } catch (error) {
+        warn('contacts_push_failed', { line_id: target.lineId, error: String(error) })
+        return !(error instanceof PushError) || error.outcome === 'refused'
+      }
+    }, deps.epochGuard())
   }
 
   /** A slow clock must not date this change before the version it replaces. */
