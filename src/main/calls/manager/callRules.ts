@@ -33,8 +33,9 @@ export function stampEnd(call: ActiveCall, now: number): void {
   call.duration = durationOf(call, now)
 }
 
-export function outcomeOf(call: ActiveCall, sentToAi: boolean) {
-  if (call.status === 'failed') return 'failed'
+/** `before` is the status in which the call ended. One that is cancelled before it rings has reached nobody. */
+export function outcomeOf(call: ActiveCall, sentToAi: boolean, before: CallStatus) {
+  if (call.status === 'failed' || before === 'requesting_credential' || before === 'dialing') return 'failed'
   if (call.answeredAt !== null) return 'answered'
   return call.aiCall || sentToAi ? 'ai_handled' : 'missed'
 }

@@ -68,12 +68,12 @@ export function createCurrentCall({ card, now, info, warn, ...deps }: CurrentCal
     broadcastCallState()
   }
 
-  function finish({ call, sentToAi, inSameSession }: Tracked): void {
+  function finish({ call, sentToAi, inSameSession }: Tracked, before: CallStatus): void {
     setTimer()
     stampEnd(call, now())
     // The database now belongs to another practice or person.
     if (!inSameSession()) return
-    const outcome = outcomeOf(call, sentToAi)
+    const outcome = outcomeOf(call, sentToAi, before)
     try {
       deps.persistCallToHistory(call, outcome)
       info('call_persisted', { call_id: call.id, outcome, duration: call.duration, linked: Boolean(call.serverCallId) })
@@ -106,7 +106,7 @@ export function createCurrentCall({ card, now, info, warn, ...deps }: CurrentCal
     // The page reports what the caller really hears, so the next toggle starts from there.
     if (status === 'active' || status === 'held') call.held = status === 'held'
     showOnCard(call, before, reason)
-    if (isFinished(status)) finish(tracked)
+    if (isFinished(status)) finish(tracked, before)
     else if (status === 'active' && call.answeredAt === null) {
       call.answeredAt = now()
       setTimer(setInterval(() => tick(call), 1000))
@@ -124,8 +124,9 @@ export function createCurrentCall({ card, now, info, warn, ...deps }: CurrentCal
     card.dismiss()
     // Also drops the record of a call that ended by itself: nobody who signs in next may find its number.
     if (isFinished(call.status)) return setTimer(setTimeout(clear, END_CLEAR_MS))
+    const before = call.status
     call.status = 'ended'
-    finish(tracked)
+    finish(tracked, before)
     setTimer(setTimeout(clear, END_CLEAR_MS))
     broadcastCallState()
     info('call_ended', { call_id: call.id, duration: call.duration, direction: call.direction })
