@@ -114,6 +114,15 @@ test('recordings of newer, answered calls don’t push a voicemail out of the pr
   expect(createVoicemailsStore(getDb).ofPractice('p', 1)).toMatchObject([{ call_id: 'voicemail' }])
 })
 
+test('a ring that a colleague answers is no missed call here; one that was answered here stays', () => {
+  const { service } = setUp()
+  const ring = { line_id: 'l', direction: 'inbound', from_number: '', to_number: '', duration_s: 0, created_at: 2 }
+  service.saveLocalCall({ ...ring, id: 'call_1767000000000_a', outcome: 'missed', server_call_id: 'call_theirs' })
+  service.saveLocalCall({ ...ring, id: 'call_1767000000000_b', outcome: 'answered', server_call_id: 'call_ours' })
+  for (const id of ['call_theirs', 'call_ours']) service.answeredElsewhere('l', id)
+  expect(service.listCalls('l').map(({ id }) => id)).toEqual(['call_1767000000000_b', 'c'])
+})
+
 const done = { done: { done_at: AT, done_by: { name: 'Sam' } } }
 
 test.each([

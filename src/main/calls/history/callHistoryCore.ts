@@ -75,10 +75,16 @@ export function createCallHistory({ history, voicemails, activePractice, now, wa
     deps.changed(row.line_id)
   }
 
+  /** Somebody else took the call. The service's row, which says who, comes when they have hung up. */
+  function answeredElsewhere(lineId: string, serverCallId: string): void {
+    if (history.removeUnanswered(lineId, serverCallId) > 0) deps.changed(lineId)
+  }
+
   const since = (days: number | null | undefined) => (days ? now() - days * DAY_MS : 0)
 
   return {
     saveLocalCall,
+    answeredElsewhere,
     listCalls: (lineId: string, page?: PageOptions) => withCallbacks(history.ofLine(lineId, pageOf(page))),
     listAllCalls: (page?: PageOptions) => withCallbacks(ofActivePractice((id) => history.ofPractice(id, pageOf(page)))),
     getCall(callId: string): CallHistoryRow | null {

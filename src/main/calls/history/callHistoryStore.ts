@@ -44,6 +44,11 @@ export function createCallHistoryStore(getDb: () => Database) {
            VALUES (@id, @line_id, @direction, @from_number, @to_number, @duration_s, @outcome, @created_at, @server_call_id)`,
         )
         .run(row),
+    /** The rows of rings that ended here without an answer. Answers how many there were. */
+    removeUnanswered: (lineId: string, serverCallId: string): number =>
+      getDb()
+        .prepare(`DELETE FROM calls WHERE line_id = ? AND server_call_id = ? AND outcome IN ('missed', 'failed')`)
+        .run(lineId, serverCallId).changes,
     markSeen: (id: string, at: number): void =>
       void getDb().prepare('UPDATE calls SET seen_at = ? WHERE id = ? AND seen_at IS NULL').run(at, id),
     forgetRecording(callId: string): void {

@@ -68,6 +68,8 @@ export const callManager = createCallManager({
       created_at: startedAt + serviceClock.offsetMs(),
       server_call_id: serverCallId ?? null,
     }),
+  answeredElsewhere: (lineId, serverCallId) =>
+    void quietly(() => callHistoryService.answeredElsewhere(lineId, serverCallId)),
   storedScreening: (serverCallId) => callHistoryService.getCall(serverCallId)?.screening ?? null,
   contactName: async (number) => {
     const practiceId = (await getActiveSession.run())?.practiceId

@@ -27,6 +27,8 @@ export interface Tracked {
   serverIds: string[]
   sentToAi: boolean
   showsScreening: boolean
+  /** The service says that someone has answered, here or elsewhere. */
+  wasAnswered: boolean
   inSameSession: () => boolean
 }
 
@@ -47,7 +49,14 @@ export function createCurrentCall({ card, now, info, warn, ...deps }: CurrentCal
 
   /** Replaces whatever call there was. The caller broadcasts. */
   function begin(call: ActiveCall): Tracked {
-    current = { call, serverIds: [], sentToAi: false, showsScreening: false, inSameSession: deps.epochGuard() }
+    current = {
+      call,
+      serverIds: [],
+      sentToAi: false,
+      showsScreening: false,
+      wasAnswered: false,
+      inSameSession: deps.epochGuard(),
+    }
     setTimer(isRingingHere(call) ? setTimeout(() => ringTimedOut(call), RINGING_TIMEOUT_MS) : undefined)
     return current
   }
@@ -68,12 +77,14 @@ export function createCurrentCall({ card, now, info, warn, ...deps }: CurrentCal
     broadcastCallState()
   }
 
-  function finish({ call, sentToAi, inSameSession }: Tracked, before: CallStatus): void {
+  function finish({ call, sentToAi, wasAnswered, inSameSession }: Tracked, before: CallStatus): void {
     setTimer()
     stampEnd(call, now())
     // The database now belongs to another practice or person.
     if (!inSameSession()) return
     const outcome = outcomeOf(call, sentToAi, before)
+    // Somebody else is talking to the caller, who must not look like a missed one meanwhile.
+    if (wasAnswered && call.answeredAt === null && outcome !== 'ai_handled') return
     try {
       deps.persistCallToHistory(call, outcome)
       info('call_persisted', { call_id: call.id, outcome, duration: call.duration, linked: Boolean(call.serverCallId) })

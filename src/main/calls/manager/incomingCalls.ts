@@ -17,6 +17,8 @@ export interface IncomingCallsDeps {
   card: CallCard
   locked: () => boolean
   placeOf: (lineId: string) => { practice: string; line: string }
+  /** Takes back the row of a call that rang here in vain. */
+  answeredElsewhere: (lineId: string, serverCallId: string) => void
   storedScreening: (serverCallId: string) => CallScreening | null
   aiCanTake: (lineId: string) => Promise<boolean>
   ringsByIdentity: (lineId: string) => boolean
@@ -151,8 +153,11 @@ export function createIncomingCalls(
     const tracked = current.tracked()
     if (!tracked || !isRunning(tracked.call)) return
     const { id, status } = tracked.call
-    if (callSignalEndsCall(signal, tracked.call, tracked.serverIds)) current.operations.updateCallStatus('ended')
-    else if (signal.action === 'answered') info('call_answered_signal_kept', { call_id: id, status })
+    const ends = callSignalEndsCall(signal, tracked.call, tracked.serverIds)
+    const answered = signal.action === 'answered'
+    if (answered && (ends || tracked.serverIds.includes(signal.callId))) tracked.wasAnswered = true
+    if (ends) current.operations.updateCallStatus('ended')
+    else if (answered) info('call_answered_signal_kept', { call_id: id, status })
   }
 
   /** A "call_event" frame of the realtime signal. */
@@ -161,6 +166,8 @@ export function createIncomingCalls(
     if (!lineId) return
     if (action === 'ring') handleRingSignal(lineId, frame)
     else handleCallSignal({ action, lineId, callId: textOf(frame.envelope_id) })
+    // The provider may have ended the ring before.
+    if (action === 'answered') deps.answeredElsewhere(lineId, textOf(frame.envelope_id))
   }
 
   return { handleIncomingCall, handleCallEvent }
