@@ -20,17 +20,28 @@ const WATCH_RINGTONE = `{
   const { start } = AudioBufferSourceNode.prototype
   AudioBufferSourceNode.prototype.start = function () { start.call(window.ringtone = this) }
 }`
+/** Keeps each opened microphone, so that a test can end it as an unplugged headset does. */
+const KEEP_MICROPHONES = `{
+  const { mediaDevices } = navigator
+  const open = mediaDevices.getUserMedia.bind(mediaDevices)
+  mediaDevices.getUserMedia = async (wanted) => (window.microphone = await open(wanted))
+}`
 
 test('a call in and a call out carry sound both ways, and each leaves one history row', async () => {
   const { service, kivo, page, card, onCard, callIs, hears, dial } = await atARingingDesk()
   const maya = await (await outsidePhones(service))(MAYA, 600)
 
   await page.evaluate(WATCH_RINGTONE)
+  await page.evaluate(KEEP_MICROPHONES)
   await maya.call()
   await vi.waitUntil(() => page.evaluate("window.ringtone?.context.state === 'running'"), soon)
   await onCard('Answer')
   await hears(600)
   expect(await page.evaluate('ringtone.context.state')).toBe('closed')
+  await maya.shows('You hear the practice')
+
+  await page.evaluate('(window.unplugged = microphone).getTracks().forEach((track) => track.stop())')
+  await vi.waitUntil(() => page.evaluate('microphone !== unplugged'), soon)
   await maya.shows('You hear the practice')
 
   await onCard('Mute')

@@ -21,3 +21,6 @@ globalThis.reportError ??= (error: unknown) => {
     throw error
   })
 }
+
+// The test DOM has no microphones and speakers that could be plugged in.
+Object.defineProperty(navigator, 'mediaDevices', { value: new EventTarget(), configurable: true })

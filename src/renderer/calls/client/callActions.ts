@@ -1,6 +1,8 @@
-import { openMicrophone } from '#renderer/calls/sound/audioDevices.ts'
+import { callMicrophoneId, openMicrophone } from '#renderer/calls/sound/audioDevices.ts'
+import { applySpeaker } from '#renderer/calls/sound/remoteAudio.ts'
 import { isRunning } from '#shared/calls.ts'
 import { isDtmfDigit } from '#shared/keypad.ts'
+import { oneMoreRun } from '#shared/oneMoreRun.ts'
 
 import { readActiveCall, type CallLegs, type Leg } from './callLegs.ts'
 import { createQueue, type Watch } from './timing.ts'
@@ -10,6 +12,8 @@ const INVITE_WAIT_MS = 6000
 const ANSWER_TIMEOUT_MS = 15_000
 /** Without a socket the SDK keeps a request for ever. */
 const HOLD_TIMEOUT_MS = 10_000
+/** The browser's name for the microphone that the system has chosen. */
+const DEFAULT_DEVICE = 'default'
 
 /** What the card's buttons do to the call they name. Each does nothing to any other call. */
 export function createCallActions(legs: CallLegs, watch: Watch) {
@@ -100,5 +104,29 @@ export function createCallActions(legs: CallLegs, watch: Watch) {
     }
   }
 
-  return { answer, toggleMute, toggleHold: (callId: string) => serially(() => toggleHoldNow(callId)), sendDtmf }
+  function talkingCall() {
+    const call = legs.current()?.call
+    return call?.state === 'active' || call?.state === 'held' ? call : null
+  }
+
+  /** Keeps the running call on the chosen microphone and speaker, and on the default ones while those are unplugged. */
+  const followDevices = oneMoreRun(async () => {
+    await applySpeaker()
+    const wanted = (await callMicrophoneId()) ?? DEFAULT_DEVICE
+    const call = talkingCall()
+    if (!call || call.microphoneId === wanted) return
+    const microphone = await openMicrophone()
+    if (microphone && talkingCall() === call) await call.changeMicrophone(microphone)
+    else microphone?.getTracks().forEach((track) => track.stop())
+  })
+
+  return {
+    answer,
+    toggleMute,
+    toggleHold: (callId: string) => serially(() => toggleHoldNow(callId)),
+    sendDtmf,
+    followDevices,
+    /** False while the other person hears nothing because the call has lost its microphone. */
+    hasMicrophone: () => talkingCall()?.microphoneId !== null,
+  }
 }

@@ -207,6 +207,21 @@ describe('during a call', () => {
     expect([active()?.status, leg.state]).toEqual(['ended', 'hangup'])
   })
 
+  test('a lost microphone is replaced as soon as there is another, and the person is warned once meanwhile', async () => {
+    const { leg, change, warnings, microphone } = await inACall()
+    leg.microphoneId = null
+    microphone.pluggedIn = false
+    for (let second = 1; second <= 3; second += 1) {
+      change({ duration: second })
+      await pass(1000)
+    }
+    expect(warnings).toEqual([expect.stringContaining('can’t hear you')])
+    microphone.pluggedIn = true
+    navigator.mediaDevices.dispatchEvent(new Event('devicechange'))
+    await pass()
+    expect([leg.microphoneId, warnings.length]).toEqual(['default', 1])
+  })
+
   test('presses meant for an earlier call do nothing, and keys are never logged', async () => {
     const { press, leg, active, traces } = await inACall()
     for (const button of ['end', 'hold', 'key 1'] as const) await press(button, 'earlier')

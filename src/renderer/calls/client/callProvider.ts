@@ -35,8 +35,12 @@ export interface ProviderCall {
   readonly remoteStream: MediaStream | null
   /** Why the call ended, under the field names of the diagnostics. */
   readonly endCause: Record<string, unknown>
+  /** Null once the microphone was unplugged or forbidden: the other person then hears nothing. */
+  readonly microphoneId: string | null
   /** Takes over the microphone, and turns it off when the call ends. */
   answer: (microphone: MediaStream) => Promise<void>
+  /** Takes over the microphone like `answer`. A muted call stays muted. */
+  changeMicrophone: (microphone: MediaStream) => Promise<void>
   /** Also rejects a ringing call. Never throws. */
   hangup: () => void
   setMuted: (muted: boolean) => void

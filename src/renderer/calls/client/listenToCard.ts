@@ -1,3 +1,5 @@
+import type { ActiveCall } from '#shared/calls.ts'
+
 import type { CallClient } from './callClient.ts'
 import { readActiveCall } from './callLegs.ts'
 
@@ -5,6 +7,8 @@ const HOLD_REFUSED = {
   hold: 'Couldn’t put the call on hold. The other person can still hear you.',
   resume: 'Couldn’t resume the call. It’s still on hold.',
 }
+
+const NO_MICROPHONE = 'The other person can’t hear you: this computer has no working microphone.'
 
 /** Carries out what the call card and the call shortcuts ask for, and follows the call's state. */
 export function listenToCard(client: CallClient, warn: (text: string) => void): () => void {
@@ -22,15 +26,29 @@ export function listenToCard(client: CallClient, warn: (text: string) => void): 
     if (refused) warn(held ? HOLD_REFUSED.resume : HOLD_REFUSED.hold)
   }
 
+  let warned = false
+  async function followDevices() {
+    await client.followDevices()
+    if (!client.hasMicrophone() && !warned) warn(NO_MICROPHONE)
+    warned = !client.hasMicrophone()
+  }
+
+  /** Comes every second of a call. */
+  function onCallState(call: ActiveCall | null) {
+    client.onCallState(call)
+    if (!client.hasMicrophone()) void followDevices()
+  }
+
   const actions = { answer, hold, mute: client.toggleMute }
   const removers = [
-    callManager.onStateChange((_delivery, call) => client.onCallState(call)),
+    callManager.onStateChange((_delivery, call) => onCallState(call)),
     callManager.onNotificationAction((_delivery, action, callId) => void actions[action](callId).catch(reportError)),
     callManager.onHangupWebrtc((callId) => client.hangup(callId)),
     callManager.onCheckLogins(client.checkLogins),
     callManager.onDtmf((key, callId) => void client.sendDtmf(key, callId)),
   ]
   const listening = new AbortController()
+  navigator.mediaDevices.addEventListener('devicechange', () => void followDevices(), listening)
   window.addEventListener('online', client.checkLogins, listening)
   // Not "beforeunload", which also fires when the window is only hidden.
   window.addEventListener('pagehide', client.destroy, listening)

@@ -29,6 +29,8 @@ function playedCall(id: string, events: ClientEvents, invite: ProviderInvite | n
     remoteStream: null,
     endCause: {},
     muted: false,
+    microphoneId: 'default' as string | null,
+    changeMicrophone: async () => void (call.microphoneId = 'default'),
     answer: vi.fn<ProviderCall['answer']>(async () => {}),
     hangup: vi.fn<ProviderCall['hangup']>(() => call.turn('hangup')),
     setMuted: (muted: boolean) => void (call.muted = muted),
@@ -129,7 +131,7 @@ export function playCalls(overrides: Partial<KivoBridge['callManager']> = {}) {
 
   const microphone = { pluggedIn: true }
   const getUserMedia = async () => (microphone.pluggedIn ? { getTracks: () => [] } : Promise.reject(new Error()))
-  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } })
+  vi.stubGlobal('navigator', { mediaDevices: Object.assign(new EventTarget(), { getUserMedia }) })
 
   const played = playProvider()
   const client = createCallClient(played.provider)

@@ -59,6 +59,10 @@ function wrap(first: Call, invite: ProviderInvite | null) {
     get remoteStream() {
       return sdk.remoteStream ?? null
     },
+    get microphoneId() {
+      const track = sdk.options.localStream?.getAudioTracks()[0]
+      return track?.readyState === 'live' ? (track.getSettings().deviceId ?? '') : null
+    },
     get endCause() {
       return { cause: sdk.cause, cause_code: sdk.causeCode, sip_code: sdk.sipCode, sip_reason: sdk.sipReason }
     },
@@ -66,6 +70,19 @@ function wrap(first: Call, invite: ProviderInvite | null) {
       // The SDK stops it when the call ends.
       sdk.options.localStream = microphone
       return sdk.answer({ video: false, remoteElement: ensureRemoteAudio() })
+    },
+    // The SDK's own method hangs up when the microphone can't be opened.
+    async changeMicrophone(microphone) {
+      const [track] = microphone.getAudioTracks()
+      if (!track) return
+      track.enabled = !sdk.isAudioMuted
+      sdk.options.localStream?.getTracks().forEach((old) => old.stop())
+      sdk.options.localStream = microphone
+      // It fails when the call has just ended.
+      await sdk.peer.instance
+        .getSenders()[0]
+        ?.replaceTrack(track)
+        .catch(() => track.stop())
     },
     hangup() {
       // The SDK keeps sending audio until the provider confirms, for up to five seconds.

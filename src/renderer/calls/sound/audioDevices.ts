@@ -29,9 +29,12 @@ const readPreferences = () => window.kivo.audio.getPreferences().catch(() => nul
 export const callSpeakerId = async (): Promise<string | null> =>
   deviceIdOf('audiooutput', (await readPreferences())?.outputDeviceId)
 
+export const callMicrophoneId = async (): Promise<string | null> =>
+  deviceIdOf('audioinput', (await readPreferences())?.inputDeviceId)
+
 /** Never rejects: a call goes out on the default microphone rather than not at all. */
 export async function getAudioConstraints(): Promise<MediaTrackConstraints> {
-  const deviceId = await deviceIdOf('audioinput', (await readPreferences())?.inputDeviceId)
+  const deviceId = await callMicrophoneId()
   return { echoCancellation: true, noiseSuppression: true, ...(deviceId && { deviceId: { exact: deviceId } }) }
 }
 
