@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 
 import { processFeedItems, type FeedContext } from './feedProcessors.ts'
+import { onLineSync } from './feedSteps.ts'
 import { createFeedStore } from './feedStore.ts'
 import { createLineSync } from './lineSyncCore.ts'
 
@@ -145,6 +146,14 @@ test('items sealed to a key that comes late are all read when it does, also afte
   keyVersions.push(2)
   await start().sync('l1')
   expect(Array.from({ length: 180 }, (_, at) => `m${2001 + at}`).filter((id) => !stored.has(id))).toEqual([])
+})
+
+test('a text on a line whose first key has just been handed over is read at once', async () => {
+  const { sync, stored, keyVersions } = computer({ length: 1 })
+  const waitingKeys = keyVersions.splice(0)
+  onLineSync('before', 'no_key_update', () => keyVersions.push(...waitingKeys.splice(0)))
+  await sync('l1')
+  expect(stored.has('m1')).toBe(true)
 })
 
 test('an item that failed is retried with its notice; one that never opens holds nothing up and is given up', async () => {

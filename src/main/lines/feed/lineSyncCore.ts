@@ -76,6 +76,12 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     await syncInBackground(lineId)
   }
 
+  /** Something has come for the line. Its first key may have been handed over since this computer last looked. */
+  async function syncWithNewKey(lineId: string): Promise<SyncResult> {
+    if (deps.keyVersions(lineId).length === 0) await bringKeys()
+    return sync(lineId)
+  }
+
   async function syncInBackground(lineId: string): Promise<void> {
     await attempt(
       async () => (await sync(lineId)).count > 0 && deps.onBackgroundPass(lineId),
@@ -213,5 +219,5 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     return allRead
   }
 
-  return { sync, syncAll, fetchAgain }
+  return { sync: syncWithNewKey, syncAll, fetchAgain }
 }
