@@ -82,7 +82,7 @@ test('an erased computer is empty, off the account, and free for the next person
   const answer = service.router.hold('GET /lines', refusal)
   const earlier = service.router.seen.length
   void run(page, 'lines.refresh()').catch(() => {})
-  await expect.poll(() => service.router.seen.slice(earlier).map(({ path }) => path)).toContain('/lines')
+  await expect.poll(() => service.router.seen.slice(earlier).some(({ path }) => /^\/lines(\?|$)/.test(path))).toBe(true)
   expect(await run(page, 'settings.eraseLocalData()')).toEqual({ removedFromAccount: true })
   answer()
   expect(await kivo.desk.secretNames()).toEqual([])
