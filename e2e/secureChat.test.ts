@@ -91,6 +91,7 @@ test('an invited client writes back from the link’s page, and photos lose thei
   await page.getByText('Photo saved').waitFor()
   expect([(await sharp(readFileSync(path)).metadata()).exif, statSync(path).mode & 0o777]).toEqual([undefined, 0o600])
 
+  await field.fill('The copy for you')
   service.router.fail(`POST ${SESSIONS}/:id/close`, refusing(409, 'REFUSED'))
   await button(page, 'End chat').click()
   const endChat = page.getByRole('dialog').getByRole('button', { name: 'End chat' })
@@ -98,6 +99,7 @@ test('an invited client writes back from the link’s page, and photos lose thei
   await page.getByText('Couldn’t end the chat. Try again.').waitFor()
   await endChat.click()
   await page.getByText('This chat has ended. The messages stay here.').waitFor()
+  await page.getByText('Your draft: “The copy for you”').waitFor()
   await phone.getByText('This chat has ended.').waitFor()
   expect(filesWith('Quetzalcoatl', kivo.userData())).toEqual([])
   expect(JSON.stringify(secureChats(service.world))).not.toContain('Quetzalcoatl')

@@ -1,6 +1,7 @@
 import './secureThread.css'
 import { Fragment, useState } from 'react'
 
+import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { dayLabel } from '#shared/day.ts'
 import type { SecureChatMessage, SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
 import { Banner } from '#ui/Banner.tsx'
@@ -21,6 +22,7 @@ import { formatTimeLeft, linkExpiryLine } from './secureChatWords.ts'
 import { SecureComposer } from './SecureComposer.tsx'
 import { SecureMessageRow } from './SecureMessageRow.tsx'
 import { SecurePhotoViewer } from './SecurePhotoViewer.tsx'
+import { useSecureDraft } from './useSecureDraft.ts'
 import { useSecureThread } from './useSecureThread.ts'
 
 const NO_MESSAGES: SecureChatMessage[] = []
@@ -44,6 +46,21 @@ function SecureChatWaiting({ expiresAt }: { expiresAt: number }) {
 function NoMessages({ status, expiresAt }: { status: SecureChatStatus; expiresAt: number }) {
   if (status === 'pending') return <SecureChatWaiting expiresAt={expiresAt} />
   return <ChatChip>{status === 'active' ? SECURE_COPY.joined : SECURE_COPY.empty}</ChatChip>
+}
+
+/** A colleague or the clock may end the chat while someone is writing: their words stay readable. */
+function ChatEnded({ sessionId, messages }: { sessionId: string; messages: SecureChatMessage[] }) {
+  const { text } = useSecureDraft(sessionId, messages)
+  return (
+    <div className="kivo-secure-thread__ended">
+      <p>{SECURE_COPY.ended}</p>
+      {text.trim() && (
+        <p className="kivo-secure-thread__draft">
+          Your draft: “{text.trim()}” <CopyButton text={text.trim()} what="your draft" />
+        </p>
+      )}
+    </div>
+  )
 }
 
 export interface SecureChatThreadProps {
@@ -128,7 +145,7 @@ export function SecureChatThread({ session, onSessionClosed }: SecureChatThreadP
             }}
           />
         ) : (
-          <p className="kivo-secure-thread__ended">{SECURE_COPY.ended}</p>
+          <ChatEnded sessionId={session.session_id} messages={messages} />
         )}
       </ChatWall>
       {photo && <SecurePhotoViewer sessionId={session.session_id} photo={photo} onClose={() => setPhoto(null)} />}
