@@ -166,7 +166,7 @@ test('the composer follows when a line loses or gains its approval for texting',
   }
 })
 
-test('a new colleague sees the line’s earlier texts as soon as their computer is approved, and can reply', async () => {
+test('a new colleague sees a line’s earlier texts once their computer is approved, and can reply until they leave the line', async () => {
   const { service, page, log } = await withThread()
   const sams = await signIn(await launchKivo({ service }), { email: 'sam@example.com' })
   await go(sams, '/messages')
@@ -179,4 +179,8 @@ test('a new colleague sees the line’s earlier texts as soon as their computer 
   await rowOf(sams, 'Can I come at 4?').click()
   await sams.getByRole('textbox', { name: `Text ${CLIENT_SHOWN}` }).pressSequentially('4 works\n')
   await log.getByText('4 works').waitFor()
+
+  await run(page, `lines.removeMember('${FRONT}', 'kivo:sam')`)
+  await sams.evaluate(`dispatchEvent(new Event('focus'))`)
+  await sams.getByText('You can’t text from this line any more').waitFor()
 })

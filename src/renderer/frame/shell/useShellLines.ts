@@ -2,6 +2,7 @@ import { replaceEqualDeep } from '@tanstack/react-query'
 import { useCallback, useEffect, useState } from 'react'
 
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
+import { MINUTE_MS } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
@@ -33,15 +34,16 @@ export function useShellLines() {
     } catch {
       const kept = await stored
       show((before) => {
-        if (kept.length > 0) return { lines: kept, status: 'known' }
+        if (kept.length > 0) return replaceEqualDeep(before, { lines: kept, status: 'known' } as const)
         return before.status === 'known' ? before : { lines: [], status: 'unknown' }
       })
     }
   }, [start])
 
   useEffect(() => void reload(), [reload])
-  // Kivo stays open for weeks, in which carriers may approve a line for texting.
-  useLiveRefresh(reload, { signals: ['line'], focus: false, pollMs: false })
+  // Kivo stays open for weeks, in which carriers may approve a line for texting. No signal says that a colleague has
+  // added this person to a line, or deleted one.
+  useLiveRefresh(reload, { signals: ['line'], pollMs: 5 * MINUTE_MS })
   useLiveRefresh(reload, { pollMs: RETRY_MS }, state.status === 'unknown')
   return { ...state, reload }
 }
