@@ -4,6 +4,9 @@ import { formatDate } from './day.ts'
 export const SUBMISSION_STATUSES = ['new', 'done', 'spam'] as const
 export type SubmissionStatus = (typeof SUBMISSION_STATUSES)[number]
 
+/** How many submissions of each status the inbox reads at first. */
+export const INBOX_ROWS = 1000
+
 export const MIN_ZIP_PASSWORD = 8
 export const MAX_ZIP_PASSWORD = 256
 export const ZIP_PASSWORD_TOO_SHORT = `Use at least ${MIN_ZIP_PASSWORD} characters.`

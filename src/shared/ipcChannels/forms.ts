@@ -11,13 +11,14 @@ import type {
   PracticeWebsite,
   UploadedPdf,
 } from '#shared/forms.ts'
-import type {
-  ExportResult,
-  FormsInboxRow,
-  InboxFailure,
-  InboxState,
-  SubmissionDetail,
-  SubmissionStatus,
+import {
+  INBOX_ROWS,
+  type ExportResult,
+  type FormsInboxRow,
+  type InboxFailure,
+  type InboxState,
+  type SubmissionDetail,
+  type SubmissionStatus,
 } from '#shared/formsInbox.ts'
 import type {
   ClientDetails,
@@ -71,7 +72,8 @@ export const forms = {
 
 export const formsInbox = {
   state: call('FORMS_INBOX_STATE').gives<InboxState>(),
-  list: call('FORMS_INBOX_LIST').gives<FormsInboxRow[]>(),
+  /** The newest of each status, at most so many. */
+  list: call('FORMS_INBOX_LIST', (most: number = INBOX_ROWS) => ({ most })).gives<FormsInboxRow[]>(),
   get: call('FORMS_INBOX_GET', (submissionId: string) => ({ submissionId })).gives<SubmissionDetail | null>(),
   setStatus: call('FORMS_INBOX_SET_STATUS', (submissionIds: string[], status: SubmissionStatus) => ({
     submissionIds,

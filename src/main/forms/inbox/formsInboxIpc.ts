@@ -13,7 +13,7 @@ const ids = z.object({ submissionIds: z.array(id).min(1).max(200) })
 
 export const formsInboxHandlers: HandlersOf<typeof formsInbox & Pick<typeof fax, 'submissionPdf'>> = {
   FORMS_INBOX_STATE: async () => (await inbox()).state(),
-  FORMS_INBOX_LIST: async () => (await inbox()).list(),
+  FORMS_INBOX_LIST: checked(z.object({ most: z.int().positive() }), async ({ most }) => (await inbox()).list(most)),
   FORMS_INBOX_GET: checked(z.object({ submissionId: id }), async ({ submissionId }) =>
     (await inbox()).get(submissionId),
   ),

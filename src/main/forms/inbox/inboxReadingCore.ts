@@ -2,12 +2,13 @@ import { quietly } from '#main/core/async/quietly.ts'
 import { within } from '#main/core/async/within.ts'
 import { dataOf } from '#main/core/signedInRequest.ts'
 import { MINUTE_MS } from '#shared/day.ts'
-import type {
-  FailureReason,
-  FormsInboxRow,
-  InboxFailure,
-  SubmissionContact,
-  SubmissionDetail,
+import {
+  INBOX_ROWS,
+  type FailureReason,
+  type FormsInboxRow,
+  type InboxFailure,
+  type SubmissionContact,
+  type SubmissionDetail,
 } from '#shared/formsInbox.ts'
 import { cleanTags } from '#shared/formsSubmissionStatus.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
@@ -76,12 +77,12 @@ export function createInboxReading(deps: InboxDeps) {
       : null,
   })
 
-  async function list(): Promise<FormsInboxRow[]> {
+  async function list(most = INBOX_ROWS): Promise<FormsInboxRow[]> {
     const run = await startRun(deps)
     if (!run) return []
     const breathe = createBreather()
     const rows: FormsInboxRow[] = []
-    for (const row of submissions.list(run.practiceId)) {
+    for (const row of submissions.list(run.practiceId, most)) {
       await breathe()
       rows.push(await inboxRow(run, row))
     }

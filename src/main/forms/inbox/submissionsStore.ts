@@ -5,8 +5,6 @@ import { SUBMISSION_STATUSES, type SubmissionStatus } from '#shared/formsInbox.t
 import { mergedStatus, type SubmissionStatusItem } from '#shared/formsSubmissionStatus.ts'
 import { oneOf } from '#shared/read.ts'
 
-const LIST_LIMIT = 1000
-
 /** Whose inbox it is. */
 export interface InboxOwner {
   practiceId: string
@@ -132,13 +130,13 @@ export function createSubmissionsStore(getDb: () => Database) {
   }
 
   /** The newest of each status, so that old new ones aren't buried under newer done ones. */
-  function list(practiceId: string): SubmissionRow[] {
+  function list(practiceId: string, most: number): SubmissionRow[] {
     const newest = (condition: string) =>
       getDb()
-        .prepare<[string], SubmissionRow>(
-          `SELECT ${ROWS} WHERE practice_id = ? AND ${condition} ORDER BY received_at DESC LIMIT ${LIST_LIMIT}`,
+        .prepare<[string, number], SubmissionRow>(
+          `SELECT ${ROWS} WHERE practice_id = ? AND ${condition} ORDER BY received_at DESC LIMIT ?`,
         )
-        .all(practiceId)
+        .all(practiceId, most)
     return [`s.status NOT IN ('done', 'spam')`, `s.status = 'done'`, `s.status = 'spam'`]
       .flatMap(newest)
       .sort((one, other) => other.received_at - one.received_at)

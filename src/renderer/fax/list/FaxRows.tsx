@@ -1,7 +1,7 @@
 import './faxList.css'
 import type { ReactNode } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { ShowOlder } from '#renderer/data/ShowOlder.tsx'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { faxLook, faxNumberName, isFailedSend } from '#renderer/fax/model/faxRules.ts'
 import { faxClock, faxDay, faxRowSubtitle } from '#renderer/fax/model/faxWords.ts'
@@ -40,7 +40,6 @@ export function FaxSpine({ label, faxes, now, children: rowOf }: FaxSpineProps) 
 
 export function FaxRows({ page, tab, selected }: { page: FaxesPageModel; tab: FaxTab; selected: string | undefined }) {
   const { numbers, released } = page.own
-  const older = useAction(loadOlderFaxes, { failure: 'Couldn’t load older faxes. Try again.' })
 
   function rowOf(fax: FaxRecord) {
     const { status, checkable } = faxLook(fax)
@@ -86,16 +85,7 @@ export function FaxRows({ page, tab, selected }: { page: FaxesPageModel; tab: Fa
       >
         {rowOf}
       </FaxSpine>
-      {page.faxes.nextCursor && !page.query.trim() && (
-        <button
-          type="button"
-          className="kivo-btn-tinted kivo-fax-list__older"
-          disabled={older.busy}
-          onClick={() => older.run()}
-        >
-          {older.busy ? 'Loading older faxes…' : 'Show older faxes'}
-        </button>
-      )}
+      {page.faxes.nextCursor && !page.query.trim() && <ShowOlder what="faxes" load={loadOlderFaxes} />}
     </>
   )
 }

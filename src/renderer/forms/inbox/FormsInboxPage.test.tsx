@@ -118,6 +118,13 @@ test('a link opens a submission that only the opening sync brings, on its tab', 
   expect(screen.getByRole('tab', { selected: true }).textContent).toBe('Done')
 })
 
+test('a link opens a submission that is older than those read at first', async () => {
+  const newest = Array.from({ length: 1000 }, (_, at) => row(`s${at}`, { status: 'spam' }))
+  const all = [...newest, row('Ben', { status: 'done' })]
+  openInbox([], { sync: async () => READY, list: async (most) => all.slice(0, most) }, 'Ben')
+  expect(await screen.findByRole('heading', { name: 'Ben' })).toBeTruthy()
+})
+
 test('a tick in the list that is still waiting does not overwrite "Mark as spam"', async () => {
   const { setStatus, unmount } = openInbox([row('Ana')])
   await press(/^Ana, New/)

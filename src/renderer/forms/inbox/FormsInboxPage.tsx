@@ -1,7 +1,8 @@
 import './inboxPage.css'
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 
+import { ShowOlder } from '#renderer/data/ShowOlder.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { InboxIcon } from '#ui/icons/icons.ts'
@@ -29,7 +30,7 @@ export function FormsInboxPage({ session, admin, onNavigate, onOpenContact, subP
   const navigate = useNavigate()
   const now = useNow().getTime()
   const inbox = useInbox()
-  const { rows, state } = inbox.load.data ?? {}
+  const { rows, state, cut = [] } = inbox.load.data ?? {}
   const [filter, setFilter] = useState<InboxFilter>({ tab: 'new', form: null, tag: null })
   const [selectedKey, setSelectedKey] = useState<string | null>(null)
   const items = useMemo(() => groupInbox(rows ?? []), [rows])
@@ -52,7 +53,12 @@ export function FormsInboxPage({ session, admin, onNavigate, onOpenContact, subP
       setFilter({ ...filter, tab: linked.status })
     }
   }
-  const isLinkUsed = subPath !== undefined && (linked !== undefined || inbox.synced)
+  const isLinkOlder = subPath !== undefined && !linked && inbox.synced && cut.length > 0
+  const readOlder = useEffectEvent(inbox.showOlder)
+  useEffect(() => {
+    if (isLinkOlder) void readOlder()
+  }, [isLinkOlder, rows])
+  const isLinkUsed = subPath !== undefined && (linked !== undefined || (inbox.synced && !isLinkOlder))
   useEffect(() => {
     if (isLinkUsed) void navigate('/forms/inbox', { replace: true })
   }, [isLinkUsed, subPath, navigate])
@@ -91,6 +97,7 @@ export function FormsInboxPage({ session, admin, onNavigate, onOpenContact, subP
           onShare={admin ? () => onNavigate('/forms/my-forms') : undefined}
         />
       )}
+      {cut.includes(filter.tab) && <ShowOlder what="submissions" load={inbox.showOlder} />}
       {hasTabs && <WaitingLine onOpen={() => onNavigate('/forms/sent')} />}
     </div>
   )

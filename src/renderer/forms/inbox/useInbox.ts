@@ -1,8 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import type { FormsInboxRow, SubmissionStatus } from '#shared/formsInbox.ts'
+import { INBOX_ROWS, SUBMISSION_STATUSES, type FormsInboxRow, type SubmissionStatus } from '#shared/formsInbox.ts'
 
 const KEY = ['forms', 'inbox'] as const
 
@@ -17,11 +17,15 @@ export const syncInbox = () =>
 
 /** What this computer has stored. Opening the screen also asks the service for news. */
 export function useInbox() {
+  const most = useRef(INBOX_ROWS)
   const load = useLoad({
     key: KEY,
     load: async () => {
-      const [state, rows] = await Promise.all([window.kivo.formsInbox.state(), window.kivo.formsInbox.list()])
-      return { state, rows }
+      const asked = most.current
+      const [state, rows] = await Promise.all([window.kivo.formsInbox.state(), window.kivo.formsInbox.list(asked)])
+      /** The statuses of which this computer may hold older submissions. */
+      const cut = SUBMISSION_STATUSES.filter((status) => rows.filter((row) => row.status === status).length >= asked)
+      return { state, rows, cut }
     },
     live: { subscribe: (changed) => window.kivo.formsInbox.onChange(changed) },
   })
@@ -32,7 +36,7 @@ export function useInbox() {
   }, [])
 
   const changeRows = (change: (rows: FormsInboxRow[]) => FormsInboxRow[]) =>
-    load.set(({ state, rows }) => ({ state, rows: change(rows) }))
+    load.set(({ rows, ...rest }) => ({ ...rest, rows: change(rows) }))
   const showStatus = (ids: string[], status: SubmissionStatus) =>
     changeRows((rows) => rows.map((row) => (ids.includes(row.submission_id) ? { ...row, status } : row)))
 
@@ -47,12 +51,17 @@ export function useInbox() {
     await window.kivo.formsInbox.setStatus(ids, 'done').finally(() => void reloadInbox())
   }
 
+  async function showOlder(): Promise<void> {
+    most.current *= 2
+    await load.reload()
+  }
+
   async function remove(ids: string[]): Promise<void> {
     await window.kivo.formsInbox.remove(ids)
     changeRows((rows) => rows.filter((row) => !ids.includes(row.submission_id)))
   }
 
-  return { load, synced, setStatus, commitDone, remove }
+  return { load, synced, showOlder, setStatus, commitDone, remove }
 }
 
 export type Inbox = ReturnType<typeof useInbox>

@@ -1,0 +1,12 @@
+import './showOlder.css'
+import { useAction } from './useAction.ts'
+
+/** The end of a list that holds only the newest rows. */
+export function ShowOlder({ what, load }: { what: string; load: () => Promise<unknown> }) {
+  const older = useAction(load, { failure: `Couldn’t load older ${what}. Try again.` })
+  return (
+    <button type="button" className="kivo-btn-tinted kivo-show-older" disabled={older.busy} onClick={() => older.run()}>
+      {older.busy ? `Loading older ${what}…` : `Show older ${what}`}
+    </button>
+  )
+}
