@@ -11,6 +11,7 @@ import type { CallItem } from '#renderer/calls/model/callItems.ts'
 import { tabCounts, type CallsTab } from '#renderer/calls/model/callList.ts'
 import { callBack } from '#renderer/calls/place/placeCall.ts'
 import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
+import { ShowOlder } from '#renderer/data/ShowOlder.tsx'
 import { useContactNames } from '#renderer/data/useContactNames.ts'
 import { rowPlace } from '#renderer/frame/practice/rowPlace.ts'
 import { useMultiPractice, usePracticeName } from '#renderer/frame/practice/usePractice.ts'
@@ -58,7 +59,7 @@ function CallsColumns({ lines, admin, onOpenContact }: CallsPageProps) {
     [practiceName, lineName, multiPractice],
   )
 
-  const { load, items, opened: selected, markDone } = useCalls(lineId, lineIds, callId)
+  const { load, items, hasOlder, showOlder, opened: selected, markDone } = useCalls(lineId, lineIds, callId)
   const { log, list } = useBlockedCalls(lineId ? [lineId] : lineIds)
   const phones = useMemo(
     () => [...items.map(({ phone }) => phone), ...(log.data ?? []).map((call) => call.from_number)],
@@ -166,7 +167,12 @@ function CallsColumns({ lines, admin, onOpenContact }: CallsPageProps) {
         listLabel="Calls"
         detailLabel="Call"
         listHeader={header}
-        list={<div className="kivo-calls-page__list">{body}</div>}
+        list={
+          <div className="kivo-calls-page__list">
+            {body}
+            {tab !== 'blocked' && hasOlder && <ShowOlder what="calls" load={showOlder} />}
+          </div>
+        }
         detail={detail()}
       />
       {blocked.actions.dialog}

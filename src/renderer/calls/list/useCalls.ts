@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { useMemo, useRef } from 'react'
 
 import { buildCallItems, type CallItem } from '#renderer/calls/model/callItems.ts'
 import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
@@ -6,7 +6,7 @@ import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 
-const PAGE = { limit: 200 }
+const CALLS_READ = 200
 
 export const reloadCalls = (): Promise<void> => reloadQueries(['calls', 'list'])
 
@@ -15,14 +15,15 @@ export function callsChanged(): void {
   void reloadCalls()
 }
 
-async function readCalls(lineId: string | null) {
+async function readCalls(lineId: string | null, limit: number) {
+  const page = { limit }
   const { kivo } = window
   const [calls, voicemails] = await Promise.all([
-    lineId ? kivo.calls.list(lineId, PAGE) : kivo.calls.listAll(PAGE),
+    lineId ? kivo.calls.list(lineId, page) : kivo.calls.listAll(page),
     // The calls are worth showing without their voicemails.
-    (lineId ? kivo.voicemails.list(lineId, PAGE) : kivo.voicemails.listAll(PAGE)).catch(() => []),
+    (lineId ? kivo.voicemails.list(lineId, page) : kivo.voicemails.listAll(page)).catch(() => []),
   ])
-  return { calls, voicemails }
+  return { calls, voicemails, hasOlder: calls.length >= limit }
 }
 
 async function readCall(callId: string) {
@@ -44,10 +45,11 @@ async function catchUp(lineIds: string[]): Promise<null> {
 
 /** The newest calls of one line, or of all, and the opened one. */
 export function useCalls(lineId: string | null, lineIds: string[], openId: string | null) {
+  const limit = useRef(CALLS_READ)
   // A call log on the feed is announced as a change of its line.
   const load = useLoad({
     key: ['calls', 'list', lineId],
-    load: () => readCalls(lineId),
+    load: () => readCalls(lineId, limit.current),
     live: { signals: ['calls', 'line'] },
   })
   useLoad({ key: ['calls', 'catchUp', lineIds], load: () => catchUp(lineIds) })
@@ -72,6 +74,11 @@ export function useCalls(lineId: string | null, lineIds: string[], openId: strin
     return all.find((item) => item.call === call)
   }, [data, older, lineId])
 
+  async function showOlder(): Promise<void> {
+    limit.current *= 2
+    await load.reload()
+  }
+
   const markDone = useAction(
     async ({ call }: CallItem) => {
       // The ticked row comes back into the list now, and must not flash up as new while the request runs.
@@ -84,5 +91,12 @@ export function useCalls(lineId: string | null, lineIds: string[], openId: strin
     { failure: 'Couldn’t mark it done. Try again.', keyOf: ({ call }) => call.id },
   )
 
-  return { load, items, opened: listed ?? unlisted, markDone: markDone.attempt }
+  return {
+    load,
+    items,
+    hasOlder: data?.hasOlder === true,
+    showOlder,
+    opened: listed ?? unlisted,
+    markDone: markDone.attempt,
+  }
 }
