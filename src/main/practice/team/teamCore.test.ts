@@ -64,6 +64,17 @@ test.each([
   expect([result, team.replaceKeys.mock.calls.length]).toEqual([expected, replaced])
 })
 
+test.each([
+  { status: 'accepted', gives: expect.stringContaining('remove them from the team') },
+  { status: 'revoked', gives: undefined },
+])('cancelling an invite that was $status meanwhile', async ({ status, gives: expected }) => {
+  const { cancelInvite } = teamWith({
+    'POST /practice/invites/revoke': refuses(404, 'INVITE_NOT_FOUND'),
+    'GET /practice/invites': gives({ invites: [{ invite_id: '1', status }] }),
+  })
+  expect(await cancelInvite('1').catch((error: Error) => error.message)).toEqual(expected)
+})
+
 test('an invite that may have been sent is looked for before it is sent again', async () => {
   const routes: Parameters<typeof createTestRequest>[0] = {
     'POST /practice/invites': new AnswerLostError('reset'),

@@ -16,7 +16,7 @@ import {
   type TeamRole,
 } from '#shared/team.ts'
 
-import { addressesFrom, deviceRemovalFrom, devicesFrom, invitesFrom, membersFrom } from './teamRecords.ts'
+import { addressesFrom, deviceRemovalFrom, devicesFrom, invitesFrom, membersFrom, wasAccepted } from './teamRecords.ts'
 
 export interface TeamDeps {
   request: ApiRequest
@@ -28,6 +28,11 @@ export interface TeamDeps {
 
 /** The answer was lost, or what the change is about isn't there: an earlier attempt or a colleague may have done it. */
 const mayBeDone = ({ outcome, status }: ServiceAnswer) => outcome === 'unknown' || status === 404
+
+const INVITE_ACCEPTED = {
+  code: 'INVITE_ACCEPTED',
+  message: 'This invite was accepted a moment ago. To end their access, remove them from the team.',
+}
 
 const memberPath = (userId: string, rest = '') => `/practice/members/${idInPath(userId)}${rest}`
 
@@ -106,8 +111,17 @@ export function createTeam({ request, mySub, replaceKeys, warn }: TeamDeps) {
 
   async function cancelInvite(inviteId: string): Promise<void> {
     const body = { invite_id: inviteId }
-    await change('/practice/invites/revoke', { body }, 'Could not cancel the invite', async () =>
-      (await invites()).every((one) => one.invite_id !== inviteId),
+    // An accepted invite is no longer listed either, but whoever accepted it has access.
+    let accepted = false
+    async function isCancelled(): Promise<boolean> {
+      const listed = await read('/practice/invites', 'Could not load invites')
+      accepted = wasAccepted(listed, inviteId)
+      return !accepted && invitesFrom(listed).every((one) => one.invite_id !== inviteId)
+    }
+    await change('/practice/invites/revoke', { body }, 'Could not cancel the invite', isCancelled).catch(
+      (error: unknown) => {
+        throw accepted ? new Error(apiErrorText('team', 409, { error: INVITE_ACCEPTED })) : error
+      },
     )
   }
 

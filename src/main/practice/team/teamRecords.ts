@@ -37,6 +37,11 @@ export const invitesFrom = (body: unknown): TeamInvite[] =>
     }
   })
 
+export const wasAccepted = (body: unknown, inviteId: string): boolean =>
+  listOf(recordOf(body).invites)
+    .map(recordOf)
+    .some(({ invite_id, status }) => invite_id === inviteId && status === 'accepted')
+
 export const addressesFrom = (body: unknown): PersonalAddress[] =>
   sound(recordOf(body).addresses, (row) => {
     const [id, localPart] = [textOf(row.sender_id), textOrNull(row.local_part)]
