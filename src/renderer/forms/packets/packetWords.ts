@@ -10,6 +10,7 @@ export const PACKET_FAILURE: FailureWords = {
   codes: {
     FORM_NOT_PUBLISHED: 'One of these forms isn’t published. Publish it in My forms first.',
     FORM_NOT_FOUND: 'One of these forms was deleted.',
+    BUNDLE_NOT_FOUND: 'This packet was deleted.',
     SLUG_CONFLICT: 'Another packet already uses this link.',
     FORBIDDEN: 'Only owners and admins can change packets.',
   },
