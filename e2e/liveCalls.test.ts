@@ -64,8 +64,13 @@ test('a call in and a call out carry sound both ways, and each leaves one histor
   await page.close({ runBeforeUnload: true })
   await vi.waitFor(async () => expect(await kivo.desk.windows()).toContainEqual(hiddenMain), soon)
   await hears(600)
+  // Hung up without a network, the call ends for the other person once that is back.
+  service.router.fail('POST /lines/:id/calls/hangup', { kind: 'silent' })
+  service.telephony.setReachable(false)
   await onCard('End call')
+  service.telephony.setReachable(true)
   await maya.shows('The call has ended')
+  await linesLogIn(service)
   await kivo.desk.show('main')
 
   await dial('(503) 555-0142')

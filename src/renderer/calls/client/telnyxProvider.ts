@@ -6,6 +6,9 @@ import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 
 import type { CallProvider, CallState, ProviderCall, ProviderInvite, ProviderLogin } from './callProvider.ts'
 
+/** How long a client that is no longer needed tries to hang up its call. The provider then ends the call by itself. */
+const HANG_UP_WITHIN_MS = 30_000
+
 /** The SDK keeps one set of hints for the whole page, so a new client would take over another line's session. */
 function clearSdkSessionHints(): void {
   for (const key of Object.keys(sessionStorage)) if (key.startsWith('telnyx-voice-sdk')) sessionStorage.removeItem(key)
@@ -47,8 +50,10 @@ function inviteOf({ options }: Call): ProviderInvite {
   return { from, to, clientState: options.clientState, headers: options.customHeaders ?? [] }
 }
 
+type Task = () => Promise<unknown>
+
 /** After a network break the SDK replaces its call object with an "inbound" one of the same id; `follow` takes it. */
-function wrap(first: Call, invite: ProviderInvite | null) {
+function wrap(first: Call, invite: ProviderInvite | null, whenConnected: (task: Task) => void) {
   let sdk = first
   const call: ProviderCall = {
     id: sdk.id,
@@ -87,7 +92,7 @@ function wrap(first: Call, invite: ProviderInvite | null) {
     hangup() {
       // The SDK keeps sending audio until the provider confirms, for up to five seconds.
       sdk.muteAudio()
-      sdk.hangup().catch(reportError)
+      whenConnected(async () => sdk.state === 'destroy' || sdk.hangup())
     },
     setMuted: (muted) => (muted ? sdk.muteAudio() : sdk.unmuteAudio()),
     setHeld: async (held) => (await (held ? sdk.hold() : sdk.unhold())) === true,
@@ -101,10 +106,22 @@ export const telnyxProvider: CallProvider = (login, events) => {
   let client: TelnyxRTC | null = null
   let closed = false
 
+  /** Hang-ups. Without a socket the SDK would drop them, and the other person would stay on a silent line. */
+  const waiting = new Set<Task>()
+  function whenConnected(task: Task) {
+    if (client?.connected) task().catch(reportError)
+    else waiting.add(task)
+  }
+  async function finishWaiting() {
+    const tasks = [...waiting]
+    waiting.clear()
+    await Promise.all(tasks.map((task) => task().catch(reportError)))
+  }
+
   function handleNotification({ type, call: sdk }: INotification) {
     if (type !== 'callUpdate' || !sdk) return
     // A call's first update comes before the SDK knows its direction.
-    if (!calls.has(sdk.id) && sdk.state === 'ringing') calls.set(sdk.id, wrap(sdk, inviteOf(sdk)))
+    if (!calls.has(sdk.id) && sdk.state === 'ringing') calls.set(sdk.id, wrap(sdk, inviteOf(sdk), whenConnected))
     const known = calls.get(sdk.id)
     known?.follow(sdk)
     if (sdk.state === 'destroy') {
@@ -116,7 +133,10 @@ export const telnyxProvider: CallProvider = (login, events) => {
   }
 
   const listeners = Object.entries({
-    'telnyx.ready': () => events.ready(),
+    'telnyx.ready': () => {
+      void finishWaiting()
+      events.ready()
+    },
     'telnyx.error': ({ error, callId }: ITelnyxErrorEvent) =>
       events.error({ name: error?.name, code: error?.code, message: error?.message, fatal: error?.fatal, callId }),
     'telnyx.socket.close': () => events.socketClosed(),
@@ -140,7 +160,7 @@ export const telnyxProvider: CallProvider = (login, events) => {
         video: false,
         remoteElement: ensureRemoteAudio(),
       })
-      const placed = wrap(sdk, null)
+      const placed = wrap(sdk, null, whenConnected)
       calls.set(sdk.id, placed)
       return placed.call
     },
@@ -148,7 +168,10 @@ export const telnyxProvider: CallProvider = (login, events) => {
     close() {
       closed = true
       for (const [name, listener] of listeners) client?.off(name, listener)
-      client?.disconnect().catch(reportError)
+      const disconnect = () => void client?.disconnect().catch(reportError)
+      if (waiting.size === 0) return disconnect()
+      client?.on('telnyx.ready', () => void finishWaiting().then(disconnect))
+      setTimeout(disconnect, HANG_UP_WITHIN_MS)
     },
   }
 }
