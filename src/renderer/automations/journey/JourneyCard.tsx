@@ -12,16 +12,20 @@ interface JourneyCardProps {
 }
 
 export function JourneyCard({ settings, bookingName, error, onOpen }: JourneyCardProps) {
-  const on = settings?.enabled === true
+  const state = settings && (settings.enabled ? 'On' : 'Off')
   return (
-    <div className="kivo-journey-card" data-off={!on}>
-      <button type="button" aria-label={`New client journey, ${on ? 'on' : 'off'}. Open`} onClick={onOpen} />
+    <div className="kivo-journey-card" data-off={state !== 'On'}>
+      <button
+        type="button"
+        aria-label={`New client journey${state ? `, ${state.toLowerCase()}` : ''}. Open`}
+        onClick={onOpen}
+      />
       <PersonPlusIcon size={18} />
       <span>
         <strong>New client journey</strong>
         <small>{error ?? (settings && journeySummary(settings, bookingName))}</small>
       </span>
-      {on ? 'On' : 'Off'}
+      {state}
       <ChevronRightIcon size={16} />
     </div>
   )
