@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest'
 
+import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import type { SaveFile } from '#main/core/desktop/startSaving.ts'
 import type { FileAnswer } from '#main/core/signedInDownload.ts'
+import { createUnsettled } from '#main/core/unsettledCore.ts'
 import type { MailingList } from '#shared/mailingLists.ts'
 
 import { exportFileName, filenameFromDisposition } from './exportFileName.ts'
@@ -17,7 +19,9 @@ function service(routes: Parameters<typeof createTestRequest>[0], csv: Partial<F
   const warn = vi.fn<() => void>()
   const download = async () => ({ status: 200, headers: {}, bytes: Buffer.from('email\n'), data: null, ...csv })
   const deps = { request, practiceScope: true, download, startSaving: () => saveFile, now: () => MARCH_5, warn }
-  return { lists: createMailingListsService(deps), seen, saveFile, warn }
+  const unsettled = createUnsettled({ now: () => MARCH_5, newId: () => 'id' })
+  const lists = createMailingListsService({ ...deps, unsettled, earliestAt: (time) => time })
+  return { lists, seen, saveFile, warn }
 }
 
 test('lists and members: junk becomes a sound record, and an unknown status is nobody’s subscription', async () => {
@@ -60,6 +64,32 @@ test('a refused change names the field, and nothing but the given fields is sent
   expect(await lists.remove('a')).toMatchObject({ ok: false, error: expect.stringContaining('Type its name') })
   expect(seen.map(({ body }) => body)).toEqual([{ name: 'News' }, { description: null }, undefined])
 })
+
+test.each([new AnswerLostError(), gives(null)])(
+  'after %o, the lists show whether the change was made, also at the next press',
+  async (answer) => {
+    const routes: Parameters<typeof service>[0] = {
+      'POST /mailing-lists': answer,
+      'PATCH /mailing-lists/a': answer,
+      'DELETE /mailing-lists/a': new AnswerLostError(),
+      'GET /mailing-lists': refuses(502),
+    }
+    const { lists, seen } = service(routes)
+    const news = { name: 'News', description: null }
+    const uncertain = { ok: false, code: 'UNKNOWN', error: expect.stringMatching(/^Kivo can’t tell/) }
+    expect(await lists.create(news)).toMatchObject(uncertain)
+    expect(await lists.update('a', news)).toMatchObject(uncertain)
+    expect(await lists.remove('a')).toMatchObject(uncertain)
+
+    routes['GET /mailing-lists'] = gives([{ list_id: 'a', name: 'News', created_at: new Date(MARCH_5).toISOString() }])
+    expect(await lists.create(news)).toMatchObject({ ok: true, list: { list_id: 'a' } })
+    expect(await lists.update('a', news)).toMatchObject({ ok: true })
+    expect(await lists.remove('a')).toMatchObject(uncertain)
+    routes['GET /mailing-lists'] = gives([])
+    expect(await lists.remove('a')).toMatchObject({ ok: true })
+    expect(seen.filter(({ path }) => path === 'POST /mailing-lists')).toHaveLength(1)
+  },
+)
 
 test('newsletters are off where the service says so, and unknown during an outage', async () => {
   const stateOf = (answer: ReturnType<typeof gives>) => service({ 'GET /newsletters': answer }).lists.newsletterState()

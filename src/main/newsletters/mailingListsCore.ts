@@ -1,14 +1,17 @@
+import { holds } from '#main/core/api/holds.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { signedInDownload } from '#main/core/signedInDownload.ts'
-import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
+import type { unsettled } from '#main/core/unsettled.ts'
 import type {
   ListChanged,
   ListExported,
   ListFields,
   ListRefusal,
   ListSaved,
+  MailingList,
   MailingListsAnswer,
   MembersPage,
   MembersQuery,
@@ -27,12 +30,16 @@ import {
   toLists,
   toMembersPage,
 } from './mailingListRecords.ts'
+import { UNCERTAIN } from './newsletterFailures.ts'
 import { NEWSLETTERS_OFF, toNewsletterState } from './newsletterRecords.ts'
 
 export interface MailingListsDeps {
   request: ApiRequest
   /** The line-only build has no lists. */
   practiceScope: boolean
+  unsettled: Pick<typeof unsettled, 'send'>
+  /** The earliest that the service's clock can have read at a local time. */
+  earliestAt: (localTime: number) => number
   download: typeof signedInDownload
   startSaving: typeof startSaving
   now: () => number
@@ -43,9 +50,10 @@ export interface MailingListsDeps {
 export function createMailingListsService(deps: MailingListsDeps) {
   const { request, practiceScope, download, startSaving, now, warn } = deps
 
-  function refused(what: string, { status, data }: ServiceAnswer): ListRefusal {
+  function refused(what: string, { status, outcome, data }: ServiceAnswer): ListRefusal {
     const code = errorCodeIn(data)
     warn('mailing_lists_failed', { what, status, code })
+    if (outcome === 'unknown') return { ok: false, error: UNCERTAIN, code: 'UNKNOWN' }
     return { ok: false, ...listErrorFrom(status, code, errorMessageIn(data)), ...(code && { code }) }
   }
 
@@ -65,12 +73,55 @@ export function createMailingListsService(deps: MailingListsDeps) {
     throw error
   }
 
+  async function allLists(): Promise<MailingList[]> {
+    const answer = await list()
+    if (!answer.available) throw new Error('LISTS_UNAVAILABLE')
+    return answer.lists
+  }
+
   function saved(what: string, answer: ServiceAnswer): ListSaved {
     const list = answer.outcome === 'done' && toList(answer.data)
     return list ? { ok: true, list, warnings: listWarningsFrom(answer.data) } : refused(what, answer)
   }
 
-  async function change(what: string, path: string, call: Parameters<ApiRequest>[1]): Promise<ListChanged> {
+  const holdsList = (data: unknown) => toList(data) !== null
+  const answerWith = (made: MailingList | undefined): ServiceAnswer | null =>
+    made ? { status: 200, outcome: 'done', data: made } : null
+
+  /** After a lost answer the list is looked for by its name, which the service would refuse a second time. */
+  async function create(fields: Partial<ListFields> & { name: string }): Promise<ListSaved> {
+    const body = listBody(fields)
+    const answer = await deps.unsettled.send(
+      { operation: 'create mailing list', target: 'practice', content: body },
+      () => body,
+      () => request('/mailing-lists', { method: 'POST', body, usable: holdsList }),
+      async ({ at }) =>
+        answerWith(
+          (await allLists()).find(
+            ({ name, created_at }) => name === body.name && Date.parse(created_at ?? '') >= deps.earliestAt(at),
+          ),
+        ),
+    )
+    return saved('create', answer)
+  }
+
+  async function update(listId: string, patch: Partial<ListFields>): Promise<ListSaved> {
+    const body = listBody(patch)
+    const answer = await request(listPath(listId), { method: 'PATCH', body, usable: holdsList })
+    const lists = answer.outcome === 'unknown' ? await allLists().catch(() => []) : []
+    const changed = lists.find((one) => one.list_id === listId && holds(one, body))
+    return saved('update', answerWith(changed) ?? answer)
+  }
+
+  async function remove(listId: string, confirmName?: string): Promise<ListChanged> {
+    const call = { method: 'DELETE', ...(confirmName && { body: { confirm_name: confirmName } }) }
+    const answer = await change('remove', listPath(listId), call)
+    if (answer.ok || answer.code !== 'UNKNOWN') return answer
+    const lists = await allLists().catch(() => null)
+    return lists?.every(({ list_id }) => list_id !== listId) ? { ok: true } : answer
+  }
+
+  async function change(what: string, path: string, call: ServiceCall): Promise<ListChanged> {
     const answer = await request(path, call)
     return answer.outcome === 'done' ? { ok: true } : refused(what, answer)
   }
@@ -124,15 +175,9 @@ export function createMailingListsService(deps: MailingListsDeps) {
     members,
     newsletterState,
     exportCsv,
-    create: async (fields: Partial<ListFields> & { name: string }) =>
-      saved('create', await request('/mailing-lists', { method: 'POST', body: listBody(fields) })),
-    update: async (listId: string, patch: Partial<ListFields>) =>
-      saved('update', await request(listPath(listId), { method: 'PATCH', body: listBody(patch) })),
-    remove: (listId: string, confirmName?: string) =>
-      change('remove', listPath(listId), {
-        method: 'DELETE',
-        ...(confirmName && { body: { confirm_name: confirmName } }),
-      }),
+    create,
+    update,
+    remove,
     unsubscribeMember: (listId: string, memberId: string) =>
       change('unsubscribe', `${memberPath(listId, memberId)}/unsubscribe`, { method: 'POST', body: {} }),
     removeMember: (listId: string, memberId: string) =>

@@ -6,6 +6,9 @@ import { errorCodeIn } from '#shared/read.ts'
 
 type Matches = Readonly<Record<string | number, string>>
 
+/** The request may have been carried out, and has no key by which the service would recognise it. */
+export const UNCERTAIN = 'Kivo can’t tell whether that went through. Look at the list before you try again.'
+
 const OFFLINE = 'You’re offline. Try again when you’re back online.'
 const WRITERS = 'Only owners and admins can write newsletters.'
 const GONE = 'This newsletter is gone.'

@@ -31,6 +31,7 @@ import {
   refusedWrite,
   saveErrorFrom,
   templateErrorFrom,
+  UNCERTAIN,
 } from './newsletterFailures.ts'
 import {
   draftBody,
@@ -54,8 +55,6 @@ export interface NewslettersDeps {
 }
 
 const NOT_AVAILABLE = { ok: false, error: 'Newsletters aren’t available.' } as const
-/** The request may have been carried out, and has no key by which the service would recognise it. */
-const UNCERTAIN = 'Kivo can’t tell whether that went through. Look at the list before you try again.'
 
 const newsletterPath = (id: string) => `/newsletters/${encodeURIComponent(id)}`
 const templatePath = (id: string) => `/newsletters/templates/${encodeURIComponent(id)}`
