@@ -14,6 +14,7 @@ export function bodyOf({ status, outcome, data }: ServiceAnswer): Record<string,
 
 /** The same for a write, which is never reported as failed while it may have been carried out. */
 export function bodyOfWrite(answer: ServiceAnswer): Record<string, unknown> {
-  if (answer.outcome === 'unknown') throw new Error(OUTCOME_UNKNOWN)
+  const isUnreadable = answer.outcome === 'done' && !isRecordObject(answer.data)
+  if (isUnreadable || answer.outcome === 'unknown') throw new Error(OUTCOME_UNKNOWN)
   return bodyOf(answer)
 }

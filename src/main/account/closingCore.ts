@@ -25,9 +25,10 @@ function closeRequestFrom(row: unknown): CloseRequest | null {
 export function createClosing({ request }: { request: ApiRequest }) {
   const read = (path: string) => request(path, { deviceHeader: false })
 
-  /** When the response is lost, the request on file at the same path settles the outcome. */
+  /** When the response is lost or unreadable, the request on file at the same path settles the outcome. */
   async function submit<Filed>(path: string, body: object, parse: (row: unknown) => Filed | null): Promise<Filed> {
-    const answer = await request(path, { method: 'POST', body, deviceHeader: false })
+    const usable = (data: unknown) => parse(recordOf(data).request) !== null
+    const answer = await request(path, { method: 'POST', body, deviceHeader: false, usable })
     const settled = answer.outcome === 'unknown' ? recordOf((await read(path)).data) : bodyOfWrite(answer)
     const filed = parse(settled.request)
     if (!filed) throw new Error(OUTCOME_UNKNOWN)

@@ -24,7 +24,7 @@ test.each<[string, Partial<ProfileDeps>]>([
 
 test.each([
   [refuses(403, 'NOT_YOURS', 'Not your device.'), 'NOT_YOURS: Not your device.'],
-  [gives(null), 'Something went wrong (HTTP 200)'],
+  [gives(null), /^UNKNOWN: /],
   [refuses(502), /^UNKNOWN: /],
 ])('removing a device answered with %o fails with "%s"', async (answer, message) => {
   const { profile } = newProfile({ 'POST /devices/a%2Fb/revoke': answer })
@@ -34,6 +34,17 @@ test.each([
 test('only a 404 means that there is no device list', async () => {
   expect(await newProfile({}).profile.devices()).toBeNull()
   await expect(newProfile({ 'GET /me/devices': refuses(503, 'DOWN') }).profile.devices()).rejects.toThrow('DOWN')
+})
+
+test('an unreadable answer to a deletion request is settled by the request on file', async () => {
+  const filed = { requested_at: '2026-03-05T12:00:00Z' }
+  const closing = createClosing(
+    createTestRequest({
+      'POST /account/delete-request': gives(null),
+      'GET /account/delete-request': gives({ request: filed }),
+    }),
+  )
+  expect(await closing.requestDeletion()).toEqual(filed)
 })
 
 test('a close request stays unknown when its response is lost and the read-back fails too', async () => {
