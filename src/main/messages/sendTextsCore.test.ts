@@ -197,6 +197,14 @@ test('texts that the service refuses hold back none after them', async () => {
   expect(rows().at(-1)).toBe('sms_out_m6 sent')
 })
 
+test('a text that was scheduled with an empty answer can be cancelled', async () => {
+  const { send, cancelScheduled, sentIds } = computer(gives(null))
+  const { id, status } = await send('l1', MAYA, 'See you', [], TOMORROW)
+  expect(status).toBe('scheduled')
+  expect(await cancelScheduled(id)).toEqual({ ok: true })
+  expect(sentIds()).toEqual(['m1', 'm1'])
+})
+
 test('a scheduled text is cancelled once, or the reason is reported', async () => {
   const { send, cancelScheduled, cancelScheduledMany, cancelled, rows } = computer()
   const { id } = await send('l1', MAYA, 'See you', [], TOMORROW)

@@ -61,7 +61,7 @@ export function createTextDelivery({ store, fields, request }: TextDeliveryDeps)
       const answer: ServiceAnswer =
         isNew || !scheduled || isDecision(latest) ? latest : { ...latest, outcome: 'unknown' }
       const outcome = statusAfter(answer, scheduled)
-      const telnyxId = scheduled ? textOrNull(recordOf(answer.data).telnyx_message_id) : null
+      const telnyxId = scheduled ? providerIdIn(answer) : null
       const status = (isCurrent() && store.settle(text.id, outcome, telnyxId)) || outcome
       return { answer, outcome, status }
     } finally {
@@ -84,16 +84,20 @@ export function createTextDelivery({ store, fields, request }: TextDeliveryDeps)
       refusals: ['texting_paused'],
     }
     const answer = await request(path, call)
-    if (answer.outcome !== 'unknown' || !isCurrent()) return answer
+    // Without the provider's id, this computer couldn't cancel the text.
+    const lacksId = answer.outcome === 'done' && sendAt !== null && providerIdIn(answer) === null
+    if ((answer.outcome !== 'unknown' && !lacksId) || !isCurrent()) return answer
     // A retry reveals what became of the first request.
     const second = await request(path, call)
-    return isDecision(second) ? second : answer
+    return second.outcome === 'done' || (!lacksId && isDecision(second)) ? second : answer
   }
 
   return { openText, deliver, isOnItsWay: (id: string) => onTheirWay.has(id) }
 }
 
 export type TextDelivery = ReturnType<typeof createTextDelivery>
+
+const providerIdIn = ({ data }: ServiceAnswer) => textOrNull(recordOf(data).telnyx_message_id)
 
 /** Without a session, the service decides nothing about the text. */
 const isDecision = ({ status, outcome }: ServiceAnswer) =>
