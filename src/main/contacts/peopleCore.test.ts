@@ -45,14 +45,19 @@ test.each<{ method: string; work: (store: Store, id: string) => Promise<unknown>
   { method: 'POST', work: (store) => store.create(newPayload({ first_name: 'Ben' })), left: ['Ana', 'Ben'] },
   { method: 'PUT', work: (store, id) => store.update(id, named('Anna')), left: ['Anna'] },
   { method: 'DELETE', work: (store, id) => store.remove(id), left: [] },
-])('a lost response to $method neither repeats the change nor reports it as failed', async ({ method, work, left }) => {
-  const { practice, one } = await twoComputers()
-  const ana = await one.create(client('Ana', ANA))
-  practice.fail.push({ method, outcome: 'unknown' })
-  await work(one, ana.person_id)
-  expect(practice.people().map((person) => person.first_name)).toEqual(left)
-  expect((await one.list()).map((person) => person.first_name)).toEqual(left)
-})
+])(
+  'a lost or empty response to $method neither repeats the change nor reports it as failed',
+  async ({ method, work, left }) => {
+    for (const outcome of ['unknown', 'done'] as const) {
+      const { practice, one } = await twoComputers()
+      const ana = await one.create(client('Ana', ANA))
+      practice.fail.push({ method, outcome })
+      await work(one, ana.person_id)
+      expect(practice.people().map((person) => person.first_name)).toEqual(left)
+      expect((await one.list()).map((person) => person.first_name)).toEqual(left)
+    }
+  },
+)
 
 test.each<{ why: string; lost: [string, Outcome][]; restart?: boolean }>([
   { why: 'the update is refused', lost: [['PUT', 'refused']] },

@@ -32,6 +32,8 @@ export type ChangePerson = (person: PersonRecord) => ContactPayload | null
 const failure = (answer: ServiceAnswer, operation: string) =>
   new Error(errorCodeIn(answer.data) ?? `people_${operation}_failed:${answer.status}`)
 
+const hasRecord = (data: unknown) => isRecordObject(recordOf(data).record)
+
 const holds = (person: PersonRecord, payload: ContactPayload) =>
   isDeepStrictEqual(payloadOf(person), JSON.parse(JSON.stringify(payloadOf(payload))))
 
@@ -51,8 +53,7 @@ export function createPeopleEdits(deps: PeopleStoreDeps, records: PeopleRecords,
   }
 
   async function create(payload: ContactPayload, { allowExisting = false } = {}): Promise<PersonRecord> {
-    const usable = (data: unknown) => isRecordObject(recordOf(data).record)
-    const answer = await request('/people', { method: 'POST', body: sealed(payload), usable })
+    const answer = await request('/people', { method: 'POST', body: sealed(payload), usable: hasRecord })
     const { record, created } = recordOf(answer.data)
     if (answer.outcome !== 'done' || !record) {
       // The contact may have been created anyway, and a retry would duplicate it.
@@ -84,7 +85,7 @@ export function createPeopleEdits(deps: PeopleStoreDeps, records: PeopleRecords,
       const payload = change(person)
       if (!payload) return null
       const body = { ...sealed(payload), if_rev: person.rev }
-      const answer = await ask(personPath(personId), { method: 'PUT', body })
+      const answer = await ask(personPath(personId), { method: 'PUT', body, usable: hasRecord })
       const { record, current, taken } = recordOf(answer.data)
       if (answer.status === 409 && current) {
         person = await records.fromServer(sealedPersonFromApi(current))

@@ -37,7 +37,7 @@ export function createTestPractice() {
     asked,
     keyVersion: 1,
     now: START,
-    /** Sets the outcome of a method's next calls. Only an "unknown" call still takes effect. */
+    /** Sets the outcome of a method's next calls. An "unknown" call still takes effect, and a "done" one does with an empty answer. */
     fail: [] as { method: string; outcome: Outcome }[],
     people: () =>
       kept
@@ -85,13 +85,15 @@ export function createTestPractice() {
   function computer({ database = createTestDatabase(), createdAt = '2025-01-01T00:00:00Z', versions = [1] } = {}) {
     const state = { ready: true, current: true, changes: 0, versions, logged: [] as string[] }
     const meta = createMetaStore(database.getDb)
-    const request: PeopleStoreDeps['request'] = async (path, { method = 'GET', body } = {}) => {
+    const request: PeopleStoreDeps['request'] = async (path, { method = 'GET', body, usable } = {}) => {
       asked.push(`${method} ${path.split('?')[0]}`)
       await Promise.resolve()
       const at = practice.fail.findIndex((failure) => failure.method === method)
       const [failure] = at < 0 ? [] : practice.fail.splice(at, 1)
-      const given = !failure || failure.outcome === 'unknown' ? act({ method, path, body }) : null
+      const given = !failure || ['unknown', 'done'].includes(failure.outcome) ? act({ method, path, body }) : null
       if (given && !failure) return given
+      if (failure?.outcome === 'done')
+        return { status: 200, outcome: usable?.(null) === false ? 'unknown' : 'done', data: null }
       return { status: 0, outcome: failure?.outcome ?? 'notSent', data: { error: { code: 'NO_ANSWER' } } }
     }
     const store = createPeopleStore({
