@@ -7,7 +7,7 @@ import type {
   PayoutList,
   PayoutRecord,
 } from '#shared/payments.ts'
-import { matching, recordOf } from '#shared/read.ts'
+import { isRecordObject, matching, recordOf } from '#shared/read.ts'
 
 import type { PaymentsCall, PaymentsCallDeps } from './paymentsCall.ts'
 import { ACCOUNT_REFUSALS, accountRefusalOf, failure, mapApiError } from './paymentsFailures.ts'
@@ -138,7 +138,7 @@ export function createPayouts(deps: PayoutsDeps, payments: PaymentsCall) {
 
   async function accountRemind(): Promise<PaymentsResult<{ sent: true }>> {
     const path = `${ACCOUNT}/remind-owner`
-    const answer = await call(path, { method: 'POST', body: {}, refusals: ACCOUNT_REFUSALS })
+    const answer = await call(path, { method: 'POST', body: {}, refusals: ACCOUNT_REFUSALS, usable: isRecordObject })
     if (answer.outcome !== 'done') return accountRefusal('account_remind', answer, path)
     return recordOf(answer.data).sent === true ? { ok: true, sent: true } : refuseHere('account_remind')
   }
