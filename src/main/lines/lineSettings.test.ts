@@ -41,15 +41,19 @@ test('a setting is sent under its name; the response’s record wins over what w
     'PATCH /lines/a/forwarding': gives({}),
     'PATCH /lines/a/call-recording': gives({ data: { on: true } }),
     'PATCH /lines/a/auto-reply': refuses(403, 'X', 'Only owners'),
+    'PATCH /lines/a/crisis': gives({ data: true }),
   })
   expect(await line.updateForwarding('a', rule)).toBe(rule)
   await line.updateForwarding('a', null)
   expect(line.mirrored).toEqual([{ forwarding_rule: '{"default_mode":"ring"}' }, { forwarding_rule: null }])
   expect(await line.updateCallRecording('a', {})).toEqual({ on: true })
+  const crisis = { mode: 'oncall_then_988' as const, oncall: [{ name: 'Ana', number: '+15125550143' }], ring_secs: 20 }
+  expect(await line.updateCrisis('a', crisis)).toEqual(crisis)
   expect(line.seen.map(({ body }) => body)).toEqual([
     { forwarding_rule: rule },
     { forwarding_rule: null },
     { call_recording: {} },
+    { crisis_config: crisis },
   ])
   await expect(line.updateAutoReply('a', {})).rejects.toThrow('Only owners')
   await expect(line.updateMissedCallText('a', {})).rejects.toThrow('missed_call_text_update_failed:404')

@@ -5,7 +5,7 @@ import { idInPath, linePath } from '#main/core/api/paths.ts'
 import type { LinesStore } from '#main/core/database/linesStore.ts'
 import type { practicePlace } from '#main/core/session/practicePlace.ts'
 import { crisisConfigOf, crisisTestOf, type CrisisConfig, type CrisisTestStatus } from '#shared/crisis.ts'
-import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { isRecordObject, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import { checkedSettings } from './checkedSettings.ts'
 import { ruleText } from './lineRecords.ts'
@@ -26,7 +26,8 @@ export function createLineSettings({ request, requireSession, epochGuard, store,
       read: async (lineId: string) => recordIn(await ask(linePath(lineId, path), `${tag}_get_failed`, byStatus)),
       save: async (lineId: string, settings: unknown) => {
         const call = { method: 'PATCH', body: { [field]: checkedSettings(settings) } }
-        return recordIn(await ask(linePath(lineId, path), `${tag}_update_failed`, failing, call)) ?? settings
+        const stored = recordIn(await ask(linePath(lineId, path), `${tag}_update_failed`, failing, call))
+        return isRecordObject(stored) ? stored : settings
       },
     }
   }
