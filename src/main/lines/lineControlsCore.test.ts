@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
+import { parseApiError } from '#shared/apiErrorText.ts'
 
 import { createLineControls } from './lineControlsCore.ts'
 
@@ -37,6 +38,11 @@ test('a missing feature reads as null, and a refusal carries the service’s mes
   routes['GET /practice/emergency-addresses'] = { status: 200, data: null }
   await expect(controls.emergencyAddresses()).rejects.toThrow('Something went wrong. Try again.')
   await expect(newControls({}, false).controls.all()).rejects.toThrow('Not signed in')
+})
+
+test('a change with an empty answer is not called refused, since it was probably made', async () => {
+  const { controls } = newControls({ 'POST /lines/front/reopen': gives(null) })
+  expect(await controls.reopen('front').catch(parseApiError)).toMatchObject({ status: 200, message: null })
 })
 
 test('values of an unexpected type count as missing, and unknown fields stay', async () => {

@@ -36,7 +36,9 @@ export function createLineControls({ request, requireSession, unsettled, refresh
     })
   }
 
-  const ask = async (path: string, call?: ServiceCall) => bodyOf(await signedIn(path, call))
+  /** A change that is answered without a body was probably made. */
+  const ask = async (path: string, call?: ServiceCall) =>
+    bodyOf(await signedIn(path, call && { ...call, usable: (data) => data !== null }))
   const put = (path: string, body: unknown) => ask(path, { method: 'PUT', body })
   const post = (path: string, body: unknown) => ask(path, { method: 'POST', body })
 
@@ -174,7 +176,7 @@ function wordsOf(answer: ServiceAnswer): string {
 
 function bodyOf(answer: ServiceAnswer): unknown {
   // The screens have their own message for a lost response.
-  if (answer.outcome === 'unknown' && answer.status === 0) throw asApiError('line_controls_failed', answer)
+  if (answer.outcome === 'unknown' && answer.status < 400) throw asApiError('line_controls_failed', answer)
   if (answer.outcome !== 'done') throw new Error(wordsOf(answer))
   if (answer.data === null) throw new Error('Something went wrong. Try again.')
   return answer.data
