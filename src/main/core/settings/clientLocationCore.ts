@@ -33,8 +33,10 @@ export function createClientLocation({ request, requireSession }: ClientLocation
     if (!oneOf(CLIENT_LOCATION_MODES, mode)) {
       return { ok: false, message: 'Choose what the AI says about your address.' }
     }
-    const { outcome, status, data } = await request('/practice/client-location', { method: 'PUT', body: { mode } })
-    // A lost response is settled by reading the setting back.
+    const usable = (answer: unknown) => clientLocationFrom(answer) !== null
+    const call = { method: 'PUT', body: { mode }, usable }
+    const { outcome, status, data } = await request('/practice/client-location', call)
+    // A lost or unreadable response is settled by reading the setting back.
     const shown = outcome === 'unknown' ? await get().catch(() => null) : null
     const settings = outcome === 'done' ? clientLocationFrom(data) : shown?.mode === mode ? shown : null
     if (settings) return { ok: true, settings }

@@ -45,8 +45,10 @@ export function createMessagingSettings({ request, requireSession }: MessagingSe
     if (Object.keys(body).length === 0) return { ok: false, message: 'Nothing to change.' }
 
     await requireSession()
-    const { outcome, status, data } = await request('/practice/messaging-settings', { method: 'PUT', body })
-    // Read back when the answer was lost.
+    const usable = (answer: unknown) => isRecordObject(recordOf(answer).quiet_hours)
+    const call = { method: 'PUT', body, usable }
+    const { outcome, status, data } = await request('/practice/messaging-settings', call)
+    // Read back when the answer was lost or doesn't show the settings.
     const stored = outcome === 'unknown' ? await get().catch(() => null) : null
     if (outcome === 'unknown' && !stored) return { ok: false, message: MAYBE_SAVED, code: 'UNKNOWN' }
     const settings = outcome === 'done' ? messagingFrom(data) : holds(stored, body) ? stored : null

@@ -18,9 +18,11 @@ const refused = (status: number, message?: string): ServiceAnswer => ({
 /** A service that gives these answers, and what it was asked. */
 function serviceWith(answers: Record<string, ServiceAnswer>) {
   const asked: unknown[] = []
-  const request = async (path: string, { method = 'GET', body }: ServiceCall = {}) => {
+  const request = async (path: string, { method = 'GET', body, usable }: ServiceCall = {}) => {
     asked.push(body === undefined ? `${method} ${path}` : [`${method} ${path}`, body])
-    return answers[`${method} ${path}`] ?? refused(404)
+    const answer = answers[`${method} ${path}`] ?? refused(404)
+    const isUnusable = answer.outcome === 'done' && usable?.(answer.data) === false
+    return isUnusable ? { ...answer, outcome: 'unknown' as const } : answer
   }
   return { asked, request, requireSession: async () => {} }
 }
@@ -95,8 +97,11 @@ test('messaging settings are complete whatever the service sends, and link previ
   expect(service.asked).toHaveLength(2)
 })
 
-test('a change of the messaging settings that got no answer counts as refused only if the service shows so', async () => {
-  const answers: Record<string, ServiceAnswer> = { 'PUT /practice/messaging-settings': lost }
+test.each([
+  { what: 'no', put: lost },
+  { what: 'an empty', put: done(null) },
+])('messaging settings that got $what answer count as refused only if the service shows so', async ({ put }) => {
+  const answers: Record<string, ServiceAnswer> = { 'PUT /practice/messaging-settings': put }
   const messaging = createMessagingSettings(serviceWith(answers))
   const outcomes = [lost, done({ quiet_hours: { enabled: true } }), done({ quiet_hours: { enabled: false } })]
   const seen = []
@@ -111,6 +116,7 @@ test('a change of the messaging settings that got no answer counts as refused on
 test.each([
   { why: 'an older word', put: done({ client_location: { mode: 'office', can_edit: true } }), mode: 'full', ok: true },
   { why: 'a lost answer that shows', put: lost, shown: 'virtual', mode: 'virtual', ok: true },
+  { why: 'an empty answer that shows', put: done(null), shown: 'virtual', mode: 'virtual', ok: true },
   { why: 'a lost answer that doesn’t', put: lost, shown: 'full', mode: 'virtual', ok: false },
   { why: 'a colleague without the right', put: refused(403), mode: 'full', ok: false },
   { why: 'no such mode', put: done({}), mode: 'elsewhere', ok: false },

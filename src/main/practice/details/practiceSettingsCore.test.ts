@@ -34,6 +34,11 @@ test.each([
   await expect(settingsWith(routes).setSlug('new')).rejects.toThrow(says)
 })
 
+test('a form link is shown although the answer lacks it', async () => {
+  const { setSlug } = settingsWith({ 'PATCH /practice/slug': gives({}) })
+  expect(await setSlug('new')).toEqual({ practice_slug: 'new' })
+})
+
 test('a form link whose answer is lost counts once the practice shows it', async () => {
   const { setSlug } = settingsWith({
     'PATCH /practice/slug': new AnswerLostError('reset'),

@@ -65,7 +65,10 @@ export function createPracticeSettings({ request, putToStorage, epochGuard, warn
     // Finalized in a later session, the logo would become another practice's.
     if (!stored || !isCurrent()) throw new Error(LOGO_FAILED)
     const body = { gcs_path: grant.gcs_path }
-    return { url: textOf((await change('/uploads/logo/finalize', { method: 'POST', body }, LOGO_FAILED)).url) }
+    const url = textOf((await change('/uploads/logo/finalize', { method: 'POST', body }, LOGO_FAILED)).url)
+    // Shown without its address, the logo would look removed.
+    if (!url) throw new Error('UNKNOWN')
+    return { url }
   }
 
   return {
@@ -86,7 +89,7 @@ export function createPracticeSettings({ request, putToStorage, epochGuard, warn
         'The link couldn’t be changed. Try again.',
         (practice) => practice.practice_slug === slug,
       )
-      return { practice_slug: textOf(practice_slug) }
+      return { practice_slug: textOf(practice_slug) || slug }
     },
     uploadLogo,
     removeLogo: async () => {

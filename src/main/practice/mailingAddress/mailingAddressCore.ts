@@ -3,7 +3,7 @@ import { holds } from '#main/core/api/holds.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import type { MailingAddress, MailingAddressInfo } from '#shared/mailingAddress.ts'
-import { errorCodeIn } from '#shared/read.ts'
+import { errorCodeIn, isRecordObject, recordOf } from '#shared/read.ts'
 
 import { mailingAddressInfoOf } from './mailingAddressRecords.ts'
 
@@ -28,9 +28,10 @@ export function createMailingAddress({ request, warn }: MailingAddressDeps) {
     return mailingAddressInfoOf(answer.data)
   }
 
-  /** Reads the address back when the answer to a change was lost. */
+  /** Reads the address back when the answer to a change was lost, or doesn't show it. */
   async function change(what: string, call: ServiceCall, wanted: MailingAddress | null): Promise<MailingAddressInfo> {
-    const answer = await request(PATH, call)
+    const usable = (data: unknown) => isRecordObject(wanted ? recordOf(data).mailing_address : data)
+    const answer = await request(PATH, { ...call, usable })
     if (answer.outcome === 'done') return mailingAddressInfoOf(answer.data)
     if (answer.outcome === 'unknown') {
       const shown = await get().catch(() => null)
