@@ -13,8 +13,9 @@ export interface ClientForm {
 }
 
 async function readForms(submissionIds: readonly string[]) {
-  return (await window.kivo.formsInbox.list())
-    .filter(({ submission_id }) => submissionIds.includes(submission_id))
+  const forms = await Promise.all(submissionIds.map((id) => window.kivo.formsInbox.get(id)))
+  return forms
+    .filter((form) => form !== null)
     .map((row) => ({ id: row.submission_id, name: row.form_title || 'Form', at: row.received_at }))
     .sort((one, other) => other.at - one.at)
     .slice(0, MOST_FORMS)
