@@ -132,6 +132,14 @@ test('hours that end before they start can’t be saved', async () => {
   expect(button('Save hours').disabled).toBe(true)
 })
 
+test('hours that nobody has saved yet are suggested in the practice’s time zone', async () => {
+  show(<HoursSheet admin onClose={() => {}} />, {
+    lineControls: { hours: async () => ({ hours: null }) },
+    settings: { getSnapshot: async () => ({ practice: { timezone: 'Pacific/Honolulu' } }) },
+  })
+  expect((await screen.findByText(/Times are in/)).textContent).toContain('Pacific/Honolulu')
+})
+
 test('a save of the hours keeps the day that a colleague has closed meanwhile', async () => {
   const opened = { timezone: '', weekly: { mon: [{ start: '08:00', end: '18:00' }] }, closed_days: [] }
   let hours: PracticeHours = opened

@@ -2,6 +2,7 @@ import './hoursSheet.css'
 import { Button, Input, Select, Switch } from 'antd'
 import { useState } from 'react'
 
+import { readSnapshot } from '#renderer/account/settings/useSnapshot.ts'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
@@ -31,10 +32,13 @@ import { LoadError } from '#ui/states/LoadError.tsx'
 
 import { Sheet } from './Sheet.tsx'
 
+/** Until the practice has chosen a zone, this computer's. */
+const practiceZone = async () =>
+  (await readSnapshot()).practice.timezone ?? knownZone(Intl.DateTimeFormat().resolvedOptions().timeZone)
+
 async function readHours() {
   const stored = (await window.kivo.lineControls.hours())?.hours
-  const here = knownZone(Intl.DateTimeFormat().resolvedOptions().timeZone)
-  const hours = stored ?? suggestedHours(here)
+  const hours = stored ?? suggestedHours(await practiceZone())
   return { hours, base: hours, notSaved: !stored }
 }
 
