@@ -81,6 +81,11 @@ export function NoCalendars({ schedule: { emptyCopy, canManage, openSettings } }
   return <EmptyState icon={<CalendarIcon size={22} />} {...emptyCopy} action={action} />
 }
 
+/** The button that starts the selection may be gone with it. The visits follow the bar. */
+function takeLostFocus(bar: HTMLElement | null) {
+  if (document.activeElement === document.body) bar?.focus({ preventScroll: true })
+}
+
 export function SelectBar({ schedule }: Props) {
   const { selecting, pickedCount, stopSelecting, textPicked } = schedule.groupTools
   if (!selecting) return null
@@ -95,7 +100,7 @@ export function SelectBar({ schedule }: Props) {
     ),
   }))
   return (
-    <section className="kivo-controls__select-bar" aria-label="Selected appointments">
+    <section ref={takeLostFocus} tabIndex={-1} className="kivo-controls__select-bar" aria-label="Selected appointments">
       <p role="status">{pickedCount > 0 ? `${pickedCount} selected` : 'Click appointments to select them'}</p>
       <LinkButton onClick={stopSelecting}>Cancel</LinkButton>
       <Dropdown menu={{ items }} trigger={['click']} placement="bottomRight" disabled={pickedCount === 0} autoFocus>
