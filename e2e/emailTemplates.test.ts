@@ -150,4 +150,12 @@ test('words typed without "Done" survive another block, a lock, a kill and a col
   expect(template).toMatchObject({ version: 3, subject: 'Our new office' })
   expect(JSON.stringify(template?.spec)).toContain('Then left.')
   await expect.poll(() => run(again, "emailDrafts.load('directions')"), soon).toBeNull()
+
+  Object.assign(template ?? {}, { version: 4, archived: true })
+  await again.getByLabel('Subject', { exact: true }).fill('How to find us')
+  await button(again, 'Save template').click()
+  await button(again, 'Reload').click()
+  await button(again, 'Save yours as a new template').click()
+  await again.getByText('Template saved.').waitFor()
+  expect(templates.at(-1)).toMatchObject({ version: 1, subject: 'How to find us', archived: false })
 })

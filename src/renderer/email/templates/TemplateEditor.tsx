@@ -50,6 +50,8 @@ interface Notice {
   text: string
   /** A colleague has changed the template. It stays until their version is loaded. */
   conflict?: boolean
+  /** A colleague has removed it. The person's own words can still be kept. */
+  gone?: boolean
 }
 
 /** Opens the template, and again when a colleague's version is loaded; drafts then carry the person's own words over. */
@@ -137,7 +139,7 @@ function OpenTemplate({
     setBusy(null)
   }
 
-  function save() {
+  function save(asNew = false) {
     const spec = regular ? controller.current?.settle() : draft.spec
     // The open panel says what is wrong.
     if (!spec) return
@@ -145,14 +147,14 @@ function OpenTemplate({
     const found = draftProblems(sent, { secureOnly, secure: parsed, specOk: validateEmailBlockSpec(spec).length === 0 })
     setProblems(found)
     if (found.length > 0) return
-    const existing = template && { id: template.id, version }
+    const existing = asNew ? null : template && { id: template.id, version }
     const input = saveInputOf(sent, parsed.ok ? parsed.content : null, existing)
     void during('save', TEMPLATES_COPY.saveFailed, async (isCurrent) => {
       const result = await send(input)
       if (!isCurrent()) return
       if (!result.ok) {
-        const conflict = result.problem === 'template_changed'
-        return setNotice({ tone: 'problem', text: result.message, conflict })
+        const [conflict, gone] = [result.problem === 'template_changed', result.problem === 'not_found']
+        return setNotice({ tone: 'problem', text: result.message, conflict, gone })
       }
       words.markSaved(wordsOf(sent))
       if (regular) controller.current?.markSaved(spec)
@@ -176,7 +178,7 @@ function OpenTemplate({
     // Stores the person's own words, so that they are offered with the colleague's version.
     await beforeLeaving()
     const fresh = await window.kivo.emailTemplates.get(template.id).catch(() => null)
-    if (!fresh || fresh.archived) return setNotice({ tone: 'problem', text: TEMPLATES_COPY.gone })
+    if (!fresh || fresh.archived) return setNotice({ tone: 'problem', text: TEMPLATES_COPY.gone, gone: true })
     // Without a connection this is the version that we have already.
     if (fresh.version > version) onReload(fresh)
     else setNotice({ tone: 'problem', text: TEMPLATES_COPY.reloadFailed, conflict: true })
@@ -338,6 +340,7 @@ function OpenTemplate({
           <div className="kivo-template-editor__notice" data-tone={notice.tone} role="status">
             {notice.text}
             {notice.conflict && template && <LinkButton onClick={() => void reload()}>Reload</LinkButton>}
+            {notice.gone && <LinkButton onClick={() => save(true)}>Save yours as a new template</LinkButton>}
           </div>
         )}
         <div className="kivo-template-editor__actions">
@@ -361,7 +364,12 @@ function OpenTemplate({
           <Button disabled={!template || dirty || !!busy} loading={busy === 'test'} onClick={sendTest}>
             Send me a test
           </Button>
-          <Button type="primary" disabled={!!busy || (!!template && !dirty)} loading={busy === 'save'} onClick={save}>
+          <Button
+            type="primary"
+            disabled={!!busy || (!!template && !dirty)}
+            loading={busy === 'save'}
+            onClick={() => save()}
+          >
             Save template
           </Button>
         </div>
