@@ -15,8 +15,6 @@ const BATCH_SIZE = 50
 const PRACTICE_KEY_SYNC_MS = 120_000
 /** How many older pages one pass reads to close a gap. The next follows at once, and takes in newer items first. */
 const CATCH_UP_PAGES = 40
-/** A pass for the history alone waits at least this long, and twice as long as the last one took: calls go first. */
-const HISTORY_PAUSE_MS = 1000
 const RETRY_FIRST_MS = 1000
 const RETRY_LAST_MS = 60_000
 
@@ -43,7 +41,7 @@ export interface SyncResult {
 
 interface PassResult extends SyncResult {
   /** When the line needs another pass, even if no signal asks for one. */
-  again: 'now' | 'history' | 'later' | null
+  again: 'now' | 'later' | null
 }
 
 interface LineReader {
@@ -107,20 +105,19 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     let timer: NodeJS.Timeout | undefined
     let retryMs = RETRY_FIRST_MS
 
-    function schedule(again: PassResult['again'], tookMs = 0): void {
-      const delays = { now: 0, history: Math.max(HISTORY_PAUSE_MS, 2 * tookMs), later: retryMs }
-      if (again) timer = setTimeout(() => isCurrent() && void syncInBackground(lineId), delays[again]).unref()
+    function schedule(again: PassResult['again']): void {
+      if (again)
+        timer = setTimeout(() => isCurrent() && void syncInBackground(lineId), again === 'now' ? 0 : retryMs).unref()
       retryMs = again === 'later' ? Math.min(retryMs * 2, RETRY_LAST_MS) : RETRY_FIRST_MS
     }
 
     const pass = oneMoreRun(async () => {
       clearTimeout(timer)
-      const began = performance.now()
       const { again, ...result } = await readLine(lineId, isCurrent).catch((error: unknown) => {
         schedule('later')
         throw error
       })
-      schedule(again, performance.now() - began)
+      schedule(again)
       return result
     })
     return { isCurrent, pass }
@@ -201,10 +198,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     for (const { failed, run } of stepsAt('after'))
       await attempt(() => run(lineId), warnOf(warn, failed, { line_id: lineId }))
     if (catchingUp.has(lineId)) return { ok, count, again: 'now' }
-    if (store.cursor(lineId) === null) store.saveWalked(lineId)
-    if (openItems.due(lineId, keyVersions()).length > 0) return { ok, count, again: 'later' }
-    // Without these passes, a new computer would lack most of a busy line's history for days.
-    return { ok, count, again: store.isWalked(lineId) ? null : 'history' }
+    return { ok, count, again: openItems.due(lineId, keyVersions()).length > 0 ? 'later' : null }
   }
 
   /** Resolves with whether every line that this computer holds a key for could be read. */
