@@ -64,7 +64,7 @@ test('texts under a newly rotated key open everywhere, and all texts open on a r
   expect(await textsOfMaya(restored)).toEqual(texts)
 })
 
-test('a new text is announced behind the lock screen, and within a minute with window and socket closed', async () => {
+test('a new text is announced before an unlock, and within a minute with window and socket closed', async () => {
   const { service, kivo, page } = await atTheDesk()
   const news = ['Kivo', 'New message']
   await vi.waitFor(async () => expect(await kivo.desk.windows()).toMatchObject([{ focused: true }]), soon)
@@ -92,4 +92,12 @@ test('a new text is announced behind the lock screen, and within a minute with w
     timeout: 30_000,
     interval: 50,
   })
+
+  // As after an update overnight: Kivo is in front again, and waits for the password.
+  await kivo.killApplication()
+  await kivo.startAgain()
+  await (await kivo.screen()).getByText('Unlock your messages').waitFor()
+  await vi.waitFor(() => expect(service.signal.listening()).toBe(1), soon)
+  textFromClient(service.world, FRONT, { from: MAYA, body: 'Good morning' })
+  await vi.waitFor(async () => expect(await noticesOf(kivo)).toEqual([news]), soon)
 })

@@ -61,8 +61,6 @@ export const wipeKeyScopes =
 export const rendererMayRead = lateBound<() => Promise<boolean>>('rendererMayRead')
 /** True while nobody has proven who they are: the password isn't typed yet, or the idle lock holds. */
 export const isLocked = lateBound<() => boolean>('isLocked')
-/** Whether the idle lock covers the screens. */
-export const screensAreLocked = lateBound<() => boolean>('screensAreLocked')
 /** Resolves at once unless the idle lock holds. */
 export const untilUnlocked = lateBound<() => Promise<void>>('untilUnlocked')
 export const keysAreOpen = lateBound<() => boolean>('keysAreOpen')

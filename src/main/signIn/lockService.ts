@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 import { createListeners } from '#main/core/async/listeners.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
-import { activeCallStatus, lockNow, screensAreLocked, untilUnlocked } from '#main/core/lateBound.ts'
+import { activeCallStatus, lockNow, untilUnlocked } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -35,7 +35,6 @@ export const idleLockService = createIdleLock({
 })
 
 lockNow.bind(async () => idleLockService.lockNow())
-screensAreLocked.bind(idleLockService.isLocked)
 
 untilUnlocked.bind(async () => {
   while (idleLockService.isLocked()) await wait(500)

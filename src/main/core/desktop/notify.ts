@@ -1,4 +1,4 @@
-import { isLocked, screensAreLocked } from '#main/core/lateBound.ts'
+import { isLocked } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -18,9 +18,9 @@ const notices = createNotify({
   prefs: computerPrefs.get,
   locked: isLocked.run,
   supported: () => runtime().shell.noticesSupported(),
-  // The lock screen hides every count, so a window in front with the lock up tells nobody of a new text.
+  // A screen that waits for the password hides every count, so a window in front tells nobody of a new text.
   focused: () =>
-    !screensAreLocked.run() &&
+    !isLocked.run() &&
     runtime()
       .shell.windows()
       .some((window) => !window.destroyed && window.focused),
