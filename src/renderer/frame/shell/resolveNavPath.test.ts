@@ -15,6 +15,7 @@ test.each([
   ['/settings/payments?x=1', '/settings?x=1'],
   ['/settings/team', '/settings'],
   ['/conversations/ln_1::+15551234567', '/messages/%2B15551234567'],
+  ['/conversations/ln_1::22395', '/messages/22395'],
   ['/conversations/ln_1::hello', '/messages'],
   ['/conversations/+15551234567', '/messages/%2B15551234567'],
   ['/messages/%2B15551234567', '/messages/%2B15551234567'],

@@ -15,7 +15,8 @@ const FORMS_SEGMENTS = new Map([
   ['lists', '/forms/newsletters/lists'],
 ])
 
-const PHONE = /^\+?\d{7,15}$/
+/** Also the short code that a reminder service texts from. */
+const PHONE = /^\+?\d{3,15}$/
 
 const route = (path: string): NavTarget => ({ kind: 'route', path })
 const contact = (phone: string): NavTarget => ({ kind: 'contact', phone })
