@@ -82,7 +82,8 @@ test('only the top frame reaches a channel: no iframe, foreign page or popup', a
   ])
 
   await page.getByRole('link', { name: 'Site' }).click()
-  await page.evaluate(`void open('https://popup.invalid/')`)
+  // With an opener, both windows share a thread, which Playwright leaves paused if the popup is closed too soon.
+  await page.evaluate(`void open('https://popup.invalid/', '', 'noopener')`)
   await page.evaluate(`void (location.href = 'https://foreign.invalid/')`)
   await vi.waitFor(async () => {
     const events = ['open https://elsewhere.invalid/', 'open https://popup.invalid/', 'leave https://foreign.invalid/']
