@@ -20,6 +20,8 @@ function withoutWaysOut(html: string, policy: string | undefined): string {
   const page = new DOMParser().parseFromString(html, 'text/html')
   for (const base of page.querySelectorAll('base')) base.remove()
   for (const link of page.querySelectorAll('[target]')) link.removeAttribute('target')
+  // The Tab key would stop at links that do nothing, and get stuck there if the document is replaced at that moment.
+  for (const link of page.querySelectorAll('a')) link.tabIndex = -1
   const base = page.createElement('base')
   base.target = '_blank'
   page.head.prepend(base)
