@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 
-import { unreachable } from '#standin/broadcasts.ts'
+import { unreachable } from '#standin/contacts/reach.ts'
 import { changeLine, lineRecords } from '#standin/lines.ts'
 import { limitReached, sentTexts, textFromClient } from '#standin/messages.ts'
 import { refusing } from '#standin/router.ts'

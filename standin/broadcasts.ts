@@ -2,21 +2,11 @@ import { emergencyCodeOf, samePhone } from '#shared/phone.ts'
 import { recordOf, textOf, textsIn } from '#shared/read.ts'
 
 import { isBlocked } from './calls/history/blockedCalls.ts'
+import { textsStoppedBy, unreachable } from './contacts/reach.ts'
 import { ofLine } from './lines.ts'
 import { limitReached, sendText, textingPaused } from './messages.ts'
 import { ok, refuse, type Routes } from './router.ts'
 import type { World } from './world.ts'
-
-interface ClientRecords {
-  /** Numbers that answered STOP. */
-  optedOut: string[]
-}
-
-/** Whom a practice can't text. */
-export const unreachable = (world: World, practiceId: string) =>
-  (world.feature<Record<string, ClientRecords>>('unreachable', () => ({}))[practiceId] ??= {
-    optedOut: [],
-  })
 
 /** One text to many, and reminders. */
 export function broadcastRoutes(world: World): Routes {
@@ -37,9 +27,8 @@ export function broadcastRoutes(world: World): Routes {
       if (numbers.some((to) => emergencyCodeOf(to))) return refuse(422, 'emergency_text_refused')
       if (limitReached(world, line.practiceId).reached) return textingPaused()
 
-      const { optedOut } = unreachable(world, line.practiceId)
       const skipped = numbers.flatMap((to) => {
-        if (among(optedOut, to)) return [{ to, reason: 'opted_out' }]
+        if (textsStoppedBy(world, line.practiceId, to)) return [{ to, reason: 'opted_out' }]
         return isBlocked(world, line.id, to) ? [{ to, reason: 'blocked' }] : []
       })
       const reachable = numbers.filter((to) => !skipped.some((one) => one.to === to))
@@ -53,7 +42,8 @@ export function broadcastRoutes(world: World): Routes {
     }),
     'POST /lines/:id/sms/reminder': ofLine(world, (line, { body }, { person }) => {
       const [to, text] = [textOf(recordOf(body).to), textOf(recordOf(body).template)]
-      if (among(unreachable(world, line.practiceId).optedOut, to)) return refuse(422, 'opted_out')
+      const stoppedBy = textsStoppedBy(world, line.practiceId, to)
+      if (stoppedBy) return refuse(422, stoppedBy)
       if (limitReached(world, line.practiceId).reached) return textingPaused()
       sendText(world, line, { to, body: text, senderId: person.sub })
       return ok({ ok: true, body: text })

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { emergencyCodeOf } from '#shared/phone.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
+import { textsStoppedBy } from './contacts/reach.ts'
 import { addEnvelope, envelopes, phoneHash, sealedToLine, tellOf, type Envelope } from './envelopes.ts'
 import { ofLine, type Line } from './lines.ts'
 import { ok, refuse, type Answer, type Routes } from './router.ts'
@@ -12,12 +13,15 @@ import type { World } from './world.ts'
 interface SentText {
   msgId: string
   lineId: string
+  toHash: string
   telnyxId: string
   envelopeId: string
   media: number
   /** When it is to go out; null for those that went at once. */
   sendAt: number | null
   cancelled: boolean
+  /** Whether the carrier has said what became of it. */
+  settled?: boolean
 }
 
 export interface Media {
@@ -36,7 +40,15 @@ interface Outgoing {
   sendAt?: number | null
 }
 
+const STOPPED = {
+  opted_out: 'This client replied STOP, so they can’t be texted.',
+  channel_pref: 'This client asked for no texts.',
+}
+
 export const sentTexts = (world: World) => world.feature<SentText[]>('sentTexts', () => [])
+
+/** Numbers whose carriers refuse texts, such as landlines. They take a text at first, and report the failure afterwards. */
+export const landlines = (world: World) => world.feature<string[]>('landlines', () => [])
 
 /** Whether a practice has used up the day's texts. */
 export const limitReached = (world: World, practiceId: string) =>
@@ -88,6 +100,7 @@ export function sendText(
   const text: SentText = {
     msgId,
     lineId: line.id,
+    toHash: phoneHash(to),
     telnyxId,
     envelopeId: copy.envelope_id,
     media: media.length,
@@ -105,10 +118,15 @@ function setDelivery(world: World, { envelopeId }: SentText, delivery_status: st
   tellOf(world, copy)
 }
 
-/** Lets every scheduled text go out whose time has come. */
+/** Lets every scheduled text go out whose time has come, and reports those that a carrier refused. */
 function sendWhatIsDue(world: World): void {
-  for (const text of sentTexts(world))
-    if (hasLeft(world, text) && text.sendAt !== null) setDelivery(world, text, 'sent')
+  const refusing = landlines(world).map(phoneHash)
+  for (const text of sentTexts(world)) {
+    if (text.settled || !hasLeft(world, text)) continue
+    text.settled = true
+    if (refusing.includes(text.toHash)) setDelivery(world, text, 'failed')
+    else if (text.sendAt !== null) setDelivery(world, text, 'sent')
+  }
 }
 
 const hasLeft = (world: World, { sendAt, cancelled }: SentText) => !cancelled && (sendAt ?? 0) <= world.now()
@@ -117,6 +135,14 @@ export function messageRoutes(world: World): Routes {
   // Pictures wait here for their text; nothing keeps them in the clear.
   const uploads = new Map<string, Media>()
   setInterval(() => sendWhatIsDue(world), 1000).unref()
+
+  function refusalOf({ practiceId }: Line, to: string): Answer | null {
+    // An e-mail address or a name that texted the practice; a short code can be answered.
+    if (/[^\d+().\s-]/.test(to)) return refuse(422, 'invalid_number', {}, 'This sender can’t get texts.')
+    const stoppedBy = textsStoppedBy(world, practiceId, to)
+    if (stoppedBy) return refuse(422, stoppedBy, {}, STOPPED[stoppedBy])
+    return limitReached(world, practiceId).reached ? textingPaused() : null
+  }
 
   function sendOne(line: Line, senderId: string, body: unknown): Answer {
     const { to, body: words, msg_id, media_urls, send_at } = recordOf(body)
@@ -127,7 +153,8 @@ export function messageRoutes(world: World): Routes {
       return refuse(422, 'emergency_number', {}, 'Texts can’t reach emergency services. Call instead.')
     }
     const isKnown = sentTexts(world).some((one) => one.msgId === msg_id)
-    if (!isKnown && limitReached(world, line.practiceId).reached) return textingPaused()
+    const refusal = isKnown ? null : refusalOf(line, textOf(to))
+    if (refusal) return refusal
     const sendAt = textOf(send_at) ? Date.parse(textOf(send_at)) : null
     const text = { to: textOf(to), body: textOf(words), msgId: textOf(msg_id), senderId, media, sendAt }
     return ok({ telnyx_message_id: sendText(world, line, text).telnyxId })

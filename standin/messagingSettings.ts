@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { isRecordObject, listOf, recordOf, textOf, textsIn } from '#shared/read.ts'
 
 import { isAdmin } from './lines.ts'
+import { practiceDetailsOf } from './practice/practiceDetails.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from './router.ts'
 import { signedIn, type Caller, type World } from './world.ts'
 
@@ -23,7 +24,6 @@ export const messagingSettingsOf = (world: World, practiceId: string) =>
 
 const firstSettings = () => ({
   quiet_hours: { enabled: true, start: '08:00', end: '20:00' },
-  timezone: 'America/Los_Angeles',
   reminders: { enabled: true, hours_before: [24], channels: { sms: true, email: false } },
   link_previews: { enabled: true },
 })
@@ -47,7 +47,11 @@ function addReplies(replies: StoredReply[], given: unknown[]): Answer | null {
 /** The practice's messaging settings and quick replies. */
 export function messagingSettingRoutes(world: World): Routes {
   const settings = (caller: Caller) =>
-    ok({ ...messagingSettingsOf(world, caller.practiceId), can_edit: isAdmin(world, caller) })
+    ok({
+      ...messagingSettingsOf(world, caller.practiceId),
+      timezone: practiceDetailsOf(world, caller.practiceId).timezone,
+      can_edit: isAdmin(world, caller),
+    })
   const list = (caller: Caller) =>
     ok({ quick_replies: quickRepliesOf(world, caller.practiceId), can_edit: isAdmin(world, caller) })
 

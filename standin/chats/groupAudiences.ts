@@ -1,9 +1,9 @@
 import type { SkipReason } from '#shared/bulkTexts.ts'
 import { DAY_MS } from '#shared/day.ts'
-import { samePhone, toUsE164 } from '#shared/phone.ts'
+import { toUsE164 } from '#shared/phone.ts'
 import { recordOf, textOf, textsIn } from '#shared/read.ts'
-import { unreachable } from '#standin/broadcasts.ts'
 import { isBlocked } from '#standin/calls/history/blockedCalls.ts'
+import { textsStoppedBy } from '#standin/contacts/reach.ts'
 import { phoneHash } from '#standin/envelopes.ts'
 import { lineRecords, type Line } from '#standin/lines.ts'
 import { mailingLists } from '#standin/newsletters/mailingLists.ts'
@@ -106,7 +106,6 @@ export function resolveAudience(world: World, line: Line, given: unknown): Resol
   const audience = recordOf(given)
   const members = membersOf(world, practiceId, audience)
   if ('status' in members) return members
-  const { optedOut } = unreachable(world, practiceId)
   const met = new Set<string>()
 
   function reasonFor(phone: string | null): SkipReason | null {
@@ -114,7 +113,8 @@ export function resolveAudience(world: World, line: Line, given: unknown): Resol
     if (met.has(phone)) return 'duplicates'
     met.add(phone)
     if (!toUsE164(phone)) return 'invalid'
-    if (optedOut.some((one) => samePhone(one, phone))) return 'opted_out'
+    const stoppedBy = textsStoppedBy(world, practiceId, phone)
+    if (stoppedBy) return stoppedBy === 'opted_out' ? stoppedBy : 'no_texting_consent'
     return isBlocked(world, line.id, phone) ? 'blocked' : null
   }
 

@@ -4,6 +4,7 @@ import { fillPlaceholders } from '#shared/placeholders.ts'
 import { envelopes, phoneHash } from '#standin/envelopes.ts'
 import { lineRecords } from '#standin/lines.ts'
 import { sendText } from '#standin/messages.ts'
+import { zoneOf } from '#standin/practice/practiceDetails.ts'
 import { appointments } from '#standin/schedule/records.ts'
 import { timestamp, type World } from '#standin/world.ts'
 
@@ -42,11 +43,12 @@ export function personalised(
 ): string {
   const practice = world.records.practices.find(({ id }) => id === practiceId)
   const startsAt = appointment && Date.parse(appointment.starts_at)
+  const zone = zoneOf(world, practiceId)
   return fillPlaceholders(body, {
     first_name: firstName ?? 'there',
     practice: practice?.displayName ?? '',
     booking_link: `https://book.example.com/${practice?.slug}`,
-    ...(startsAt && { date: formatDate(startsAt, 'weekdayMonthDay'), time: timeLabel(startsAt) }),
+    ...(startsAt && { date: formatDate(startsAt, 'weekdayMonthDay', zone), time: timeLabel(startsAt, zone) }),
   })
 }
 

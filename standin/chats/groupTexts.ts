@@ -5,6 +5,7 @@ import { dayOf, MINUTE_MS } from '#shared/day.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 import { adminsOnly, lineAnswer, lineRecords } from '#standin/lines.ts'
 import { messagingSettingsOf } from '#standin/messagingSettings.ts'
+import { zoneOf } from '#standin/practice/practiceDetails.ts'
 import { ok, refuse, type Answer, type Handler, type Routes } from '#standin/router.ts'
 import type { World } from '#standin/world.ts'
 
@@ -23,15 +24,15 @@ const DAILY_LIMIT = 2000
 const HEALTH_WORDS = /diagnos|medicat|prescri|depress|anxiety|symptom/i
 
 function nextAllowed(world: World, practiceId: string, from: number): number {
-  const { quiet_hours, timezone } = messagingSettingsOf(world, practiceId)
+  const { quiet_hours } = messagingSettingsOf(world, practiceId)
   let at = from
-  while (inQuietHours(quiet_hours, timezone, at)) at += MINUTE_MS - (at % MINUTE_MS)
+  while (inQuietHours(quiet_hours, zoneOf(world, practiceId), at)) at += MINUTE_MS - (at % MINUTE_MS)
   return at
 }
 
 /** News about today's appointments can't wait for the end of quiet hours. */
 function isAboutToday(world: World, practiceId: string, people: Recipient[]): boolean {
-  const { timezone } = messagingSettingsOf(world, practiceId)
+  const timezone = zoneOf(world, practiceId)
   const days = appointmentsOf(people).map(({ starts_at }) => dayOf(Date.parse(starts_at), timezone))
   return days.length > 0 && days.every((day) => day === dayOf(world.now(), timezone))
 }
@@ -55,7 +56,7 @@ function preview(world: World, practiceId: string, given: unknown): Answer {
   const plan = planOf(world, practiceId, given)
   if ('status' in plan) return plan
   const { people, sendable, body, kind, cancelAllowed } = plan
-  const { quiet_hours, timezone } = messagingSettingsOf(world, practiceId)
+  const { quiet_hours } = messagingSettingsOf(world, practiceId)
   const now = world.now()
   const allowedAt = nextAllowed(world, practiceId, now)
   const extra = APPOINTMENT_KINDS.includes(kind)
@@ -71,7 +72,7 @@ function preview(world: World, practiceId: string, given: unknown): Answer {
     phi_warning: HEALTH_WORDS.test(body),
     daily_limit: DAILY_LIMIT,
     quiet_hours,
-    timezone,
+    timezone: zoneOf(world, practiceId),
     quiet_now: allowedAt > now,
     next_allowed_at: new Date(allowedAt).toISOString(),
     quiet_hours_exception: isAboutToday(world, practiceId, people),

@@ -2,13 +2,12 @@ import { randomUUID } from 'node:crypto'
 
 import { DAY_MS } from '#shared/day.ts'
 import { recordOf, textOf } from '#shared/read.ts'
-import { unreachable } from '#standin/broadcasts.ts'
 import { linesOf } from '#standin/lines.ts'
 import { sendText, textFromClient } from '#standin/messages.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import { signedIn, timestamp, type World } from '#standin/world.ts'
 
-import { clientSettings } from './clientSettings.ts'
+import { textsStoppedBy } from './reach.ts'
 
 const SCRIPT = {
   version: 'verbal_script_v1',
@@ -47,9 +46,8 @@ export function textingConsentRoutes(world: World): Routes {
       const line = linesOf(world, practiceId, person.sub).find(({ id }) => id === recordOf(body).line_id)
       if (!line) return refuse(403, 'FORBIDDEN')
       const earlier = asks(world).filter((one) => one.practiceId === practiceId && one.phone === phone)
-      const { no_texts, secure_only } = clientSettings(world, practiceId, phone)
-      if (unreachable(world, practiceId).optedOut.includes(phone)) return refuse(409, 'OPTED_OUT')
-      if (no_texts || secure_only) return refuse(409, 'CHANNEL_PREF')
+      const stoppedBy = textsStoppedBy(world, practiceId, phone)
+      if (stoppedBy) return refuse(409, stoppedBy.toUpperCase())
       if (earlier.some(({ agreed }) => agreed)) return refuse(409, 'CONSENT_RECORDED')
       if (earlier.some(({ at }) => world.now() - at < DAY_MS)) return refuse(429, 'ASKED_RECENTLY')
 

@@ -25,6 +25,9 @@ export const CLIENTS = {
 /** A number that belongs to no contact. */
 export const STRANGER = '+15415550139'
 
+/** Who texts without a phone number: an e-mail address, a name and a short code. */
+export const SENDERS = ['refills@pharmacy.example', 'MedAlerts', '72975']
+
 export const clientField: DemoField = {
   name: 'from',
   label: 'Client',

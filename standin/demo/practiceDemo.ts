@@ -59,6 +59,13 @@ export function practiceDemo({ world }: DemoService): Demo {
           return 'Settings › Practice details shows it, and its details are fixed.'
         },
       },
+      {
+        label: 'The practice has no time zone',
+        run: () => {
+          details().timezone = null
+          return 'Nobody has chosen one. The service counts in Central time until someone does.'
+        },
+      },
       { label: 'Sam’s phone hands over their email address', run: handOver },
       ...invitesOf(world)
         .filter(({ status }) => status === 'OPEN')

@@ -1,16 +1,16 @@
 import { randomUUID } from 'node:crypto'
 
 import { DAY_MS } from '#shared/day.ts'
-import { unreachable } from '#standin/broadcasts.ts'
+import { unreachable } from '#standin/contacts/reach.ts'
 import { addEnvelope, phoneHash, sealedToLine } from '#standin/envelopes.ts'
 import { lineRecords, type Line } from '#standin/lines.ts'
-import { limitReached, sendText, textFromClient, type Media } from '#standin/messages.ts'
+import { landlines, limitReached, sendText, textFromClient, type Media } from '#standin/messages.ts'
 import { quickRepliesOf } from '#standin/messagingSettings.ts'
 import { appointments } from '#standin/schedule/records.ts'
 import type { World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'
-import { clientField, CLIENTS, DAY, DEMO, lineField, minutesAgo, STRANGER } from './demoPractice.ts'
+import { clientField, CLIENTS, DAY, DEMO, lineField, minutesAgo, SENDERS, STRANGER } from './demoPractice.ts'
 
 const { maya, jordan, priya, theo, grace, noah } = CLIENTS
 
@@ -153,6 +153,25 @@ export function textsDemo({ world, router }: DemoService): Demo {
         run: async ({ from = STRANGER }) => {
           textFromClient(world, DEMO.frontDesk, { from, body: '', media: [await cardPhoto()] })
           return 'The photo is on the front desk’s line.'
+        },
+      },
+      {
+        label: 'Someone without a phone number texts',
+        fields: [
+          { name: 'from', label: 'Sender', value: SENDERS.map((value) => ({ value, label: value })) },
+          { name: 'body', label: 'Text', value: 'Your refill is ready for pickup.' },
+        ],
+        run: ({ from = '', body = '' }) => {
+          textFromClient(world, DEMO.frontDesk, { from, body })
+          return 'The text is on the front desk’s line.'
+        },
+      },
+      {
+        label: 'A client’s number becomes a landline',
+        fields: [clientField],
+        run: ({ from = '' }) => {
+          landlines(world).push(from)
+          return 'Their carrier refuses the practice’s texts from now on, a second after taking them.'
         },
       },
       {

@@ -3,7 +3,7 @@ import { escapeHtml, htmlPage } from '#standin/htmlPage.ts'
 import { refuse, type Answer, type Routes } from '#standin/router.ts'
 import type { World } from '#standin/world.ts'
 
-import { formPage, receiveSubmission } from './clientPage/clientPage.ts'
+import { formPage, liveFormPage, receiveSubmission } from './clientPage/clientPage.ts'
 import { hostedForms, practiceOf, publishedForm } from './formRecords.ts'
 import { bundles } from './packets.ts'
 import { assignments, intakePath, packetFactsOf, progressOf } from './sends.ts'
@@ -38,16 +38,19 @@ export function intakePageRoutes(world: World): Routes {
     },
     'GET /intake/:token/:form': ({ path, params: { token, form: formId = '' } }) => {
       const form = openSend(token, formId) && publishedForm(world, formId)
-      return formPage(form ? { ...form, submit_path: path } : null)
+      return form ? liveFormPage(world, form, path) : formPage(null)
     },
-    'POST /intake/:token/:form': ({ body, params: { token, form: formId = '' } }) => {
+    'POST /intake/:token/:form': ({ body, query, params: { token, form: formId = '' } }) => {
       const send = openSend(token, formId)
       if (!send) return refuse(404, 'FORM_NOT_FOUND')
       const receipt = () => {
         const next = progressOf(world, send).items.find(({ submitted_at }) => !submitted_at)
         return next ? { continueAction: { label: 'Next form', href: `${intakePath(send)}/${next.form_id}` } } : {}
       }
-      return receiveSubmission(world, formId, body, receipt, packetFactsOf(send, formId))
+      return receiveSubmission(world, formId, body, receipt, {
+        packet: packetFactsOf(send, formId),
+        shown: query.get('shown'),
+      })
     },
     'GET /packet/:slug': ({ params }) => {
       const bundle = bundles(world).find(({ bundle_slug, enabled }) => enabled && bundle_slug === params.slug)

@@ -1,5 +1,5 @@
 // Sealed submissions: what the client's page hands in, and the inboxes that they are delivered to.
-import { randomUUID } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 
 import { listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import { runFlowsFor, type Contact } from '#standin/automations/flows.ts'
@@ -31,6 +31,8 @@ export interface SubmissionFacts {
   packet?: PacketFacts | undefined
   /** Beside the sealed answers, the client's page tells the service how to reach the client. */
   contact?: Contact
+  /** What `rememberAsShown` gave when the client opened the form; without it they saw the newest version. */
+  shown?: string | null
 }
 
 interface InboxEnvelope extends SealedCopy {
@@ -59,6 +61,9 @@ export const submissions = (world: World) => world.feature<Submission[]>('submis
 const statusChanges = (world: World) => world.feature<string[]>('submissionStatusChanges', () => [])
 const blobs = (world: World) =>
   world.feature<Record<string, { practiceId: string; type: string; base64: string }>>('formBlobs', () => ({}))
+
+const shownForms = (world: World) =>
+  world.feature<Record<string, ReturnType<typeof snapshotOf>>>('shownForms', () => ({}))
 
 const submissionOf = (world: World, id: unknown) => submissions(world).find((one) => one.submission_id === id)
 const blobUrl = (world: World, id: string) => `${world.origin()}/form-files/${id}`
@@ -101,22 +106,31 @@ function snapshotOf({ form_id, submissionTitle, mode, form_spec }: ReturnType<ty
   }
 }
 
+/** Keeps a form's words as a client sees them now, since the practice may publish others while they fill it in. */
+export function rememberAsShown(world: World, formId: string): string {
+  const snapshot = snapshotOf(liveForm(world, formId))
+  const id = createHash('sha256').update(JSON.stringify(snapshot)).digest('hex').slice(0, 16)
+  shownForms(world)[id] = snapshot
+  return id
+}
+
 export function acceptSubmission(
   world: World,
   formId: string,
   sealed: { envelopes: SealedCopy[] },
-  { packet, contact = {} }: SubmissionFacts = {},
+  { packet, contact = {}, shown }: SubmissionFacts = {},
 ) {
   const form = liveForm(world, formId)
   const { practiceId } = form
+  const snapshot = shownForms(world)[shown ?? ''] ?? snapshotOf(form)
   const submission_id = `sub_${randomUUID()}`
   const created_at = timestamp(world)
   const meta = {
     submission_id,
     form_id: formId,
-    form_title: form.submissionTitle,
-    form_mode: form.mode,
-    form_snapshot: snapshotOf(form),
+    form_title: snapshot.title,
+    form_mode: snapshot.mode,
+    form_snapshot: snapshot,
     ...packet,
   }
   const copies = sealed.envelopes.filter((copy) =>

@@ -11,7 +11,8 @@ import { dataUrlOf, grantUpload } from '#standin/storage.ts'
 import { signedIn, type Caller, type World } from '#standin/world.ts'
 
 interface PracticeDetails {
-  timezone: string
+  /** Null in a practice where nobody has chosen one. */
+  timezone: string | null
   brand_color: string | null
   organization_logo_url: string | null
   powered_by: Record<string, boolean>
@@ -28,6 +29,10 @@ export const practiceDetailsOf = (world: World, practiceId: string) =>
     business: {},
     mailing: null,
   }))
+
+/** The zone in which the service itself counts the practice's hours. */
+export const zoneOf = (world: World, practiceId: string) =>
+  practiceDetailsOf(world, practiceId).timezone ?? 'America/Chicago'
 
 /** The fields of the settings snapshot that the practice's own pages edit. */
 export function snapshotOfPractice(world: World, practiceId: string) {

@@ -1,6 +1,6 @@
 import { addDay, apptLabel, dayOf, HOUR_MS, isDay } from '#shared/day.ts'
 import { recordOf, textOf, textOrNull } from '#shared/read.ts'
-import { unreachable } from '#standin/broadcasts.ts'
+import { textsStoppedBy } from '#standin/contacts/reach.ts'
 import { lineAnswer, ofLine } from '#standin/lines.ts'
 import { sendText } from '#standin/messages.ts'
 import { messagingSettingsOf } from '#standin/messagingSettings.ts'
@@ -60,8 +60,7 @@ export function appointmentRoutes(world: World): Routes {
       const link = modality === 'virtual' ? (textOrNull(video_link) ?? settings.video_link) : null
       const details = { source: 'staff', client_email, modality, video_link: link }
       const { id } = book(world, line.id, slot.start, { from_number: to }, details)
-      const reachable =
-        lineAnswer(world, line).sms_enabled && !unreachable(world, line.practiceId).optedOut.includes(to)
+      const reachable = lineAnswer(world, line).sms_enabled && !textsStoppedBy(world, line.practiceId, to)
       const texted = text_confirmation === true && reachable
       const words = `You’re booked for ${apptLabel(at, settings.timezone)}.${link ? ` Join at ${link}` : ''}`
       if (texted) sendText(world, line, { to, body: words, senderId: 'system' })

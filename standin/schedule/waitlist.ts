@@ -2,10 +2,11 @@ import { randomUUID } from 'node:crypto'
 
 import { addDay, apptLabel, dayOf, formatDate } from '#shared/day.ts'
 import { recordOf, textOf } from '#shared/read.ts'
-import { unreachable } from '#standin/broadcasts.ts'
+import { textsStoppedBy } from '#standin/contacts/reach.ts'
 import { lineAnswer, lineRecords, type Line } from '#standin/lines.ts'
 import { sendText } from '#standin/messages.ts'
 import { messagingSettingsOf } from '#standin/messagingSettings.ts'
+import { zoneOf } from '#standin/practice/practiceDetails.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import { signedIn, timestamp, type World } from '#standin/world.ts'
 
@@ -16,7 +17,8 @@ const REACH: Record<string, number> = { first: 1, first_3: 3, everyone: Infinity
 
 /** When texts may go out again; null outside quiet hours. */
 function quietUntil(world: World, practiceId: string): number | null {
-  const { quiet_hours, timezone } = messagingSettingsOf(world, practiceId)
+  const { quiet_hours } = messagingSettingsOf(world, practiceId)
+  const timezone = zoneOf(world, practiceId)
   const [today, time] = [dayOf(world.now(), timezone), formatDate(world.now(), 'clock24', timezone)]
   if (!quiet_hours.enabled || (time >= quiet_hours.start && time < quiet_hours.end)) return null
   return momentIn(timezone, time < quiet_hours.start ? today : addDay(today), quiet_hours.start)
@@ -51,7 +53,7 @@ export function waitlistRoutes(world: World): Routes {
   function whyNoText(line: Line, { client_phone }: Waiting): string | null {
     if (!client_phone) return 'no_number'
     if (!lineAnswer(world, line).sms_enabled) return 'sms_not_enabled'
-    return unreachable(world, line.practiceId).optedOut.includes(client_phone) ? 'opted_out' : null
+    return textsStoppedBy(world, line.practiceId, client_phone) ? 'opted_out' : null
   }
 
   const text = (line: Line, { client_phone }: Waiting, body: string, sendAt: number | null = null) =>

@@ -4,7 +4,7 @@ import { readFileSync } from 'node:fs'
 import { recordOf, textOf } from '#shared/read.ts'
 import { contactFrom } from '#standin/automations/flows.ts'
 import { hostedForms, previewOf, publishedForm, publishedFormAt } from '#standin/forms/formRecords.ts'
-import { acceptSubmission, storeBlob, type PacketFacts } from '#standin/forms/submissions.ts'
+import { acceptSubmission, rememberAsShown, storeBlob, type SubmissionFacts } from '#standin/forms/submissions.ts'
 import { escapeHtml, htmlPage } from '#standin/htmlPage.ts'
 import { takeSignups } from '#standin/newsletters/mailingLists.ts'
 import { ok, refuse, type Answer, type Routes } from '#standin/router.ts'
@@ -43,6 +43,11 @@ const script = (body: string | Buffer): Answer => ({
   headers: { 'Content-Type': 'text/javascript; charset=utf-8' },
 })
 
+/** A form whose answers go to a path of this host. */
+export function liveFormPage(world: World, form: ClientForm, path: string): Answer {
+  return formPage({ ...form, submit_path: `${path}?shown=${rememberAsShown(world, form.form_id)}` })
+}
+
 export function formPage(form: ClientForm | null): Answer {
   if (!form) return GONE
   const body = `<!doctype html><html lang="en"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width">
@@ -57,7 +62,7 @@ export function receiveSubmission(
   formId: string,
   body: unknown,
   accepted: (submissionId: string) => SubmissionReceipt = () => ({}),
-  packet?: PacketFacts,
+  facts: Pick<SubmissionFacts, 'packet' | 'shown'> = {},
 ): Answer {
   const receipts = world.feature<Record<string, SubmissionReceipt>>('submissionReceipts', () => ({}))
   const form = publishedForm(world, formId)
@@ -84,7 +89,7 @@ export function receiveSubmission(
     world,
     formId,
     { envelopes: copies },
-    { packet, contact: contactFrom(contact) },
+    { ...facts, contact: contactFrom(contact) },
   )
   takeSignups(world, form, signups)
   for (const booking of bookings) confirmBooking(world, formId, booking, submission_id)
@@ -94,7 +99,7 @@ export function receiveSubmission(
 
 export function clientPageRoutes(world: World): Routes {
   const livePage = (form: ClientForm | null, embedded = false) =>
-    formPage(form && { ...form, embedded, submit_path: `/client/${form.form_id}/submissions` })
+    form ? liveFormPage(world, { ...form, embedded }, `/client/${form.form_id}/submissions`) : GONE
 
   return {
     'GET /client-page.js': () => script(readFileSync(SCRIPT_FILE)),
@@ -113,7 +118,8 @@ export function clientPageRoutes(world: World): Routes {
     },
     'POST /client/:id/files': ({ params: { id = '' }, bytes }) =>
       publishedForm(world, id) ? ok({ blob_id: storeBlob(world, id, bytes) }) : refuse(404, 'FORM_NOT_FOUND'),
-    'POST /client/:id/submissions': ({ params: { id = '' }, body }) => receiveSubmission(world, id, body),
+    'POST /client/:id/submissions': ({ params: { id = '' }, query, body }) =>
+      receiveSubmission(world, id, body, undefined, { shown: query.get('shown') }),
     ...formBookingRoutes(world),
   }
 }
