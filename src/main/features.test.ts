@@ -4,7 +4,7 @@ import * as hooks from './core/lateBound.ts'
 import { closeRegistration, registrations } from './core/wiring.ts'
 import { handlerTables } from './features.ts'
 import { unansweredChannels } from './ipc/registerIpcHandlers.ts'
-import { onSignal } from './lines/signal/signalWork.ts'
+import { onSignal } from './lines/signal/signalRegistry.ts'
 
 // A lost registration breaks nothing at once: calls just stop ringing, or keys stay in memory after sign-out.
 const REGISTERED = `
@@ -39,8 +39,13 @@ session left: payment links
 session left: practice place
 session left: unsettled requests
 session left: damaged texts
+signal ai_call_transcript
+signal blocked_numbers
 signal call_done
 signal call_event
+signal call_log
+signal call_settings
+signal callback_request
 signal crisis_handled
 signal device_linked_by_recovery
 signal device_linked_no_approver
@@ -48,19 +53,28 @@ signal email_address_rotation_required
 signal email_address_wrap_pending
 signal emergency_alert
 signal fax
+signal fax_contact
 signal form_submission
-signal form_submission
+signal link_request_decided
 signal link_request_expired
 signal mailing_list_signup
+signal payment_request
+signal payments
 signal people
 signal port_out
+signal practice_todos_changed
 signal quick_replies
+signal recording
 signal scheduling_waitlist
 signal secure-chat:message
 signal secure-chat:read
 signal secure-chat:session-closed
+signal secure-chat:session-joined
+signal sms_message
 signal team_message
 signal team_message_deleted
+signal voicemail
+signal voicemail_transcript
 signal website_chat
 `
 
@@ -80,5 +94,5 @@ test('every channel has one handler', () => {
 test('binding a hook twice, or registering after the start, throws', () => {
   expect(() => hooks.wipeKeyScopes.bind(async () => {})).toThrow('already bound')
   closeRegistration()
-  expect(() => onSignal('fax', () => {})).toThrow('after the start')
+  expect(() => onSignal('fax', {})).toThrow('after the start')
 })

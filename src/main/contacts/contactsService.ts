@@ -19,7 +19,7 @@ import { processFeedItems } from '#main/lines/feed/feedProcessors.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { openSealedForLine, sealToLine } from '#main/lines/feed/lineSyncService.ts'
 import { linesService } from '#main/lines/linesService.ts'
-import { onSignal } from '#main/lines/signal/signalWork.ts'
+import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { listOf, recordOf } from '#shared/read.ts'
 
 import { createCardProcessors } from './cardProcessors.ts'
@@ -90,7 +90,7 @@ contactEvents.bind(() => events)
 let keyChecks: NodeJS.Timeout | undefined
 const checkKey = () => void attempt(practiceKeys.sync, warnOf(logger.warn, 'practice_key_sync_failed'))
 
-onSignal('people', () => people.sync())
+onSignal('people', { run: async () => (await people.sync()).isDone, event: () => ({ type: 'people' }) })
 onLineSync('beside', 'practice_key_sync_failed', async () => {
   keyChecks ??= setInterval(checkKey, KEY_CHECK_MS).unref()
   await practiceKeys.sync()

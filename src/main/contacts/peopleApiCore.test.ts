@@ -126,7 +126,7 @@ test('bookings and chats update contacts, and a visit is cancelled only once eve
   const deps: ReconcileContactsDeps = {
     isOpen: () => true,
     people: {
-      sync: async () => 0,
+      sync: async () => ({ count: 0, isDone: true }),
       applyEvent: async ({ phone, email }, { kind, at }) => {
         told.push([phone ?? email, kind, at.slice(0, 10)])
         return 'unchanged'

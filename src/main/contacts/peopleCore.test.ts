@@ -21,7 +21,7 @@ test('two computers stay in sync, also after a restart and when both edit one co
   const { practice, computer, one, two } = await twoComputers()
   const ana = await one.create(client('Ana', ANA))
   for (const name of ['Ben', 'Cleo', 'Dov']) await one.create(newPayload({ first_name: name }))
-  expect(await two.sync()).toBe(4)
+  expect(await two.sync()).toEqual({ count: 4, isDone: true })
   await one.update(ana.person_id, named('Anna'))
   expect((await two.update(ana.person_id, (person) => ({ ...person, notes: 'late' })))?.contact).toMatchObject({
     first_name: 'Anna',
@@ -127,7 +127,7 @@ test('events move contacts forward only, and wait for the keys', async () => {
   for (let count = 0; count < 501; count += 1)
     expect(await one.applyEvent({ phone: ANA }, { kind: 'call_connected', at: at(count + 2) })).toBe('queued')
   const before = practice.asked.length
-  expect(await one.sync()).toBe(0)
+  expect(await one.sync()).toMatchObject({ count: 0 })
   expect(practice.asked).toHaveLength(before)
   one.state.ready = true
   await one.sync()
@@ -146,7 +146,7 @@ test('contacts under a newer key wait for it; those under a lost key don’t blo
   const reader = computer({ versions: [2] })
   const names = async () => (await reader.list()).map((person) => person.first_name)
   practice.keyVersion = 2
-  expect(await reader.sync()).toBe(2)
+  expect(await reader.sync()).toMatchObject({ count: 2 })
   expect(await names()).toEqual(['v2'])
   expect(practice.asked.at(-1)).toBe('key')
   practice.keyVersion = 3

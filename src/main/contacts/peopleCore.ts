@@ -38,9 +38,9 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
   let waitingConsent: TextingConsentRecord[] = []
 
   const sync = oneMoreRun(async () => {
-    const count = await pass()
+    const result = await pass()
     if (await mayApply()) await workOff()
-    return count
+    return result
   })
 
   /** Until the first full sync, an unknown number may still belong to an existing or a deleted contact. */

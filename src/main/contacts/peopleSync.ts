@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 
+import { hasAnswered } from '#main/core/signedInRequest.ts'
 import { listOf, recordOf } from '#shared/read.ts'
 
 import {
@@ -14,6 +15,13 @@ const PAGES_MAX = 50
 /** Raised when contacts must be read again from the start, since this version reads more of them. */
 const PARSER_VERSION = 2
 const PARSER_RESCANNING = 1
+
+export interface PeopleSyncResult {
+  /** Records that were read. */
+  count: number
+  /** False when the service gave no answer. */
+  isDone: boolean
+}
 
 /** Reads what changed since the last time, page by page. */
 export function createPeopleSync(
@@ -41,9 +49,9 @@ export function createPeopleSync(
     await storage.setSkipped({ from: known ? known.from : from, versions: [...(known?.versions ?? []), version] })
   }
 
-  /** One sync pass; returns how many records it processed. */
-  async function pass(): Promise<number> {
-    if (!keys.ready()) return 0
+  async function pass(): Promise<PeopleSyncResult> {
+    // Once the keys are there, they start a pass of their own.
+    if (!keys.ready()) return { count: 0, isDone: true }
     await records.load()
     const parser = await storage.getParserVersion()
     if (parser === null) {
@@ -52,6 +60,7 @@ export function createPeopleSync(
     }
     let cursor = await start()
     let count = 0
+    let isDone = true
     const newest = keys.status().keyVersion ?? 0
 
     for (let page = 0; page < PAGES_MAX; page += 1) {
@@ -59,6 +68,7 @@ export function createPeopleSync(
       const answer = await request(`/people?${query.toString()}`)
       if (answer.outcome !== 'done' || !answer.data) {
         info('people_sync_failed', { status: answer.status })
+        isDone = hasAnswered(answer)
         break
       }
       const body = recordOf(answer.data)
@@ -67,7 +77,7 @@ export function createPeopleSync(
       for (const record of sealed) {
         // Each record is a synced write; a whole page of them in one turn would hold up a ringing call.
         await nextTurn()
-        if (!keys.ready()) return count
+        if (!keys.ready()) return { count, isDone }
         waiting = waitsForKey(record) && record.key_version > newest
         if (waiting) break
         if (waitsForKey(record)) await skip(cursor, record.key_version)
@@ -90,7 +100,7 @@ export function createPeopleSync(
       if (sealed.length === 0) break
     }
     if (count > 0) changed()
-    return count
+    return { count, isDone }
   }
 
   return pass

@@ -24,6 +24,9 @@ export interface ServiceAnswer extends ApiResponse {
   outcome: Outcome
 }
 
+/** Whether the service decided, so that asking again would bring the same answer. */
+export const hasAnswered = ({ outcome }: ServiceAnswer): boolean => outcome === 'done' || outcome === 'refused'
+
 export interface ServiceCall extends Omit<CallOptions, 'token'> {
   /** The operation's own codes: a 429 or 5xx that carries one is a decision, not an outage. */
   refusals?: readonly string[]

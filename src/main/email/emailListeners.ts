@@ -1,10 +1,11 @@
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { addressKeys } from '#main/keys/addresses/addressKeysService.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
-import { onSignal } from '#main/lines/signal/signalWork.ts'
+import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 
 if (kivoConfig.practiceScope) {
-  onSignal('email_address_wrap_pending', addressKeys.fulfilPendingWraps)
-  onSignal('email_address_rotation_required', addressKeys.sync)
+  // Both report what failed themselves, and the next sync of the lines repeats it.
+  onSignal('email_address_wrap_pending', { run: () => addressKeys.fulfilPendingWraps().then(() => true) })
+  onSignal('email_address_rotation_required', { run: () => addressKeys.sync().then(() => true) })
   onLineSync('beside', 'address_keys_sync_failed', addressKeys.sync)
 }

@@ -1,6 +1,5 @@
 import { peopleApi } from '#main/contacts/contactsService.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
-import { notify } from '#main/core/desktop/notify.ts'
 import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { shortError } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
@@ -62,11 +61,7 @@ export const faxService = {
     log: logger.info,
     warn: logger.warn,
   }),
-  async showNotice(frame: Record<string, unknown>): Promise<void> {
-    const isCurrent = sessionEpoch.guard()
-    const notice = await faxNotice(frame, { get: faxCore.get, me: currentSub })
-    if (notice && isCurrent()) notify(notice)
-  },
+  noticeOf: (frame: Record<string, unknown>) => faxNotice(frame, { get: faxCore.get, me: currentSub }),
 }
 
 onDecryptedViewsReset(faxCore.clear)

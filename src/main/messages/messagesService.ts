@@ -19,6 +19,8 @@ import { lineSyncService, openSealedForLine } from '#main/lines/feed/lineSyncSer
 import { formatPhoneDisplay, getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
 import { notifyStored } from '#main/lines/signal/screenEvents.ts'
 import { signalOpened } from '#main/lines/signal/signalClient.ts'
+import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
+import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 import { createAttachments } from './attachments.ts'
@@ -71,6 +73,7 @@ const textFeed = createTextFeed({
   warn,
 })
 processFeedRuns({ sms_message: textFeed.processSmsMessages })
+onSignal('sms_message', { ofLine: true, event: eventOfLine('sms') })
 onSessionEnd('left', 'damaged texts', textFeed.clear)
 
 async function uploadMedia(lineId: string, data_b64: string, mime: string, filename: string) {

@@ -1,10 +1,6 @@
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
-import { notify } from '#main/core/desktop/notify.ts'
-import { shortError } from '#main/core/logEvent.ts'
-import { logger } from '#main/core/logger.ts'
-import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
-import type { SignalMessage } from '#main/lines/signal/signalRecords.ts'
-import { onSignal } from '#main/lines/signal/signalWork.ts'
+import { idIn, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
+import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import type { MailingList } from '#shared/mailingLists.ts'
 import { textOrNull } from '#shared/read.ts'
 
@@ -26,16 +22,13 @@ export function listSignupNotice(
   }
 }
 
-async function tell(message: SignalMessage) {
-  const isCurrent = sessionEpoch.guard()
-  const { mailingListsService } = await import('./mailingListsService.ts')
-  const answer = await mailingListsService.list()
-  const notice = listSignupNotice(message, answer.available ? answer.lists : [])
-  if (notice && isCurrent()) notify(notice)
-}
-
-// The screens don't wait for the notice.
-onSignal('mailing_list_signup', (message) => {
-  if (message.notify !== 'each') return
-  tell(message).catch((error: unknown) => logger.warn('list_signup_notice_failed', { error: shortError(error) }))
+onSignal('mailing_list_signup', {
+  event: ({ list_id }) => ({ type: 'mailing-lists', listId: idIn(list_id) }),
+  notice: async (message) => {
+    if (message.notify !== 'each') return null
+    const { mailingListsService } = await import('./mailingListsService.ts')
+    const answer = await mailingListsService.list()
+    return listSignupNotice(message, answer.available ? answer.lists : [])
+  },
+  noticeFailed: 'list_signup_notice_failed',
 })

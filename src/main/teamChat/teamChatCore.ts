@@ -396,7 +396,6 @@ export function createTeamChat(deps: TeamChatAppDeps) {
   return {
     sync,
     catchUp,
-    keepCatchingUp,
     state: async (): Promise<TeamChatState> => ({
       available: deps.available,
       ready: keys.newestHeld() !== null,

@@ -4,8 +4,8 @@ import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { practiceKeys } from '#main/keys/keysService.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
-import { signalOpened } from '#main/lines/signal/signalClient.ts'
-import { onSignal } from '#main/lines/signal/signalWork.ts'
+import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
+import { kindOf, onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { textOrNull } from '#shared/read.ts'
 
 import { loadTeamMessages } from './lineOnly/teamMessagesIpc.ts'
@@ -17,20 +17,30 @@ const quietly = (work: Promise<unknown>) => void work.catch(warnOf(logger.warn, 
 syncTeamChat.bind(sync)
 
 if (kivoConfig.practiceScope) {
-  onSignal('team_message', sync)
-  onSignal('team_message_deleted', async ({ envelope_id }) => {
-    const messageId = textOrNull(envelope_id)
-    if (messageId) (await loadTeamChat()).forget(messageId)
-    else await sync()
+  onSignal(['team_message', 'team_message_deleted'], {
+    run: async (frame) => {
+      const teamChat = await loadTeamChat()
+      const messageId = textOrNull(frame.envelope_id)
+      if (kindOf(frame) === 'team_message') await teamChat.sync()
+      else if (messageId) teamChat.forget(messageId)
+      else return teamChat.catchUp()
+      return true
+    },
+    event: eventOfLine('team-messages'),
   })
-  // After a start and after each gap of the socket.
-  signalOpened.add(() => quietly(loadTeamChat().then((teamChat) => teamChat.keepCatchingUp())))
   // Messages that waited for a key can be read now.
   practiceKeys.onChange(() => quietly(sync()))
 } else {
-  onSignal('team_message_deleted', async ({ envelope_id }) => {
-    const messageId = textOrNull(envelope_id)
-    if (messageId) (await loadTeamMessages()).forget(messageId)
+  const event = eventOfLine('team-messages')
+  onSignal('team_message', { ofLine: true, event })
+  onSignal('team_message_deleted', {
+    run: async ({ envelope_id }) => {
+      const messageId = textOrNull(envelope_id)
+      if (messageId) (await loadTeamMessages()).forget(messageId)
+      return true
+    },
+    ofLine: true,
+    event,
   })
   onLineSync('after', 'line_team_sync_failed', (lineId) => {
     if (lineId) quietly(loadTeamMessages().then((teamMessages) => teamMessages.sync(lineId)))

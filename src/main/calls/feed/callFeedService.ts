@@ -12,6 +12,8 @@ import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { openSealedForLine, sealToLine } from '#main/lines/feed/lineSyncService.ts'
 import { formatPhoneDisplay, getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
+import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
+import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 
 import { createCallbackProcessor } from './callbackRequests.ts'
 import { createCallbacksStore, type CallbackRow } from './callbacksStore.ts'
@@ -71,6 +73,11 @@ async function callbackAsked(
     key: id,
   }
 }
+
+onSignal(['call_log', 'callback_request', 'voicemail', 'recording', 'voicemail_transcript', 'ai_call_transcript'], {
+  ofLine: true,
+  event: eventOfLine('calls'),
+})
 
 processFeedItems({
   ...createCallProcessors({

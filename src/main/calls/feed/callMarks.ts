@@ -1,5 +1,6 @@
 import { memberName } from '#main/lines/memberName.ts'
-import { onSignal } from '#main/lines/signal/signalWork.ts'
+import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
+import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { createInTurn } from '#shared/inTurn.ts'
 import { textOrNull } from '#shared/read.ts'
 
@@ -14,15 +15,19 @@ function keepMarks(
   flag: 'handled' | 'done',
   columnsOf: (mark: object | null) => Parameters<typeof callsStore.setColumns>[1] | null,
 ) {
-  onSignal(name, (message) => {
-    const callId = textOrNull(message.call_id)
-    if (!callId) return
-    return inTurn(callId, async () => {
-      const at = message[flag] === true ? textOrNull(message[`${flag}_at`]) : null
-      const by = at && { name: await memberName(textOrNull(message[`${flag}_by_sub`])) }
-      const mark = by && { [`${flag}_at`]: at, [`${flag}_by`]: by, reason: message.reason }
-      callsStore.setColumns(callId, columnsOf(mark || null) ?? {})
-    })
+  onSignal(name, {
+    run: async (message) => {
+      const callId = textOrNull(message.call_id)
+      if (!callId) return true
+      return inTurn(callId, async () => {
+        const at = message[flag] === true ? textOrNull(message[`${flag}_at`]) : null
+        const by = at && { name: await memberName(textOrNull(message[`${flag}_by_sub`])) }
+        const mark = by && { [`${flag}_at`]: at, [`${flag}_by`]: by, reason: message.reason }
+        callsStore.setColumns(callId, columnsOf(mark || null) ?? {})
+        return true
+      })
+    },
+    event: eventOfLine('calls'),
   })
 }
 

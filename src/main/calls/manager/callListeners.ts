@@ -9,7 +9,8 @@ import { runtime } from '#main/core/runtime.ts'
 import { onSessionEnd } from '#main/core/session/sessionEnd.ts'
 import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
 import { signalOpened } from '#main/lines/signal/signalClient.ts'
-import { onSignal } from '#main/lines/signal/signalWork.ts'
+import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
+import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { lockChanged } from '#main/signIn/lockService.ts'
 import { isRingingHere, isRunning } from '#shared/calls.ts'
 import type { ShellWindow } from '#shell/api.ts'
@@ -18,7 +19,16 @@ import { callActions, callManager, callShortcuts } from './callManagerService.ts
 
 const HANG_UP_MS = 700
 
-onSignal('call_event', callManager.handleCallEvent)
+onSignal('call_event', {
+  run: async (frame) => {
+    callManager.handleCallEvent(frame)
+    return true
+  },
+  ofLine: true,
+  event: eventOfLine('calls'),
+})
+onSignal('call_settings', { event: () => ({ type: 'my-calls' }) })
+onSignal('blocked_numbers', { event: () => ({ type: 'blocked-numbers' }) })
 activeCallStatus.bind(() => callManager.getActiveCall()?.status ?? null)
 noteServiceLines.bind(emergencyPolicy.noteLines)
 signalOpened.add(() => void emergencyReport.flush())

@@ -16,6 +16,7 @@ import { recordOf, textOrNull } from '#shared/read.ts'
 import { notifyRenderer } from './screenEvents.ts'
 import { createSignalClient, type SignalSocket } from './signalClientCore.ts'
 import { handleMessage } from './signalMessages.ts'
+import { catchUpOnSignals } from './signalRegistry.ts'
 
 /** Fires whenever the socket opens: chats catch up, and queued texts are sent. */
 export const signalOpened = createListeners()
@@ -68,6 +69,7 @@ export const signalClient = createSignalClient({
 })
 
 signalOpened.add(() => notifyRenderer({ type: 'opened' }))
+signalOpened.add(catchUpOnSignals)
 startSignal.bind(signalClient.start)
 stopSignal.bind(signalClient.stop)
 onQuit(signalClient.stop)

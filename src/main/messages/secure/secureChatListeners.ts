@@ -1,35 +1,52 @@
-import { createRetries } from '#main/core/async/retries.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
-import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
-import { signalOpened } from '#main/lines/signal/signalClient.ts'
-import { onSignal } from '#main/lines/signal/signalWork.ts'
-import { textOf } from '#shared/read.ts'
+import { idIn, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
+import { onSignal } from '#main/lines/signal/signalRegistry.ts'
+import { listOf } from '#shared/read.ts'
 
 import { loadSecureChat } from './secureChatIpc.ts'
 
-type Service = Awaited<ReturnType<typeof loadSecureChat>>
+const chatOf = ({ session_id }: SignalMessage) => idIn(session_id)
 
-const withService = (failure: string, work: (service: Service) => unknown) =>
-  loadSecureChat().then(work).catch(warnOf(logger.warn, failure))
-
-const catchUp = createRetries(async () => (await loadSecureChat()).catchUp(), sessionEpoch.guard)
-
-onSignal('secure-chat:message', (frame) =>
-  withService('secure_chat_message_failed', async (service) => {
-    if (!(await service.handleIncomingMessage(frame))) catchUp()
+onSignal('secure-chat:message', {
+  run: async (frame) => {
+    const service = await loadSecureChat()
+    return chatOf(frame) ? service.handleIncomingMessage(frame) : service.catchUp()
+  },
+  event: (frame) => ({
+    type: 'secure-chat:message',
+    sessionId: chatOf(frame),
+    messageId: idIn(frame.message_id),
   }),
-)
-onSignal('secure-chat:read', (frame) =>
-  withService('secure_chat_receipt_failed', (service) => service.handleReadReceipt(frame)),
-)
-onSignal('secure-chat:session-closed', (frame) =>
-  withService('secure_chat_close_failed', (service) => service.handleSessionClosed(textOf(frame.session_id))),
-)
+})
+onSignal('secure-chat:read', {
+  run: async (frame) => {
+    if (chatOf(frame)) (await loadSecureChat()).handleReadReceipt(frame)
+    return true
+  },
+  event: (frame) => ({
+    type: 'secure-chat:read',
+    sessionId: chatOf(frame),
+    messageIds: listOf(frame.message_ids).flatMap((id) => idIn(id) ?? []),
+  }),
+})
+onSignal('secure-chat:session-closed', {
+  run: async (frame) => {
+    const sessionId = chatOf(frame)
+    if (sessionId) (await loadSecureChat()).handleSessionClosed(sessionId)
+    return true
+  },
+  event: (frame) => ({ type: 'secure-chat:session-closed', sessionId: chatOf(frame) }),
+})
+onSignal('secure-chat:session-joined', {
+  event: (frame) => ({ type: 'secure-chat:session-joined', sessionId: chatOf(frame) }),
+})
 
-signalOpened.add(catchUp)
 // Feeds are also read at each unlock, and every minute while the socket is down. They don't wait for the chats.
 onLineSync('after', 'secure_chat_catch_up_failed', (lineId) => {
-  if (lineId) void withService('secure_chat_catch_up_failed', (service) => service.catchUpLine(lineId))
+  if (lineId)
+    void loadSecureChat()
+      .then((service) => service.catchUpLine(lineId))
+      .catch(warnOf(logger.warn, 'secure_chat_catch_up_failed'))
 })

@@ -1,4 +1,4 @@
-import { dataOf, type ApiRequest, type ServiceCall } from '#main/core/signedInRequest.ts'
+import { dataOf, hasAnswered, type ApiRequest, type ServiceCall } from '#main/core/signedInRequest.ts'
 import { createInTurn } from '#shared/inTurn.ts'
 import type { QuickRepliesState, QuickReply } from '#shared/quickReplies.ts'
 import { errorIn, idOf, listOf, recordOf, textOf } from '#shared/read.ts'
@@ -49,8 +49,8 @@ export function createQuickReplies({ api, epochGuard, ...cache }: QuickRepliesDe
     return { replies: numbered(items), can_edit: canEdit !== false, source: 'practice' }
   }
 
-  async function read(assertCurrent: () => void): Promise<QuickRepliesState> {
-    const { listed } = await ask(PATH, {}, assertCurrent)
+  async function read(assertCurrent: () => void, asked = ask(PATH, {}, assertCurrent)): Promise<QuickRepliesState> {
+    const { listed } = await asked
     if (!listed) return { replies: numbered(cache.readCache()), can_edit: null, source: 'cache' }
     if (cache.migrated()) return take(listed)
 
@@ -81,7 +81,15 @@ export function createQuickReplies({ api, epochGuard, ...cache }: QuickRepliesDe
   }
 
   const pathOf = (id: string) => `${PATH}/${encodeURIComponent(id)}`
-  const state = () => run(read)
+  const state = () => run((assertCurrent) => read(assertCurrent))
+
+  /** Resolves with whether the service answered. */
+  const refresh = () =>
+    run(async (assertCurrent) => {
+      const asked = ask(PATH, {}, assertCurrent)
+      await read(assertCurrent, asked)
+      return hasAnswered((await asked).answer)
+    })
 
   /** A new reply that may have been stored: its answer was lost, and the list couldn't be read. */
   let uncertain: Pick<QuickReply, 'label' | 'body'> | null = null
@@ -119,7 +127,7 @@ export function createQuickReplies({ api, epochGuard, ...cache }: QuickRepliesDe
     await write(`${PATH}/order`, { method: 'PUT', body: { ids } }, (now) => ids.every((id, at) => now[at]?.id === id))
   }
 
-  return { state, list: async () => (await state()).replies, create, update, remove, reorder }
+  return { state, refresh, list: async () => (await state()).replies, create, update, remove, reorder }
 }
 
 function listedIn(data: unknown): Listed | null {

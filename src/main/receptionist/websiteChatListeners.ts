@@ -1,0 +1,14 @@
+import { noticeKeyOf } from '#main/lines/signal/signalRecords.ts'
+import { onSignal } from '#main/lines/signal/signalRegistry.ts'
+
+onSignal('website_chat', {
+  event: () => ({ type: 'website-chat' }),
+  notice: (frame) => ({
+    kind: 'website_chats',
+    title: 'Website chat',
+    body: 'A visitor left their details.',
+    routeTo: '/website-chat',
+    ...noticeKeyOf(frame),
+  }),
+  noticeFailed: 'arrival_notice_failed',
+})

@@ -1,0 +1,44 @@
+import { getDb } from '#main/core/database/db.ts'
+import { createLinesStore } from '#main/core/database/linesStore.ts'
+import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
+import { idIn, noticeKeyOf, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
+import { onSignal } from '#main/lines/signal/signalRegistry.ts'
+import { lineLabel } from '#shared/placeText.ts'
+import { textOf, textOrNull } from '#shared/read.ts'
+import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
+
+const storedLines = createLinesStore(getDb)
+
+export function waitlistEvent({ line_id, event, slot_start }: SignalMessage): SignalEnvelopeEvent {
+  const lineId = idIn(line_id)
+  if (event !== 'opening' && event !== 'joined') return { type: 'waitlist', lineId }
+  const slot = event === 'opening' && typeof slot_start === 'string' ? Date.parse(slot_start) : Number.NaN
+  const slotStart = Number.isNaN(slot) ? {} : { slotStart: new Date(slot).toISOString() }
+  return { type: 'waitlist', lineId, event, ...slotStart }
+}
+
+/** `label` is null for a line that this computer doesn't know. */
+export function waitlistNotice(message: SignalMessage, label: string | null): NotifyRequest | null {
+  const { event, waiting } = message
+  const lineId = textOrNull(message.line_id)
+  const count = typeof waiting === 'number' && Number.isFinite(waiting) ? Math.floor(waiting) : 0
+  if (event !== 'opening' || count < 1 || (lineId && label === null)) return null
+  const people = count === 1 ? '1 person is' : `${count} people are`
+  return {
+    kind: 'other',
+    title: 'A time opened up',
+    body: `${people} on the waitlist${lineId ? ` for ${label}` : ''}.`,
+    routeTo: '/schedule?view=waitlist',
+    ...(lineId ? { lineId } : {}),
+    ...noticeKeyOf(message),
+  }
+}
+
+onSignal('scheduling_waitlist', {
+  event: waitlistEvent,
+  notice: (message) => {
+    const line = storedLines.get(textOf(message.line_id))
+    return waitlistNotice(message, line ? lineLabel(line) || 'your line' : null)
+  },
+  noticeFailed: 'waitlist_notice_failed',
+})
